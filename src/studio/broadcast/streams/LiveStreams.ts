@@ -269,7 +269,7 @@ class LiveStreams implements Live<StreamsState> {
     const unconfirmed = answered.filter((one) => !isStreamActive(one))
     this.#keepPending(unconfirmed)
     this.#state.patch({ needsAttention: unconfirmed.length > 0 })
-    if (unconfirmed.length > 0) tellNeedsAttention(unconfirmed, cause)
+    if (unconfirmed.length > 0) tellNeedsAttention(unconfirmed, cause, answered.length - unconfirmed.length)
     return unconfirmed.length === 0
   }
 

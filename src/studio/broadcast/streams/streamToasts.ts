@@ -5,7 +5,7 @@ import type { StreamStartRequest } from './streamDestination'
 
 const NAMED_AT_MOST = 3
 
-const ATTENTION_TEXTS = {
+const NAMED = {
   start: text(
     '{names} did not confirm a live connection. Check the stream key and server URL before retrying.',
   ),
@@ -17,16 +17,44 @@ const ATTENTION_TEXTS = {
   ),
 }
 
-export type AttentionCause = keyof typeof ATTENTION_TEXTS
+export type AttentionCause = keyof typeof NAMED
 
-export function tellNeedsAttention(destinations: readonly StreamStartRequest[], cause: AttentionCause): void {
+/** For destinations that were kept without a name. */
+function describeUnnamed(cause: AttentionCause, started: number, count: number): string {
+  if (cause === 'start')
+    return translate(
+      'One or more destinations did not confirm a live connection. Check the streaming settings before retrying.',
+    )
+  if (cause === 'update')
+    return translate(
+      'One or more destinations did not confirm live after the stream update. Check the streaming settings before retrying.',
+    )
+  return count === 1
+    ? translate('Started {started}, but 1 destination needs to be started from the streaming settings.', {
+        started,
+      })
+    : translate(
+        'Started {started}, but {count} destinations need to be started from the streaming settings.',
+        { started, count },
+      )
+}
+
+/** Says which destinations are not live beside those that are. */
+export function tellNeedsAttention(
+  destinations: readonly StreamStartRequest[],
+  cause: AttentionCause,
+  startedCount: number,
+): void {
   const names = destinations
-    .slice(0, NAMED_AT_MOST)
     .map(({ name, platform }) => name || platform)
+    .filter(Boolean)
+    .slice(0, NAMED_AT_MOST)
     .join(', ')
   showToast({
     title: translate('Some destinations need attention'),
-    description: translate(ATTENTION_TEXTS[cause], { names }),
+    description: names
+      ? translate(NAMED[cause], { names })
+      : describeUnnamed(cause, startedCount, destinations.length),
     variant: 'destructive',
   })
 }

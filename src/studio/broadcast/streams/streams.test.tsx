@@ -194,6 +194,23 @@ it('goes live to the picked destinations, and keeps those that failed for the ne
   expect([listed(), isRoomLive()]).toEqual([[], false])
 })
 
+it.each([
+  [
+    [saved('b')],
+    'b did not confirm a live connection. Check the stream key and server URL in streaming settings.',
+  ],
+  [
+    [{ ...saved('b'), name: '', platform: '' }],
+    'Started 1, but 1 destination needs to be started from the streaming settings.',
+  ],
+])('tells what has not started, also without a name for it', async (picked, words) => {
+  persistPrelaunchStreams('demo', [saved('a'), ...picked])
+  const { streams, broken, toast } = openStudio()
+  broken.add('b')
+  await streams.goLive()
+  expect(toast.mock.lastCall?.[0].description).toBe(words)
+})
+
 it('takes each confirmed stop out at once, and keeps what still broadcasts', async () => {
   let results = [{ converterId: 'x', deleted: false }]
   const { streams, listed, isRoomLive, toast } = openStudio({

@@ -7,6 +7,8 @@ import { errorMessageOf } from '@/realtime/media/mediaErrors'
 import type { Studio } from '../../state/Studio'
 import type { ShareRejection } from './shareNotices'
 
+const PUBLISH_FAILED = 'Agora screen share publish failed:'
+
 export type GoLiveOutcome =
   | { at: 'live' | 'ended' | 'not-published' }
   | { at: 'rejected'; rejection: ShareRejection }
@@ -52,8 +54,10 @@ export class RoomShare {
     let uid: number | undefined
     try {
       uid = await media.get().startScreenShare(this.capture, { audioQuality, audioOnly })
+      if (uid === undefined && this.#isCaptured && !signal.aborted)
+        throw new Error('Screen share did not start publishing. Please try again.')
     } catch (error) {
-      logger.error('Agora screen share publish failed:', errorMessageOf(error))
+      logger.error(PUBLISH_FAILED, errorMessageOf(error))
       const { shareRejection } = recordOf(error)
       if (shareRejection) return { at: 'rejected', rejection: shareRejection }
     }
@@ -71,7 +75,10 @@ export class RoomShare {
       isCurrent: () => !signal.aborted,
     })
     if (signal.aborted) return { at: 'ended' }
-    if (!confirmation.allowed) return { at: 'rejected', rejection: confirmation }
+    if (!confirmation.allowed) {
+      logger.error(PUBLISH_FAILED, 'The meeting could not confirm your published share.')
+      return { at: 'rejected', rejection: confirmation }
+    }
     this.#grant = { ...confirmation, reservationId: undefined }
     return { at: 'live' }
   }

@@ -99,8 +99,12 @@ class StudioShare {
     const { own, isLive } = this.state.get()
     if (own?.audioOnly) return this.stop()
     if (!own || !isLive) return
-    if ((await this.#studio.media.get().stopSharedAudio()) && !own.signal.aborted)
-      this.say(SHARE_NOTICES.soundStopped())
+    try {
+      const hasStopped = await this.#studio.media.get().stopSharedAudio()
+      if (hasStopped && !own.signal.aborted) this.say(SHARE_NOTICES.soundStopped())
+    } catch (error) {
+      logger.warn('Stopping shared audio failed:', errorMessageOf(error))
+    }
   }
 
   /** The picture stands still before the room is told so. */

@@ -69,7 +69,7 @@ async function send(session: object, token: string): Promise<void> {
   const { success, durable } = recordOf(await response.json().catch(() => null))
   if (!response.ok) throw new Error(`Save session HTTP ${response.status}`)
   if (response.status === 202 || durable === false || success !== true)
-    throw new Error('Save session accepted but not durably confirmed')
+    throw new Error('Session save accepted but not durably confirmed')
   logger.info('[SaveSession] durable save response:', response.status)
 }
 

@@ -32,6 +32,7 @@ export default function PhoneAppStatus() {
         : 'connecting',
     isInUse: session.nativeVoiceMode || session.nativeVoiceFallbackReason !== null,
     failed: session.nativeVoiceState === 'failed',
+    permissionPending: session.nativeVoiceState === 'permissions',
     interrupted: session.nativeVoiceInterrupted,
     callInterrupted: session.nativeVoiceCallInterrupted,
     systemMuted: session.nativeVoiceSystemMuted,

@@ -13,6 +13,7 @@ import type { Studio } from '../../../state/Studio'
 import { studioPart } from '../../../state/studioPart'
 
 const LOCKED = text('Host locked your controls')
+const LASER_OFF = text('The host has turned the laser pointer off')
 
 function readFacts({ room, role, entry }: Studio) {
   const { screenShareState: share, laserPointerState: laser, hostControls } = room.get()
@@ -36,7 +37,7 @@ function readFacts({ room, role, entry }: Studio) {
     laserHolder: laser.isActive && !holdsLaser ? laser.ownerName || translate('Another participant') : null,
     isLaserOff: laser.disabled,
     /** Why this person may not, in English; null when they may. */
-    laserRefusal: refusal(mayPoint, text('The host has turned the laser pointer off')),
+    laserRefusal: refusal(mayPoint, LASER_OFF),
     penRefusal: refusal(mayDraw, text('The host has turned annotation off')),
   }
 }
@@ -71,19 +72,27 @@ class Pointing {
   }
 }
 
+const NO_LASER = text('Laser pointer unavailable')
+
+/** The refusals of the room that a person can do something about. */
+const REFUSALS = new Map<string | undefined, [title: string, description: string]>([
+  ['in_use', [NO_LASER, text('Somebody else is using the laser pointer.')]],
+  ['disabled_by_host', [NO_LASER, LASER_OFF]],
+  [
+    'too_large',
+    [text('That drawing was not added'), text('There is no room for more drawings. Erase some first.')],
+  ],
+])
+
 /** Says so when the room did not do what was asked of pen or laser. */
 export async function reportFailure(request: Promise<RequestOutcome> | RequestOutcome): Promise<void> {
   const { allowed, success, reason } = await request
   if (allowed || success) return
-  const advice = new Map([
-    ['in_use', text('Somebody else is using the laser pointer.')],
-    ['too_large', text('There is no room for more drawings. Erase some first.')],
-  ]).get(reason ?? '')
-  showToast({
-    variant: 'destructive',
-    title: translate("That didn't reach the room"),
-    description: translate(advice ?? text('Check your meeting connection and try again.')),
-  })
+  const [title, description] = REFUSALS.get(reason) ?? [
+    text("That didn't reach the room"),
+    text('Check your meeting connection and try again.'),
+  ]
+  showToast({ variant: 'destructive', title: translate(title), description: translate(description) })
 }
 
 export const pointingOf = studioPart((studio) => new Pointing(studio))
