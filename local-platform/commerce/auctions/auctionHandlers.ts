@@ -4,6 +4,7 @@ import { HIGHEST_AUCTION_AMOUNT } from '@/elements/records/auction/auction'
 import {
   AUCTION_ROLES,
   auctionSessionIn,
+  hasAuctionPermission,
   isAuctionOver,
   mergeAuctionParticipants,
   newBidderRow,
@@ -147,6 +148,7 @@ export const auctionHandlers: Handlers = {
     const buyer = bidderAt(seat, run)
     // It arrived before, and only its answer was lost.
     if (winnerOf(run) === buyer.user_id) return
+    if (!hasAuctionPermission(buyer, 'can_buy_now')) throw new Denied('blocked')
     if (!decidePurchase(platform, run.id, buyer, numberOf(amount))) throw new Denied('not_sold')
     publishRun(platform, platform.records.of(RUNS).need(run.id))
   }),

@@ -106,7 +106,8 @@ describe('bidding', () => {
     for (const [terms, amount, reason] of cases) {
       await ask(hana, 'set-bidder', { userId, terms })
       expect((await bid(gus, amount)).reason).toBe(reason)
-      expect((await ask(gus, 'buy-now', { amount: 900 })).ok).toBe(false)
+      const refusal = reason === 'blocked' ? 'blocked' : 'not_sold'
+      expect(await ask(gus, 'buy-now', { amount: 900 })).toMatchObject({ ok: false, reason: refusal })
     }
   })
 })

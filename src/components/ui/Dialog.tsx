@@ -18,6 +18,8 @@ export interface DialogContentProps extends ComponentProps<typeof DialogKit.Cont
   overlayClassName?: string
   /** The cross in the corner. Off where the dialog brings its own way out. */
   closeButton?: boolean
+  /** Another name for that cross. */
+  closeLabel?: string
   /** Where the dialog is drawn, instead of the end of the page: inside a native modal dialog it must be that one. */
   container?: HTMLElement | null
 }
@@ -27,6 +29,7 @@ export function DialogContent({
   className,
   overlayClassName,
   closeButton = true,
+  closeLabel,
   container,
   onCloseAutoFocus,
   children,
@@ -44,7 +47,7 @@ export function DialogContent({
         <FloatingLayer>{children}</FloatingLayer>
         {closeButton && (
           <DialogKit.Close
-            aria-label={t('Close')}
+            aria-label={closeLabel ?? t('Close')}
             className="focus-ring absolute top-3.5 right-3.5 grid size-8 place-items-center rounded-lg text-muted-foreground transition-colors after:absolute after:-inset-1.5 hover:bg-accent hover:text-accent-foreground"
           >
             <X aria-hidden className="size-4" />

@@ -27,7 +27,7 @@ const handlersOf = (tab: LibraryTab): ElementHandlers => ({
   onEdit: ({ raw }) => tab.edit(raw),
   onRemix: tab.remix,
   onDuplicate: ({ raw }) => void tab.library.elements.duplicate(raw),
-  onToggleFav: ({ raw }) => void tab.library.elements.toggleFavorite(raw),
+  onToggleFav: ({ raw }) => void tab.star(raw),
   onCopyToFolder: ({ raw }) => tab.dialog.set({ name: 'copy', element: raw }),
   onMove: ({ raw }) => tab.dialog.set({ name: 'move', element: raw }),
   onDelete: ({ raw }) => tab.dialog.set({ name: 'delete', element: raw }),

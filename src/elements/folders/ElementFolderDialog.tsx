@@ -63,7 +63,7 @@ export function ElementFolderDialog({ folder, onSave, onClose }: ElementFolderDi
   const saveLabel = folder ? t('Save Changes') : t('Create Folder')
   return (
     <Dialog open onOpenChange={onClose}>
-      <DialogContent className="max-w-md" aria-describedby={undefined}>
+      <DialogContent closeLabel={t('Close dialog')} className="max-w-md" aria-describedby={undefined}>
         <div className="flex items-center gap-3 pr-8">
           <span
             className="grid size-10 place-items-center rounded-xl"

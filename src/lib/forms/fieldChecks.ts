@@ -2,7 +2,7 @@ import { text } from '../language/text'
 import { parseUrl } from '../links/parseUrl'
 
 /** The hint under a field for a web address. */
-export const WEB_ADDRESS_HINT = text('Enter a full web address, such as https://www.example.com')
+export const WEB_ADDRESS_HINT = text('Enter a full web address, like https://www.example.com.')
 
 const MAX_ADDRESS_LENGTH = 2048
 const HAS_SCHEME = /^(?:[a-z][a-z0-9+.-]*:\/\/|(?:javascript|data|vbscript|mailto|tel|file|blob):)/i

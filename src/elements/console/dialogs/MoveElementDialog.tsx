@@ -59,6 +59,7 @@ export function MoveElementDialog({ elements, folders, mode = 'move', onMove, on
           : t('Choose a folder for {count} selected elements.', { count })
       }
       onClose={() => isBusy || onClose()}
+      closeLabel={mode === 'copy' ? t('Close copy element') : t('Close move element')}
       className="flex max-h-[min(560px,100dvh-2rem)] max-w-md flex-col gap-4"
     >
       {!single && <NameChips elements={elements} />}

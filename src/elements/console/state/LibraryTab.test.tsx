@@ -60,6 +60,29 @@ test('a bulk move that fails half way says so once, stays open and shows what is
   ])
 })
 
+test('nothing is asked of the server about an element that came without an id, or saved without a folder', async () => {
+  const { tab, sent, elements } = await openTab({ id: undefined, folder_id: undefined })
+  const element = elements().find(({ id }) => !id)!
+  const asked = sent.length
+  await tab.remove(element)
+  await tab.move(element, IDEAS)
+  await tab.moveAll(elements(), IDEAS)
+  await tab.copy(element, IDEAS)
+  await tab.star(element)
+  await expect(tab.save(element, { name: 'New' })).rejects.toMatchObject({ reportedToUser: true })
+  expect([sent.length - asked, told.mock.calls.map(([words]) => words)]).toEqual([
+    0,
+    [
+      'Unable to delete this element because its ID is missing.',
+      'Unable to move this element because its ID is missing.',
+      'Unable to move the selected elements because their IDs are missing.',
+      'Unable to copy this element because its ID is missing.',
+      'Unable to favorite this element because its ID is missing.',
+      'Choose a folder before creating an element.',
+    ],
+  ])
+})
+
 test('a refused favourite loses its star again', async () => {
   const { tab, elements } = await openTab()
   const starring = tab.library.elements.toggleFavorite(elements()[1])

@@ -1,13 +1,15 @@
-import type { AnyRecord } from '@protocol/fields'
+import { idText, type AnyRecord } from '@protocol/fields'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import type { ElementKind } from '@/lib/elements/elementKinds'
-import { translate } from '@/lib/language/translate'
+import { text, translate } from '@/lib/language/translate'
 import { createLive, createLiveRecord } from '@/lib/live/Live'
 import { toast } from '@/lib/toasts/toast'
 import { hasElementEditor } from '../../editors/router/hasElementEditor'
+import { markReported } from '../../editors/router/reportedErrors'
 import type { ElementLibrary } from '../../library/ElementLibrary'
 import {
   elementFolderIdOrNull,
+  elementKey,
   folderKey,
   isElementKind,
   sameElementRecord,
@@ -43,6 +45,23 @@ export interface LogLine {
   time: string
   kind: '' | 'ok' | 'err'
   text: string
+}
+
+/** Said of records that the server answered without an id, by which it would have to find them. */
+const WITHOUT_ID = {
+  delete: text('Unable to delete this element because its ID is missing.'),
+  move: text('Unable to move this element because its ID is missing.'),
+  moveAll: text('Unable to move the selected elements because their IDs are missing.'),
+  copy: text('Unable to copy this element because its ID is missing.'),
+  favorite: text('Unable to favorite this element because its ID is missing.'),
+  favoriteFolder: text('Unable to favorite this folder because its ID is missing.'),
+}
+
+/** Answers whether the records can be changed on the server, and tells the person when not. */
+function haveIds(records: readonly object[], action: keyof typeof WITHOUT_ID): boolean {
+  const areKnown = records.every((record) => elementKey(record) !== '')
+  if (!areKnown) toast.error(translate(WITHOUT_ID[action]))
+  return areKnown
 }
 
 const nameOf = (element: LibraryElement) => libraryRecordName(element) || translate('element')
@@ -102,7 +121,16 @@ export class LibraryTab {
 
   /** Rejects when the element was not stored, so that its editor stays open. */
   async save(element: LibraryElement, payload: AnyRecord): Promise<void> {
-    const saved = await this.library.elements.save(element, payload)
+    const folder_id =
+      idText(payload.folder_id) || elementFolderIdOrNull(element) || this.view.get().targetFolderId
+    if (!folder_id) {
+      const fault = element.id
+        ? text('Choose a folder before saving this element.')
+        : text('Choose a folder before creating an element.')
+      toast.error(translate(fault))
+      throw markReported(new Error(fault))
+    }
+    const saved = await this.library.elements.save(element, { ...payload, folder_id })
     const folderId = elementFolderIdOrNull(saved)
     const folder = this.folderName(folderId)
     this.lastShipped.set(null)
@@ -113,7 +141,7 @@ export class LibraryTab {
   }
 
   async remove(element: LibraryElement): Promise<void> {
-    if (await this.library.elements.discard(element)) {
+    if (haveIds([element], 'delete') && (await this.library.elements.discard(element))) {
       if (sameElementRecord(this.lastShipped.get(), element)) this.lastShipped.set(null)
       this.note(`deleted ${nameOf(element)}`)
       toast.success(translate('Deleted {name}', { name: nameOf(element) }))
@@ -122,21 +150,25 @@ export class LibraryTab {
   }
 
   async move(element: LibraryElement, folderId: string): Promise<void> {
-    if (await this.library.elements.move(element, folderId))
+    if (haveIds([element], 'move') && (await this.library.elements.move(element, folderId)))
       this.#finishIn(folderId, `moved ${nameOf(element)}`)
   }
 
   async moveAll(elements: readonly LibraryElement[], folderId: string): Promise<void> {
-    if (!(await this.library.elements.moveAll(elements, folderId))) return
+    if (!haveIds(elements, 'moveAll') || !(await this.library.elements.moveAll(elements, folderId))) return
     const count = elements.length
     this.#finishIn(folderId, `moved ${count} selected ${count === 1 ? 'element' : 'elements'}`)
     toast.success(count === 1 ? translate('Moved 1 element') : translate('Moved {count} elements', { count }))
   }
 
   async copy(element: LibraryElement, folderId: string): Promise<void> {
-    if (!(await this.library.elements.duplicate(element, folderId))) return
+    if (!haveIds([element], 'copy') || !(await this.library.elements.duplicate(element, folderId))) return
     this.#finishIn(folderId, `copied ${nameOf(element)}`)
     toast.success(translate('Copied {name}', { name: nameOf(element) }))
+  }
+
+  async star(element: LibraryElement): Promise<void> {
+    if (haveIds([element], 'favorite')) await this.library.elements.toggleFavorite(element)
   }
 
   async saveFolder(folder: ElementFolder | null, fields: ElementFolder): Promise<void> {
@@ -148,7 +180,7 @@ export class LibraryTab {
   }
 
   async starFolder(folder: ElementFolder): Promise<void> {
-    if (!(await this.library.folders.toggleFavorite(folder))) return
+    if (!haveIds([folder], 'favoriteFolder') || !(await this.library.folders.toggleFavorite(folder))) return
     const name = libraryRecordName(folder) || translate('folder')
     toast.success(
       folder.is_favorite

@@ -19,6 +19,7 @@ const IMAGE_RULES: FileRules = {
   types: ['image/jpeg', 'image/png', 'image/gif', 'image/webp', 'image/svg+xml', PDF_TYPE],
   extensions: ['jpg', 'jpeg', 'png', 'gif', 'webp', 'svg', 'pdf'],
   maxMb: IMAGE_MAX_UPLOAD_MB,
+  noAddress: text('Upload failed: Upload finished but the server returned no file URL. Please try again.'),
   unsupported({ name }) {
     const ext = extensionOf(name)
     if (!ext) return text("That file type isn't supported. Upload a JPG, PNG, GIF, WebP, SVG, or PDF.")

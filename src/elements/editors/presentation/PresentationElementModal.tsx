@@ -1,6 +1,7 @@
-import { CircleCheck, FileText, Image, Presentation } from 'lucide-react'
+import { CircleCheck, FileText, FolderOpen, Image, Presentation, Upload } from 'lucide-react'
 import { createElement, useState } from 'react'
 import { PdfCanvasViewer } from '@/components/pdf/PdfCanvasViewer'
+import { Button } from '@/components/ui/Button'
 import { text, useTranslation, type Translate } from '@/lib/language/translate'
 import { safeLink } from '@/lib/safety/safeLink'
 import {
@@ -14,7 +15,7 @@ import { SLIDE_TRANSITIONS } from '../../stage/presentation/slideTransitions'
 import { EmptyPreview, FilePreview, NameField, SourceCard } from '../clips/clipParts'
 import type { ElementEditorProps } from '../router/ElementEditorProps'
 import { OptionCardGroup } from '../shared/controls'
-import { ElementFileField, type FileSource } from '../shared/files/ElementFileField'
+import { ElementFileField, LibraryOpener } from '../shared/files/ElementFileField'
 import { translateLabels } from '../shared/translateLabels'
 import { useElementDraft, type ElementDraft } from '../shared/useElementDraft'
 import { ElementWizardShell } from '../wizard/ElementWizardShell'
@@ -68,7 +69,7 @@ function DeckStep({
   file: ReturnType<typeof useDeckFile>
 }) {
   const t = useTranslation()
-  const [tab, setTab] = useState<FileSource>('upload')
+  const way = { type: 'button', variant: 'outline', disabled: file.upload.isUploading } as const
   return (
     <>
       <NameField
@@ -84,18 +85,28 @@ function DeckStep({
         </p>
         <ElementFileField
           upload={file.upload}
-          source={tab}
+          chooserLabel={t('Presentation file')}
           uploadLabel={t('Drop or click to upload')}
           uploadHint={t('PDF, PowerPoint (.ppt, .pptx), Keynote (.key), JPG, PNG, or GIF . Max {size}MB', {
             size: DECK_MAX_UPLOAD_MB,
           })}
           busyHint={t('This may take a moment for large files')}
-          library={{ kind: 'document', description: t('Select from your uploaded documents') }}
-          onSourceChange={setTab}
-          onLibraryPick={(picked) => {
-            file.pick(picked)
-            setTab('upload')
-          }}
+          ways={(choose) => (
+            <div className="mb-3 flex flex-wrap gap-2 *:flex-1">
+              <LibraryOpener kind="document" onPick={file.pick}>
+                {(open) => (
+                  <Button {...way} onClick={open}>
+                    <FolderOpen aria-hidden />
+                    {t('Browse Library')}
+                  </Button>
+                )}
+              </LibraryOpener>
+              <Button {...way} onClick={choose}>
+                <Upload aria-hidden />
+                {t('Upload New')}
+              </Button>
+            </div>
+          )}
           card={(replace) => draft.fileUrl && <DeckCard deck={draft} onReplace={replace} />}
         />
       </fieldset>

@@ -29,6 +29,7 @@ const DECK_RULES: FileRules = {
   maxMb: DECK_MAX_UPLOAD_MB,
   unsupported: () => UNSUPPORTED,
   tooLarge: text('This file is too large. Please upload a file under {size} MB.'),
+  noAddress: text('Upload finished, but no file URL was returned. Please try again.'),
 }
 
 const listSchema = (properties: object) => ({ type: 'array', items: { type: 'object', properties } })

@@ -88,17 +88,22 @@ function HostControls({ facts, desk }: Pick<AuctionCardProps, 'facts' | 'desk'>)
   )
 }
 
+const purchaseFaultOf = (reason?: string) =>
+  reason === 'blocked'
+    ? text('You do not have permission to use Buy Now')
+    : text('Failed to complete purchase')
+
 /** The auction itself: the item, its figures, and what this person can do now. */
 export function AuctionCard({ facts, stage, desk, standing, onInitiatePayment }: AuctionCardProps) {
   const t = useTranslation()
-  const [hasPurchaseFailed, setPurchaseFailed] = useState(false)
+  const [purchaseFault, setPurchaseFault] = useState('')
   const { bid } = stage.actions
   const isHost = stage.view === 'host'
   const own = describeStanding(t, facts, standing)
   const footer = (
     <>
-      {hasPurchaseFailed && !standing?.hasWon && (
-        <Alert onDismiss={() => setPurchaseFailed(false)}>{t('Failed to complete purchase')}</Alert>
+      {purchaseFault && !standing?.hasWon && (
+        <Alert onDismiss={() => setPurchaseFault('')}>{t(purchaseFault)}</Alert>
       )}
       {own && (facts.isActive || facts.isEnded || !isHost) && (
         <p
@@ -116,7 +121,7 @@ export function AuctionCard({ facts, stage, desk, standing, onInitiatePayment }:
         <BidForm
           {...{ facts, desk, standing, isHost }}
           onPlaceBid={bid}
-          onPurchaseFailed={() => setPurchaseFailed(true)}
+          onPurchaseFailed={(reason) => setPurchaseFault(purchaseFaultOf(reason))}
         />
       )}
       {isHost && <HostControls facts={facts} desk={desk} />}

@@ -27,8 +27,8 @@ interface BidFormProps {
   standing: AuctionStanding | null
   isHost: boolean
   onPlaceBid: (amount: number) => Promise<AuctionBidResult>
-  /** The form goes when the auction ends, so the card words a purchase that came second. */
-  onPurchaseFailed: () => void
+  /** The form goes when the auction ends, so the card says why a purchase failed. */
+  onPurchaseFailed: (reason?: string) => void
 }
 
 /** The bid field with its button, and "Buy now". One bid or purchase is under way at a time. */
@@ -66,8 +66,11 @@ export function BidForm({ facts, desk, standing, isHost, onPlaceBid, onPurchaseF
   }
 
   async function buyAuctionNow() {
-    const { ok } = await desk.ask('auction:buy-now', { amount: auction.buy_now_price ?? 0 })
-    if (!ok) onPurchaseFailed()
+    const price = auction.buy_now_price ?? 0
+    const eligibility = checkBidEligibility(bidder, standing?.own.total_bids ?? 0, price)
+    if (!eligibility.allowed) return setRefusal({ accepted: false, ...eligibility })
+    const { ok, reason } = await desk.ask('auction:buy-now', { amount: price })
+    if (!ok) onPurchaseFailed(reason)
   }
 
   const { run, isBusy } = useAction((work: () => Promise<void>) => {

@@ -139,6 +139,7 @@ function LogoSection(props: BrandingProps) {
       <PictureField
         goesOnUnseen
         label={t('Logo')}
+        failed={text('Failed to upload logo. Please try again.')}
         value={branding.logoUrl}
         onChange={(logoUrl) => onChange({ logoUrl, showLogo: logoUrl !== '' })}
       />

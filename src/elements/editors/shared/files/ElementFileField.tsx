@@ -41,6 +41,10 @@ export interface ElementFileFieldProps {
   onLibraryPick?: (file: PickedFile) => void
   /** Draws the chosen file, or nothing while there is none; `replace` opens the file chooser. */
   card?: (replace: () => void) => ReactNode
+  /** Instead of tabs: what stands above the card or the upload zone. `choose` opens the file chooser. */
+  ways?: (choose: () => void) => ReactNode
+  /** The name of the file chooser. */
+  chooserLabel?: string
 }
 
 function LargeButton({
@@ -161,25 +165,19 @@ function AddressField({ placeholder, help, initial = '', check }: AddressSource)
   )
 }
 
-function LibraryButton({
-  kind,
-  description,
-  onPick,
-}: {
+interface LibraryOpenerProps {
   kind: AssetKind
-  description: string
   onPick?: (file: PickedFile) => void
-}) {
-  const t = useTranslation()
+  /** Draws the button that opens it. */
+  children: (open: () => void) => ReactNode
+}
+
+/** A button with the media library behind it. */
+export function LibraryOpener({ kind, onPick, children }: LibraryOpenerProps) {
   const [isOpen, setOpen] = useState(false)
   return (
     <>
-      <LargeButton
-        icon={<FolderOpen aria-hidden />}
-        label={t('Browse Asset Library')}
-        hint={description}
-        onClick={() => setOpen(true)}
-      />
+      {children(() => setOpen(true))}
       <Suspense>
         {isOpen && (
           <AssetLibraryModal
@@ -199,7 +197,10 @@ export function ElementFileField(props: ElementFileFieldProps) {
   const t = useTranslation()
   const [ownSource, setOwnSource] = useState<FileSource>('upload')
   const { source = ownSource, onSourceChange = setOwnSource } = props
-  const chooser = useFileChooser(upload, ([file]) => void upload.upload(file))
+  const chooser = useFileChooser(
+    { ...upload, label: props.chooserLabel },
+    ([file]) => void upload.upload(file),
+  )
   const card = upload.isUploading ? null : props.card?.(chooser.open)
   const uploadTab = card || <DropZone {...props} onChoose={chooser.open} />
 
@@ -207,6 +208,7 @@ export function ElementFileField(props: ElementFileFieldProps) {
     return (
       <div>
         {chooser.input}
+        {props.ways?.(chooser.open)}
         {uploadTab}
       </div>
     )
@@ -226,7 +228,18 @@ export function ElementFileField(props: ElementFileFieldProps) {
         {uploadTab}
       </TabsContent>
       <TabsContent value="library" className="mt-0">
-        {library && <LibraryButton {...library} onPick={props.onLibraryPick} />}
+        {library && (
+          <LibraryOpener kind={library.kind} onPick={props.onLibraryPick}>
+            {(open) => (
+              <LargeButton
+                icon={<FolderOpen aria-hidden />}
+                label={t('Browse Asset Library')}
+                hint={library.description}
+                onClick={open}
+              />
+            )}
+          </LibraryOpener>
+        )}
       </TabsContent>
       <TabsContent value="url" className="mt-0">
         {address && <AddressField {...address} />}

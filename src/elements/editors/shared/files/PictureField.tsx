@@ -27,6 +27,8 @@ interface PictureFieldProps {
   onChange: (address: string) => void
   /** For a field whose `onChange` still counts after it has gone. */
   goesOnUnseen?: boolean
+  /** Another sentence for an upload that fails. */
+  failed?: string
 }
 
 /** A small picture such as a logo, uploaded or named by its address. */
@@ -37,11 +39,12 @@ export function PictureField({
   value,
   onChange,
   goesOnUnseen,
+  failed,
 }: PictureFieldProps) {
   const t = useTranslation()
   const [error, setError] = useState<RawErrorMessage>(null)
   const upload = useFileUpload({
-    rules: PICTURE_RULES,
+    rules: { ...PICTURE_RULES, failed },
     onUploaded: ({ url }) => onChange(url),
     onError: setError,
     goesOnUnseen,

@@ -32,6 +32,10 @@ export interface FileRules {
   tooLarge?: string
   /** What is said of any other file. */
   unsupported: (file: File) => string | { text: string; vars?: Record<string, string | number> }
+  /** Another sentence for an upload whose answer names no file. */
+  noAddress?: string
+  /** One sentence for every upload that fails. */
+  failed?: string
 }
 
 export const withoutExtension = (fileName: string): string => fileName.replace(/\.[^/.]+$/, '')

@@ -2,7 +2,7 @@ import { useRef } from 'react'
 
 /** A hidden file input to draw, and the function that opens it. The same file can be chosen twice. */
 export function useFileChooser(
-  { accept, multiple }: { accept: string; multiple?: boolean },
+  { accept, multiple, label }: { accept: string; multiple?: boolean; label?: string },
   onChosen: (files: File[]) => void,
 ) {
   const ref = useRef<HTMLInputElement>(null)
@@ -11,6 +11,7 @@ export function useFileChooser(
       ref={ref}
       type="file"
       hidden
+      aria-label={label}
       accept={accept}
       multiple={multiple}
       onChange={({ target }) => {

@@ -13,7 +13,11 @@ const PROGRESS = { first: 8, last: 92, everyMs: 250 }
 const nextProgress = (now: number) =>
   Math.min(PROGRESS.last, now + Math.max(1, Math.round((PROGRESS.last - now) / 8)))
 
-function describeFailure(error: unknown): RawErrorMessage {
+const NO_ADDRESS = text('No file URL returned from server')
+
+function describeFailure(error: unknown, { failed, noAddress }: FileRules): RawErrorMessage {
+  if (failed) return failed
+  if (noAddress && error instanceof Error && error.message === NO_ADDRESS) return noAddress
   const reason = translateErrorMessage(translate, error instanceof Error ? error.message : '').replace(
     /\.$/,
     '',
@@ -24,7 +28,7 @@ function describeFailure(error: unknown): RawErrorMessage {
 
 async function send(file: File, signal: AbortSignal): Promise<PickedFile> {
   const record = await uploadFile({ file, signal })
-  if (!record.file_url) throw new Error(text('No file URL returned from server'))
+  if (!record.file_url) throw new Error(NO_ADDRESS)
   return {
     url: record.file_url,
     name: withoutExtension(file.name),
@@ -77,7 +81,7 @@ export function useFileUpload(options: FileUploadOptions) {
     } catch (error) {
       if (signal.aborted) return
       logger.error('Upload error:', error)
-      const message = describeFailure(error)
+      const message = describeFailure(error, options.rules)
       if (isShown.current) latest.current.onError(message)
       else toast.error(translateErrorMessage(translate, message))
     } finally {

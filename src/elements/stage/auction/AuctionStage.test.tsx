@@ -1,0 +1,50 @@
+import { cleanup, render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, expect, it, vi } from 'vitest'
+import type { AuctionLink } from '../../layer/ElementStage'
+import AuctionStage from './AuctionStage'
+
+afterEach(cleanup)
+
+const ELEMENT = {
+  id: 'lot',
+  type: 'auction',
+  name: 'Print',
+  data: {
+    item: { name: 'Print' },
+    starting_price: 100,
+    buy_now_price: 900,
+    _auctionSession: { id: 'run', status: 'active', current_price: 100, highest_bid: 0, total_bids: 0 },
+  },
+}
+
+it.each([
+  ['a limit of their own', { max_bid_amount: 500 }, 'Bid exceeds your maximum allowed amount ($500)'],
+  ['being blocked meanwhile', {}, 'You do not have permission to use Buy Now'],
+])('tells a buyer who is refused for %s why', async (_, terms, words) => {
+  const own = {
+    status: 'active',
+    role_id: 'bidder',
+    bid_limit: 0,
+    max_bid_amount: 0,
+    total_bids: 0,
+    ...terms,
+  }
+  const ask = vi.fn<AuctionLink['ask']>(async (name) =>
+    name === 'auction:buy-now'
+      ? { ok: false, reason: 'blocked' }
+      : { ok: true, standing: { isEnded: false, hasWon: false, mayRefund: false, own } as never },
+  )
+  const auction = { ask, onStandingChanged: () => () => {} }
+  const actions = { auction, bid: async () => ({ ok: true, accepted: true }) as never }
+  render(
+    <AuctionStage
+      element={ELEMENT as never}
+      isStaged={false}
+      stage={{ view: 'attendee', isPlaybackAuthority: false, actions }}
+    />,
+  )
+  await vi.waitFor(() => expect(ask).toHaveBeenCalled())
+  await userEvent.click(await screen.findByRole('button', { name: /Buy now for/ }))
+  expect((await screen.findByRole('alert')).textContent).toContain(words)
+})
