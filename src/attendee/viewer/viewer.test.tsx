@@ -57,25 +57,41 @@ describe('the stream', () => {
     expect(ends.at(-1)).toBe(end)
   })
 
+  function watch({ isAudioOnly = false } = {}) {
+    const state = createLiveRecord({ seat: { playbackUrl: 'live', heartbeats: 1 } })
+    const askForSeat = () => state.patch({ seat: { playbackUrl: 'live', heartbeats: 2 } })
+    const visit = { state, askForSeat, room: { link: createLive({ isJoined: true, ack: {} }) } }
+    return render(
+      <VisitContext value={visit as unknown as ViewerVisit}>
+        <StreamStage playbackUrl="live" audioOnly={{ isOn: isAudioOnly, set() {} }} loaderBrand="neutral" />
+      </VisitContext>,
+    )
+  }
+
   it.each([
     ['a long run of errors', slow, 2],
     ['a removed playlist', gone, 1],
   ])('is played anew, or stays over, after %s', (_, error, loads) => {
     vi.useFakeTimers()
-    const state = createLiveRecord({ seat: { playbackUrl: 'live', heartbeats: 1 } })
-    const askForSeat = () => state.patch({ seat: { playbackUrl: 'live', heartbeats: 2 } })
-    const visit = { state, askForSeat, room: { link: createLive({ isJoined: true, ack: {} }) } }
-    render(
-      <VisitContext value={visit as unknown as ViewerVisit}>
-        <StreamStage playbackUrl="live" audioOnly={{ isOn: false, set() {} }} loaderBrand="neutral" />
-      </VisitContext>,
-    )
+    watch()
     for (const ms of [20_000, 5_000]) {
       act(() => library.report(error))
       act(() => void vi.advanceTimersByTime(ms))
     }
     expect(library.loaded).toHaveLength(loads)
     expect(screen.queryByText('This live session has ended.') !== null).toBe(loads === 1)
+  })
+
+  it('tells listeners without a picture how the sound is, in a line that stays', () => {
+    const video = watch({ isAudioOnly: true }).container.querySelector('video')
+    const [line] = screen.getAllByRole('status')
+    const after = (event: string) => {
+      if (video) fireEvent(video, new Event(event))
+      return line?.textContent
+    }
+    expect(line?.textContent).toBe('')
+    expect(after('loadedmetadata')).toBe('Audio-only is on. Audio is paused.')
+    expect(after('playing')).toBe('Audio-only is on. Audio is muted.')
   })
 
   it("plays natively only in Apple's browsers, and there until that fails", () => {

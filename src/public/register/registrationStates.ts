@@ -80,7 +80,7 @@ const REGISTRATION_STATE_KINDS: ReadonlyMap<string, RegistrationState> = new Map
     },
     'registration-required': {
       Icon: Ticket,
-      title: text('This webinar needs a registration'),
+      title: text('Registration is required to watch this webinar.'),
       sessionTitle: text('This meeting needs a registration'),
       body: text(
         'Register to get your personal link. If you already did, open the link in your confirmation email.',

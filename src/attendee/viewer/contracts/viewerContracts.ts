@@ -24,8 +24,8 @@ const ask = ({ roomId }: ViewerIdentity, action: string, request: JsonRequest) =
     ...request,
   })
 
-const post = (seat: ViewerIdentity, action: string, fields: object) =>
-  ask(seat, action, { method: 'POST', body: { ...fields, ...viewerFields(seat) } })
+const post = (seat: ViewerIdentity, action: string, fields: object, fallbackText?: string) =>
+  ask(seat, action, { method: 'POST', body: { ...fields, ...viewerFields(seat) }, fallbackText })
 
 /** The server's own sentence in a refusal; empty when it gave none. */
 export function sentenceIn(error: unknown): string {
@@ -60,7 +60,8 @@ export async function submitViewerContractSignature(
   { id: contractId, data: { contractRunId } }: ViewerContract,
   signatureData: ContractSignature,
 ): Promise<AnyRecord> {
-  const answer = await post(seat, 'contract-signature', { contractId, contractRunId, signatureData })
+  const signed = { contractId, contractRunId, signatureData }
+  const answer = await post(seat, 'contract-signature', signed, 'Failed to submit signature: {status}')
   return recordOf(recordOf(answer.contract).data)
 }
 

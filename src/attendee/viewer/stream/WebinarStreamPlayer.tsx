@@ -46,7 +46,7 @@ function AudioOnlyCard({ state, needsTap, onPlay, onPause, onShowVideo }: AudioO
   return (
     <Cover>
       <Headphones aria-hidden className="size-7 text-primary md:mb-2 md:size-12" />
-      <div role="status">
+      <div>
         <h2 className="text-base font-semibold md:text-xl">{t('Audio-only is on')}</h2>
         <p className="text-sm text-muted-foreground">{t(describeAudio(state))}</p>
       </div>
@@ -108,6 +108,10 @@ export function WebinarStreamPlayer(props: WebinarStreamPlayerProps) {
   const isPlaying = isReady && !end
   return (
     <div className="absolute inset-0 bg-black">
+      {/* Screen readers announce only what changes in a line that was there before. */}
+      <p role="status" className="sr-only">
+        {isPlaying && audioOnly && `${t('Audio-only is on.')} ${t(describeAudio(state))}`}
+      </p>
       {/* oxlint-disable-next-line jsx-a11y/media-has-caption -- a live broadcast brings no track of captions */}
       <video
         ref={video}

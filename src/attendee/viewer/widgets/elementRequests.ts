@@ -1,7 +1,7 @@
 import type { StageElement } from '@protocol/room/records'
 import type { ElementStageActions } from '@/elements/layer/ElementStage'
 import { readLeadReward } from '@/elements/records/lead-form/leadReward'
-import { RequestError, requestJson } from '@/lib/api/requestJson'
+import { type JsonRequest, RequestError, requestJson } from '@/lib/api/requestJson'
 import { viewerFields } from '../../identity/viewerCredentials'
 import type { Attendee } from '../../join/Visit'
 import { emitRoomRequest } from '@/realtime/room/delivery/emitRoomRequest'
@@ -35,15 +35,17 @@ async function submitViewerPollVote(
 /** What an attendee can do with the elements on stage. */
 export function viewerElementActions(attendee: Attendee, socket: ViewerSocket): ElementStageActions {
   const meetingId = attendee.roomId
-  const post = (action: string, fields: object, keepalive = false) =>
+  const post = (action: string, fields: object, options: JsonRequest) =>
     requestJson(`/agora/meeting-state/${encodeURIComponent(meetingId)}/${action}`, {
       method: 'POST',
       body: { ...fields, ...viewerFields(attendee) },
-      keepalive,
+      ...options,
     })
   // A click may open another page, and must still be counted; nobody needs to hear that it was not.
   const reportClick = (action: string, fields: object) =>
-    void post(action, { ...fields, participantId: String(attendee.mediaUid) }, true).catch(() => undefined)
+    void post(action, { ...fields, participantId: String(attendee.mediaUid) }, { keepalive: true }).catch(
+      () => undefined,
+    )
 
   return {
     vote: (poll, optionIndices) => submitViewerPollVote(attendee, poll, optionIndices),
@@ -51,8 +53,12 @@ export function viewerElementActions(attendee: Attendee, socket: ViewerSocket): 
     clickProduct({ id }, productId) {
       if (productId) reportClick('product-click', { elementId: id, productId })
     },
-    submitLead: async ({ id }, fields, consentGiven) =>
-      readLeadReward(await post('lead-submit', { elementId: id, email: fields.email, fields, consentGiven })),
+    async submitLead({ id }, fields, consentGiven) {
+      const lead = { elementId: id, email: fields.email, fields, consentGiven }
+      return readLeadReward(
+        await post('lead-submit', lead, { fallbackText: 'Lead submit failed ({status})' }),
+      )
+    },
     bindOrder(orderId) {
       if (orderId) socket.emit('checkout:bind-order', { orderId })
     },
