@@ -23,8 +23,16 @@ const EDGE_TOLERANCE = 2
 const DIMENSIONS_WAIT_MS = 200
 const MAX_PASSES = 3
 
+/** By who set the encoder, so that diagnostics tell where a camera went unproven. */
+const UNPROVEN: Record<Setter, string> = {
+  'encoder-setter': 'Bitrate-only encoder config applied before capture dimensions were readable.',
+  'pre-publish-setter': 'Bitrate-only pre-publish config could not prove capture dimensions.',
+  'thermal-governor': 'Bitrate-only thermal config could not prove the capture envelope.',
+}
+
 type Size = { width?: number | undefined; height?: number | undefined }
 type Proof = Pick<MobileEncoderPolicy, 'level' | 'encoderConfig' | 'source'>
+type Setter = Exclude<Proof['source'], 'verified-capture-settings'>
 
 const isKnown = ({ width = 0, height = 0 }: Size) => width > 0 && height > 0
 
@@ -88,7 +96,7 @@ function settleMobileEncoderPolicy(
 export async function proveMobileCameraPolicy(
   track: LocalVideoTrack,
   getLevel: () => ThermalLevel,
-  source: Proof['source'],
+  source: Setter,
 ): Promise<void> {
   for (let pass = 1; pass <= MAX_PASSES; pass++) {
     const level = getLevel()
@@ -108,7 +116,7 @@ export async function proveMobileCameraPolicy(
       continue
     }
     if (!isEncoderConfigWithinPhoneCaps(size, encoderConfig, caps) && !captureMatchesPhoneCaps(track, caps)) {
-      return settle('Bitrate-only encoder config applied before capture dimensions were readable.')
+      return settle(UNPROVEN[source])
     }
     recordMobileEncoderPolicy(track, { level, encoderConfig, source })
     if (getLevel() === level) return

@@ -1,5 +1,5 @@
 import { Check, Headphones, Mic, RefreshCw, Smartphone } from 'lucide-react'
-import { useState } from 'react'
+import { useId, useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { text, useTranslation, type Translate } from '@/lib/language/translate'
 import { isIosDevice, isNativeApp } from '@/lib/platform/device'
@@ -152,6 +152,7 @@ export function AudioRoutePicker(props: AudioRoutePickerProps) {
     disabled = false,
   } = props
   const t = useTranslation()
+  const guidanceId = useId()
   const [pendingKey, setPendingKey] = useState<string | null>(null)
   if (props.listeningOnly)
     return (
@@ -178,10 +179,13 @@ export function AudioRoutePicker(props: AudioRoutePickerProps) {
     <div
       role="group"
       aria-label={isMicrophoneList ? t('Microphone') : t('Audio')}
+      aria-describedby={isMicrophoneList && showOutputGuidance ? guidanceId : undefined}
       className="flex flex-col gap-2"
     >
       {isMicrophoneList && showOutputGuidance && (
-        <p className="text-xs text-muted-foreground">{t(IOS_GUIDANCE)}</p>
+        <p id={guidanceId} className="text-xs text-muted-foreground">
+          {t(IOS_GUIDANCE)}
+        </p>
       )}
       {choices.map((choice) => (
         <RouteButton

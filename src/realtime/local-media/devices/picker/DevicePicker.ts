@@ -129,7 +129,10 @@ export class DevicePicker {
   readonly refreshDevices = async (): Promise<void> => {
     const probe = !this.#desired && !this.#options.speakersOnly && this.#options.probe !== false
     const devices = await enumerateDevicesWithProbe({ audio: true, video: false }, { probe }).catch(
-      () => null,
+      (error: unknown) => {
+        logger.error('Failed to enumerate devices:', error)
+        return null
+      },
     )
     this.#state.patch({ hasListingFailed: devices === null })
     if (!devices || this.#life.aborted) return

@@ -30,10 +30,17 @@ async function followOwnCapture(deviceId: string, onLevel: OnLevel, signal: Abor
 }
 
 function describeFailure(error: unknown): string {
-  logger.warn('Mic monitor unavailable:', error)
-  if (isPermissionDeniedError(error)) return text('Microphone permission denied')
+  if (isPermissionDeniedError(error)) {
+    logger.warn('Mic monitor unavailable: permission denied')
+    return text('Microphone permission denied')
+  }
+  if (!isDeviceNotFoundError(error)) {
+    logger.error('Mic monitor failed:', error)
+    return NO_ACCESS
+  }
+  logger.warn('Mic monitor unavailable: no microphone found')
   const { description } = describeDeviceError(error, { device: 'microphone' })
-  return isDeviceNotFoundError(error) && typeof description === 'string' ? description : NO_ACCESS
+  return typeof description === 'string' ? description : NO_ACCESS
 }
 
 /** Shows how loud the microphone is: the session's when it is live, else a capture that only this meter hears. */

@@ -62,7 +62,8 @@ export function useOwnCamera(deviceId: string, isWanted: boolean) {
     const opening = openCamera(deviceId, run.signal).then(
       (track) => run.signal.aborted || setOutcome({ track }),
       (error: unknown) => {
-        logger.warn('Camera preview unavailable:', error)
+        if (isPermissionDeniedError(error)) logger.warn('Camera preview unavailable: permission denied')
+        else logger.error('Failed to start camera preview:', error)
         if (!run.signal.aborted) setOutcome({ error })
       },
     )
