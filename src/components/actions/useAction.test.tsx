@@ -1,5 +1,6 @@
 import { act, renderHook } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
+import { logger } from '@/lib/logging/logger'
 import { useAction } from './useAction'
 
 test('a second press is ignored, and a screen that has gone is not called back', async () => {
@@ -16,11 +17,13 @@ test('a second press is ignored, and a screen that has gone is not called back',
   expect(onDone).not.toHaveBeenCalled()
 })
 
-test('a failure is worded for people, and the next run clears it', async () => {
+test('a failure is worded for people and logged as it is, and the next run clears it', async () => {
+  const log = vi.spyOn(logger, 'error').mockImplementation(() => {})
   const work = vi.fn().mockRejectedValueOnce(new Error('x is not a function')).mockResolvedValue(1)
   const { result } = renderHook(() => useAction(work, { failed: 'Could not save.', showsErrorInPlace: true }))
   await act(() => result.current.run())
   expect(result.current).toMatchObject({ error: 'Could not save.', isBusy: false })
+  expect(log).toHaveBeenCalledWith('[Action] Failed:', new Error('x is not a function'))
   await act(() => result.current.run())
   expect(result.current.error).toBe('')
 })

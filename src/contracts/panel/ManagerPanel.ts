@@ -14,9 +14,10 @@ export type Work =
   | { at: 'library' }
   | { at: 'send'; key: string; templateId: string | null; draftId: string | null }
 
-/** A launch in a live session names no single copies. */
-export type SendReceipt = Pick<SendResult, 'created' | 'failed' | 'sharedCopy'> &
-  Partial<Pick<SendResult, 'items'>>
+export type SendReceipt = Pick<SendResult, 'created' | 'failed' | 'sharedCopy'> & {
+  /** What became of each copy. A launch in a live session tells no revisions. */
+  items?: readonly { ok: boolean; copyId?: string; revision?: number }[]
+}
 
 interface PanelState {
   /** Of the last check of whether this workspace has contracts. */

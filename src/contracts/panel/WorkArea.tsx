@@ -44,10 +44,10 @@ function describeReceipt(
   if (isLive)
     return t("{created} participant copies created. {failed} couldn't be created.", { created, failed })
   if (sharedCopy && failed === 0) return t('Shared copy sent.')
-  const sent = created === 1 && failed === 0 && items.find((item) => item.ok)
+  const sent = created === 1 && failed === 0 && items.find(({ ok }) => ok)
   if (sent)
     return t('Contract sent. Copy {copy}, revision {revision}.', {
-      copy: sent.copyId.slice(-6),
+      copy: sent.copyId?.slice(-6),
       revision: sent.revision,
     })
   return t('{created} copies sent. {failed} could not be sent.', { created, failed })
