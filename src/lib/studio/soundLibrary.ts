@@ -25,6 +25,35 @@ export const BUILT_IN_AMBIENT_SOUNDS = [
   },
 ] as const
 
+const trigger = (id: string, name: string, description: string, duration: number) => ({
+  id,
+  url: builtInSoundUrl(id),
+  name,
+  description,
+  sound_type: 'trigger',
+  category: 'sound_effect',
+  duration,
+  playback: {
+    autoplay: true,
+    loop: false,
+    volume: 80,
+    start_at: 0,
+    end_at: null,
+    fade_in: 0,
+    fade_out: 0,
+    ducking: false,
+  },
+})
+
+/** Sound effects that every host has; `scripts/sounds/` makes their files. */
+export const BUILT_IN_TRIGGER_SOUNDS = [
+  trigger('cash-register', text('Cash Register'), text('A short sale or purchase sting.'), 2),
+  trigger('drum-roll', text('Drum Roll'), text('Build anticipation before a reveal.'), 4),
+  trigger('celebration', text('Celebration'), text('A quick win or announcement flourish.'), 3),
+  trigger('notification', text('Notification'), text('A concise alert chime.'), 1),
+  trigger('swoosh', text('Swoosh'), text('A transition or movement cue.'), 1),
+]
+
 export const normalizeSoundType = (type: unknown): SoundType => (type === 'trigger' ? 'trigger' : 'ambient')
 
 /** Where a sound's file is, whichever field names it; empty when none does. */

@@ -1,7 +1,13 @@
+import { existsSync } from 'node:fs'
 import { expect, it } from 'vitest'
 import { sceneLayoutPreset } from './sceneLayouts'
 import { formatElapsedClock } from './sessionLabels'
-import { readGeneratedSounds, saveGeneratedSound } from './soundLibrary'
+import {
+  BUILT_IN_AMBIENT_SOUNDS,
+  BUILT_IN_TRIGGER_SOUNDS,
+  readGeneratedSounds,
+  saveGeneratedSound,
+} from './soundLibrary'
 import { observeSpecialistReopen } from './specialistRequest'
 
 it('writes hours only from one hour on', () => {
@@ -15,6 +21,11 @@ it.each([
   [{ layout_preset: 'solo', layout_config: { main: 'slides' } }, true, 'solo'],
 ])('finds the preset of the scene %j', (scene, derivesFromMain, preset) => {
   expect(sceneLayoutPreset(scene, derivesFromMain)).toBe(preset)
+})
+
+it('ships the file of every built-in sound', () => {
+  const addresses = [...BUILT_IN_AMBIENT_SOUNDS, ...BUILT_IN_TRIGGER_SOUNDS].map(({ url }) => url)
+  expect(addresses.filter((address) => !existsSync(`public${address}`))).toEqual([])
 })
 
 it('keeps generated sounds newest first and once each, also after a corrupted store', () => {

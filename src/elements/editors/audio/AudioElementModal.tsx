@@ -1,5 +1,6 @@
 import { Music, Volume2 } from 'lucide-react'
 import { text, useTranslation } from '@/lib/language/translate'
+import { BUILT_IN_TRIGGER_SOUNDS } from '@/lib/studio/soundLibrary'
 import {
   AUDIO_CATEGORIES,
   AUDIO_MAX_UPLOAD_MB,
@@ -16,7 +17,7 @@ import {
 } from '../clips/clipParts'
 import { useClipSource, withSoundTrim } from '../clips/useClipSource'
 import type { ElementEditorProps } from '../router/ElementEditorProps'
-import { SelectField, SettingSliderRow, SettingToggleRow } from '../shared/controls'
+import { OptionCardGroup, SelectField, SettingSliderRow, SettingToggleRow } from '../shared/controls'
 import { ElementFileField } from '../shared/files/ElementFileField'
 import type { FileRules } from '../shared/files/mediaFiles'
 import { useFileUpload, type FileUpload } from '../shared/files/useFileUpload'
@@ -65,10 +66,35 @@ const categoryOf = (id: string) => AUDIO_CATEGORIES.find((category) => category.
 const categoryName = (id: string) =>
   categoryOf(id)?.name ?? id.replace('_', ' ').replace(/^./, (first) => first.toUpperCase())
 
+type Source = ReturnType<typeof useClipSource<AudioPayload>>
+
+/** The sound effects that every host has. A name that only came with the one before goes with it. */
+function BuiltInEffects({ draft, source }: { draft: AudioPayload; source: Source }) {
+  const t = useTranslation()
+  const hasOwnName = draft.name.trim() && BUILT_IN_TRIGGER_SOUNDS.every(({ name }) => t(name) !== draft.name)
+  return (
+    <OptionCardGroup
+      label={t('Built-in sounds')}
+      value={draft.file_url}
+      options={BUILT_IN_TRIGGER_SOUNDS.map(({ url, name, description }) => ({
+        value: url,
+        label: t(name),
+        description: t(description),
+      }))}
+      onChange={(address) => {
+        const sound = BUILT_IN_TRIGGER_SOUNDS.find(({ url }) => url === address)
+        const name = hasOwnName ? draft.name : t(sound?.name ?? '')
+        source.tabs.onSourceChange('upload')
+        source.take({ address, from: 'preset', seconds: sound?.duration }, { name })
+      }}
+    />
+  )
+}
+
 interface SourceStepProps {
   editor: Editor
   isEffect: boolean
-  source: ReturnType<typeof useClipSource<AudioPayload>>
+  source: Source
   upload: FileUpload
 }
 
@@ -121,6 +147,7 @@ function SourceStep({ editor, isEffect, source, upload }: SourceStepProps) {
           )
         }
       />
+      {isEffect && <BuiltInEffects draft={draft} source={source} />}
     </>
   )
 }
