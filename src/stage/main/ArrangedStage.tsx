@@ -13,7 +13,6 @@ import { tilesInView } from './arrangement/tilesInView'
 import { useTileAspects } from './arrangement/useTileAspects'
 import { GalleryPager } from './gallery/GalleryPager'
 import { GalleryPageViewport } from './gallery/GalleryPageViewport'
-import { FreePlace } from './plane/FreePlace'
 import { PaneSeparator } from './plane/PaneSeparator'
 import { PlacedTiles } from './plane/PlacedTiles'
 import { SceneBox } from './plane/SceneBox'
@@ -110,7 +109,7 @@ function useContentReport(
 export function ArrangedStage(props: ArrangedStageProps) {
   const { resolution, screen, pinnedId } = props
   const { arrangement, inView, size, stageRef, ...view } = useArrangement(props)
-  const { content, freePlace, separator, pages } = arrangement
+  const { content, separator, pages } = arrangement
   const shown = {
     ...resolution,
     inView,
@@ -148,11 +147,6 @@ export function ArrangedStage(props: ArrangedStageProps) {
                 <SceneBox item={item} />
               </Slot>
             ))}
-            {freePlace && (
-              <Slot box={freePlace} stage={size}>
-                <FreePlace />
-              </Slot>
-            )}
             {content && (
               <Slot {...content} stage={size} className="hv-stage-content">
                 {props.content}

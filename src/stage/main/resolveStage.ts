@@ -93,8 +93,7 @@ function stageKindOf(
   if (cameraCount === 0 && !shareActive) return 'EMPTY'
   if (needsGenericShareView(shareActive, isShareSpecialized(config))) return 'SHARE'
   if (config.grid) return 'GRID'
-  // An audience sees no place that is still free.
-  if (config.split) return facts.isAudienceOnly && cameraCount < 2 ? 'TERMINAL' : 'SPLIT'
+  if (config.split) return 'SPLIT'
   if (config.featured && config.sidebar)
     return facts.isLivePhone && !shareActive ? 'GRID' : 'FEATURED_FILMSTRIP'
   if (config.ctaPanel) return 'CTA_PANEL'

@@ -68,17 +68,6 @@ it('holds a place for an announced share, once', () => {
   expect(draw({ participants: announced }).shareParticipant?.id).toBe('screen-999199189')
 })
 
-it('keeps the place of the second person of an interview, but shows no audience a free one', () => {
-  const drawn = (count: number, facts?: Partial<StageFacts>, screen = DESK) =>
-    draw({ layout: 'interview', participants: people(count), ...facts }, screen)
-  const { tiles, freePlace } = drawn(1)
-  const second = drawn(2)
-  expect([tiles[0]?.box, freePlace]).toEqual(second.tiles.map(({ box }) => box))
-  expect(second.freePlace).toBeUndefined()
-  for (const shown of [drawn(1, { isAudienceOnly: true }), drawn(1, {}, SCREENS.recorder)])
-    expect([shown.tiles[0]?.box.height, shown.freePlace]).toEqual([expect.closeTo(716), undefined])
-})
-
 describe.each(Object.entries(SCREENS))('on the screen "%s"', (_, screen) => {
   const overlap = (one: Box, other: Box) =>
     Math.min(one.x + one.width, other.x + other.width) - Math.max(one.x, other.x) > 0.5 &&

@@ -24,8 +24,6 @@ export interface Arrangement {
   tiles: PlacedTile[]
   /** The share, the whiteboard, a medium or a panel. */
   content?: { box: Box; z?: number }
-  /** Where the second of two people will be, while the first is alone. */
-  freePlace?: Box
   /** The boxes of a scene that hold neither a camera nor the share. */
   sceneBoxes?: { item: SceneCanvasItem; box: Box }[]
   /** The strip runs along this axis, and ends here. */

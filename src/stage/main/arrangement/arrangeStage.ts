@@ -85,14 +85,13 @@ const withPane: Arrange = (area, facts) => {
 
 const split: Arrange = (area, facts) => {
   const cameras = facts.cameraParticipants
-  if (cameras.length < 2 && facts.isRecorderMode) return alone(area, facts)
+  if (cameras.length < 2) return alone(area, facts)
   const { main, tiles, strip } = arrangeStrip(cameras.slice(2), area, filmstripOf(area, facts), facts)
-  const halves = cutInTwo(main, 0.5, gapOf(facts)).map(croppedIn)
-  const pair = halves.flatMap((box, index): PlacedTile[] => {
+  const halves = cutInTwo(main, 0.5, gapOf(facts)).flatMap((half, index): PlacedTile[] => {
     const tile = cameras[index]
-    return tile ? [{ tile, box, density: 'large', isCropped: true }] : []
+    return tile ? [{ tile, box: croppedIn(half), density: 'large', isCropped: true }] : []
   })
-  return { tiles: [...pair, ...tiles], strip, freePlace: halves[pair.length] }
+  return { tiles: [...halves, ...tiles], strip }
 }
 
 const withPanel =

@@ -2,22 +2,31 @@ import { Image, type LucideIcon, Monitor, User } from 'lucide-react'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import type { SceneCanvasItem } from '../../rules/scenes/sceneCanvas'
+import { useStageSurroundings } from '../../tile/StageSurroundings'
 
-const EmptyBox = ({ Icon, className }: { Icon: LucideIcon; className?: string }) => (
+interface EmptyBoxProps {
+  Icon: LucideIcon
+  words?: string
+  className?: string
+}
+
+const EmptyBox = ({ Icon, words, className }: EmptyBoxProps) => (
   <div className={cn('hv-scene-box items-center border-dashed bg-white/4 text-white/35', className)}>
-    <Icon aria-hidden className="size-[clamp(1rem,24cqmin,3rem)]" />
+    <Icon aria-hidden className="size-[clamp(1rem,24cqmin,3rem)] shrink-0" />
+    {words && <p className="mt-2 hidden text-center text-xs text-white/60 @min-[9rem]:block">{words}</p>}
   </div>
 )
 
 /** A box of a scene that holds no live picture: words, a background, or the empty place of a camera or share. */
 export function SceneBox({ item }: { item: SceneCanvasItem }) {
   const t = useTranslation()
+  const { isRecorderMode } = useStageSurroundings()
   const words = item.text || item.label
   switch (item.type) {
     case 'background':
       return <div className="hv-scene-box bg-linear-135 from-stage to-violet-950" />
     case 'camera':
-      return <EmptyBox Icon={User} />
+      return <EmptyBox Icon={User} words={isRecorderMode ? undefined : t('Waiting for participants…')} />
     case 'screen_share':
       return <EmptyBox Icon={Monitor} />
     case 'image':
