@@ -3,6 +3,7 @@ import { Download, Mail, Target } from 'lucide-react'
 import { useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { LoaderScene } from '@/components/loading/LoaderScene'
+import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
 import { EmptyState } from '@/components/ui/EmptyState'
@@ -14,6 +15,7 @@ import { getUnifiedRoomId } from '@/dashboard/rooms/unifiedRooms'
 import { apiClient } from '@/lib/api/apiClient'
 import { requestJson } from '@/lib/api/requestJson'
 import { saveCsv } from '@/lib/csv/writeCsv'
+import { getIntlLocale } from '@/lib/language/activeLocale'
 import { text, useTranslation } from '@/lib/language/translate'
 import { formatInUiLocale } from '@/lib/time/datePatterns'
 import { toast } from '@/lib/toasts/toast'
@@ -23,7 +25,8 @@ import { ALL_LEADS, type Lead, leadsCsv, type OriginOf, readLead, showLeads } fr
 import { LeadCard } from './LeadCard'
 import { LeadFilters } from './LeadFilters'
 
-const MOST_LEADS = 500
+/** As many as the API gives: search, filters and export work on what is here. */
+const MOST_LEADS = 5_000
 const AWAITED_REFRESH_MS = 2_000
 
 const useLeads = () =>
@@ -93,6 +96,13 @@ export default function LeadsSection() {
       {data && (
         <>
           <LeadFilters leads={data} view={view} set={(changes) => setView({ ...view, ...changes })} />
+          {data.length >= MOST_LEADS && (
+            <Alert severity="info" role="note">
+              {t('These are your newest {count} leads.', {
+                count: MOST_LEADS.toLocaleString(getIntlLocale()),
+              })}
+            </Alert>
+          )}
           {data.length > 0 && (
             <p className="text-xs text-muted-foreground">
               {t(
