@@ -47,7 +47,7 @@ test('who comes too early gets in when the event opens, and back in after leavin
     await expect(rita.field('Your name')).toHaveValue('Rita')
     await rita.fills('Your name', 'Rita B.')
     await rita.presses(/^Join/)
-    await rita.reads("The host hasn't started this session yet")
+    await rita.reads("The host hasn't opened this session yet.")
   })
 
   const hana = await person('Hana', { signedIn: true })

@@ -27,7 +27,7 @@ test('a guest comes early, talks with the host through two restarts, and is let 
   let loads = 0
   await gus.knocks(ROOM)
   gus.page.on('load', () => (loads += 1))
-  await gus.reads("The host hasn't started this session yet")
+  await gus.reads("The host hasn't opened this session yet.")
 
   await hana.enters(ROOM)
   await expect(gus.text('The host will let you in soon')).toBeVisible({ timeout: 20_000 })

@@ -34,6 +34,7 @@ const AttendeePrejoin = lazyPage(() => import('../waiting-room/AttendeePrejoin')
 const WaitingCard = lazyPage(async () => ({
   default: (await import('../waiting-room/WaitingCard')).WaitingCard,
 }))
+const BeforeStart = lazyPage(() => import('../waiting-room/BeforeStart'))
 const RoomPasswordGate = lazyPage(async () => ({
   default: (await import('@/audience/password/RoomPasswordGate')).RoomPasswordGate,
 }))
@@ -97,6 +98,7 @@ function Password({ door: { address, roomId, brand }, onPassed }: { door: Door; 
 }
 
 function ObstacleScreen({ door, visit, obstacle }: { door: Door; visit: ViewerVisit; obstacle: Obstacle }) {
+  const t = useTranslation()
   const { roomId, webinarId, viewerSessionId, name, email, registrationToken } = visit.attendee
   switch (obstacle.is) {
     case 'password':
@@ -106,6 +108,9 @@ function ObstacleScreen({ door, visit, obstacle }: { door: Door; visit: ViewerVi
     case 'refused':
       return <RefusalCard {...obstacle} webinarId={webinarId} isWebinar={door.isWebinar} />
     case 'waiting':
+      if (obstacle.reason === 'not-started') return <BeforeStart {...door} />
+      if (obstacle.reason === 'starting')
+        return <Loader brand={door.brand} label={t('Starting any moment now…')} />
       return <WaitingCard state={obstacle.reason} brand={door.brand} event={door.webinar ?? door.meeting} />
     case 'waiting-room':
       return (
@@ -122,6 +127,7 @@ function ObstacleScreen({ door, visit, obstacle }: { door: Door; visit: ViewerVi
           micOn={false}
           sessionTitle={door.title}
           ownerBrand={door.brand.owner}
+          event={door.webinar}
           onAdmitted={visit.askDoor}
         />
       )

@@ -1,18 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
 import { useEffect } from 'react'
-import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
-import { retryEventPageQuery } from '@/public/model/event-state/eventPageQuery'
 import { endedWebinarIdOf } from './endedWebinarIdOf'
 import { EventStatusScreen } from './EventStatusScreen'
+import { eventStateQuery } from './eventStateQuery'
 
 const EVENT_LIFECYCLE_RECHECK_MS = 15_000
-
-async function askForEvent(eventId: string, signal: AbortSignal): Promise<object> {
-  const event = await webinarsApi.getPublic(eventId, { stateOnly: true, asHost: true, signal })
-  if (!event) throw new Error('The answer holds no event')
-  return event
-}
 
 export interface Opening {
   eventId: string
@@ -31,9 +24,7 @@ interface EventCheckProps {
  */
 export default function EventCheck({ eventId, managersMayReopen, onOpen }: EventCheckProps) {
   const check = useQuery({
-    queryKey: ['event-join-lifecycle', eventId],
-    queryFn: ({ signal }) => askForEvent(eventId, signal),
-    retry: retryEventPageQuery,
+    ...eventStateQuery(eventId),
     refetchInterval: ({ state }) => !state.error && EVENT_LIFECYCLE_RECHECK_MS,
     // Pages in the background ask nothing: whoever comes back to see whether it has begun learns it at once.
     refetchOnWindowFocus: true,

@@ -106,6 +106,7 @@ function Entrance({ address, account }: { address: StudioAddress; account: User 
         <StudioWaitingRoom
           entry={entry}
           sessionTitle={way.registration?.meeting?.title}
+          isNotStarted={lookup?.to === 'room' && lookup.isNotStarted}
           onAdmitted={steps.admit}
         />,
       )

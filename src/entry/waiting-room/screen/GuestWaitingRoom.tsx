@@ -3,12 +3,15 @@ import type { OwnerBrand } from '@/lib/branding/ownerBrand'
 import { useOwnerBrandTitle } from '@/lib/branding/ownerBrand'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import { cn } from '@/lib/look/classNames'
+import type { EventLike } from '@/public/model/eventFields'
 import { preloadMediaEngine } from '@/realtime/media/loadMediaEngine'
 import {
   isRegistrationLinkScreen,
   registerPageUrl,
   registrationRefusalScreen,
 } from '../../links/refusals/refusalScreens'
+import { StudioGateScreen } from '../../status-screens/StudioGateScreen'
+import { useStartLabel } from '../../status-screens/useStartLabel'
 import { useWaitingRoomGuest } from '../guest/useWaitingRoomGuest'
 import { describeWaiting } from './describeWaiting'
 import { DeviceSummary } from './DeviceSummary'
@@ -18,7 +21,7 @@ import { useCalmView } from './useCalmView'
 import { WaitingRoomHeader } from './WaitingRoomHeader'
 import { WaitingStatus } from './WaitingStatus'
 import { WayOn } from './WayOn'
-import { CoverImage, Welcome } from './Welcome'
+import { CoverImage, HostNote, Welcome } from './Welcome'
 
 const RegistrationStatePage = lazyPage(() => import('@/public/register/RegistrationStatePage'))
 
@@ -42,6 +45,10 @@ export interface GuestWaitingRoomProps {
   title?: string | null
   coverImage?: string | null
   ownerBrand?: OwnerBrand | null
+  /** The room was looked up before its session had started. */
+  isNotStarted?: boolean
+  /** The scheduled event that the guest comes for. */
+  event?: EventLike
   onAdmitted: () => void
 }
 
@@ -64,7 +71,11 @@ export function GuestWaitingRoom(props: GuestWaitingRoomProps) {
 
   // Kept here, so that what somebody has begun to write outlives whatever happens to the chat.
   const [draft, setDraft] = useState('')
-  const { status, settled, isHostHere } = useCalmView(guest)
+  const { status, settled, isHostHere } = useCalmView(
+    guest,
+    props.isNotStarted ? 'waiting-for-session' : 'idle',
+  )
+  const startLabel = useStartLabel(props.event)
   const notice = describeWaiting({ ...guest, status, clinicVisit })
   const refusal = status === 'denied' ? registrationRefusalScreen(guest.deniedCode) : null
   if (refusal) {
@@ -73,6 +84,23 @@ export function GuestWaitingRoom(props: GuestWaitingRoomProps) {
       <Suspense>
         <RegistrationStatePage kind={refusal} isWebinar={!!webinarId} registerHref={registerHref} />
       </Suspense>
+    )
+  }
+  // Whoever has begun to talk with the host keeps the chat in view, also when the session stops for a while.
+  const hasTalked = draft !== '' || guest.messages.length > 0
+  if (status === 'waiting-for-session' && notice.mood === 'waiting' && !clinicVisit && !hasTalked) {
+    return (
+      <StudioGateScreen
+        ownerBrand={ownerBrand}
+        roomName={props.title || props.sessionTitle || ''}
+        startLabel={startLabel}
+        footer={
+          <div className="flex flex-col items-center gap-6">
+            <HostNote {...props} />
+            <DeviceSummary cameraOn={cameraOn} micOn={micOn} />
+          </div>
+        }
+      />
     )
   }
   const isOver = notice.mood === 'over'

@@ -18,29 +18,53 @@ export function CoverImage({ address }: { address?: string | null }) {
   )
 }
 
-interface WelcomeProps {
-  title?: string | null
-  sessionTitle?: string | null
+interface HostWordsProps {
   welcomeMessage?: string | null
   subText?: string | null
 }
 
-/** Where the guest is, and what the host says to everybody who waits there. */
-export function Welcome({ title, sessionTitle, welcomeMessage, subText }: WelcomeProps) {
+/** What the host says to everybody who waits. */
+export const HostWords = ({ welcomeMessage, subText }: HostWordsProps) => (
+  <>
+    {welcomeMessage && (
+      <p className="text-base text-pretty wrap-anywhere whitespace-pre-line">{welcomeMessage}</p>
+    )}
+    {subText && (
+      <p className="text-sm text-pretty wrap-anywhere whitespace-pre-line text-muted-foreground">{subText}</p>
+    )}
+  </>
+)
+
+/** The same as a card of its own, with the picture of the room; nothing where the host has set neither. */
+export function HostNote({ coverImage, ...words }: HostWordsProps & { coverImage?: string | null }) {
+  const hasWords = !!(words.welcomeMessage || words.subText)
+  if (!hasWords && !coverImage) return null
+  return (
+    <div className="w-full overflow-hidden rounded-2xl border bg-card/60">
+      <CoverImage address={coverImage} />
+      {hasWords && (
+        <div className="flex flex-col gap-2 px-6 py-5">
+          <HostWords {...words} />
+        </div>
+      )}
+    </div>
+  )
+}
+
+interface WelcomeProps extends HostWordsProps {
+  title?: string | null
+  sessionTitle?: string | null
+}
+
+/** Where the guest is, and the host's words. */
+export function Welcome({ title, sessionTitle, ...words }: WelcomeProps) {
   const t = useTranslation()
   return (
     <div className="flex flex-col gap-3">
       <h1 className="line-clamp-3 text-2xl font-semibold text-balance wrap-anywhere sm:text-3xl">
         {title || sessionTitle || t('Waiting room')}
       </h1>
-      {welcomeMessage && (
-        <p className="text-base text-pretty wrap-anywhere whitespace-pre-line">{welcomeMessage}</p>
-      )}
-      {subText && (
-        <p className="text-sm text-pretty wrap-anywhere whitespace-pre-line text-muted-foreground">
-          {subText}
-        </p>
-      )}
+      <HostWords {...words} />
     </div>
   )
 }

@@ -42,6 +42,17 @@ const SERVICE_DOWN: WaitingNotice = {
   reason: text('The waiting room is temporarily unavailable. Keep this page open while we reconnect.'),
 }
 
+const BEFORE_SESSION = {
+  title: text('Waiting for the host to start'),
+  reason: text("The host hasn't opened this session yet."),
+  next: text("You'll continue automatically"),
+}
+const BEFORE_VISIT = {
+  title: PLEASE_WAIT,
+  reason: text("Your visit hasn't started yet"),
+  next: text("Connected · once it starts, you'll be let in"),
+}
+
 function describeLobby({ hostOnline, clinicVisit }: WaitingFacts): WaitingNotice {
   if (clinicVisit) {
     return {
@@ -82,13 +93,7 @@ const DESCRIPTIONS: Record<WaitingRoomGuestStatus, (facts: WaitingFacts) => Wait
   waiting: describeLobby,
   'waiting-for-session': ({ clinicVisit }) => ({
     mood: 'waiting',
-    title: PLEASE_WAIT,
-    reason: clinicVisit
-      ? text("Your visit hasn't started yet")
-      : text("The host hasn't started this session yet"),
-    next: clinicVisit
-      ? text("Connected · once it starts, you'll be let in")
-      : text('Connected · once it starts, the host will let you in'),
+    ...(clinicVisit ? BEFORE_VISIT : BEFORE_SESSION),
   }),
   locked: () => ({
     mood: 'waiting',

@@ -34,3 +34,18 @@ it('shows at once that somebody who was refused asks again', () => {
   guest.becomes({ status: 'connecting', hostOnline: null })
   expect(guest.sees().status).toBe('connecting')
 })
+
+it('expects what the room lookup has said until the waiting room answers, or takes too long', () => {
+  const { result, rerender } = renderHook(
+    ({ status }) => useCalmView({ status, hostOnline: null }, 'waiting-for-session'),
+    {
+      initialProps: { status: 'idle' as WaitingRoomGuestStatus },
+    },
+  )
+  rerender({ status: 'connecting' })
+  expect(result.current.status).toBe('waiting-for-session')
+  act(() => void vi.advanceTimersByTime(3_000))
+  expect(result.current.status).toBe('connecting')
+  rerender({ status: 'waiting' })
+  expect(result.current.status).toBe('waiting')
+})

@@ -27,10 +27,14 @@ function useIsLong(isAway: boolean): boolean {
   return isLong
 }
 
-export function useCalmView({ status, hostOnline }: Pick<GuestState, 'status' | 'hostOnline'>): CalmView {
-  const [settled, setSettled] = useState(status)
+/** `expected` is shown until the waiting room has answered for the first time. */
+export function useCalmView(
+  { status, hostOnline }: Pick<GuestState, 'status' | 'hostOnline'>,
+  expected: WaitingRoomGuestStatus = 'idle',
+): CalmView {
+  const [settled, setSettled] = useState(expected)
   const [wasHostHere, setHostHere] = useState(false)
-  const isAway = status === 'connecting'
+  const isAway = status === 'connecting' || status === 'idle'
   if (!isAway && settled !== status) setSettled(status)
   if (hostOnline !== null && wasHostHere !== hostOnline) setHostHere(hostOnline)
 

@@ -1,7 +1,7 @@
 import { firstText, listOf, numberOrNull, recordOf, textOf } from '@protocol/fields'
 import { normalizeTimeZone } from '@/lib/time/timeZones'
 import { isEventEnded, isEventLive } from '../event-state/eventQuestions'
-import { nextRecurringOccurrence } from '../event-state/nextRecurringOccurrence'
+import { readEventStart } from '../event-state/readEventStart'
 import { type EventFields, type EventLike, fieldsOf, firstFilled } from '../eventFields'
 import { isOpenAccessWebinar } from '../join/isOpenAccessWebinar'
 import { isWaitingRoomEnabled, liveViewerPath, waitingRoomPath } from '../join/joinPaths'
@@ -28,13 +28,6 @@ export interface LandingEvent extends EventFields {
   registration_settings_revision?: number
 }
 
-/** Of a series the occurrence that runs or comes next, so that its page never names a day that has passed. */
-function startOf(webinar: EventFields): string {
-  const next = nextRecurringOccurrence(webinar)
-  if (next && !next.exhausted) return new Date(next.start).toISOString()
-  return firstText(webinar, 'scheduled_start', 'scheduledStartTime')
-}
-
 /** How a webinar stands and how it is joined: the same on its own page and on an event page made of it. */
 export function readWebinarFacts(webinar: EventFields) {
   const seatsLeft = numberOrNull(firstFilled(webinar, 'capacity_remaining', 'capacityRemaining'))
@@ -44,7 +37,7 @@ export function readWebinarFacts(webinar: EventFields) {
     ended_at: firstFilled(webinar, 'ended_at', 'endedAt'),
     is_live: isEventLive(webinar),
     is_ended: isEventEnded(webinar),
-    date_time_start: startOf(webinar),
+    date_time_start: readEventStart(webinar),
     timezone: normalizeTimeZone(webinar.timezone, 'UTC'),
     duration_minutes: webinar.duration_minutes,
     description: textOf(webinar.description),

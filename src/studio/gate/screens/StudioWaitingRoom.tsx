@@ -1,5 +1,7 @@
 import { textOf } from '@protocol/fields'
+import { useQuery } from '@tanstack/react-query'
 import { useEffect } from 'react'
+import { eventStateQuery } from '@/entry/event-gate/eventStateQuery'
 import { GuestWaitingRoom } from '@/entry/waiting-room/screen/GuestWaitingRoom'
 import { releasePrejoinDevices } from '@/realtime/local-media/devices/prejoinHandOff'
 import { getWarmHandoffCredentials } from '@/realtime/room/credentials/clinic/warmHandoffClaim'
@@ -9,12 +11,18 @@ interface StudioWaitingRoomProps {
   entry: StudioEntry
   /** The title of the event that the person registered for. */
   sessionTitle?: string
+  isNotStarted: boolean
   onAdmitted: () => void
 }
 
 /** The waiting room with what its host has written for it. */
-export default function StudioWaitingRoom({ entry, sessionTitle, onAdmitted }: StudioWaitingRoomProps) {
+export default function StudioWaitingRoom({ entry, sessionTitle, ...gate }: StudioWaitingRoomProps) {
   const { key, name, record } = entry.room
+  const { data: event } = useQuery({
+    ...eventStateQuery(entry.webinarId),
+    enabled: entry.webinarId !== '',
+    staleTime: Infinity,
+  })
   // Nobody should sit before a lit camera that shows them nothing.
   useEffect(releasePrejoinDevices, [])
   return (
@@ -35,7 +43,8 @@ export default function StudioWaitingRoom({ entry, sessionTitle, onAdmitted }: S
       title={textOf(record.waitingRoomTitle) || sessionTitle || name}
       coverImage={textOf(record.waitingRoomCoverImage)}
       ownerBrand={entry.ownerBrand}
-      onAdmitted={onAdmitted}
+      event={event}
+      {...gate}
     />
   )
 }
