@@ -30,7 +30,7 @@ test.each([
 test('the only patient is chosen, until somebody else comes', async () => {
   let patients = [patient('Pia')]
   fakeApi({ [PATIENTS]: () => ({ patients, sessionId: 's1' }) })
-  const picker = new PatientPicker('v1')
+  const picker = new PatientPicker('v1', () => {})
   picker.loadHandoffPatients()
   await vi.advanceTimersByTimeAsync(10)
   expect(picker.state.get().selection?.participantId).toBe('Pia')
@@ -51,7 +51,7 @@ test('a request whose answer was lost is sent again as the same request', async 
     [PATIENTS]: () => ({ patients: [patient('Pia')], sessionId: 's1' }),
     [REQUEST]: () => answers.shift() ?? refusal(500),
   })
-  const picker = new PatientPicker('v1')
+  const picker = new PatientPicker('v1', () => {})
   picker.loadHandoffPatients()
   await vi.advanceTimersByTimeAsync(10)
   const sending = picker.sendSpecialistRequest()
@@ -60,6 +60,25 @@ test('a request whose answer was lost is sent again as the same request', async 
   const [first, second] = sent.slice(1)
   expect(second?.body).toEqual(first?.body)
   picker.close()
+})
+
+test('a request goes on when its dialog is closed, and the doctor hears why it was not sent', async () => {
+  const answers = [refusal(502), refusal(409, { code: 'patient_selection_changed' })]
+  const said: string[] = []
+  fakeApi({
+    [PATIENTS]: () => ({ patients: [patient('Pia')], sessionId: 's1' }),
+    [REQUEST]: () => answers.shift() ?? refusal(500),
+  })
+  const picker = new PatientPicker('v1', (message) => said.push(message))
+  picker.loadHandoffPatients()
+  await vi.advanceTimersByTimeAsync(10)
+  const sending = picker.sendSpecialistRequest()
+  picker.hide()
+  expect(picker.state.get().isBusy).toBe(true)
+  await vi.advanceTimersByTimeAsync(600)
+  expect(await sending).toBeNull()
+  expect(said).toEqual(['Request not sent. People in the call changed.'])
+  expect(picker.state.get().isBusy).toBe(false)
 })
 
 test.each<[Omit<WarmHandoff, 'handoffId'>, string | null, string | null]>([

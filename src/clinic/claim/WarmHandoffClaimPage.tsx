@@ -15,17 +15,24 @@ import { SpecialistCard, SpecialistReleasedScreen } from './SpecialistScreens'
 
 const NAME_REQUIRED = text('Enter your name so the doctor knows who is joining.')
 
+const REQUESTS = {
+  named: text(
+    '{doctorName} is asking for a specialist in their Clinic Room. You will wait in the waiting room until the doctor lets you in.',
+  ),
+  namedInRoom: text(
+    '{doctorName} is asking for a specialist in their Clinic Room ({roomName}). You will wait in the waiting room until the doctor lets you in.',
+  ),
+  unnamed: text(
+    'A doctor is asking for a specialist in their Clinic Room. You will wait in the waiting room until the doctor lets you in.',
+  ),
+  unnamedInRoom: text(
+    'A doctor is asking for a specialist in their Clinic Room ({roomName}). You will wait in the waiting room until the doctor lets you in.',
+  ),
+}
+
 function describeRequest(t: Translate, { doctorName, roomName }: ClaimView): string {
-  const names = { doctorName: doctorName || t('A doctor'), roomName }
-  return roomName
-    ? t(
-        '{doctorName} is asking for a specialist in their Clinic Room ({roomName}). You will wait in the waiting room until the doctor lets you in.',
-        names,
-      )
-    : t(
-        '{doctorName} is asking for a specialist in their Clinic Room. You will wait in the waiting room until the doctor lets you in.',
-        names,
-      )
+  const who = doctorName ? 'named' : 'unnamed'
+  return t(REQUESTS[roomName ? (`${who}InRoom` as const) : who], { doctorName, roomName })
 }
 
 function ClaimForm({ handoffId, onSettled }: { handoffId: string; onSettled: (state: ClaimState) => void }) {

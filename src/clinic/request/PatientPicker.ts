@@ -21,6 +21,7 @@ const ATTEMPT_MS = 8_000
 const RETRY_PAUSE_MS = 500
 
 const CALL_NOT_READY = ['room_not_live', 'doctor_not_present']
+const SELECTION_FAILURES = ['patient_name_ambiguous', 'patient_selection_changed']
 const MAIL_FAILURES = ['handoff_receipt_unavailable', 'handoff_email_failed']
 
 interface PickerState extends HandoffPatients {
@@ -32,6 +33,7 @@ interface PickerState extends HandoffPatients {
 }
 
 const NOBODY = { patients: [], sessionId: '', selection: null }
+const RESTING: PickerState = { ...NOBODY, isBusy: false, notice: '' }
 
 function holds({ selection, sessionId }: PickerState, now: HandoffPatients): boolean {
   const patient = now.patients.find(({ participantId }) => participantId === selection?.participantId)
@@ -45,10 +47,16 @@ function holds({ selection, sessionId }: PickerState, now: HandoffPatients): boo
 const pollPeriodOf = (patients: readonly HandoffPatient[]) =>
   patients.some(({ ambiguousReason }) => ambiguousReason === 'reconnecting') ? RECONNECT_POLL_MS : POLL_MS
 
-/** The doctor's choice of the patient, kept true while people come and go, and the request that follows from it. */
+/**
+ * The doctor's choice of the patient, kept true while people come and go, and the request that follows from it. A request
+ * under way outlives the dialog it was made in; `tell` says why it has failed when the dialog can't any more.
+ */
 export class PatientPicker {
-  readonly state = createLiveRecord<PickerState>({ ...NOBODY, isBusy: true, notice: '' })
+  readonly state = createLiveRecord<PickerState>(RESTING)
   readonly #visitId: string
+  readonly #tell: (message: string) => void
+  #isSending = false
+  #isHidden = false
   /** Reading and sending end each other. */
   readonly #work = createStillWanted()
   /** A selection has ended by itself: from then on the doctor chooses, also among one. */
@@ -56,12 +64,14 @@ export class PatientPicker {
   #isLinkDown = false
   #readNow = () => {}
 
-  constructor(visitId: string) {
+  constructor(visitId: string, tell: (message: string) => void) {
     this.#visitId = visitId
+    this.#tell = tell
   }
 
   /** Reads the people anew, and goes on doing so. `notice` is said once they are there. */
   loadHandoffPatients(notice = '') {
+    this.#isHidden = false
     const signal = this.#work.begin()
     this.state.set({ ...NOBODY, isBusy: true, notice: '' })
     this.#pollHandoffPatients(signal, notice)
@@ -74,13 +84,24 @@ export class PatientPicker {
     this.state.patch({ selection: { participantId, isAutomatic: false }, notice: '' })
   }
 
-  close = () => this.#work.end()
+  /** The dialog is closed. */
+  hide = () => {
+    this.#isHidden = true
+    if (!this.#isSending) this.close()
+  }
+
+  /** The doctor has left the call. */
+  close = () => {
+    this.#work.end()
+    this.state.set(RESTING)
+  }
 
   /** Answers the request once the server has it; null when it has not, and the notice says why. */
   async sendSpecialistRequest(): Promise<WarmHandoff | null> {
     const { selection, sessionId, patients, isBusy } = this.state.get()
     if (!selection || !sessionId || isBusy) return null
     const signal = this.#work.begin()
+    this.#isSending = true
     this.state.patch({ isBusy: true, notice: '' })
     const wish = {
       patientParticipantId: selection.participantId,
@@ -90,19 +111,33 @@ export class PatientPicker {
     }
     try {
       const { handoff } = await this.#sendUntilAnswered(wish, signal)
-      if (handoff?.handoffId) return handoff
-      this.state.patch({ isBusy: false, notice: SOMETHING_WENT_WRONG })
+      if (handoff?.handoffId) {
+        this.state.patch({ isBusy: false })
+        return handoff
+      }
+      this.#explain(SOMETHING_WENT_WRONG, signal)
     } catch (error) {
       if (signal.aborted) return null
-      if (['patient_name_ambiguous', 'patient_selection_changed'].includes(failureOf(error).code ?? '')) {
-        this.#isStale = true
-        this.loadHandoffPatients(text('People in the call changed. Please check and confirm again.'))
-        return null
-      }
-      this.state.patch({ isBusy: false, notice: warmHandoffErrorMessage(error) })
+      const hasChanged = SELECTION_FAILURES.includes(failureOf(error).code ?? '')
+      this.#isStale ||= hasChanged
+      if (!hasChanged) this.#explain(warmHandoffErrorMessage(error), signal)
+      else if (this.#isHidden) this.#explain(text('Request not sent. People in the call changed.'), signal)
+      else this.loadHandoffPatients(text('People in the call changed. Please check and confirm again.'))
+    } finally {
+      this.#isSending = false
     }
-    this.#pollHandoffPatients(signal)
     return null
+  }
+
+  /** Why a request was not sent: in the dialog, which then goes on, or wherever the doctor is now. */
+  #explain(notice: string, signal: AbortSignal) {
+    if (this.#isHidden) {
+      this.close()
+      this.#tell(notice)
+    } else {
+      this.state.patch({ isBusy: false, notice })
+      this.#pollHandoffPatients(signal)
+    }
   }
 
   async #sendUntilAnswered(wish: SpecialistWish, signal: AbortSignal) {

@@ -1,5 +1,5 @@
 import { RefreshCw } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { DialogFooter } from '@/components/ui/Dialog'
@@ -7,25 +7,24 @@ import { Spinner } from '@/components/ui/Spinner'
 import { TitledDialog } from '@/components/ui/TitledDialog'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
-import { PatientPicker } from './PatientPicker'
+import type { PatientPicker } from './PatientPicker'
 
 interface PatientPickerDialogProps {
-  visitId: string
+  picker: PatientPicker
   onRequested: () => void
   onClose: () => void
 }
 
 /** The doctor says who the patient is, and asks for a specialist. It is open while it is mounted. */
-export function PatientPickerDialog({ visitId, onRequested, onClose }: PatientPickerDialogProps) {
+export function PatientPickerDialog({ picker, onRequested, onClose }: PatientPickerDialogProps) {
   const t = useTranslation()
-  const [picker] = useState(() => new PatientPicker(visitId))
   const { patients, selection, sessionId, isBusy, notice } = useLive(picker.state)
   useEffect(() => {
     picker.loadHandoffPatients()
     document.addEventListener('visibilitychange', picker.readNow)
     return () => {
       document.removeEventListener('visibilitychange', picker.readNow)
-      picker.close()
+      picker.hide()
     }
   }, [picker])
 

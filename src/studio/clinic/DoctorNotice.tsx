@@ -3,6 +3,7 @@ import { Stethoscope } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { cancelWarmHandoff, warmHandoffErrorMessage } from '@/clinic/handoffApi'
 import HandoffHistoryButton from '@/clinic/history/HandoffHistoryButton'
+import { PatientPicker } from '@/clinic/request/PatientPicker'
 import { PatientPickerDialog } from '@/clinic/request/PatientPickerDialog'
 import { specialistRequestStatusLine } from '@/clinic/request/statusLine'
 import { useAction } from '@/components/actions/useAction'
@@ -52,6 +53,9 @@ export function DoctorNotice({ handoff, refresh }: { handoff: WarmHandoff | null
     waitingParticipants.find((guest) => guest.isHandoffClaimant && isWaitingGuestPending(guest)),
   )
   const [isPicking, setPicking] = useState(false)
+  const [picker] = useState(() => new PatientPicker(roomId, (message) => toast.error(t(message))))
+  const isAsking = useLive(picker.state, ({ isBusy }) => isBusy)
+  useEffect(() => picker.close, [picker])
   useReopenAlert(handoff)
 
   const cancelSpecialistRequest = useAction(async (handoffId: string) => {
@@ -92,12 +96,12 @@ export function DoctorNotice({ handoff, refresh }: { handoff: WarmHandoff | null
         </Button>
       )}
       {!SPECIALIST_ACTIVE_STATUSES.includes(status) && (
-        <Button variant="outline" size="sm" onClick={() => setPicking(true)}>
+        <Button variant="outline" size="sm" disabled={isAsking} onClick={() => setPicking(true)}>
           {t('Request Specialist')}
         </Button>
       )}
       {isPicking && (
-        <PatientPickerDialog visitId={roomId} onRequested={refresh} onClose={() => setPicking(false)} />
+        <PatientPickerDialog picker={picker} onRequested={refresh} onClose={() => setPicking(false)} />
       )}
     </StudioNotice>
   )

@@ -1,5 +1,7 @@
 import { queryOptions, useQuery } from '@tanstack/react-query'
 import { requestJson } from '@/lib/api/requestJson'
+import { logger } from '@/lib/logging/logger'
+import { isGone } from '@/public/model/event-state/eventPageQuery'
 import type { RefusalScreen } from '../refusals/refusalScreens'
 
 /** Asks what became of the registration behind a personal link. Many pages ask; they share one answer. */
@@ -62,6 +64,7 @@ function askForRegistration(
     signal,
     timeoutMs: LOOKUP_TIMEOUT_MS,
     failsOn: 'status',
+    fallbackText: 'Unable to verify this registration link right now.',
   })
 }
 
@@ -71,9 +74,10 @@ function registrationLinkOptions({ enabled = true, refetchOnWindowFocus, ...link
     enabled: enabled && !!link.token && !!(link.roomId || link.webinarId),
     // The door decides in the end: a lookup that fails keeps what is known and stops nobody.
     queryFn: ({ signal, client, queryKey }) =>
-      askForRegistration(link, signal).catch(
-        () => client.getQueryData<RegistrationLinkReply | null>(queryKey) ?? null,
-      ),
+      askForRegistration(link, signal).catch((error: unknown) => {
+        if (!signal.aborted && !isGone(error)) logger.warn('Registration lookup failed:', error)
+        return client.getQueryData<RegistrationLinkReply | null>(queryKey) ?? null
+      }),
     retry: false,
     staleTime: FRESH_MS,
     refetchInterval: ({ state }) =>

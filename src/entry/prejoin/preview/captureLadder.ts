@@ -60,12 +60,19 @@ async function capture(wish: CaptureWish): Promise<CaptureOutcome> {
   )
 }
 
+const CAPTURE_FAILURES = {
+  both: '[PreJoin] Failed to get media stream with preferred devices',
+  camera: '[PreJoin] Video-only fallback failed',
+  microphone: '[PreJoin] Audio-only fallback failed',
+}
+
 /** A preferred device that is gone gives way to whichever the browser picks. */
 async function captureOrDefault(wish: CaptureWish): Promise<CaptureOutcome> {
   try {
     return await capture(wish)
   } catch (error) {
-    logger.warn('[PreJoin] Media capture failed:', kindsOf(wish), error)
+    const [kind = 'camera', other] = kindsOf(wish)
+    logger.warn(CAPTURE_FAILURES[other ? 'both' : kind], error)
     const hasPreference = !!(wish.camera || wish.microphone)
     if (!hasPreference || !hasErrorName(error, ['NotFoundError', 'OverconstrainedError'])) throw error
     return capture(Object.fromEntries(kindsOf(wish).map((kind) => [kind, ''])))
@@ -99,8 +106,9 @@ export async function runPrejoinCaptureLadder(
         failed([kind], error),
       )
       Object.assign(outcome, alone)
-      if (alone[kind] && 'track' in alone[kind]) break
+      if (alone[kind] && 'track' in alone[kind]) return outcome
     }
+    logger.warn('[PreJoin] All media fallback attempts failed')
     return outcome
   }
 }

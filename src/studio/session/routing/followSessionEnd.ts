@@ -66,11 +66,17 @@ function obey(studio: Studio, details: ForcedLeave): void {
     case 'address':
       return leave('Error leaving after a registration check:', { destination: route.address })
     case 'refusal':
-      return leave('Error leaving after an entry refusal:', {
-        destination: refusalExitUrl(studio, route.screen),
-      })
+      return leave(
+        route.screen === 'seat-in-use'
+          ? 'Error leaving after a seat check:'
+          : 'Error leaving after an entry refusal:',
+        { destination: refusalExitUrl(studio, route.screen) },
+      )
     case 'exit':
-      return leave(FORCED_LABEL, exitOptions(studio, route.reason, details))
+      return leave(
+        route.reason === 'handoff_changed' ? 'Error leaving a closed specialist request:' : FORCED_LABEL,
+        exitOptions(studio, route.reason, details),
+      )
     case 'home':
       return leave(FORCED_LABEL)
   }
