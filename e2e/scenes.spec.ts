@@ -40,6 +40,7 @@ test('three scenes run through preview, program and a timed transition while a g
   await hana.presses('Cancel')
 
   await hana.pressesOnScene('Offer', 'Edit scene details')
+  await expect(hana.sceneCard('Offer').getByRole('combobox', { name: 'Type' })).toBeInViewport()
   await hana.presses('Add Schedule')
   await hana.page.getByRole('switch', { name: 'Enable Auto-Transition' }).click()
   await hana.fills('Duration (seconds)', '4')

@@ -40,6 +40,10 @@ function Swatches({ value, onChange }: { value: string; onChange: (color: string
   )
 }
 
+/** Of a card low in the list the details would open below the panel's edge. */
+const bringCardIntoSight = (details: HTMLElement | null) =>
+  details?.closest('article')?.scrollIntoView({ block: 'nearest' })
+
 interface SceneDetailsProps {
   scene: Scene
   form: SceneDetailsForm
@@ -58,7 +62,7 @@ export function SceneDetails({ scene, form: { save, typedField }, onSchedule }: 
     ],
   })
   return (
-    <div className="flex flex-col gap-3.5 border-t p-3 motion-safe:animate-fade-in">
+    <div ref={bringCardIntoSight} className="flex flex-col gap-3.5 border-t p-3 motion-safe:animate-fade-in">
       <SelectField
         label={t('Type')}
         {...choices(SCENE_TYPES, scene.type || 'teaching')}
