@@ -16,8 +16,8 @@ const WEEKS_A_PAGE = 12
 const LONGEST_LIST = 200
 
 /** The `limit` of a request, within reason. */
-export const limitOf = (request: FastifyRequest): number =>
-  Math.min(LONGEST_LIST, Math.max(1, Math.floor(queryOf(request).number('limit') ?? LONGEST_LIST)))
+export const limitOf = (request: FastifyRequest, longest = LONGEST_LIST): number =>
+  Math.min(longest, Math.max(1, Math.floor(queryOf(request).number('limit') ?? LONGEST_LIST)))
 
 /** A user's digital rewards in units, with the counts behind their badges. */
 export function rewardsBalanceOf(platform: Platform, userId: string) {

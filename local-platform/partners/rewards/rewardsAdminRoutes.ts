@@ -18,6 +18,7 @@ import { listTransactions, showWithdrawal } from './transactions'
 const LONGEST_NOTE = 500
 const LARGEST_ADJUSTMENT = 1_000_000
 const HISTORY_LENGTH = 200
+const LONGEST_LOG = 5_000
 
 const noteOf = (body: Fields, name: string) => cutText(body.text(name), LONGEST_NOTE)
 
@@ -54,7 +55,7 @@ function entityLists(api: FastifyInstance, platform: Platform) {
   }
 
   api.get('/entities/token-transaction', (request) =>
-    listTransactions(platform, scopeOf(request), limitOf(request)),
+    listTransactions(platform, scopeOf(request), limitOf(request, LONGEST_LOG)),
   )
 
   api.get('/entities/user-token-balance', (request) => {

@@ -6,6 +6,7 @@ import { translate } from '@/lib/language/translate'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { RewardsSettingsTab } from './admin/RewardsSettingsTab'
 import { RewardsUserManagementTab } from './admin/RewardsUserManagementTab'
+import { TransactionLogsTab } from './admin/TransactionLogsTab'
 import { transactionsCsv } from './admin/transactionLog'
 import { WithdrawalRequestsTab } from './admin/WithdrawalRequestsTab'
 import { getBadgeProgress } from './dialog/badges'
@@ -119,4 +120,20 @@ it('exports a stranger’s name so that no spreadsheet runs it, and a debit as a
   expect(transactionsCsv([{ ...row, userLabel: '=HYPERLINK("x")' }])).toContain(
     '"\'=HYPERLINK(""x"")","","-5"',
   )
+})
+
+it('finds a transaction that is older than the latest hundred', async () => {
+  const all = Array.from({ length: 300 }, (_, index) => ({
+    id: `t${index}`,
+    userId: index < 299 ? 'new' : 'old',
+  }))
+  fakeApi({
+    '*': ({ path }) => {
+      const limit = new URLSearchParams(path.split('?')[1]).get('limit')
+      return limit ? all.slice(0, Number(limit)) : [{ id: 'old', name: 'Ada Early' }]
+    },
+  })
+  show(<TransactionLogsTab />)
+  fireEvent.change(await screen.findByRole('searchbox'), { target: { value: 'ada' } })
+  await screen.findByRole('rowheader', { name: 'Ada Early' })
 })

@@ -4,17 +4,20 @@ import { useState } from 'react'
 import { QueryStatusNotice } from '@/components/money/QueryStatusNotice'
 import { ReferralsSectionCard } from '@/components/money/ReferralsCards'
 import { type Column, ScrollingTable } from '@/components/money/ScrollingTable'
+import { Alert } from '@/components/ui/Alert'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { SearchField } from '@/components/ui/SearchField'
+import { Pager, usePage } from '@/dashboard/registrants/listControls'
 import { saveCsv } from '@/lib/csv/writeCsv'
+import { getIntlLocale } from '@/lib/language/activeLocale'
 import { text, useTranslation } from '@/lib/language/translate'
 import { formatInUiLocale } from '@/lib/time/datePatterns'
 import { NoRows } from '../../referrals/controls'
 import { accentOf } from '../activityLooks'
 import { formatTokenAmount } from '../rewardAmounts'
-import { useAllTransactions, useAllUsers } from './rewardsAdminApi'
+import { MOST_TRANSACTIONS, useAllTransactions, useAllUsers } from './rewardsAdminApi'
 import { StatusBadge, tinted } from './StatusBadge'
 import {
   ALL_TRANSACTIONS,
@@ -81,6 +84,18 @@ const COLUMNS: Column<LoggedTransaction>[] = [
   },
 ]
 
+function FoundTransactions({ found, question }: { found: readonly LoggedTransaction[]; question: string }) {
+  const t = useTranslation()
+  const { rows, ...pager } = usePage(found, question)
+  if (found.length === 0) return <NoRows>{t('No transactions found')}</NoRows>
+  return (
+    <>
+      <ScrollingTable label={t('Transaction Logs')} columns={COLUMNS} rows={rows} keyOf={({ id }) => id} />
+      <Pager {...pager} />
+    </>
+  )
+}
+
 /** The newest transactions of all users, to search and to export. */
 export function TransactionLogsTab() {
   const t = useTranslation()
@@ -92,9 +107,9 @@ export function TransactionLogsTab() {
       <QueryStatusNotice query={query} loading={t('Loading...')} error={t('Couldn’t load transactions.')} />
     )
   const labelled = query.data.map((row) => ({ ...row, userLabel: labels.get(row.userId) || row.userId }))
-  const rows = filterTransactions(labelled, filters)
+  const found = filterTransactions(labelled, filters)
   const exportRows = () =>
-    saveCsv(transactionsCsv(rows), `transactions-${format(new Date(), 'yyyy-MM-dd')}.csv`)
+    saveCsv(transactionsCsv(found), `transactions-${format(new Date(), 'yyyy-MM-dd')}.csv`)
   return (
     <ReferralsSectionCard>
       <div className="grid grid-cols-2 gap-2 md:grid-cols-[1fr_10rem_10rem_auto]">
@@ -118,8 +133,14 @@ export function TransactionLogsTab() {
           {t('Export CSV')}
         </Button>
       </div>
-      <ScrollingTable label={t('Transaction Logs')} columns={COLUMNS} rows={rows} keyOf={({ id }) => id} />
-      {rows.length === 0 && <NoRows>{t('No transactions found')}</NoRows>}
+      {query.data.length >= MOST_TRANSACTIONS && (
+        <Alert severity="info" role="note">
+          {t('These are the newest {count} transactions.', {
+            count: MOST_TRANSACTIONS.toLocaleString(getIntlLocale()),
+          })}
+        </Alert>
+      )}
+      <FoundTransactions found={found} question={JSON.stringify(filters)} />
     </ReferralsSectionCard>
   )
 }

@@ -44,9 +44,12 @@ export const useWithdrawals = () =>
     listOf((await requestJson(`${BASE}/withdrawals?limit=200`)).requests).map(readWithdrawal),
   )
 
+/** As many as the API gives: search and export work on what is here. */
+export const MOST_TRANSACTIONS = 5_000
+
 export const useAllTransactions = () =>
   useList('all-transactions', async () =>
-    (await apiClient.entities.TokenTransaction.list('-created_date', 100)).map(readTransaction),
+    (await apiClient.entities.TokenTransaction.list('-created_date', MOST_TRANSACTIONS)).map(readTransaction),
   )
 
 function readUser(raw: unknown) {
