@@ -189,7 +189,7 @@ test('a new host brands, schedules, presents, sells, signs and records, and ever
       await registers(gus, await schedulesWebinar(hana))
       await gus.opens(linkIn(await readMessage(gus.platform, EMAIL), '/Viewer'))
       await gus.presses('Join')
-      await gus.reads(/you'll join automatically when the host starts/)
+      await gus.reads("You'll continue automatically")
     }
     const shop = async () => {
       await office.connectsStripe()
