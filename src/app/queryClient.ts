@@ -1,6 +1,7 @@
-import { QueryClient } from '@tanstack/react-query'
+import { QueryCache, QueryClient } from '@tanstack/react-query'
 import { subscribeRoomMoved } from '@/lib/api/roomMoved'
 import { knownAccount } from '@/lib/language/AppLocaleProvider'
+import { logger } from '@/lib/logging/logger'
 
 const statusOf = (error: unknown): number => Number((error as { status?: unknown } | null)?.status ?? 0)
 
@@ -10,6 +11,10 @@ const shouldAskAgain = (failureCount: number, error: unknown): boolean =>
 
 /** The one cache of what the API answered, for the life of the page. */
 export const queryClient = new QueryClient({
+  queryCache: new QueryCache({
+    // Screens say only that something could not be loaded. The rest of a key may hold a link's secret.
+    onError: (error, { queryKey: [name] }) => logger.error(`[Query] ${String(name)} failed:`, error),
+  }),
   defaultOptions: {
     queries: {
       retry: shouldAskAgain,
