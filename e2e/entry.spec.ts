@@ -75,6 +75,36 @@ test('who comes too early gets in when the event opens, and back in after leavin
   })
 })
 
+test('a registered guest of a planned meeting waits for its start, and needs nobody to be let in', async ({
+  person,
+  platform,
+}) => {
+  const [hana, ruth] = [await person('Hana', { signedIn: true }), await person('Ruth')]
+  const meeting = {
+    title: 'Quarterly review',
+    session_type: 'meeting',
+    room_id: 'demo',
+    scheduled_start: new Date(Date.now() + 600_000),
+    require_registration: true,
+  }
+  const { id } = await platform.call<{ id: string }>(
+    'POST',
+    '/api/entities/scheduled-meeting',
+    meeting,
+    hana.token,
+  )
+  const registration = { meetingId: id, email: 'ruth@example.com', firstName: 'Ruth', lastName: 'Doe' }
+  await platform.call('POST', '/api/auth/pre-register', registration)
+  await ruth.opens(linkIn(await readMessage(platform, 'ruth@example.com'), 'r='))
+  await ruth.presses(/^Join/)
+  await ruth.reads("The host hasn't opened this session yet.")
+  await ruth.reads('Quarterly review')
+  await ruth.reads('Scheduled start')
+
+  await hana.enters()
+  await ruth.sees('Hana')
+})
+
 test('a personal link is one seat, which moves to the device that its owner wants', async ({
   person,
   platform,

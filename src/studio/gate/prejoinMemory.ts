@@ -116,6 +116,14 @@ export function forgetPrejoin({ returnsTo = [] }: { returnsTo?: readonly string[
   } else remove(...Object.values(KEYS))
 }
 
+/** Whether somebody has joined with a personal link before its session began, and has not been let in since. */
+export function isWaitingForSession(scope: PrejoinScope): boolean {
+  const stored = readPrejoinCompletion()
+  return (
+    scope.registrationToken !== '' && isOfRegistration(stored, scope) && stored.waitingForSession === true
+  )
+}
+
 export const wasAdmitted = (room: string): boolean => read(ADMITTED_PREFIX + room) === '1'
 
 /** The waiting room has let this tab in. */

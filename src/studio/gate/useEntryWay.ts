@@ -84,7 +84,10 @@ export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
       (room.requiresPassword && !isManager && !progress.isExplicit && !readRoomPasswordToken(room.key)),
     isPrejoinComplete: choices !== null,
     mustWait:
-      place === 'waiting-room' || (!progress.isAdmitted && !registration?.isSpeaker && isHeldByRoom(room)),
+      place === 'waiting-room' ||
+      (!progress.isAdmitted &&
+        !registration?.isSpeaker &&
+        (isHeldByRoom(room) || (!isManager && memory.isWaitingForSession(scopeOf(address))))),
   })
   if (step.at === 'live' && place !== 'inside') advance({ place: 'inside' })
 
