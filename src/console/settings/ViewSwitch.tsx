@@ -23,7 +23,7 @@ export function ViewSwitch<Id extends string>({ label, value, choices, onChange 
           variant="ghost"
           size="sm"
           aria-pressed={id === value}
-          className={cn('max-sm:px-2', id === value ? 'bg-accent' : 'text-muted-foreground')}
+          className={cn('max-sm:px-1.5', id === value ? 'bg-accent' : 'text-muted-foreground')}
           onClick={() => onChange(id)}
         >
           {content}
