@@ -1,4 +1,4 @@
-import { Suspense, useEffect, useEffectEvent, useState } from 'react'
+import { Suspense, useEffect, useEffectEvent, useLayoutEffect, useState } from 'react'
 import type { OwnerBrand } from '@/lib/branding/ownerBrand'
 import { useOwnerBrandTitle } from '@/lib/branding/ownerBrand'
 import { lazyPage } from '@/lib/lazy/lazyPage'
@@ -65,7 +65,8 @@ export function GuestWaitingRoom(props: GuestWaitingRoomProps) {
 
   const enter = useEffectEvent(props.onAdmitted)
   const isAdmitted = guest.status === 'admitted'
-  useEffect(() => {
+  // Before the next paint: otherwise another screen would flash by on the way from the gate into the room.
+  useLayoutEffect(() => {
     if (isAdmitted) enter()
   }, [isAdmitted])
 
