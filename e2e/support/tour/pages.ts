@@ -159,6 +159,12 @@ export const PAGE_SCREENS: Record<AnyPage, readonly TourScreen[]> = {
   Viewer: [
     { area: 'attendee', name: 'find-room', at: '/Viewer' },
     { area: 'attendee', name: 'viewer', at: (find) => find.linkFor('rita@example.com', '/Viewer') },
+    {
+      area: 'attendee',
+      name: 'before-start',
+      at: async (find) =>
+        `${await find.linkFor('rita@example.com', '/Viewer')}#viewerSession=early&viewerName=Rita`,
+    },
   ],
   ExitPage: [
     { area: 'attendee', name: 'exit', at: '/ExitPage?reason=left' },
