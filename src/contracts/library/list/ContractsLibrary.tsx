@@ -1,5 +1,6 @@
 import { FileSignature, Plus, SearchX, Send } from 'lucide-react'
 import { useDeferredValue, useMemo, useState } from 'react'
+import { Pager, usePage } from '@/components/tables/listPages'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
@@ -81,7 +82,9 @@ export function ContractsLibrary({
   const [isPicking, setPicking] = useState(false)
   const { running, runRowAction } = useRowRunner(workspace, handlers)
 
-  const shown = filterRows(rows, useDeferredValue(search), filter)
+  const searched = useDeferredValue(search)
+  const shown = filterRows(rows, searched, filter)
+  const page = usePage(shown, `${filter} ${searched}`)
   const details = findRow(rows, detailsKey)
   const hasRows = rows.length > 0
   const waiting = waitingWords(read === 'loading', hasRows, running.at === 'pending' ? running.action : null)
@@ -133,12 +136,13 @@ export function ContractsLibrary({
       )}
       {shown.length > 0 && (
         <LibraryTable
-          rows={shown}
+          rows={page.rows}
           actionsOf={actionsOf}
           run={run}
           onOpenDetails={({ uiKey }) => setDetailsKey(uiKey)}
         />
       )}
+      <Pager {...page} />
       {!hasRows && read === 'loading' && <Skeleton className="h-72 rounded-xl" />}
       {shown.length === 0 && (hasRows || read === 'confirmed') && <NoRows hasRows={hasRows} />}
       {details && (

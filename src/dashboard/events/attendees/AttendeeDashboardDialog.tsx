@@ -10,7 +10,7 @@ import { Dialog, DialogContent, DialogHeader, DialogTitle } from '@/components/u
 import { EmptyState } from '@/components/ui/EmptyState'
 import { NoticePanel } from '@/components/ui/NoticePanel'
 import { SearchField } from '@/components/ui/SearchField'
-import { Pager, usePage } from '@/dashboard/registrants/listControls'
+import { Pager, usePage } from '@/components/tables/listPages'
 import { STATUS_LOOKS, statusLabel } from '@/dashboard/registrants/model/statusLooks'
 import { textField } from '@/lib/api/answers'
 import { saveCsv } from '@/lib/csv/writeCsv'

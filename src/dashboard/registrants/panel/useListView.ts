@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react'
 import type { DataTableSort, SortDirection } from '@/components/tables/DataTable'
-import { usePage } from '../listControls'
+import { usePage } from '@/components/tables/listPages'
 import {
   displayNameOf,
   emailKeyOf,

@@ -3,8 +3,6 @@ import { useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 
-/** The pages of the lists of registrants and attendees. */
-
 const PAGE_SIZE = 50
 
 /** One page of a list; the first again whenever `question`, which stands for search, filter and order, changes. */

@@ -1,0 +1,36 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, it } from 'vitest'
+import type { ContractManagerApi } from '../../core/api/createContractManagerApi'
+import { Workspace } from '../actions/Workspace'
+import { sampleCopy } from '../testing/sampleCopy'
+import { ContractsLibrary } from './ContractsLibrary'
+
+afterEach(cleanup)
+
+it('shows a long library page by page, and searches all of it', async () => {
+  const items = Array.from({ length: 120 }, (_, index) =>
+    sampleCopy(`c${index}`, { groupId: `copy:${index}`, title: `Lease ${index}` }),
+  )
+  const workspace = new Workspace({
+    listTemplates: async () => ({ items: [], nextCursor: null }),
+    listCopies: async () => ({ items, nextCursor: null }),
+    getHostSignEligibilities: async () => [],
+  } as unknown as ContractManagerApi)
+  const end = workspace.library.start()
+  render(
+    <ContractsLibrary
+      workspace={workspace}
+      legacyContracts={[]}
+      hasHeading
+      onSend={() => {}}
+      onResumeEmailDraft={() => {}}
+    />,
+  )
+  await screen.findByText('Lease 49')
+  expect(screen.queryByText('Lease 50')).toBeNull()
+  fireEvent.click(screen.getByRole('button', { name: 'Next page' }))
+  screen.getByText('Lease 99')
+  fireEvent.change(screen.getByRole('searchbox'), { target: { value: 'lease 119' } })
+  await screen.findByText('Lease 119')
+  end()
+})
