@@ -84,7 +84,12 @@ function OwnShare({ track, ...options }: ShareViewOptions & { track: MediaStream
       {...options}
       isOwn
       renderPlayer={(picture) => (
-        <BrowserVideoSurface {...picture} track={track} paused={options.isSharePaused} />
+        <BrowserVideoSurface
+          {...picture}
+          track={track}
+          paused={options.isSharePaused}
+          placeholder={<ShareLoadingPlaceholder />}
+        />
       )}
     >
       {surface && <HidePreviewButton takesFocus onHide={() => setPreview('hidden')} />}
