@@ -1,7 +1,8 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
-import { useState } from 'react'
+import { type MouseEvent, useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
 
 const PAGE_SIZE = 50
 
@@ -14,18 +15,29 @@ export function usePage<Row>(all: readonly Row[], question: string, size = PAGE_
   return { rows, index, count, goTo: (next: number) => setChosen({ question, index: next }) }
 }
 
-/** Leads through the pages; nothing while there is only one. */
-export function Pager({ index, count, goTo }: Omit<ReturnType<typeof usePage>, 'rows'>) {
+/** Leads through the pages of the list right before it, and to the top of each; nothing while there is only one. */
+export function Pager({
+  index,
+  count,
+  goTo,
+  className,
+}: Omit<ReturnType<typeof usePage>, 'rows'> & { className?: string }) {
   const t = useTranslation()
   if (count < 2) return null
+  const turnBy = (step: number) => ({
+    onClick({ currentTarget }: MouseEvent) {
+      goTo(index + step)
+      currentTarget.parentElement?.previousElementSibling?.scrollIntoView()
+    },
+  })
   return (
-    <div className="flex items-center gap-2 text-sm text-muted-foreground tabular-nums">
+    <div className={cn('flex items-center gap-2 text-sm text-muted-foreground tabular-nums', className)}>
       <Button
         variant="outline"
         size="icon"
         aria-label={t('Previous page')}
         disabled={index === 0}
-        onClick={() => goTo(index - 1)}
+        {...turnBy(-1)}
       >
         <ChevronLeft aria-hidden />
       </Button>
@@ -37,7 +49,7 @@ export function Pager({ index, count, goTo }: Omit<ReturnType<typeof usePage>, '
         size="icon"
         aria-label={t('Next page')}
         disabled={index === count - 1}
-        onClick={() => goTo(index + 1)}
+        {...turnBy(1)}
       >
         <ChevronRight aria-hidden />
       </Button>

@@ -1,6 +1,7 @@
 import { Globe, LayoutTemplate, Plus } from 'lucide-react'
 import { useState } from 'react'
 import { LoaderScene } from '@/components/loading/LoaderScene'
+import { Pager, usePage } from '@/components/tables/listPages'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
 import { EmptyState } from '@/components/ui/EmptyState'
@@ -19,6 +20,7 @@ export default function EventCampaignsSection() {
   const [dialog, open] = useState<CampaignDialog | null>(null)
   const { data, isError, isPending, refetch } = useCampaigns()
   const { data: brandKits = [] } = useBrandKits()
+  const { rows, ...pager } = usePage(data?.campaigns ?? [], '')
   const actions = useCampaignActions((created) =>
     open(created ? { kind: 'created', campaign: created } : null),
   )
@@ -73,15 +75,18 @@ export default function EventCampaignsSection() {
               </EmptyState>
             </Card>
           )}
-          {data.campaigns.map((campaign) => (
-            <CampaignCard
-              key={campaignIdOf(campaign)}
-              campaign={campaign}
-              brandKit={brandKits.find(({ id }) => id === campaign.brand_kit_id)}
-              actions={actions}
-              onOpen={(kind) => open({ kind, campaign })}
-            />
-          ))}
+          <div className="flex flex-col gap-3">
+            {rows.map((campaign) => (
+              <CampaignCard
+                key={campaignIdOf(campaign)}
+                campaign={campaign}
+                brandKit={brandKits.find(({ id }) => id === campaign.brand_kit_id)}
+                actions={actions}
+                onOpen={(kind) => open({ kind, campaign })}
+              />
+            ))}
+          </div>
+          <Pager {...pager} />
         </section>
       )}
       {dialog && (

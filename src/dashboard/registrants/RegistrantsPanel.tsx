@@ -107,9 +107,7 @@ function RegistrantsTable({ panel, list: { page, matching, sort } }: { panel: Pa
           )
         }
       />
-      <div className="flex justify-center sm:justify-end">
-        <Pager {...page} />
-      </div>
+      <Pager {...page} className="justify-center sm:justify-end" />
     </>
   )
 }

@@ -72,7 +72,7 @@ export function ConsoleMain() {
     <main
       key={findScreen(address).row}
       ref={scrollRef}
-      className="hv-admin-main relative min-h-0 flex-1 overflow-y-auto overscroll-y-contain"
+      className="hv-admin-main relative min-h-0 scroll-pt-4 flex-1 overflow-y-auto overscroll-y-contain"
     >
       {pullDistance > 0 && <PullIndicator distance={pullDistance} isRefreshing={isRefreshing} />}
       <div className="hv-section mx-auto max-w-450 p-4 pb-12 md:px-6 md:pt-6 lg:px-8">

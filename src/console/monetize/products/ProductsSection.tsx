@@ -2,6 +2,7 @@ import { useQueryClient } from '@tanstack/react-query'
 import { Package, Plus } from 'lucide-react'
 import { useState } from 'react'
 import { LoaderScene } from '@/components/loading/LoaderScene'
+import { Pager, usePage } from '@/components/tables/listPages'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
@@ -23,6 +24,7 @@ export default function ProductsSection() {
   const [search, setSearch] = useState('')
   const [edited, setEdited] = useState<CommerceProduct | 'new' | null>(null)
   const { products, isError, isPending } = useCatalogue(search)
+  const { rows, ...pager } = usePage(products ?? [], search)
   const reload = () => void cache.invalidateQueries({ queryKey: CATALOGUE_KEY })
   const addButton = (variant?: 'outline') => (
     <Button variant={variant} onClick={() => setEdited('new')}>
@@ -75,7 +77,7 @@ export default function ProductsSection() {
       {products && products.length > 0 && (
         <Card>
           <ul aria-busy={isPending} className="divide-y">
-            {products.map((product) => (
+            {rows.map((product) => (
               <ProductRow
                 key={product._id}
                 product={product}
@@ -86,6 +88,7 @@ export default function ProductsSection() {
           </ul>
         </Card>
       )}
+      <Pager {...pager} />
     </div>
   )
 }

@@ -1,5 +1,6 @@
 import { DoorOpen, MailPlus, Plus, Shield, UserCheck, Users } from 'lucide-react'
 import { Suspense, useEffect, useState } from 'react'
+import { Pager, usePage } from '@/components/tables/listPages'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
 import { EmptyState } from '@/components/ui/EmptyState'
@@ -53,6 +54,7 @@ export function TeamMembersList({ team }: { team?: readonly TeamMember[] }) {
   const [edited, setEdited] = useState<TeamMember | null>(null)
   const members = team?.filter((member) => !member.isOwner && member.status !== 'removed')
   const found = members?.filter((member) => matchesSearch(t, member, search)) ?? []
+  const { rows, ...pager } = usePage(found, search)
   const canAssign = isOwner && slots.isSuccess && team !== undefined
   const [isInviting, setIsInviting] = useState(false)
   if (action === 'invite' && canAssign && !isInviting) setIsInviting(true)
@@ -95,7 +97,7 @@ export function TeamMembersList({ team }: { team?: readonly TeamMember[] }) {
         [0, 1, 2].map((row) => <Skeleton key={row} className="h-14" />)
       ) : found.length > 0 ? (
         <TeamTable
-          members={found}
+          members={rows}
           actions={isOwner ? actions : undefined}
           onEdit={canAssign ? setEdited : undefined}
         />
@@ -110,6 +112,7 @@ export function TeamMembersList({ team }: { team?: readonly TeamMember[] }) {
           />
         </Card>
       )}
+      <Pager {...pager} />
       <SettingsCard
         icon={DoorOpen}
         title={t('Room access')}

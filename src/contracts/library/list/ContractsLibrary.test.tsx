@@ -1,5 +1,5 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import type { ContractManagerApi } from '../../core/api/createContractManagerApi'
 import { Workspace } from '../actions/Workspace'
 import { sampleCopy } from '../testing/sampleCopy'
@@ -28,7 +28,9 @@ it('shows a long library page by page, and searches all of it', async () => {
   )
   await screen.findByText('Lease 49')
   expect(screen.queryByText('Lease 50')).toBeNull()
+  const scroll = vi.spyOn(screen.getByRole('region', { name: 'Contracts' }), 'scrollIntoView')
   fireEvent.click(screen.getByRole('button', { name: 'Next page' }))
+  expect(scroll).toHaveBeenCalledOnce()
   screen.getByText('Lease 99')
   fireEvent.change(screen.getByRole('searchbox'), { target: { value: 'lease 119' } })
   await screen.findByText('Lease 119')

@@ -116,7 +116,10 @@ function AttendeeList({ attendees, title }: { attendees: readonly Attendee[]; ti
             },
           )}
         </p>
-        <Pager {...page} />
+        {/* Alone, because the list above starts each page at its top by itself. */}
+        <div>
+          <Pager {...page} />
+        </div>
         <Button variant="outline" disabled={shown.length === 0} onClick={() => void exporting.run()}>
           <Download aria-hidden />
           {t('Export CSV')}

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { ArrowLeft, CalendarDays, Gift, Plus } from 'lucide-react'
 import { useState } from 'react'
 import { Link } from 'react-router'
+import { Pager, usePage } from '@/components/tables/listPages'
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { NoticePanel } from '@/components/ui/NoticePanel'
@@ -74,6 +75,28 @@ export default function UserEventsPage() {
   )
 }
 
+interface EventGroupProps {
+  heading: string
+  entries: readonly EventListEntry[]
+  actions: EventListActions
+}
+
+function EventGroup({ heading, entries, actions }: EventGroupProps) {
+  const { rows, ...pager } = usePage(entries, '')
+  return (
+    <section className="grid grid-cols-1 gap-3">
+      <h3 className="text-sm font-medium text-muted-foreground">{heading}</h3>
+      <ul className="grid grid-cols-1 gap-3">
+        {rows.map((entry) => {
+          const EntryCard = entry.source === 'event' ? EventListCard : WebinarListCard
+          return <EntryCard key={entry.id} entry={entry} actions={actions} />
+        })}
+      </ul>
+      <Pager {...pager} />
+    </section>
+  )
+}
+
 function EventGroups({ actions }: { actions: EventListActions }) {
   const t = useTranslation()
   const now = useMinuteBoundaryClock()
@@ -113,14 +136,6 @@ function EventGroups({ actions }: { actions: EventListActions }) {
     )
   }
   return filled.map(([key, heading]) => (
-    <section key={key} className="grid grid-cols-1 gap-3">
-      <h3 className="text-sm font-medium text-muted-foreground">{t(heading)}</h3>
-      <ul className="grid grid-cols-1 gap-3">
-        {groups[key].map((entry) => {
-          const EntryCard = entry.source === 'event' ? EventListCard : WebinarListCard
-          return <EntryCard key={entry.id} entry={entry} actions={actions} />
-        })}
-      </ul>
-    </section>
+    <EventGroup key={key} heading={t(heading)} entries={groups[key]} actions={actions} />
   ))
 }
