@@ -145,7 +145,7 @@ export function takeStep(
   if (losesClaim) dismiss(live, room, before.claim?.participantId)
   if (status === 'hosting') promote(room, handoff.claim?.participantId)
   // Nobody is left who looks after the patient.
-  if (status === 'ended' && !isDoctorPresent(room)) endMeeting(live, room, { byUserId: null })
+  if (status === 'ended' && !isDoctorPresent(room)) endMeeting(live, room, { endedBy: null })
   return isReopened ? notifySpecialists(live, handoff) : handoff
 }
 

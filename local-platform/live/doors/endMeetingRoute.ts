@@ -30,7 +30,8 @@ export function endMeetingRoute(api: FastifyInstance, live: Live) {
     }
     try {
       const end = isWebinarEnd ? endWebinar : endMeeting
-      end(live, room, { launchedAt: body.number('launchedAt'), byUserId: caller?.user.id ?? null })
+      const endedBy = { userId: caller?.user.id ?? null, participantId: grant?.participantId ?? '' }
+      end(live, room, { launchedAt: body.number('launchedAt'), endedBy })
     } catch (error) {
       if (error instanceof Denied) throw new Refusal(409, error.message, { code: error.reason })
       throw error

@@ -8,9 +8,10 @@ async function meet() {
   const gus = await test.page('Gus').enter()
   const { sessionId, meetingStartedAt } = await gus.ask('meeting-state:request-live-session-state')
   const run = { roomKey: 'demo', sessionId, runStartMs: meetingStartedAt }
-  const ask = (token?: string, other = {}) =>
+  const ask = (token?: string, other = {}, grant = '') =>
     test.platform.call('GET', `/api/meeting/session-recap?${new URLSearchParams({ ...run, ...other })}`, {
       token,
+      headers: { 'X-Halvo-Admission': grant },
     })
   return { hana, gus, run, ask }
 }
@@ -34,6 +35,19 @@ it('tells a watcher of the end of a run, and the totals to its host alone', asyn
     chatMessages: 1,
   })
   expect((await ask(undefined, { sessionId: 'demo-guessed' })).status).toBe(404)
+})
+
+it('tells a guest who was made host that they ended the meeting, and nobody else', async () => {
+  const { hana, gus, ask } = await meet()
+  const ida = await test.page('Ida').enter()
+  hana.tell('meeting-state:host-transfer', { newHostParticipantId: gus.participantId })
+  await gus.next('meeting-state:host-changed')
+  await gus.ask('meeting-state:end')
+  const isTold = async (...who: Parameters<typeof ask>) => (await ask(...who)).body.recap.endedByYou
+  expect(await isTold(undefined, {}, gus.grant ?? '')).toBe(true)
+  expect(await isTold(undefined, {}, ida.grant ?? '')).toBe(false)
+  expect(await isTold(await test.platform.signIn())).toBe(false)
+  expect(await isTold()).toBe(false)
 })
 
 it('names the next webinar of a room to guests, and a private meeting only to its host', async () => {

@@ -6,7 +6,8 @@ import { TryLimit } from '../../ground/http/tryLimit'
 import { badRequest, notFound, tooManyTries } from '../../ground/refusal'
 import { holding } from '../../ground/storage/conditions'
 import { recordKind } from '../../ground/storage/records'
-import { needRoom } from '../doors/tokenRoutes'
+import { readGrant } from '../doors/admissionGrants'
+import { grantIn, needRoom } from '../doors/tokenRoutes'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { findRoomRecord, standingOf } from '../rooms/roomRecords'
@@ -64,12 +65,16 @@ export function recapRoutes(api: FastifyInstance, live: Live) {
     const run = findEnded(live, room, ...asked)
     if (!run) throw notFound('There is no such session.')
     const caller = callers.find(request)
+    const grant = readGrant(live.platform, grantIn(request))
+    const isOwnEnd =
+      (caller !== null && caller.user.id === run.endedByUserId) ||
+      (grant?.roomId === room.id && grant.participantId === run.endedByParticipantId)
     const { audience, chatMessages } = run
     const recap = {
       status: 'ready',
       liveSinceMs: run.startedAt,
       durationMinutes: minutesOf(run),
-      endedByYou: caller !== null && caller.user.id === run.endedByUserId,
+      endedByYou: isOwnEnd,
     }
     return { recap: standingOf(caller, record) ? { ...recap, forHost: true, audience, chatMessages } : recap }
   })

@@ -12,8 +12,16 @@ export interface Run {
   endedAt: number
   /** The account that ended it; null when a guest did, or the room ran empty. */
   endedByUserId: string | null
+  /** Who of the room ended it, which is all that is known of a guest. */
+  endedByParticipantId?: string | null
   audience: number
   chatMessages: number
+}
+
+/** Whoever pressed the button that ended a run. */
+export interface Ender {
+  userId: string | null
+  participantId: string
 }
 
 export const RUNS = recordKind<Run>('run', [['roomId', 'startedAt']])
@@ -42,7 +50,7 @@ export function finishRun(
   { platform }: Live,
   room: LiveRoom,
   startedAt: number,
-  endedByUserId: string | null,
+  endedBy: Ender | null,
   endedAt = platform.clock.now(),
 ) {
   const { state } = room
@@ -53,7 +61,8 @@ export function finishRun(
     sessionIds: listSessionIds(state),
     startedAt,
     endedAt,
-    endedByUserId,
+    endedByUserId: endedBy?.userId ?? null,
+    endedByParticipantId: endedBy?.participantId ?? null,
     audience: new Set(peopleOf(state).values()).size,
     chatMessages: state.messageCount,
   })

@@ -3,7 +3,7 @@ import type { RequestAnswer } from '@protocol/room/events'
 import { endMedia } from '../mediaRules'
 import type { Live } from '../live'
 import { leaveRoom } from '../people/leaveRoom'
-import { finishRun } from '../recap/runs'
+import { type Ender, finishRun } from '../recap/runs'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { roleOf, runsRoom } from '../rooms/roles'
 import { Denied } from '../socket/denied'
@@ -14,22 +14,22 @@ import { releaseSeat } from '../audience/seats'
 interface EndWish {
   /** The run of the webinar that the button was pressed for. */
   launchedAt?: number | null
-  /** The account of whoever pressed it. */
-  byUserId: string | null
+  /** Null when the platform itself ends it. */
+  endedBy: Ender | null
 }
 
 /** Ends the meeting for everybody. A button that was pressed for an earlier run of a webinar ends nothing. */
 export function endMeeting(
   live: Live,
   room: LiveRoom,
-  { launchedAt, byUserId }: EndWish,
+  { launchedAt, endedBy }: EndWish,
 ): RequestAnswer & { ended?: boolean } {
   const { state } = room
   if (!state) return { ok: true, ended: true }
   needThisRun(state.webinarLaunchedAt, launchedAt)
   endMedia(live, room)
   closeWaitingRoom(room, 'waiting-room-closed')
-  endSession(live, room, byUserId)
+  endSession(live, room, endedBy)
   return { ok: true, ended: true }
 }
 
@@ -39,13 +39,13 @@ function needThisRun(launchedAt: number | null, meant: number | null | undefined
 }
 
 /** Ends the webinar for its audience; those who run the room stay in it. */
-export function endWebinar(live: Live, room: LiveRoom, { launchedAt, byUserId }: EndWish) {
+export function endWebinar(live: Live, room: LiveRoom, { launchedAt, endedBy }: EndWish) {
   const { state } = room
   if (!state?.webinarLaunchedAt) return
   needThisRun(state.webinarLaunchedAt, launchedAt)
   const ended = state.webinarLaunchedAt
   const now = live.platform.clock.now()
-  finishRun(live, room, ended, byUserId)
+  finishRun(live, room, ended, endedBy)
   state.webinarLaunchedAt = null
   state.webinarEndedAt = now
   state.lastWebinarEndedAt = now

@@ -3,7 +3,7 @@ import type { HostControls, MeetingType } from '@protocol/room/records'
 import { startingBrandOf } from '../../workspace/brand-kits/roomBranding'
 import { isOxaAllowed } from '../assistant/visit'
 import type { Live } from '../live'
-import { finishRun, listRunning } from '../recap/runs'
+import { type Ender, finishRun, listRunning } from '../recap/runs'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { newRoomState } from '../rooms/roomState'
 
@@ -42,14 +42,14 @@ export function startSession(
 }
 
 /** Ends the session for everybody. Pages that were inside learn it at once, others when they ask the door. */
-export function endSession(live: Live, room: LiveRoom, byUserId: string | null = null) {
+export function endSession(live: Live, room: LiveRoom, endedBy: Ender | null = null) {
   const { platform } = live
   const { state } = room
   if (!state) return
   // A room that ran empty has ended with its last person.
   const lastSeenAt = (room.places.size === 0 && state.lastSeenAt) || platform.clock.now()
   platform.events.announce('room.ending', room.ownerId, { roomId: room.id, lastSeenAt })
-  for (const startedAt of listRunning(state)) finishRun(live, room, startedAt, byUserId, lastSeenAt)
+  for (const startedAt of listRunning(state)) finishRun(live, room, startedAt, endedBy, lastSeenAt)
   room.tell('meeting-state:ended', undefined)
   const people = [...room.places.values()].map(({ person }) => person)
   room.forget()

@@ -71,7 +71,8 @@ export const sessionHandlers: Handlers = {
 
   'meeting-state:end': ({ launchedAt }, seat) => {
     needManager(seat)
-    return endMeeting(seat.live, seat.room, { launchedAt, byUserId: seat.state.identities[seat.id] ?? null })
+    const endedBy = { userId: seat.state.identities[seat.id] ?? null, participantId: seat.id }
+    return endMeeting(seat.live, seat.room, { launchedAt, endedBy })
   },
 
   // The recorder alone says whether a room is recorded: no page can hide a recording from the others, or feign one.

@@ -3,6 +3,7 @@ import { fetchSessionRecap, type SessionRecap } from '@/lib/api/resources/sessio
 import { importSpare } from '@/lib/lazy/loadFailure'
 import { createLive, type Live } from '@/lib/live/Live'
 import { Timer } from '@/realtime/room/client/connection/Timer'
+import { admissionGrantHeaders } from '@/realtime/room/credentials/admissionGrants'
 import { isRunId } from '../exitParams'
 
 /** How long a first answer, and the final numbers of a run that ended, are waited for. */
@@ -87,7 +88,8 @@ export class RecapWatcher {
       return
     }
     this.#polling = 'running'
-    await fetchSessionRecap(this.#run, { signal }).then(
+    const headers = admissionGrantHeaders(this.#run.roomKey)
+    await fetchSessionRecap(this.#run, { signal, headers }).then(
       ({ recap }) => signal.aborted || this.#takeAnswer(recap),
       (error: unknown) => signal.aborted || this.#takeFailure(Number(recordOf(error).status)),
     )

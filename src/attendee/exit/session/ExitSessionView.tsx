@@ -25,10 +25,10 @@ import '../exit.css'
 /** After these there is a session to sum up. */
 const SUMMED_UP_REASONS = ['ended', 'webinar-ended', 'left']
 
-/** `mayBeYou` is false for whoever cannot have ended the meeting, or will never be told so. */
-function whoEnded({ endedByYou, status }: SessionRecapState, mayBeYou: boolean): ExitFacts['endedBy'] {
+/** A guest may have ended it too, as the host whom the meeting was handed to: only the recap says so. */
+function whoEnded({ endedByYou, status }: SessionRecapState, hasRecap: boolean): ExitFacts['endedBy'] {
   if (endedByYou) return 'you'
-  return mayBeYou && endedByYou === null && status !== 'unavailable' ? 'unknown' : 'host'
+  return hasRecap && endedByYou === null && status !== 'unavailable' ? 'unknown' : 'host'
 }
 
 /** The exit page of somebody who took part: what happened, the way back, the numbers, and what comes next. */
@@ -54,7 +54,7 @@ export function ExitSessionView({ params }: { params: ExitParams }) {
   const wayBack = useRejoinCheck(params)
   const branding = useExitBranding(roomKey)
 
-  const endedBy = whoEnded(recap, hasRecap && (isLoadingAuth || isSignedIn))
+  const endedBy = whoEnded(recap, hasRecap)
   const hasNumbers = recap.status !== 'loading' && recap.status !== 'unavailable'
   const invitesToHost =
     !isClinicVisit && !isSignedIn && (branding.at === 'product' || branding.at === 'loading')

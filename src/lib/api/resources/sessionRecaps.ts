@@ -1,6 +1,6 @@
 import { isRecord, type AnyRecord } from '@protocol/fields'
 import { queryOf } from '@/lib/api/answers'
-import { apiRequest } from '@/lib/api/apiRequest'
+import { apiRequest, type RequestOptions } from '@/lib/api/apiRequest'
 
 /** How one run of a room went, as far as the server can tell. */
 export interface SessionRecap {
@@ -33,15 +33,18 @@ interface Cancellable {
   signal?: AbortSignal
 }
 
-async function ask(path: string, query: object, { signal }: Cancellable): Promise<AnyRecord> {
-  const answer = await apiRequest<AnyRecord>('GET', path + queryOf(query), null, signal ? { signal } : {})
+async function ask(path: string, query: object, options: RequestOptions): Promise<AnyRecord> {
+  const answer = await apiRequest<AnyRecord>('GET', path + queryOf(query), null, options)
   return isRecord(answer.data) ? answer.data : answer
 }
 
-/** The numbers of a run that ended, or how far it is. A refusal carries its `status`. */
+/**
+ * The numbers of a run that ended, or how far it is. Whether a guest ended it is told to their admission grant, in the
+ * headers. A refusal carries its `status`.
+ */
 export async function fetchSessionRecap(
   run: { roomKey: string; sessionId?: string | null; runStartMs?: number | null },
-  options: Cancellable = {},
+  options: Pick<RequestOptions, 'signal' | 'headers'> = {},
 ): Promise<{ recap: SessionRecap | null }> {
   const { recap } = await ask('/meeting/session-recap', run, options)
   return { recap: isRecord(recap) ? (recap as unknown as SessionRecap) : null }
