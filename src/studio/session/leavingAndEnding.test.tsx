@@ -10,6 +10,7 @@ import { endWebinar } from './ending/endWebinar'
 import { listRemovableParticipants } from './ending/removeEveryone'
 import { leaveStudio } from './leaving/leaveStudio'
 import { listSavedParticipants } from './leaving/saveSession'
+import { studioExitUrl } from './routing/exitAddresses'
 
 vi.mock('@/lib/session/tokenStore', async (original) => ({
   ...(await original()),
@@ -52,6 +53,15 @@ describe('leaving', () => {
     expect(gate.navigate).not.toHaveBeenCalled()
     await pass(200)
     expect(gate.navigate.mock.calls).toEqual([['/first']])
+  })
+
+  it.each([
+    ['meeting', 'meeting'],
+    ['livestream', 'meeting'],
+    ['webinar', null],
+  ])('tells somebody who is banned from a %s what it was', (sessionType, told) => {
+    const { studio } = createTestStudio({ entry: { sessionType } })
+    expect(new URL(studioExitUrl(studio, 'banned'), 'http://x').searchParams.get('session')).toBe(told)
   })
 
   it('moves on when the room socket never answers', async () => {

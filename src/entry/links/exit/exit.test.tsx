@@ -28,6 +28,7 @@ describe('the exit page', () => {
   it.each([
     [{}, 'reason=left&room=r1&inviteUrl=%2FStudio%3FroomId%3Dr1'],
     [{ reason: 'banned_by_host' }, 'reason=banned&room=r1'],
+    [{ reason: 'banned_by_host', isMeeting: true }, 'reason=banned&room=r1&session=meeting'],
     [{ reason: 'removed_by_host' }, 'reason=removed&room=r1&inviteUrl=%2FStudio%3FroomId%3Dr1'],
     [{ reason: 'ended', sessionId: 'r1-a', runStartMs: 5 }, 'reason=ended&room=r1&sessionId=r1-a&run=5'],
     [{ reason: 'ended', sessionId: 'r1-a', runStartMs: 0.5 }, 'reason=ended&room=r1&sessionId=r1-a'],

@@ -18,11 +18,13 @@ export interface ExitFacts extends RoomLocation {
   sessionId?: string | null
   /** When the run of the session began that the person was in. */
   runStartMs?: number | null
+  /** Refusals then speak of a meeting, not of a webinar. */
+  isMeeting?: boolean
 }
 
 /** Where a live page goes when somebody's part in the session is over. */
 export function buildExitPageUrl({ reason = 'left', ...facts }: ExitFacts): string {
-  const { roomKey, meetingId, roomDocumentId, sessionId, runStartMs } = facts
+  const { roomKey, meetingId, roomDocumentId, sessionId, runStartMs, isMeeting } = facts
   // A session's id begins with its room; one of another room would show a stranger's summary.
   const isOfThisRoom = !!roomKey && !!sessionId?.startsWith(`${roomKey}-`)
   const hasRunStart = Number.isSafeInteger(runStartMs) && Number(runStartMs) > 0
@@ -34,5 +36,6 @@ export function buildExitPageUrl({ reason = 'left', ...facts }: ExitFacts): stri
     meeting: meetingId,
     roomDocument: roomDocumentId,
     inviteUrl: isRejoinableExitReason(reason) ? canonicalRoomPath(facts) : null,
+    session: isMeeting ? 'meeting' : null,
   })
 }

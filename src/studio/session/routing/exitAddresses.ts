@@ -22,6 +22,8 @@ export function roomLocationOf(studio: Studio) {
   return { pathname, search, roomKey: room.key, isGuest: user === null }
 }
 
+const isMeeting = (studio: Studio): boolean => studio.role.get().sessionType !== 'webinar'
+
 /** The exit page for this room and session. */
 export function studioExitUrl(studio: Studio, reason: string): string {
   const { room, webinarId } = studio.entry.get()
@@ -33,6 +35,7 @@ export function studioExitUrl(studio: Studio, reason: string): string {
     roomDocumentId: room.documentId,
     sessionId: liveSessionId || snapshot?.sessionId,
     runStartMs: snapshot?.webinarLaunchedAt ?? meetingStartedAt,
+    isMeeting: isMeeting(studio),
   })
 }
 
@@ -47,10 +50,5 @@ export function refusalExitUrl(studio: Studio, reason: string): string {
   const { room, webinarId } = studio.entry.get()
   const roomId = room.key || room.documentId
   if (reason === 'seat-in-use') return buildSeatInUseExitUrl({ roomId })
-  return buildSeatInUseExitUrl({
-    roomId,
-    reason,
-    webinarId,
-    isMeeting: studio.role.get().sessionType !== 'webinar',
-  })
+  return buildSeatInUseExitUrl({ roomId, reason, webinarId, isMeeting: isMeeting(studio) })
 }
