@@ -46,6 +46,38 @@ test('a host admits a guest, mutes, labels and spotlights him, and is removed by
   await expect(gus.rowOf('Hana')).toHaveCount(0)
 })
 
+test('a removed guest hears when the room opens again, and comes back to run it, but not without its owner', async ({
+  person,
+  platform,
+}) => {
+  const gus = await person('Gus')
+  const door = { origin: platform.origin, call: callPlatform.bind(null, platform.origin) }
+  const { token } = await platform.signIn()
+  const host = await new TestPage(door, 'Hana', { room: 'demo', token }).enter()
+  const findGus = async () => (await host.next('meeting-state:participant-joined')).participantId
+  await gus.enters()
+  await host.ask('meeting-state:kick', { participantId: await findGus() })
+  await gus.isOnExitPage('removed')
+  await gus.reads('You can rejoin at')
+
+  const aheadMs = 6 * 60_000
+  await platform.call('POST', '/local/clock', { aheadMs })
+  await gus.page.clock.install({ time: Date.now() + aheadMs })
+  await gus.page.reload()
+  await gus.page.getByRole('link', { name: 'Rejoin session' }).click()
+  await gus.joins()
+  await gus.isInside()
+  host.tell('meeting-state:host-transfer', { newHostParticipantId: await findGus() })
+
+  await gus.opensPeople()
+  await expect(gus.rowOf('Gus')).toContainText('Host')
+  await gus.actsOn('Hana', 'Ban')
+  await gus.reads('The owner of this room cannot be banned.')
+  await gus.endsForAll()
+  await gus.reads('You ended this meeting')
+  host.close()
+})
+
 test('somebody in the green room is neither seen nor heard by attendees', async ({ person, platform }) => {
   const crowd = await Crowd.gather((await person('Crowd')).page, platform.origin)
   const gus = await person('Gus')

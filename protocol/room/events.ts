@@ -478,6 +478,8 @@ export interface ForceDisconnect {
   userId?: string
   clientSessionId?: string
   removalId?: string
+  /** How long the door stays shut for somebody whom the host removed. */
+  rejoinAfterMs?: number
   maxAttendees?: number
   currentAttendees?: number
   viewOnlyOverflowAllowed?: boolean

@@ -95,7 +95,7 @@ function passDoor(asking: Asking) {
     { ...entrant, isAdmitted, isIdentityInUse: false, knowsPassword: true },
     describeDoor(room),
   )
-  const isPutOut = entrant.isBanned || entrant.wasRemovedLately
+  const isPutOut = entrant.isBanned || entrant.removedForMs > 0
   if (reason && (status === 'live' || isPutOut)) {
     const code = reason === 'WAITING_ROOM_REQUIRED' ? 'WEBINAR_WAITING_ROOM_REQUIRED' : reason
     throw refusal(asking, 403, code, REFUSAL_TEXTS[reason])

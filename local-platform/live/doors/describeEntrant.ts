@@ -1,10 +1,14 @@
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { roleOf } from '../rooms/roles'
+import type { Removal } from '../rooms/roomState'
 import type { Standing } from '../rooms/roomRecords'
 import { type Door, type Entrant, type EntryRefusal, entryRefusal } from './entryRefusal'
 
 const REMOVED_FOR_MS = 5 * 60_000
+
+/** How long a removal still keeps somebody out. */
+export const heldForMs = ({ at }: Pick<Removal, 'at'>, now: number) => Math.max(0, at + REMOVED_FOR_MS - now)
 
 interface Person {
   participantId: string
@@ -25,11 +29,11 @@ export function describeEntrant(
     ids.includes(other.participantId) || (accountUserId !== null && other.accountUserId === accountUserId)
   // The owner cannot be kept out of the own room.
   const removals = standing === 'owner' ? [] : (state?.removals.filter(isThem) ?? [])
-  const since = platform.clock.now() - REMOVED_FOR_MS
+  const now = platform.clock.now()
   const role = state && roleOf(state, participantId)
   return {
     isBanned: removals.some(({ reason }) => reason === 'banned_by_host'),
-    wasRemovedLately: removals.some(({ at }) => at > since),
+    removedForMs: Math.max(0, ...removals.map((removal) => heldForMs(removal, now))),
     isManager: standing !== null || role === 'owner' || role === 'admin',
     isAdmitted: state?.admittedIds.includes(participantId) ?? false,
     isSpeaker: !!registrationId && isSpeaker(registrationId),

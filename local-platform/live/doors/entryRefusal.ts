@@ -1,7 +1,8 @@
 /** What the door knows of somebody who wants in. */
 export interface Entrant {
   isBanned: boolean
-  wasRemovedLately: boolean
+  /** How long a removal by the host still keeps them out. */
+  removedForMs: number
   /** Another page is in the room under this identity. */
   isIdentityInUse: boolean
   /** Runs the room by account, or was made host or co-host in it. */
@@ -38,7 +39,7 @@ export type EntryRefusal =
 export function entryRefusal(entrant: Entrant, door: Door): EntryRefusal | null {
   if (entrant.isIdentityInUse) return 'PARTICIPANT_ID_IN_USE'
   if (entrant.isBanned) return 'PARTICIPANT_BANNED'
-  if (entrant.wasRemovedLately) return 'PARTICIPANT_RECENTLY_REMOVED'
+  if (entrant.removedForMs > 0) return 'PARTICIPANT_RECENTLY_REMOVED'
   if (entrant.isManager) return null
   if (entrant.lacksAccount && !entrant.isAdmitted) return 'PRIVACY_AUTH_REQUIRED'
   if (!door.isOpen) return entrant.knowsPassword ? 'ROOM_NOT_STARTED' : 'ROOM_PASSWORD_REQUIRED'

@@ -129,7 +129,11 @@ function admit(
     },
     describeDoor(room, wall),
   )
-  if (refusal) throw doorRefusal(refusal, REFUSAL_TEXTS[refusal])
+  if (refusal) {
+    const retryAfterSeconds = Math.ceil(entrant.removedForMs / 1000)
+    const more = refusal === 'PARTICIPANT_RECENTLY_REMOVED' ? { retryAfterSeconds } : {}
+    throw doorRefusal(refusal, REFUSAL_TEXTS[refusal], more)
+  }
   const isExpected = entrant.isManager || entrant.isSpeaker || isAdmitted || entrant.isAdmitted
   if (!isExpected && room.places.size >= (room.state?.hostControls.maxParticipants ?? Infinity))
     throw doorRefusal('capacity-reached', 'This session is full.')

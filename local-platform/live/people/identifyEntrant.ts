@@ -3,7 +3,7 @@ import type { ForceDisconnect, JoinPayload } from '@protocol/room/events'
 import type { Socket } from 'socket.io'
 import type { Caller } from '../../accounts/users/callers'
 import { type AdmissionGrant, readGrant } from '../doors/admissionGrants'
-import { refusalSinceEntry } from '../doors/describeEntrant'
+import { heldForMs, refusalSinceEntry } from '../doors/describeEntrant'
 import { hasLostSeat } from '../doors/registrationSeats'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -60,7 +60,11 @@ function needOpenDoor(
   if (!refusal) return
   const removal = room.state?.removals.findLast(({ participantId }) => participantId === grant.participantId)
   const hasSeen = Array.isArray(seenRemovalIds) && seenRemovalIds.includes(removal?.id)
-  if (removal && !hasSeen) socket.emit('meeting-state:force-disconnect', removalNotice(removal))
+  if (removal && !hasSeen)
+    socket.emit(
+      'meeting-state:force-disconnect',
+      removalNotice(removal, heldForMs(removal, live.platform.clock.now())),
+    )
   throw new Denied(refusal === 'MEETING_LOCKED' ? 'meeting_locked' : 'door_changed')
 }
 
@@ -79,8 +83,9 @@ function needFreeIdentity(
   if (!caller || caller.user.id !== place.person.accountUserId) throw new Denied('active_identity_in_use')
 }
 
-export const removalNotice = ({ id, reason, participantId }: Removal): ForceDisconnect => ({
+export const removalNotice = ({ id, reason, participantId }: Removal, heldMs: number): ForceDisconnect => ({
   reason,
   targetParticipantId: participantId,
   removalId: id,
+  ...(reason === 'removed_by_host' && { rejoinAfterMs: heldMs }),
 })

@@ -34,14 +34,38 @@ it('puts people out, and keeps the door shut for them', async () => {
   expect(await gus.next('meeting-state:force-disconnect')).toMatchObject({
     reason: 'removed_by_host',
     removalId: expect.any(String),
+    rejoinAfterMs: 300_000,
   })
   expect(await nia.next('meeting-state:participant-left')).toMatchObject({ reason: 'removed_by_host' })
-  expect((await gus.askDoor()).body).toMatchObject({ code: 'PARTICIPANT_RECENTLY_REMOVED' })
+  await test.moveClock(60_000)
+  const refusal = await gus.askDoor()
+  expect(refusal.body).toMatchObject({ code: 'PARTICIPANT_RECENTLY_REMOVED' })
+  expect(refusal.body.retryAfterSeconds).toBeGreaterThan(230)
+  expect(refusal.body.retryAfterSeconds).toBeLessThanOrEqual(240)
   expect(await gus.join()).toBe('door_changed')
   await hana.ask('meeting-state:ban', { participantId: nia.participantId })
   await test.moveClock(10 * 60_000)
   expect((await gus.askDoor()).status).toBe(200)
   expect((await nia.askDoor()).body).toMatchObject({ code: 'PARTICIPANT_BANNED' })
+})
+
+it('keeps the owner of a room visible in it, whoever runs the meeting', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  hana.tell('meeting-state:host-transfer', { newHostParticipantId: gus.participantId })
+  await gus.next('meeting-state:host-changed')
+  const { participantId } = hana
+  expect(await gus.ask('meeting-state:ban', { participantId })).toMatchObject({
+    ok: false,
+    error: expect.stringContaining('cannot be banned'),
+  })
+  expect(await gus.ask('meeting-state:kick', { participantId })).toMatchObject({ ok: true })
+  expect(await hana.next('meeting-state:force-disconnect')).toMatchObject({ rejoinAfterMs: 0 })
+  await hana.enter()
+  expect((await gus.snapshot()).body.snapshot).toMatchObject({
+    bannedParticipants: [],
+    participants: { [String(hana.uid)]: { name: 'Hana' } },
+  })
 })
 
 it('leaves no way open to somebody who was banned', async () => {

@@ -1,3 +1,5 @@
+import { text } from '@/lib/language/text'
+import { heldForMs } from '../doors/describeEntrant'
 import { endMedia } from '../mediaRules'
 import type { Place } from '../rooms/place'
 import { roleOf } from '../rooms/roles'
@@ -13,7 +15,7 @@ function needRemovable(seat: Seat, person: { participantId?: unknown; agoraUid?:
   if (!target) throw notThere()
   const role = roleOf(seat.state, target.person.participantId)
   if (role === 'owner' || target === seat.place)
-    throw new Denied('not_allowed', 'The host cannot be removed.')
+    throw new Denied('not_allowed', text('The host cannot be removed.'))
   if (role === 'admin') needHost(seat)
   return target
 }
@@ -35,7 +37,9 @@ function remove(seat: Seat, target: Place, reason: Removal['reason']) {
   state.admittedIds = state.admittedIds.filter((id) => id !== participantId)
   state.cohostIds = state.cohostIds.filter((id) => id !== participantId)
   delete state.roleAssignments[participantId]
-  room.tellOne(target, 'meeting-state:force-disconnect', removalNotice(removal))
+  // The owner finds the door open at once.
+  const heldMs = target.standing === 'owner' ? 0 : heldForMs(removal, removal.at)
+  room.tellOne(target, 'meeting-state:force-disconnect', removalNotice(removal, heldMs))
   leaveRoom(live, room, target, reason)
   endMedia(live, room, agoraUid)
 }
@@ -49,6 +53,12 @@ export const removalHandlers: Handlers = {
   'meeting-state:ban': (person, seat) => {
     const target = needRemovable(seat, person)
     const { state, room } = seat
+    // Their account opens the room again: a ban would only hide them from the others.
+    if (target.standing === 'owner')
+      throw new Denied(
+        'not_allowed',
+        text('The owner of this room cannot be banned. You can remove them instead.'),
+      )
     state.bannedParticipants.push(target.person.participantId)
     remove(seat, target, 'banned_by_host')
     room.tell('meeting-state:people-changed', { bannedParticipants: state.bannedParticipants })

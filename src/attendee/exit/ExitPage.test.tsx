@@ -1,13 +1,18 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
-import { cleanup, render, screen } from '@testing-library/react'
+import { act, cleanup, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { MemoryRouter } from 'react-router'
-import { afterEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import { rememberRemovalHold } from '@/realtime/room/credentials/removalHold'
 import ExitPage from './ExitPage'
 
 vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => ({ user: null, isLoadingAuth: false }) }))
-afterEach(cleanup)
+beforeEach(() => sessionStorage.clear())
+afterEach(() => {
+  cleanup()
+  vi.useRealTimers()
+})
 
 const ID = 'a'.repeat(24)
 const OTHER_ID = 'b'.repeat(24)
@@ -58,6 +63,25 @@ it.each(['/other', `/Studio?room=${OTHER_ID}`, 'https://example.com/demo', '/Log
     expect(screen.queryByRole('link', { name: 'Rejoin session' })).toBeNull()
   },
 )
+
+it.each([
+  ['removed', 'Rejoin session'],
+  ['door-recently-removed', 'Try again'],
+])('after "%s" says when the room opens again, and offers the way only then', async (reason, label) => {
+  vi.useFakeTimers({ now: new Date('2026-03-04T12:00:20'), shouldAdvanceTime: true })
+  rememberRemovalHold('demo', 5 * 60_000)
+  open({ reason, room: 'demo', inviteUrl: '/demo' })
+  expect(screen.getByText(/^You can rejoin at 12:06\sPM\.$/)).toBeDefined()
+  await act(() => vi.advanceTimersByTimeAsync(5 * 60_000))
+  expect(screen.queryByRole('link', { name: label })).toBeNull()
+  await act(() => vi.advanceTimersByTimeAsync(60_000))
+  expect((await screen.findByRole('link', { name: label })).getAttribute('href')).toBe('/demo')
+})
+
+it('calls a meeting a meeting to whom it has banned', () => {
+  open({ reason: 'banned', session: 'meeting' })
+  screen.getByRole('heading', { name: 'You cannot join this meeting' })
+})
 
 it('promises no mail where the host has switched mails off', async () => {
   open(

@@ -7,11 +7,13 @@ import {
   registerPageUrl,
 } from '@/entry/links/refusals/refusalScreens'
 import { restoreExitRegistrationToken } from '@/entry/links/registration/exitRegistrationToken'
+import { useTranslation } from '@/lib/language/translate'
 import { parseUrl } from '@/lib/links/parseUrl'
 import { beginRegistrationSwitchBack } from '@/realtime/room/credentials/registration/registrationSwitchBack'
 import { firstParam } from '../identity/viewerAddress'
 import { readExitParams, type ExitParams } from './exitParams'
 import { ownRoomPath, rejoinOrWaitingRoomPath } from './rejoin/invitePaths'
+import { useRemovalHold } from './rejoin/useRemovalHold'
 import { ExitRefusalScreen } from './screens/ExitRefusalScreen'
 import { SeatInUseScreen, SwitchedDeviceScreen } from './screens/SeatScreens'
 import { ExitSessionView } from './session/ExitSessionView'
@@ -39,6 +41,7 @@ export default function ExitPage() {
 
   if (reason === 'seat-in-use') return <SeatInUseScreen rejoinPath={retryPathOf(params)} />
   if (reason === 'opened-elsewhere' || reason === 'seat-moved') return <SwitchedDevice params={params} />
+  if (doorKind === 'recently-removed') return <RecentlyRemoved params={params} />
   if (doorKind) return <Refusal params={params} kind={doorKind} />
   if (EXIT_REGISTRATION_REASONS.includes(reason))
     return <Refusal params={params} kind={reason} retryHref={retryPathOf(params) ?? ''} />
@@ -60,7 +63,30 @@ function SwitchedDevice({ params }: { params: ExitParams }) {
   return <SwitchedDeviceScreen switchBackPath={path} onSwitchBack={switchBack} />
 }
 
-function Refusal({ params, kind, retryHref }: { params: ExitParams; kind: string; retryHref?: string }) {
+/** The host removed them a moment ago. The door opens again by itself, and only then is there a way to it. */
+function RecentlyRemoved({ params }: { params: ExitParams }) {
+  const t = useTranslation()
+  const hold = useRemovalHold(params.roomId)
+  const isHeld = hold?.isOver === false
+  const says = isHeld ? t('You can rejoin at {time}.', { time: hold.endsAt }) : t('You can rejoin now.')
+  return (
+    <Refusal
+      params={params}
+      kind="recently-removed"
+      message={hold ? says : ''}
+      retryHref={isHeld ? '' : (retryPathOf(params) ?? '')}
+    />
+  )
+}
+
+interface RefusalProps {
+  params: ExitParams
+  kind: string
+  message?: string
+  retryHref?: string
+}
+
+function Refusal({ params, kind, message, retryHref }: RefusalProps) {
   const invite = parseUrl(params.inviteUrl, window.location.origin)?.searchParams
   const webinarId = params.webinarId || (invite ? firstParam(invite, 'webinarId', 'webinar_id') : '')
   return (
@@ -68,6 +94,7 @@ function Refusal({ params, kind, retryHref }: { params: ExitParams; kind: string
       kind={kind}
       webinarLookupId={webinarId || params.roomId}
       isWebinar={params.isWebinar}
+      message={message}
       retryHref={retryHref}
       registerHref={isRegistrationLinkScreen(kind) ? registerPageUrl(webinarId) : ''}
       keepsChecking={false}

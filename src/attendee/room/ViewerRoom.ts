@@ -5,6 +5,7 @@ import { createLiveRecord } from '@/lib/live/Live'
 import { getAuthToken } from '@/lib/session/tokenStore'
 import { followSurfaces } from '@/realtime/room/client/stage/followSurfaces'
 import { forgetChatDeliveries } from '@/realtime/room/delivery/chatDelivery'
+import { rememberRemovalHold } from '@/realtime/room/credentials/removalHold'
 import { releaseHeldRoomRequests } from '@/realtime/room/delivery/emitRoomRequest'
 import { sendWithAnswer } from '@/realtime/room/delivery/sendWithAnswer'
 import { createSocketAuthSource } from '@/realtime/room/socket/createSocketAuthSource'
@@ -193,7 +194,10 @@ export class ViewerRoom {
       end('webinar_ended', webinarLaunchedAt),
     )
     socket.on('meeting-state:ended', () => end('meeting_ended'))
-    socket.on('meeting-state:force-disconnect', ({ reason }) => end(reason || 'force_disconnect'))
+    socket.on('meeting-state:force-disconnect', ({ reason, rejoinAfterMs }) => {
+      rememberRemovalHold(attendee.roomId, rejoinAfterMs)
+      end(reason || 'force_disconnect')
+    })
     socket.on('viewer:seat-revoked', ({ reason }) => end(reason ?? 'joined-from-another-device'))
     socket.on('meeting-state:selective-kick', ({ excludeUids = [] }) => {
       if (!excludeUids.some((uid) => matchesUid(uid, attendee.mediaUid))) end('webinar_ended')

@@ -19,6 +19,9 @@ export interface RegistrationStatePageProps {
   children?: ReactNode
 }
 
+/** Refusals that pass by themselves, so that the next try may work. */
+const PASSING_KINDS = ['full', 'recently-removed']
+
 /** Tells a visitor why they are not in, or not yet, and what they can do. */
 export function RegistrationStatePage({
   kind,
@@ -33,7 +36,7 @@ export function RegistrationStatePage({
   const t = useSessionNounTranslator(!isWebinar)
   const state = registrationStateOf(kind)
   const hasStoppedChecking = !keepsChecking && state.retryBody !== undefined
-  const hasRetryButton = retryHref !== '' && (kind === 'full' || hasStoppedChecking)
+  const hasRetryButton = retryHref !== '' && (PASSING_KINDS.includes(kind) || hasStoppedChecking)
   return (
     <StateCardPage
       Icon={state.Icon}

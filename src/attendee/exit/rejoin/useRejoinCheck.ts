@@ -4,25 +4,31 @@ import { ASKED_ONCE } from '../askedOnce'
 import type { ExitParams } from '../exitParams'
 import { checkRejoin, CHECKING } from './checkRejoin'
 import { ownRoomPath } from './invitePaths'
+import { useRemovalHold } from './useRemovalHold'
 
 /** The way back that the exit page offers. */
 export type WayBack =
   | { at: 'none' | 'checking' | 'ended' }
   | { at: 'live' | 'previous-ended'; path: string }
   | { at: 'stalled'; checkAgain: () => void }
+  /** The host removed them, and the room does not let them in before this time of day. */
+  | { at: 'held'; endsAt: string }
 
 /** Finds out whether somebody can go back into the room that they left. */
 export function useRejoinCheck(params: ExitParams): WayBack {
   const path = isRejoinableExitReason(params.reason) ? ownRoomPath(params) : null
   const { roomId, meetingId, roomDocumentId } = params
   const ids = { roomId, meetingId, roomDocumentId }
+  const hold = useRemovalHold(roomId)
+  const isHeld = hold?.isOver === false
   const check = useQuery({
     ...ASKED_ONCE,
     queryKey: ['exit-rejoin', path, ids],
     queryFn: ({ signal }) => checkRejoin(path ?? '', ids, signal),
-    enabled: path !== null,
+    enabled: path !== null && !isHeld,
   })
   if (path === null) return { at: 'none' }
+  if (isHeld) return { at: 'held', endsAt: hold.endsAt }
   const { identity, lifecycle } = (!check.isFetching && check.data) || CHECKING
   if (identity === 'pending') return { at: 'checking' }
   if (lifecycle === 'ended') return { at: 'ended' }

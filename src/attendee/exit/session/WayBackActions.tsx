@@ -40,6 +40,11 @@ export function WayBackActions({ params: { reason, roomId }, wayBack, isSignedIn
           </a>
         </Button>
       )}
+      {wayBack.at === 'held' && (
+        <p role="status" className="w-full">
+          {t('You can rejoin at {time}.', { time: wayBack.endsAt })}
+        </p>
+      )}
       {wayBack.at === 'stalled' && (
         <>
           <p role="status" className="w-full text-sm text-warning">

@@ -1,6 +1,7 @@
 import { idText, numberOrNull } from '@protocol/fields'
 import { normalizePermissionRole } from '@protocol/roles'
 import type { ForceDisconnect } from '@protocol/room/events'
+import { rememberRemovalHold } from '../../credentials/removalHold'
 import { isSameIdText, textOrNull } from '../../records/fields'
 import { isOtherWebinarLaunch } from '../../records/session/sessionStart'
 import { EMPTY_SNAPSHOT, type ForcedLeave } from '../state/RoomState'
@@ -49,6 +50,7 @@ export function followForcedLeave(room: Room, refusals: Refusals): void {
   socket.on('meeting-state:force-disconnect', (notice) => {
     if (!room.isLive() || !isAboutThisPage(room, notice)) return
     noteSeenRemoval(inputs.meetingId, notice.removalId)
+    rememberRemovalHold(inputs.meetingId, notice.rejoinAfterMs)
     if (notice.reason === 'waiting_room_required') {
       inputs.onWaitingRoomRequired?.()
       return

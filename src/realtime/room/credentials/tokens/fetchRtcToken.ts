@@ -14,6 +14,7 @@ import {
 import { visitInviteHeaders } from '../clinic/visitInvite'
 import { warmHandoffHeaders } from '../clinic/warmHandoffClaim'
 import { registrationDeviceFields } from '../registration/registrationDevice'
+import { rememberRemovalHold } from '../removalHold'
 import { readRoomPasswordToken } from '../roomPassword'
 import type { MediaToken, MediaTokenRefusal, MediaTokenResult } from './MediaTokenResult'
 import {
@@ -162,6 +163,7 @@ async function askForToken(
   const token = textOrNull(answer.reply.token)
   if (token) return acceptToken(token, answer.reply, channelName, uid)
   const refusal = readRefusal(answer)
+  if (refusal.code === 'PARTICIPANT_RECENTLY_REMOVED') rememberRemovalHold(channelName, refusal.retryAfterMs)
   const mayAskAgain = !!grant && dropRefusedGrant(refusal, channelName, grant, preserveEndedAdmission)
   return mayAskAgain ? askForToken(channelName, uid, options) : refusal
 }
