@@ -1,6 +1,6 @@
-import { Check, ChevronRight } from 'lucide-react'
+import { Check, ChevronDown, ChevronRight } from 'lucide-react'
 import { DropdownMenu as MenuKit } from 'radix-ui'
-import type { ComponentProps } from 'react'
+import { useEffect, useState, type ComponentProps } from 'react'
 
 import { cn } from '@/lib/look/classNames'
 import { LAYER_CLASSES } from '@/lib/look/layers'
@@ -8,7 +8,9 @@ import { LAYER_CLASSES } from '@/lib/look/layers'
 import { useFloatingContainer } from './FloatingLayer'
 import { useCloseWhenDetached } from './useCloseWhenDetached'
 import { useContentNodeRef } from './useContentNodeRef'
+import { useRoomySide } from './useRoomySide'
 import { useSubmenuSideOffset, type SidePadding } from './useSubmenuSideOffset'
+import { watchLayout } from './watchLayout'
 
 /** Distance, in px, that every menu keeps from the edges of the viewport. */
 const MENU_COLLISION_PADDING = 8
@@ -24,7 +26,7 @@ export const DropdownMenuSub = MenuKit.Sub
 const PANEL = cn(
   LAYER_CLASSES.menu,
   'min-w-[min(8rem,var(--radix-dropdown-menu-content-available-width))] max-w-(--radix-dropdown-menu-content-available-width)',
-  'max-h-(--radix-dropdown-menu-content-available-height) overflow-x-hidden overflow-y-auto overscroll-contain',
+  'max-h-(--radix-dropdown-menu-content-available-height) scroll-py-9 overflow-x-hidden overflow-y-auto overscroll-contain',
   'rounded-xl border bg-popover p-1 text-popover-foreground shadow-float outline-none',
   MENU_ANIMATION_CLASSES,
 )
@@ -40,26 +42,56 @@ interface Inset {
   inset?: boolean
 }
 
+/** The lower edge of a menu that goes on below it. */
+function MoreBelow({ menu }: { menu: HTMLElement | null }) {
+  const [isCut, setIsCut] = useState(false)
+  useEffect(() => {
+    if (!menu) return
+    // The padding under the last entry is nothing to scroll to.
+    const measure = () => setIsCut(menu.scrollHeight - menu.scrollTop - menu.clientHeight > 4)
+    measure()
+    return watchLayout([menu], measure)
+  }, [menu])
+  return (
+    isCut && (
+      <div aria-hidden className="pointer-events-none sticky -bottom-1 z-1 h-0">
+        <div className="absolute -inset-x-1 bottom-0 flex h-12 items-end justify-center bg-linear-to-t from-popover from-40% to-transparent pb-1">
+          <ChevronDown className="size-4 text-muted-foreground" />
+        </div>
+      </div>
+    )
+  )
+}
+
 export function DropdownMenuContent({
+  side,
+  align,
   sideOffset = 4,
   collisionPadding = MENU_COLLISION_PADDING,
   hideWhenDetached = true,
   className,
   ref,
+  children,
   ...props
 }: ComponentProps<typeof MenuKit.Content>) {
   const [content, contentRef] = useContentNodeRef(ref)
   useCloseWhenDetached(hideWhenDetached ? content : null)
+  const roomySide = useRoomySide(content)
   return (
     <MenuKit.Portal container={useFloatingContainer()}>
       <MenuKit.Content
         ref={contentRef}
+        side={roomySide ?? side}
+        align={roomySide ? 'start' : align}
         sideOffset={sideOffset}
         collisionPadding={collisionPadding}
         hideWhenDetached={hideWhenDetached}
         className={cn(PANEL, className)}
         {...props}
-      />
+      >
+        {children}
+        <MoreBelow menu={content} />
+      </MenuKit.Content>
     </MenuKit.Portal>
   )
 }
@@ -69,6 +101,7 @@ export function DropdownMenuSubContent({
   collisionPadding = MENU_COLLISION_PADDING,
   className,
   ref,
+  children,
   ...props
 }: ComponentProps<typeof MenuKit.SubContent>) {
   const [content, contentRef] = useContentNodeRef(ref)
@@ -82,7 +115,10 @@ export function DropdownMenuSubContent({
         hideWhenDetached
         className={cn(PANEL, className)}
         {...props}
-      />
+      >
+        {children}
+        <MoreBelow menu={content} />
+      </MenuKit.SubContent>
     </MenuKit.Portal>
   )
 }

@@ -1,5 +1,7 @@
 import { useEffect, useState } from 'react'
 
+import { watchLayout } from './watchLayout'
+
 export type SidePadding = number | { left?: number; right?: number }
 
 /** Free width, in rem, that a sub-menu needs beside its trigger. */
@@ -29,22 +31,6 @@ export function submenuSpareRoom(
     viewport.left + viewport.width - trigger.right - right,
   )
   return room - SUBMENU_ROOM_REM * rootFontSize
-}
-
-/** Calls back whenever something may have moved one of the elements. */
-function watchLayout(elements: HTMLElement[], onChange: () => void): () => void {
-  const view = elements[0]?.ownerDocument.defaultView
-  const resizes = new ResizeObserver(onChange)
-  for (const element of elements) resizes.observe(element)
-  view?.addEventListener('scroll', onChange, { capture: true, passive: true })
-  view?.addEventListener('resize', onChange)
-  view?.visualViewport?.addEventListener('resize', onChange)
-  return () => {
-    resizes.disconnect()
-    view?.removeEventListener('scroll', onChange, { capture: true })
-    view?.removeEventListener('resize', onChange)
-    view?.visualViewport?.removeEventListener('resize', onChange)
-  }
 }
 
 /** On narrow screens a sub-menu fits on neither side of its parent: it then overlaps it by as much as it needs. */

@@ -71,6 +71,23 @@ function EventMenu() {
   )
 }
 
+function LongMenu() {
+  return (
+    <DropdownMenu>
+      <DropdownMenuTrigger asChild>
+        <Button variant="outline" className="ml-auto">
+          Twelve
+        </Button>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent align="end" className="w-48">
+        {Array.from({ length: 12 }, (_, index) => (
+          <DropdownMenuItem key={index}>Entry {index + 1}</DropdownMenuItem>
+        ))}
+      </DropdownMenuContent>
+    </DropdownMenu>
+  )
+}
+
 function QualityPopover() {
   const id = useId()
   return (
@@ -103,6 +120,7 @@ function Menus() {
           </TooltipTrigger>
           <TooltipContent>About this event</TooltipContent>
         </Tooltip>
+        <LongMenu />
       </Specimen>
       <Specimen name="A list to search in">
         <Card className="w-full">
