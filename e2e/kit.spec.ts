@@ -1,3 +1,5 @@
+import type { Page } from '@playwright/test'
+
 import { expect, test } from './support/test'
 
 for (const theme of ['dark', 'light']) {
@@ -37,6 +39,29 @@ test('a menu closes when its trigger scrolls away', async ({ page }) => {
   await expect(page.getByRole('menu')).toHaveCount(0)
 })
 
+/** Scrolls a long menu's button to the middle, where the menu fits neither above nor below it, and opens it. */
+async function opensLongMenu(page: Page) {
+  await page.goto('/__kit')
+  const opener = page.getByRole('button', { name: 'Twelve' })
+  await opener.evaluate((button) => button.scrollIntoView({ block: 'center' }))
+  await opener.click()
+  return page.getByRole('menuitem')
+}
+
+for (const [name, viewport] of Object.entries({
+  desk: { width: 1280, height: 520 },
+  phone: { width: 390, height: 664 },
+}))
+  test.describe(`in the window of a ${name}`, () => {
+    test.use({ viewport, hasTouch: name === 'phone', isMobile: name === 'phone' })
+
+    test('a long menu shows all that the window has room for', async ({ page }) => {
+      const entries = await opensLongMenu(page)
+      await expect(entries.first()).toBeInViewport({ ratio: 1 })
+      await expect(entries.last()).toBeInViewport({ ratio: 1 })
+    })
+  })
+
 test('an inline command list leaves the page where it is, and the zone list opens at the chosen zone', async ({
   page,
 }) => {
@@ -70,6 +95,20 @@ test('a later toast does not cover an error', async ({ page }) => {
 
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true })
+
+  test('every dialog has its confirming button last', async ({ page }) => {
+    await page.goto('/__kit')
+    for (const [opener, cancel, confirm] of [
+      ['A question', 'Keep it', 'Delete event'],
+      ['A dialog with a form', 'Cancel', 'Send invite'],
+    ]) {
+      await page.getByRole('button', { name: opener }).tap()
+      const topOf = async (name?: string) => (await page.getByRole('button', { name }).boundingBox())?.y ?? 0
+      expect(await topOf(cancel)).toBeLessThan(await topOf(confirm))
+      await page.keyboard.press('Escape')
+      await expect(page.getByRole('button', { name: cancel })).toHaveCount(0)
+    }
+  })
 
   test('a list opens inside a drawer, and a tap beside the drawer closes it', async ({ page }) => {
     await page.goto('/__kit')

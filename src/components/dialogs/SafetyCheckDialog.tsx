@@ -5,6 +5,7 @@ import {
   AlertDialogCancel,
   AlertDialogContent,
   AlertDialogDescription,
+  AlertDialogFooter,
   AlertDialogTitle,
 } from '@/components/ui/AlertDialog'
 import { cn } from '@/lib/look/classNames'
@@ -71,7 +72,7 @@ export function SafetyCheckDialog({
     <AlertDialog open={open} onOpenChange={(isOpen) => !isOpen && answerOnce(onCancel)}>
       <AlertDialogContent className="max-w-md justify-items-center gap-6 text-center" onClick={stopClick}>
         <ConfirmMessage {...shown} />
-        <div className="flex w-full flex-col gap-2 sm:flex-row">
+        <AlertDialogFooter className="w-full">
           <AlertDialogCancel className={BUTTON_CLASSES} onClick={answerWith(onCancel)}>
             {t(shown.cancelLabel || DEFAULTS.cancelLabel)}
           </AlertDialogCancel>
@@ -83,7 +84,7 @@ export function SafetyCheckDialog({
           >
             {t(shown.confirmLabel || DEFAULTS.confirmLabel)}
           </AlertDialogAction>
-        </div>
+        </AlertDialogFooter>
       </AlertDialogContent>
     </AlertDialog>
   )
