@@ -1,5 +1,6 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { wait } from '@/lib/async/wait'
+import { toast } from '@/lib/toasts/toast'
 import { startTestRoom } from './testing/startTestRoom'
 
 const room = startTestRoom()
@@ -87,6 +88,18 @@ describe('people', () => {
     await sameTab.enters()
     await hana.until('Ben', () => hana.readPeople().length === 2)
     expect(hana.sees.brbParticipants).toEqual([])
+  })
+
+  it('are told that they have become the host, and in whose place', async () => {
+    const tell = vi.spyOn(toast, 'success')
+    const hana = await room.host('Hana').enters()
+    const ben = await room.guest('Ben').enters()
+    expect(tell).not.toHaveBeenCalled()
+    await hana.client.actions.emitHostTransfer(ben.participantId)
+    await ben.until('his room', ({ currentHostId }) => currentHostId === ben.participantId)
+    expect(tell.mock.calls).toMatchObject([
+      ["You're now the host", { description: 'You run the room in place of Hana.' }],
+    ])
   })
 
   it('stay out once the host has removed them', async () => {

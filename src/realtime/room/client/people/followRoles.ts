@@ -94,6 +94,7 @@ export function followRoles(room: Room): void {
     const newIds = [newHostParticipantId, newHostAgoraUid, newHostAccountUserId].map(idText).filter(Boolean)
     const hostId = textOrNull(newHostParticipantId)
     const hosts = [hostId, textOrNull(previousHostParticipantId)].filter((id) => id !== null)
+    const before = store.getConfirmed()
     change((held) => ({
       hostId,
       hostAgoraUid: hostId && textOrNull(newHostAgoraUid),
@@ -110,8 +111,21 @@ export function followRoles(room: Room): void {
       agoraUid: newHostAgoraUid,
       accountUserId: newHostAccountUserId,
     })
-    if (isOwn) store.set({ localScreenShareBlocked: false })
+    if (isOwn) {
+      store.set({ localScreenShareBlocked: false })
+      // Who becomes the host by coming in knows it.
+      if (before.link.at === 'joined' && before.snapshot.hostId !== hostId) greetHost(room, before.snapshot)
+    }
     handlers.onHostChanged?.(notice)
+  })
+}
+
+/** Names the host until now, unless they have left. */
+function greetHost({ seat }: Room, { participants, hostId }: RoomSnapshot): void {
+  const previous = Object.values(participants).find(({ participantId }) => participantId === hostId)
+  toast.success(translate("You're now the host"), {
+    id: `sending-permission:${seat.agoraUid}`,
+    description: previous && translate('You run the room in place of {name}.', { name: previous.name }),
   })
 }
 
