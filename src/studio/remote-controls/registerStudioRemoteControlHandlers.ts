@@ -1,7 +1,8 @@
 import { idText } from '@protocol/fields'
 import { text, translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
-import { showToast } from '@/lib/toasts/toast'
+import { showToast, type ToastHandle } from '@/lib/toasts/toast'
+import type { RealtimeSession } from '@/realtime/engine/session/RealtimeSession'
 import type { RoomNoticeHandlers } from '@/realtime/room/client/actions/RoomActions'
 import { announcementsOf } from '../announcements/Announcements'
 import { deviceWishesOf } from '../media/deviceWishes'
@@ -27,11 +28,18 @@ function isRemoteControlForMe({ entry, media }: Studio, notice: Addressed): bool
   return idText(notice.targetParticipantId) === participantId || idText(notice.targetAgoraUid) === uid
 }
 
-function tell(title: string, description: string, senderName?: string): void {
+const tell = (title: string, description: string, senderName?: string): ToastHandle =>
   showToast({
     title: translate(title, { name: senderName || translate('Host') }),
     description: translate(description),
   })
+
+/** Asks somebody to switch a device on. The notice goes once the device is on. */
+function createAsk({ media }: Studio, isOn: (now: RealtimeSession) => boolean, signal: AbortSignal) {
+  const shown: ToastHandle[] = []
+  const clear = () => shown.splice(0).forEach(({ dismiss }) => dismiss())
+  watch(media, isOn, clear, signal)
+  return (...words: Parameters<typeof tell>) => void shown.push(tell(...words))
 }
 
 /** Answers whether the microphone is off; says so when it may not be. */
@@ -53,6 +61,7 @@ async function obeyMute(studio: Studio): Promise<boolean> {
 
 function microphoneHandlers(studio: Studio, signal: AbortSignal): Handlers {
   const { media, role, room } = studio
+  const ask = createAsk(studio, ({ isMuted }) => !isMuted, signal)
   // The room repeats a host's mute at every rejoin, until it hears that the person has unmuted.
   let isMuteRemembered = false
   const reportUnmute = (isMuted: boolean) => {
@@ -100,19 +109,20 @@ function microphoneHandlers(studio: Studio, signal: AbortSignal): Handlers {
       if (!isRemoteControlForMe(studio, notice) || !role.get().canPublish) return
       hostGrantsOf(studio).patch({ microphone: true })
       const { senderName } = notice
-      if (media.get().isMuted) tell(text('{name} asked you to unmute'), USE_MICROPHONE_BUTTON, senderName)
+      if (media.get().isMuted) ask(text('{name} asked you to unmute'), USE_MICROPHONE_BUTTON, senderName)
       else tell(text('{name} asked you to stay unmuted'), text('Your microphone is already on.'), senderName)
     },
     onUnmuteGrantedAll() {
       hostGrantsOf(studio).patch({ microphone: true })
       if (media.get().isMuted && role.get().canPublish)
-        tell(text('Host allowed microphones back on'), USE_MICROPHONE_BUTTON)
+        ask(text('Host allowed microphones back on'), USE_MICROPHONE_BUTTON)
     },
   }
 }
 
 function cameraHandlers(studio: Studio, signal: AbortSignal): Handlers {
   const { media, role } = studio
+  const ask = createAsk(studio, ({ isCameraOn }) => isCameraOn, signal)
   // Nobody's camera comes on by another's hand unless that same hand has switched it off.
   let wasOnBeforeAllOff = false
   const switchOff = () => {
@@ -139,14 +149,14 @@ function cameraHandlers(studio: Studio, signal: AbortSignal): Handlers {
       wasOnBeforeAllOff = false
       if (media.get().isCameraOn || !role.get().canPublish) return
       if (comesBack) void toggleStudioCamera(studio)
-      else tell(text('Host allowed cameras back on'), USE_CAMERA_BUTTON)
+      else ask(text('Host allowed cameras back on'), USE_CAMERA_BUTTON)
     },
     onCameraControl(notice) {
       if (!isRemoteControlForMe(studio, notice)) return
       if (notice.action !== 'request-on') return switchOff()
       hostGrantsOf(studio).patch({ camera: true })
       const advice = media.get().isCameraOn ? text('Your camera is already on.') : USE_CAMERA_BUTTON
-      tell(text('{name} wants you to turn on your camera'), advice, notice.senderName)
+      ask(text('{name} wants you to turn on your camera'), advice, notice.senderName)
     },
   }
 }

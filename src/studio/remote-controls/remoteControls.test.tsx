@@ -8,7 +8,8 @@ import { handleToggleMicPreference } from '../media/toggleMicrophone'
 import { createTestStudio } from '../testing/createTestStudio'
 import { registerStudioRemoteControlHandlers } from './registerStudioRemoteControlHandlers'
 
-vi.mock('@/lib/toasts/toast', () => ({ showToast: vi.fn<() => void>() }))
+const dismiss = vi.hoisted(() => vi.fn<() => void>())
+vi.mock('@/lib/toasts/toast', () => ({ showToast: vi.fn<() => object>(() => ({ dismiss })) }))
 beforeEach(() => vi.clearAllMocks())
 
 const MUTE = { targetParticipantId: 'me', senderName: 'Hana', forceMuteVersion: 1 }
@@ -72,6 +73,20 @@ test('who is asked to unmute may, though the host keeps attendees muted, until t
   expect(await isMutedAfterPress()).toBe(false)
   host.onForceMuteAll({ attendeesOnly: true })
   expect(await isMutedAfterPress()).toBe(true)
+})
+
+test('a request for microphone or camera is gone once the device is on', () => {
+  const { media, host } = enter()
+  media.patch({ isMuted: true, isCameraOn: false })
+  const me = { targetParticipantId: 'me', targetAgoraUid: '', senderName: 'Hana' }
+  host.onUnmuteGranted(me)
+  host.onCameraControl({ ...me, action: 'request-on' })
+  expect(titles()).toEqual(['Hana asked you to unmute', 'Hana wants you to turn on your camera'])
+  expect(dismiss).not.toHaveBeenCalled()
+  media.patch({ isMuted: false })
+  expect(dismiss).toHaveBeenCalledTimes(1)
+  media.patch({ isCameraOn: true })
+  expect(dismiss).toHaveBeenCalledTimes(2)
 })
 
 test('while cameras are off for all, one comes on only when the host asks for it', async () => {
