@@ -5,9 +5,11 @@ import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
 import { STAGE_LEVELS } from '@/stage/chrome'
+import { useRootMark } from '../page/useRootMark'
 import { peopleOf } from '../panels/people/peopleOf'
 import { useStudio } from '../state/useStudio'
 import { RaisedHandRow } from './RaisedHandRow'
+import './raisedHands.css'
 
 const LOWER_ALL_LOCK_MS = 500
 
@@ -28,6 +30,7 @@ function OpenQueue({ onMinimize }: { onMinimize: () => void }) {
   const t = useTranslation()
   const studio = useStudio()
   const now = useMinuteBoundaryClock().getTime()
+  useRootMark('data-studio-hands', 'open')
   const queue = useLive(peopleOf(studio).rows, (rows) =>
     rows
       .filter(({ raisedHandParticipantId }) => raisedHandParticipantId !== null)
