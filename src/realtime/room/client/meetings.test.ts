@@ -96,10 +96,11 @@ describe('people', () => {
     const ben = await room.guest('Ben').enters()
     expect(tell).not.toHaveBeenCalled()
     await hana.client.actions.emitHostTransfer(ben.participantId)
-    await ben.until('his room', ({ currentHostId }) => currentHostId === ben.participantId)
-    expect(tell.mock.calls).toMatchObject([
-      ["You're now the host", { description: 'You run the room in place of Hana.' }],
-    ])
+    await vi.waitFor(() =>
+      expect(tell.mock.calls).toMatchObject([
+        ["You're now the host", { description: 'You run the room in place of Hana.' }],
+      ]),
+    )
   })
 
   it('stay out once the host has removed them', async () => {

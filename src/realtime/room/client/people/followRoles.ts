@@ -1,8 +1,6 @@
 import { idText } from '@protocol/fields'
 import { normalizePermissionRole } from '@protocol/roles'
 import type { RoomParticipant } from '@protocol/room/records'
-import { translate } from '@/lib/language/translate'
-import { toast } from '@/lib/toasts/toast'
 import { textOrNull, toggleListMember } from '../../records/fields'
 import { PRESENTER_INVITE_WINDOW_MS } from '../../records/session/sessionStart'
 import type { Room } from '../Room'
@@ -35,6 +33,8 @@ function changeNamed(
 
 const withRole = (role: string) => (person: RoomParticipant, isNamed: boolean) =>
   isNamed ? { ...person, role } : person
+
+const loadGreetings = () => import('./greetings')
 
 /** Who is host, co-host, presenter and attendee. */
 export function followRoles(room: Room): void {
@@ -78,7 +78,7 @@ export function followRoles(room: Room): void {
       if (isPromotion && sendingAllowed !== false) {
         const isInvited = performance.now() - invitedAt < PRESENTER_INVITE_WINDOW_MS
         invitedAt = Number.NEGATIVE_INFINITY
-        greetPresenter(room, isInvited)
+        void loadGreetings().then(({ greetPresenter }) => greetPresenter(room, isInvited))
       }
       if (screenShareBlocked !== undefined) store.set({ localScreenShareBlocked: screenShareBlocked })
     }
@@ -114,27 +114,9 @@ export function followRoles(room: Room): void {
     if (isOwn) {
       store.set({ localScreenShareBlocked: false })
       // Who becomes the host by coming in knows it.
-      if (before.link.at === 'joined' && before.snapshot.hostId !== hostId) greetHost(room, before.snapshot)
+      if (before.link.at === 'joined' && before.snapshot.hostId !== hostId)
+        void loadGreetings().then(({ greetHost }) => greetHost(room, before.snapshot))
     }
     handlers.onHostChanged?.(notice)
   })
-}
-
-/** Names the host until now, unless they have left. */
-function greetHost({ seat }: Room, { participants, hostId }: RoomSnapshot): void {
-  const previous = Object.values(participants).find(({ participantId }) => participantId === hostId)
-  toast.success(translate("You're now the host"), {
-    id: `sending-permission:${seat.agoraUid}`,
-    description: previous && translate('You run the room in place of {name}.', { name: previous.name }),
-  })
-}
-
-function greetPresenter({ seat, handlers }: Room, isInvited: boolean): void {
-  const title = isInvited
-    ? translate('The host invited you to speak')
-    : translate("You've been promoted to presenter")
-  const description = handlers.isMicLive?.()
-    ? undefined
-    : translate('Tap the microphone to unmute when you are ready.')
-  toast.success(title, { id: `sending-permission:${seat.agoraUid}`, description })
 }

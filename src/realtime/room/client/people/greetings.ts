@@ -1,0 +1,24 @@
+import { translate } from '@/lib/language/translate'
+import { toast } from '@/lib/toasts/toast'
+import type { Room } from '../Room'
+import type { RoomSnapshot } from '../state/RoomState'
+
+/** Tells a new host so, and who was it until now, unless they have left. */
+export function greetHost({ seat }: Room, { participants, hostId }: RoomSnapshot): void {
+  const previous = Object.values(participants).find(({ participantId }) => participantId === hostId)
+  toast.success(translate("You're now the host"), {
+    id: `sending-permission:${seat.agoraUid}`,
+    description: previous && translate('You run the room in place of {name}.', { name: previous.name }),
+  })
+}
+
+/** Tells a new presenter so. */
+export function greetPresenter({ seat, handlers }: Room, isInvited: boolean): void {
+  const title = isInvited
+    ? translate('The host invited you to speak')
+    : translate("You've been promoted to presenter")
+  const description = handlers.isMicLive?.()
+    ? undefined
+    : translate('Tap the microphone to unmute when you are ready.')
+  toast.success(title, { id: `sending-permission:${seat.agoraUid}`, description })
+}
