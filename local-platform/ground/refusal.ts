@@ -1,3 +1,4 @@
+import { text } from '@/lib/language/text'
 /** Thrown by a route to refuse a request: people read the message, the page tells cases apart by the code. */
 export class Refusal extends Error {
   readonly status: number
@@ -14,9 +15,9 @@ export class Refusal extends Error {
 export const badRequest = (message: string, details?: Record<string, unknown>) =>
   new Refusal(400, message, details)
 export const notSignedIn = () => new Refusal(401, 'Please sign in to continue.')
-export const forbidden = (message = 'You may not do this.') => new Refusal(403, message)
+export const forbidden = (message: string = text('You may not do this.')) => new Refusal(403, message)
 /** Also for records that somebody may not know of. */
-export const notFound = (message = 'This does not exist, or you have no access to it.') =>
+export const notFound = (message: string = text('This does not exist, or you have no access to it.')) =>
   new Refusal(404, message)
 export const tooLarge = () => new Refusal(413, 'This is too large to be saved.')
 export const tooManyTries = (retryAfterSeconds: number, message: string, code: string) =>

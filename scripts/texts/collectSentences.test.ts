@@ -32,8 +32,18 @@ it.each([
 })
 
 it('finds what the local platform refuses with', () => {
-  const source = `throw new Refusal(409, 'Taken.', { code: 'TAKEN' }); badRequest('Which one?'); fields.text('name')`
-  expect(collectRefusals(parseSource('routes.ts', source))).toEqual(['Taken.', 'Which one?'])
+  const source = `
+    throw new Refusal(409, 'Taken.', { code: 'TAKEN' }); badRequest('Which one?'); fields.text('name')
+    throw new Denied('is_host', 'The host stays.'); throw new Denied('invalid'); throw conflict('Too late.')
+    const REFUSALS = { locked: text('Locked.') }; const forbidden = (message = text('No.')) => message`
+  expect(collectRefusals(parseSource('routes.ts', source))).toEqual([
+    'Taken.',
+    'Which one?',
+    'The host stays.',
+    'Too late.',
+    'Locked.',
+    'No.',
+  ])
 })
 
 it('finds sentences of a screen that no translator sees', () => {

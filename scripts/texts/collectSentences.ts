@@ -7,12 +7,15 @@ const TRANSLATING_CALLS = new Set(['t', 'text', 'translate', 'translateForLocale
 /** Calls with which the local platform refuses, and which of their arguments the page shows to people. */
 const REFUSING_CALLS = new Map([
   ['Refusal', 1],
+  ['Denied', 1],
   ['badRequest', 0],
   ['forbidden', 0],
   ['notFound', 0],
+  ['conflict', 0],
   ['tooManyTries', 1],
   ['needText', 1],
   ['doorRefusal', 1],
+  ['refuseField', 1],
 ])
 
 /** Calls and components that translate the texts of their record themselves. */

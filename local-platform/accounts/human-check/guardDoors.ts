@@ -1,4 +1,5 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { text } from '@/lib/language/text'
 import { Refusal } from '../../ground/refusal'
 import { SITE_KEY, type VerificationService } from './verificationService'
 
@@ -24,15 +25,16 @@ export function guardDoors(api: FastifyInstance, service: VerificationService) {
     const { mood } = service
     if (mood === 'off') return
     if (mood === 'unavailable') {
-      refuse(503, 'turnstile_unavailable', 'We could not confirm the security check just now.')
+      refuse(503, 'turnstile_unavailable', text('We could not confirm the security check just now.'))
     }
     const token = request.headers['x-turnstile-token']
     if (typeof token !== 'string' || !token) {
-      return refuse(403, 'turnstile_required', 'Please complete the security check.')
+      return refuse(403, 'turnstile_required', text('Please complete the security check.'))
     }
     const isOurs = request.headers['x-turnstile-site-key'] === SITE_KEY
     const result = isOurs ? service.confirm(token, actions) : 'invalid'
-    if (result !== 'valid') refuse(403, `turnstile_${result}`, 'Please complete the security check again.')
+    if (result !== 'valid')
+      refuse(403, `turnstile_${result}`, text('Please complete the security check again.'))
   })
 }
 

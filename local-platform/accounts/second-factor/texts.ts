@@ -1,3 +1,4 @@
+import { text } from '@/lib/language/text'
 import { Refusal } from '../../ground/refusal'
 import { newSixDigits } from '../../ground/oneTimeSecrets'
 import { TryLimit } from '../../ground/http/tryLimit'
@@ -20,7 +21,7 @@ export function openTexts(platform: Platform) {
   function refuseHaste(challenge: Stored<Challenge>, phone: string) {
     const { resendAfter } = challenge
     if (phone === challenge.phone && resendAfter > clock.now()) {
-      const message = 'Please wait a moment before asking for another text.'
+      const message = text('Please wait a moment before asking for another text.')
       throw new Refusal(429, message, { code: 'MFA_RESEND_NOT_READY', resendAfter })
     }
     const waitSeconds = Math.max(sent.waitSeconds(challenge.userId), sent.waitSeconds(phone))
@@ -40,7 +41,7 @@ export function openTexts(platform: Platform) {
       challengesIn(platform).update(challenge.id, { phone, code: seals.hide(TEXT_CODE, code), resendAfter })
       outbox.send({ channel: 'sms', to: phone, text: `${code} is your Halvo Studio code. Never share it.` })
       if (faults.switched('text.unconfirmed')) {
-        const message = 'We could not confirm that the text went out.'
+        const message = text('We could not confirm that the text went out.')
         throw new Refusal(503, message, { code: 'MFA_SEND_UNCONFIRMED', resendAfter })
       }
       return { phone, resendAfter }

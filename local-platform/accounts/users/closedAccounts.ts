@@ -1,9 +1,10 @@
+import { text } from '@/lib/language/text'
 import { Refusal } from '../../ground/refusal'
 import type { User } from './users'
 
 const REFUSALS = {
-  disabled: ['This account has been disabled. Please contact support.', 'ACCOUNT_DISABLED'],
-  paused: ['This account is paused. Please contact support to resume it.', 'ACCOUNT_PAUSED'],
+  disabled: [text('This account has been disabled. Please contact support.'), 'ACCOUNT_DISABLED'],
+  paused: [text('This account is paused. Please contact support to resume it.'), 'ACCOUNT_PAUSED'],
 } as const
 
 /** Whether staff, or the client that looks after it, have closed an account. */

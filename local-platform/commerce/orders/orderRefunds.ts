@@ -140,7 +140,8 @@ function needRefundable(
   if (!isOrderPaid(order)) throw no(409, 'REFUND_NOT_PAID', text('Only paid orders can be refunded.'))
   if (!Number.isInteger(amountMinor) || amountMinor <= 0)
     throw no(400, 'REFUND_INVALID', text('Enter an amount to refund.'))
-  if (amountMinor > leftMinor) throw no(400, 'REFUND_TOO_LARGE', 'That is more than is left on this order.')
+  if (amountMinor > leftMinor)
+    throw no(400, 'REFUND_TOO_LARGE', text('That is more than is left on this order.'))
   if (order.isCaptured && (amountMinor !== order.totalMinor || order.isBalanceUnconfirmed))
     throw no(400, 'REFUND_PAYPAL_FULL_ONLY', text('PayPal orders can only be refunded in full here.'))
 }

@@ -34,7 +34,7 @@ function changeStatus(platform: Platform, order: Stored<Order>, wanted: string):
   }
   if (wanted !== 'completed') throw badRequest('An order can be marked "paid" or "completed".')
   if (order.status !== 'paid' && order.status !== 'completed')
-    throw refuse('Only paid orders can be completed.')
+    throw refuse(text('Only paid orders can be completed.'))
   return platform.records.of(ORDERS).update(order.id, { status: 'completed' })
 }
 

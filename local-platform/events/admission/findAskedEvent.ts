@@ -1,4 +1,5 @@
 import { textOf } from '@protocol/fields'
+import { text } from '@/lib/language/text'
 import { Refusal } from '../../ground/refusal'
 import type { Live } from '../../live/live'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
@@ -18,7 +19,7 @@ export const webinarEnded = (event: EventRecord | null) =>
 
 function needOpenEvent({ platform }: Live, event: EventRecord) {
   const status = textOf(findEventState(platform, event.id)?.status)
-  if (status === 'draft') throw missing('EVENT_NOT_PUBLISHED', 'This event has not been published yet.')
+  if (status === 'draft') throw missing('EVENT_NOT_PUBLISHED', text('This event has not been published yet.'))
   if (status === 'cancelled')
     throw new Refusal(410, 'This webinar was cancelled.', { code: 'WEBINAR_CANCELLED' })
   if (status === 'ended') throw webinarEnded(event)
@@ -38,9 +39,9 @@ export function findAskedEvent(
   const found = rooms.find(event?.id === name ? firstText(event, 'room_id') : name)
   // A clinic visit has no audience: its only door is the one that asks for a patient's invitation.
   if (!found || found.record.kind === 'visit')
-    throw missing('WEBINAR_ROOM_NOT_FOUND', 'This session link is no longer available.')
+    throw missing('WEBINAR_ROOM_NOT_FOUND', text('This session link is no longer available.'))
   if (event ? !isSessionOf(platform, event, found.room.id) : link.webinarId)
-    throw missing('WEBINAR_EVENT_MISMATCH', 'This link belongs to another event.')
+    throw missing('WEBINAR_EVENT_MISMATCH', text('This link belongs to another event.'))
   if (event) needOpenEvent(live, event)
   return { ...found, event }
 }

@@ -1,4 +1,5 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { text } from '@/lib/language/text'
 import { normalizeEventStatus } from '@/public/model/event-state/normalizeEventStatus'
 import { toInstant } from '@/public/model/eventFields'
 import { bodyOf } from '../../ground/http/fields'
@@ -74,7 +75,7 @@ function replayRoutes(api: FastifyInstance, platform: Platform) {
 
     const [passcode, typed] = [readRegistrationSettings(session).passcode, body.text('passcode').trim()]
     if (passcode && !typed) throw forbidden('Enter the passcode to watch this replay.')
-    if (passcode && typed !== passcode) throw wrongTry('Invalid passcode')
+    if (passcode && typed !== passcode) throw wrongTry(text('Invalid passcode'))
 
     const email = needEmail(body)
     if (wantsSignUp && isSignupOpen) {
@@ -87,7 +88,7 @@ function replayRoutes(api: FastifyInstance, platform: Platform) {
       )
     }
     const registration = findRegistration(platform, session.id, email)
-    if (!registration) throw wrongTry('This email is not registered for this event.')
+    if (!registration) throw wrongTry(text('This email is not registered for this event.'))
     return openReplay(platform, registration)
   }
 

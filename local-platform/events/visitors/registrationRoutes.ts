@@ -101,8 +101,11 @@ export function registrationRoutes(api: FastifyInstance, platform: Platform) {
     // Who is on the list stays on it, also when the event has filled up or closed since.
     const known = findRegistration(platform, session.id, needEmail(body))
     if (known && TURNED_AWAY_STATUSES.includes(known.status)) {
-      const what = known.status === 'cancelled' ? 'cancelled' : 'not approved'
-      throw badRequest(`This registration was ${what}. Contact the host if you need help.`)
+      throw badRequest(
+        known.status === 'cancelled'
+          ? 'This registration was cancelled. Contact the host if you need help.'
+          : 'This registration was not approved. Contact the host if you need help.',
+      )
     }
     if (known) return answer(known, page.is_ended ? null : confirmAgain(session, known))
 

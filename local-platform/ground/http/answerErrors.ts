@@ -1,4 +1,5 @@
 import type { FastifyError, FastifyInstance } from 'fastify'
+import { text } from '@/lib/language/text'
 import { isDiskFull } from '../storage/database'
 import { Refusal } from '../refusal'
 import { maskSecrets } from '../secrets'
@@ -21,11 +22,19 @@ export function answerErrors(app: FastifyInstance) {
 function describe(error: FastifyError | Refusal): Pick<Refusal, 'status' | 'message' | 'details'> {
   if (error instanceof Refusal) return error
   if (isDiskFull(error)) {
-    return { status: 507, message: 'The disk is full, so nothing was saved.', details: { code: 'DISK_FULL' } }
+    return {
+      status: 507,
+      message: text('The disk is full, so nothing was saved.'),
+      details: { code: 'DISK_FULL' },
+    }
   }
   const status = error.statusCode ?? 500
-  if (status === 413) return { status, message: 'This is too large to be sent.', details: {} }
-  if (status === 415) return { status, message: 'The request must be JSON or a form.', details: {} }
+  if (status === 413) return { status, message: text('This is too large to be sent.'), details: {} }
+  if (status === 415) return { status, message: text('The request must be JSON or a form.'), details: {} }
   if (status < 500) return { status, message: `The request cannot be read: ${error.message}`, details: {} }
-  return { status: 500, message: 'Something went wrong on the platform. Please try again.', details: {} }
+  return {
+    status: 500,
+    message: text('Something went wrong on the platform. Please try again.'),
+    details: {},
+  }
 }

@@ -1,5 +1,6 @@
 import { EVENT_SIZES, USUAL_EVENT_SIZE } from '@protocol/room/limits'
 import type { Namespace, Socket } from 'socket.io'
+import { text } from '@/lib/language/text'
 import { findExcess } from '../findExcess'
 
 type Listener = (...values: unknown[]) => unknown
@@ -15,7 +16,7 @@ export function guardEvents(namespace: Namespace) {
         (found, value) => found ?? findExcess(value, largest),
         values.length > MOST_VALUES ? 'too_large' : null,
       )
-      if (excess) refuse(socket, values, excess, 'This is too large to be sent.')
+      if (excess) refuse(socket, values, excess, text('This is too large to be sent.'))
       else pass()
     })
     catchFailures(socket)
@@ -35,7 +36,7 @@ function catchFailures(socket: Socket) {
         await listener(...values)
       } catch (error) {
         console.error(`The socket event "${event}" failed:`, error)
-        refuse(socket, values, 'failed', 'Something went wrong on the platform. Please try again.')
+        refuse(socket, values, 'failed', text('Something went wrong on the platform. Please try again.'))
       }
     }
     // By `listener`, `off` finds it again.

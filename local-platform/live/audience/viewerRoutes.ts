@@ -2,6 +2,7 @@ import { listOf } from '@protocol/fields'
 import { isManagerRole } from '@protocol/roles'
 import { VIEWER_ID_PREFIX, type ViewerState } from '@protocol/room/viewers'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { text } from '@/lib/language/text'
 import { bodyOf, queryOf } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { badRequest, forbidden, notFound, notSignedIn } from '../../ground/refusal'
@@ -52,7 +53,8 @@ async function carryOut(run: () => unknown) {
   } catch (error) {
     if (!(error instanceof Denied)) throw error
     if (error.reason === 'not_found') throw notFound(error.message)
-    const message = error.reason === 'ALREADY_VOTED' ? 'You have already voted in this poll.' : error.message
+    const message =
+      error.reason === 'ALREADY_VOTED' ? text('You have already voted in this poll.') : error.message
     throw badRequest(message || 'The room did not take this.', { code: error.reason })
   }
 }

@@ -1,3 +1,5 @@
+import { text } from '@/lib/language/text'
+
 /** What the door knows of somebody who wants in. */
 export interface Entrant {
   isBanned: boolean
@@ -53,13 +55,13 @@ export function entryRefusal(entrant: Entrant, door: Door): EntryRefusal | null 
 
 /** What people read when the page has no sentence of its own. */
 export const REFUSAL_TEXTS: Record<EntryRefusal, string> = {
-  PARTICIPANT_BANNED: 'The host has banned you from this room.',
-  PARTICIPANT_RECENTLY_REMOVED: 'The host has removed you from this room. Try again in a few minutes.',
-  PARTICIPANT_ID_IN_USE: 'You are already in this room on another page.',
-  PRIVACY_AUTH_REQUIRED: 'Sign in required for this private room.',
-  ROOM_PASSWORD_REQUIRED: 'This room needs a password.',
-  ROOM_NOT_STARTED: 'The host has not started this room yet.',
-  MEETING_LOCKED: 'The host has locked this room.',
-  WAITING_ROOM_REQUIRED: 'The host lets people in from the waiting room.',
-  WEBINAR_BROADCAST_NOT_LIVE: 'The webinar has not started yet.',
+  PARTICIPANT_BANNED: text('The host has banned you from this room.'),
+  PARTICIPANT_RECENTLY_REMOVED: text('The host has removed you from this room. Try again in a few minutes.'),
+  PARTICIPANT_ID_IN_USE: text('You are already in this room on another page.'),
+  PRIVACY_AUTH_REQUIRED: text('Sign in required for this private room.'),
+  ROOM_PASSWORD_REQUIRED: text('This room needs a password.'),
+  ROOM_NOT_STARTED: text('The host has not started this room yet.'),
+  MEETING_LOCKED: text('The host has locked this room.'),
+  WAITING_ROOM_REQUIRED: text('The host lets people in from the waiting room.'),
+  WEBINAR_BROADCAST_NOT_LIVE: text('The webinar has not started yet.'),
 }

@@ -1,4 +1,5 @@
 import { recordOf } from '@protocol/fields'
+import { text } from '@/lib/language/text'
 import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
 import type { AdmissionResponse } from '@protocol/room/waitingRoom'
 import type { Socket } from 'socket.io'
@@ -78,13 +79,14 @@ export function answerWaitingGuests(live: Live, socket: Socket) {
 
   socket.on('waiting-room-chat-to-host', (value: unknown, answer?: unknown) => {
     const seat = guests.get(socket)
-    const text = shortText(recordOf(value).message, 2000).trim()
-    if (!seat || !text) return reply(answer, { ok: false, message: 'You are not in the waiting room.' })
+    const words = shortText(recordOf(value).message, 2000).trim()
+    if (!seat || !words)
+      return reply(answer, { ok: false, message: text('You are not in the waiting room.') })
     const { guest, messages } = seat.entry
     const message = {
       id: live.platform.records.nextId(),
       odId: guest.odId,
-      message: text,
+      message: words,
       senderName: guest.odName,
       fromHost: false,
       sentAt: new Date(live.platform.clock.now()).toISOString(),

@@ -1,6 +1,7 @@
 import { numberOrNull, recordOf } from '@protocol/fields'
 import type { WaitingRoomMessage } from '@protocol/room/waitingRoom'
 import type { Socket } from 'socket.io'
+import { text } from '@/lib/language/text'
 import { readGrant } from '../doors/admissionGrants'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -81,7 +82,7 @@ async function carryOut(
     payload,
   }: { event: string; run: (command: Command) => object; payload: Record<string, unknown> },
 ): Promise<object> {
-  if (live.isPaused) return refuse('room_unavailable', 'The waiting room is not available right now.')
+  if (live.isPaused) return refuse('room_unavailable', text('The waiting room is not available right now.'))
   const waiting = room && waitingRoomOf(room)
   const manager = waiting?.managers.get(socket.id)
   if (!room?.state || !waiting || !manager) return refuse('manager_unverified', OFFLINE)
@@ -106,7 +107,7 @@ const refuse = (code: string, message: string) => ({ ok: false, code, message })
 function needEntry({ waiting, payload }: Command): WaitingEntry {
   const entry = waiting.entries.get(shortText(payload.odId, 320))
   if (entry) return entry
-  const message = 'This guest is not waiting any more.'
+  const message = text('This guest is not waiting any more.')
   throw new Denied('not_waiting', message, { message })
 }
 

@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { text } from '@/lib/language/text'
 import { isDiskFull } from '../../ground/storage/database'
 import type { Platform } from '../../platform'
 import { liveOf } from '../../live/live'
@@ -14,7 +15,7 @@ import { makeSeekable } from './RecordingFile'
 
 /** Somebody may have made room on the disk by then. */
 const RETRY_AFTER_MS = 5 * 60_000
-const CUT_SHORT = 'The server stopped during this recording, so its end is missing.'
+const CUT_SHORT = text('The server stopped during this recording, so its end is missing.')
 
 /** Where the file of a recording grows until the library takes it. */
 export function takePath({ files }: Platform, recordingId: string): string {

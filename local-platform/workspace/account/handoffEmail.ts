@@ -1,6 +1,7 @@
 import { HANDOFF_EMAIL_PATTERN } from '@protocol/emailAddress'
 import { textOf } from '@protocol/fields'
 import type { FastifyInstance } from 'fastify'
+import { text } from '@/lib/language/text'
 import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
 import type { Caller } from '../../accounts/users/callers'
 import { USERS } from '../../accounts/users/users'
@@ -55,7 +56,7 @@ export function handoffEmailRoutes(api: FastifyInstance, platform: Platform) {
       throw refuse('account_owner_required', 'Only the account owner can change this address.')
     const { applicable, isOwnAgency, locked } = handoffEmailOf(platform, ownerId)
     if (!applicable) throw forbidden('Only clinics have a handoff email.')
-    if (isOwnAgency) throw refuse('use_agency_default', 'This account uses the agency default.')
+    if (isOwnAgency) throw refuse('use_agency_default', text('This account uses the agency default.'))
     if (locked) throw refuse('handoff_email_locked', 'Your agency manages this address.')
     const body = bodyOf(request)
     const email = body.all.customEmail === null ? null : normalizeEmail(body.text('customEmail'))

@@ -1,4 +1,5 @@
 import { listOf, recordOf, textOf } from '@protocol/fields'
+import { text } from '@/lib/language/text'
 import {
   isSupportedAttachmentType,
   SUPPORT_MAX_ATTACHMENTS_DEFAULT,
@@ -49,7 +50,7 @@ export function attachUploads(
 }
 
 function findFault(received: readonly StoredFile[], announcedCount: number): string {
-  if (received.length !== announcedCount) return 'The upload was incomplete. Please try again.'
+  if (received.length !== announcedCount) return text('The upload was incomplete. Please try again.')
   return received.every(({ name }) => isSupportedAttachmentType(contentTypeOf(name)))
     ? ''
     : 'Unsupported file type. Use an image (JPG, PNG, GIF, WebP) or video (MP4, WebM, MOV).'

@@ -1,6 +1,7 @@
 import { isEmailAddress } from '@protocol/emailAddress'
 import { choiceOf, cutText, idText, listOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { text } from '@/lib/language/text'
 import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
 import { invitationsIn, sendInvitation } from '../../accounts/invites/invitations'
 import { type Caller, isRoomScoped } from '../../accounts/users/callers'
@@ -94,7 +95,9 @@ function invite(platform: Platform, request: FastifyRequest) {
     sendInvitation(platform, { memberId: made.id, inviterId: user.id })
     return made
   })
-  const warning = 'The invitation was saved, but no email was sent. Choose Resend Invite to get its link.'
+  const warning = text(
+    'The invitation was saved, but no email was sent. Choose Resend Invite to get its link.',
+  )
   return { success: true, data: showTeamMember(platform, member), ...(isMailHeld(platform) && { warning }) }
 }
 

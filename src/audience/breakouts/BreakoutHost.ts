@@ -112,7 +112,7 @@ export class BreakoutHost {
         translate('Reconnect to the meeting before deleting a breakout room.'),
       )
     else if (reply.success) toast.success(translate('Breakout room deleted'))
-    else toast.error(reply.error || translate('Could not delete breakout room'))
+    else toast.error(translate(reply.error || 'Could not delete breakout room'))
   }
 
   /** Sends the message. It is cleared only once the room has taken it. */
@@ -126,8 +126,9 @@ export class BreakoutHost {
       this.#room.emitBreakoutBroadcastMessage(text, targets, done),
     )
     if (!reply?.success) {
-      const reason =
-        reply?.error || translate('Reconnect to the meeting before sending a breakout broadcast.')
+      const reason = translate(
+        reply?.error || 'Reconnect to the meeting before sending a breakout broadcast.',
+      )
       return showFailure(translate('Breakout Broadcast Unavailable'), reason)
     }
     if (this.message.get().text === text) this.message.set({ text: '', roomIds: [] })

@@ -50,5 +50,5 @@ export async function emitRoomRequest<Name extends RoomRequestName>(
   const reply: RequestAnswer | null = await sendWithAnswer(socket, event, payload, timeoutMs)
   if (!reply) return fail(translate('The action timed out. Check your connection and try again.'))
   if (reply.ok) return { ...reply, ok: true } as RoomReply<Name>
-  return fail(reply.error || translate('The action was not accepted by the meeting server.'), reply)
+  return fail(translate(reply.error || 'The action was not accepted by the meeting server.'), reply)
 }

@@ -1,7 +1,10 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import { enterLocaleScope } from '@/lib/language/activeLocale'
+import { loadCatalog } from '@/lib/language/catalogs'
 import { translate } from '@/lib/language/translate'
 import { breakoutRefusalMessage } from './breakoutRefusalMessage'
 import { emitRoomRequest, releaseHeldRoomRequests } from './emitRoomRequest'
+import { sendPressWithDelivery } from './sendPressWithDelivery'
 import { createTestRoom, type Fate } from './testing/createTestRoom'
 import { transferHostWithConfirmation } from './transferHostWithConfirmation'
 
@@ -34,6 +37,26 @@ it.each<[string, Fate, object | null, object]>([
   const reply = clearChat(room)
   await vi.advanceTimersByTimeAsync(10_000)
   expect(await reply).toEqual(expected)
+})
+
+it('says in the language of the page why the room refuses a request or a press', async () => {
+  vi.stubGlobal('fetch', async () => Response.json({ 'Ask the host.': 'Pregunta al anfitrión.' }))
+  await loadCatalog('es')
+  const leave = enterLocaleScope({ depth: 1, locale: 'es' })
+  const room = createTestRoom()
+  room.refusal = { ok: false, error: 'Ask the host.' }
+  const press = sendPressWithDelivery({
+    socket: room.socket,
+    key: 'press:category:ann',
+    event: 'meeting-state:category-assign',
+    payload: { meetingId: 'm1', participantId: 'ann', category: 'vip' },
+    sessionId: 's1',
+    getSessionId: () => room.sessionId,
+  })
+  const answers = Promise.all([clearChat(room), press])
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect((await answers).map(({ error }) => error)).toEqual(Array(2).fill('Pregunta al anfitrión.'))
+  leave()
 })
 
 it('holds a request until the room can answer, or never sends it', async () => {

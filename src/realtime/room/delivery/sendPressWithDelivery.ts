@@ -157,7 +157,8 @@ class PendingPress<Name extends PressName = PressName> {
       ANSWER_WAIT_MS,
     )
     this.#isAnswerDue = false
-    if (typeof answer?.ok === 'boolean' && !answer.retryable) this.end({ ...answer, ok: answer.ok, ...marks })
+    if (typeof answer?.ok === 'boolean' && !answer.retryable)
+      this.end({ ...answer, ok: answer.ok, error: answer.error && translate(answer.error), ...marks })
   }
 }
 
