@@ -1,19 +1,17 @@
 import { QueryCache, QueryClient } from '@tanstack/react-query'
 import { subscribeRoomMoved } from '@/lib/api/roomMoved'
 import { knownAccount } from '@/lib/language/AppLocaleProvider'
-import { logger } from '@/lib/logging/logger'
-
-const statusOf = (error: unknown): number => Number((error as { status?: unknown } | null)?.status ?? 0)
+import { isRefusal, logFailure } from '@/lib/logging/logFailure'
 
 /** Asks again when the network or the server failed; a refusal stays one. */
 const shouldAskAgain = (failureCount: number, error: unknown): boolean =>
-  failureCount < 2 && !(statusOf(error) >= 400 && statusOf(error) < 500)
+  failureCount < 2 && !isRefusal(error)
 
 /** The one cache of what the API answered, for the life of the page. */
 export const queryClient = new QueryClient({
   queryCache: new QueryCache({
     // Screens say only that something could not be loaded. The rest of a key may hold a link's secret.
-    onError: (error, { queryKey: [name] }) => logger.error(`[Query] ${String(name)} failed:`, error),
+    onError: (error, { queryKey: [name] }) => logFailure(`[Query] ${String(name)} failed:`, error),
   }),
   defaultOptions: {
     queries: {

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { translateErrorMessage } from '@/lib/language/errorText'
 import { useTranslation, type Translate } from '@/lib/language/translate'
-import { logger } from '@/lib/logging/logger'
+import { logFailure } from '@/lib/logging/logFailure'
 import { toast } from '@/lib/toasts/toast'
 
 export interface ActionOptions<Result> {
@@ -64,7 +64,7 @@ export function useAction<Args extends unknown[], Result>(
       return true
     } catch (failure) {
       // Its own words may be hidden from the person, who is told what to do instead.
-      logger.error('[Action] Failed:', failure)
+      logFailure('[Action] Failed:', failure)
       const message = describeFailure(t, failure, failed)
       setError(message)
       // A failure must not go unseen because its dialog has closed.

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState, type FormEvent, type RefObject } from 'react'
 import { translateErrorMessage, type RawErrorMessage } from '@/lib/language/errorText'
 import { text, useTranslation } from '@/lib/language/translate'
-import { logger } from '@/lib/logging/logger'
+import { logFailure } from '@/lib/logging/logFailure'
 import { focusWithoutKeyboard } from './focusWithoutKeyboard'
 
 /** What is wrong with a form: a sentence for one of its fields, or for all of it. */
@@ -76,7 +76,7 @@ export function useForm({ firstMessage, firstFocus, isToldElsewhere }: FormOptio
     try {
       await work()
     } catch (error) {
-      logger.error('[Form] Failed:', error)
+      logFailure('[Form] Failed:', error)
       if (!isToldElsewhere?.(error)) {
         report({ message: (error instanceof Error && error.message) || generalFault })
       }
