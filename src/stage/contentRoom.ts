@@ -12,6 +12,13 @@ interface ContentRoom {
   hasTicker: boolean
 }
 
+/** The height of a ticker in the host's own words. */
+const TICKER = '2.25rem'
+
+/** How much of the stage's edges is taken by whatever runs along them. */
+export const takenEdges = ({ taken, hasTicker }: ContentRoom): ContentRoom['taken'] =>
+  hasTicker ? { ...taken, bottom: taken.bottom ?? TICKER } : taken
+
 /** What the stage and the content over it tell each other. A page has one stage. */
 export const contentRoom = createLiveRecord<ContentRoom>({
   isWanted: false,

@@ -2,7 +2,7 @@ import { type ReactNode, type RefObject, useLayoutEffect, useMemo, useRef, useSt
 import { useLive } from '@/lib/live/useLive'
 import type { SubscriptionBudget } from '@/realtime/engine/subscriptions/budget'
 import { SINGLE_TILE_MARK } from '../chrome'
-import { contentRoom } from '../contentRoom'
+import { contentRoom, takenEdges } from '../contentRoom'
 import { type Box, DEFAULT_TILE_ASPECT } from '../geometry/boxes'
 import { useElementSize } from '@/lib/look/useElementSize'
 import type { SceneCanvasItem } from '../rules/scenes/sceneCanvas'
@@ -22,8 +22,6 @@ import type { StageResolution } from './resolveStage'
 import type { TileOrder } from './useArrivalOrder'
 import { listVisibleVideos, type ReportVisibleVideos, useVisibleVideoReport } from './visibleVideos'
 
-/** The height of a ticker of the host's own words. */
-const TICKER = '2.25rem'
 const PAGE_SIZE = { phone: 6, other: 25 }
 
 interface ArrangedStageProps {
@@ -127,9 +125,7 @@ export function ArrangedStage(props: ArrangedStageProps) {
     <div
       ref={frameRef}
       className="absolute inset-0"
-      style={useLive(contentRoom, ({ taken, hasTicker }) =>
-        hasTicker ? { ...taken, bottom: taken.bottom ?? TICKER } : taken,
-      )}
+      style={useLive(contentRoom, takenEdges)}
       // A thumbnail beside a share or slides is no place for what follows the tiles.
       {...{ [SINGLE_TILE_MARK]: inView.length === 1 && !content ? '' : undefined }}
     >

@@ -3,8 +3,10 @@ import { useEffect, useEffectEvent, useRef, type MouseEvent } from 'react'
 import { textOf, type AnyRecord } from '@protocol/fields'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
+import { useLive } from '@/lib/live/useLive'
 import { useLingering } from '@/lib/motion/useLingering'
 import { STAGE_LEVELS, STAGE_VARIABLES } from '../chrome'
+import { contentRoom, takenEdges } from '../contentRoom'
 import { readLiveBranding } from '../rules/branding/liveBranding'
 import { CommentAvatar } from './CommentAvatar'
 import { linkifyText } from './linkifyText'
@@ -16,8 +18,6 @@ interface FeaturedCommentOverlayProps {
   /** Absent where nobody can dismiss the card: in a recording. */
   onUnfeature?: () => void
   branding?: unknown
-  /** Raises the card above other overlays at the bottom, in px. */
-  bottomLift?: number
   /** Gets the card's height in px, and 0 when it is gone. */
   onHeightChange?: (height: number) => void
 }
@@ -47,11 +47,12 @@ export function FeaturedCommentOverlay({
   comment,
   onUnfeature,
   branding,
-  bottomLift = 0,
   onHeightChange,
 }: FeaturedCommentOverlayProps) {
   const t = useTranslation()
   const { shown, isLeaving } = useLingering(comment, SLIDE_MS)
+  // Above prices and tickers that run along the foot.
+  const bottomLift = useLive(contentRoom, (room) => takenEdges(room).bottom)
   const card = useReportedHeight(!isLeaving, onHeightChange)
   if (!shown) return null
   const { font, primaryColor, accentColor } = readLiveBranding(branding)
@@ -71,7 +72,7 @@ export function FeaturedCommentOverlay({
       )}
       style={{
         zIndex: STAGE_LEVELS.featuredComment,
-        bottom: `calc(${16 + bottomLift}px + var(${STAGE_VARIABLES.canvasBottom}, 0px))`,
+        bottom: `calc(1rem + ${bottomLift ?? `var(${STAGE_VARIABLES.canvasBottom}, 0px)`})`,
         backgroundImage: `linear-gradient(135deg, ${veiled(primaryColor)}, ${veiled(accentColor)})`,
         fontFamily: `${JSON.stringify(font)}, var(--font-sans)`,
       }}

@@ -1,5 +1,5 @@
 import { Mic, MicOff, Pencil } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useTranslation } from '@/lib/language/translate'
 import { displayNameOrFallback } from '@/realtime/room/records/participants/displayNames'
 import { initialsOf } from '../rules/tiles/initialsOf'
@@ -28,12 +28,20 @@ interface NameTagProps {
   onRename?: Rename
 }
 
-const takeFocus = (button: HTMLButtonElement | null) => button?.focus()
-
 /** The name and microphone at a tile's lower left. The own name can be changed in place. */
 export function ParticipantNameTag({ participant, isShort, onRename }: NameTagProps) {
   const t = useTranslation()
-  const [editor, setEditor] = useState<'unused' | 'open' | 'closed'>('unused')
+  const [isEditing, setIsEditing] = useState(false)
+  /** The editor has just closed, and the focus it had belongs to the button again. */
+  const returnsFocus = useRef(false)
+  const takeFocus = (button: HTMLButtonElement | null) => {
+    if (button && returnsFocus.current) button.focus()
+    if (button) returnsFocus.current = false
+  }
+  const closeEditor = () => {
+    returnsFocus.current = true
+    setIsEditing(false)
+  }
   const fullName = participant.name ? displayNameOrFallback(participant.name, t('Participant')) : ''
   const renameLabel = t('Rename {fullName}', { fullName })
   const name = (
@@ -53,8 +61,8 @@ export function ParticipantNameTag({ participant, isShort, onRename }: NameTagPr
   )
   return (
     <div data-participant-name-tag-anchor="" className="hv-tile-label z-20">
-      {editor === 'open' && onRename ? (
-        <RenameEditor fullName={fullName} onRename={onRename} onClose={() => setEditor('closed')} />
+      {isEditing && onRename ? (
+        <RenameEditor fullName={fullName} onRename={onRename} onClose={closeEditor} />
       ) : (
         <div data-participant-name-tag="" className="hv-name-tag">
           <MicrophoneMark isMuted={participant.isMuted} />
@@ -63,12 +71,12 @@ export function ParticipantNameTag({ participant, isShort, onRename }: NameTagPr
           )}
           {onRename ? (
             <button
-              ref={editor === 'closed' ? takeFocus : undefined}
+              ref={takeFocus}
               type="button"
               title={renameLabel}
               aria-label={renameLabel}
               className="focus-ring flex min-w-0 items-center gap-1.5 rounded-sm"
-              onClick={() => setEditor('open')}
+              onClick={() => setIsEditing(true)}
             >
               {name}
               <Pencil aria-hidden data-name-rename-pencil="" className="size-3 shrink-0 opacity-80" />

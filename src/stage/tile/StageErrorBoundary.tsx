@@ -5,6 +5,8 @@ import { logger } from '@/lib/logging/logger'
 
 /** After these tries of its own the boundary waits for the button. */
 const OWN_RETRIES_MS = [2000, 5000]
+/** A failure that comes later than this is a new one, with its own tries. */
+const IS_NEW_AFTER_MS = 60_000
 
 interface BoundaryProps {
   /** Changes with what is shown; a change ends the error. */
@@ -32,12 +34,15 @@ function StageGlitch({ retry }: { retry: () => void }) {
 export class StageErrorBoundary extends Component<BoundaryProps, { hasFailed: boolean }> {
   override state = { hasFailed: false }
   #ownRetries = 0
+  #failedAt = 0
   #timer: ReturnType<typeof setTimeout> | undefined
 
   static getDerivedStateFromError = () => ({ hasFailed: true })
 
   override componentDidCatch(error: unknown, { componentStack }: ErrorInfo) {
     logger.error('[StageErrorBoundary] stage render failed:', error, componentStack)
+    if (Date.now() - this.#failedAt > IS_NEW_AFTER_MS) this.#ownRetries = 0
+    this.#failedAt = Date.now()
     const waitMs = OWN_RETRIES_MS[this.#ownRetries++]
     if (waitMs) this.#timer = setTimeout(this.#retry, waitMs)
   }

@@ -12,7 +12,8 @@ afterEach(() => void vi.useRealTimers())
 
 it('sends a clean new name, and keeps the editor open when it is refused', async () => {
   const onRename = vi.fn().mockResolvedValueOnce({ ok: false, error: 'That name is taken.' })
-  render(<ParticipantNameTag participant={{ id: '1', name: 'Ada' }} onRename={onRename} />)
+  const ada = { id: '1', name: 'Ada' }
+  const { rerender } = render(<ParticipantNameTag participant={ada} onRename={onRename} />)
   fireEvent.click(screen.getByRole('button', { name: 'Rename Ada' }))
   fireEvent.change(screen.getByRole('textbox'), { target: { value: '  Ada   Cruz ' } })
   fireEvent.submit(screen.getByRole('textbox'))
@@ -20,6 +21,12 @@ it('sends a clean new name, and keeps the editor open when it is refused', async
   expect(onRename).toHaveBeenCalledWith('Ada Cruz')
   fireEvent.submit(screen.getByRole('textbox'))
   expect(await screen.findByRole('button', { name: 'Rename Ada' })).toBe(document.activeElement)
+
+  // A small tile has no room for the button; back again, it must not interrupt who is typing elsewhere.
+  ;(document.activeElement as HTMLElement).blur()
+  rerender(<ParticipantNameTag participant={ada} />)
+  rerender(<ParticipantNameTag participant={ada} onRename={onRename} />)
+  expect(document.activeElement).toBe(document.body)
 })
 
 it('covers a picture that does not come, keeps trying to play it, and stops it at the end', () => {
@@ -37,7 +44,7 @@ it('covers a picture that does not come, keeps trying to play it, and stops it a
   expect(stop).toHaveBeenCalledOnce()
 })
 
-it('recovers from a failure by itself', () => {
+it('recovers from each failure by itself, however many a long session brings', () => {
   vi.useFakeTimers()
   vi.spyOn(console, 'error').mockImplementation(() => {})
   let isBroken = true
@@ -45,16 +52,22 @@ it('recovers from a failure by itself', () => {
     if (isBroken) throw new Error('glitch')
     return 'the stage'
   }
-  render(
+  const stage = () => (
     <StageErrorBoundary>
       <Stage />
-    </StageErrorBoundary>,
+    </StageErrorBoundary>
   )
-  act(() => void vi.advanceTimersByTime(2000))
-  expect(screen.queryByText('Reconnecting the stage…')).not.toBeNull()
-  isBroken = false
-  act(() => void vi.advanceTimersByTime(5000))
-  expect(screen.queryByText('the stage')).not.toBeNull()
+  const { rerender } = render(stage())
+  for (let failure = 0; failure < 3; failure += 1) {
+    act(() => void vi.advanceTimersByTime(2000))
+    expect(screen.queryByText('Reconnecting the stage…')).not.toBeNull()
+    isBroken = false
+    act(() => void vi.advanceTimersByTime(5000))
+    expect(screen.queryByText('the stage')).not.toBeNull()
+    act(() => void vi.advanceTimersByTime(60_000))
+    isBroken = true
+    rerender(stage())
+  }
 })
 
 it.each([
