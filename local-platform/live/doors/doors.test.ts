@@ -45,6 +45,18 @@ it('tells a tab that its meeting is over, but not when it comes for the next one
   expect(await lookUp()).toMatchObject({ meetingEnded: false, previousSessionEnded: true })
 })
 
+it('never calls a room over to its host, who can open it again', async () => {
+  const hana = await test.host().enter()
+  await hana.ask('meeting-state:end')
+  const headers = { 'X-Halvo-Admission': hana.grant ?? '' }
+  const token = await test.platform.signIn()
+  const { body } = await test.platform.call('GET', '/api/element/meeting-by-name?name=demo', {
+    headers,
+    token,
+  })
+  expect(body.meeting).toMatchObject({ role: 'host', meetingEnded: false, previousSessionEnded: false })
+})
+
 it('asks for the password of a room, and takes no other', async () => {
   await test.host({ room: 'secret' }).enter()
   const guest = test.page('Gus', { room: 'secret' })

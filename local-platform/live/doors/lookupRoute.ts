@@ -101,7 +101,8 @@ export function lookupRoute(api: FastifyInstance, live: Live) {
     const standing = standingOf(caller, acceptCoHostInvite(platform, caller, record))
     const grants = readGrants(live, grantIn(request)).filter(({ roomId }) => roomId === room.id)
     const isInside = grants.some(({ sittingId }) => sittingId === room.sittingId)
-    const isOver = grants.length > 0 && !isInside
+    // Whoever runs the room can open it again at any time.
+    const isOver = grants.length > 0 && !isInside && !standing
     const isMeant = grants.some(({ id }) => platform.clock.now() - idTimeOf(id) < MEANT_FOR_MS)
     const authRequired = Boolean(record.privacyMode) && !caller
     // A personal link, or one that names its webinar, says by itself where its owner belongs.

@@ -1,9 +1,10 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
-import { act, cleanup, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { MemoryRouter } from 'react-router'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import { rememberAdmissionGrant } from '@/realtime/room/credentials/admissionGrants'
 import { rememberRemovalHold } from '@/realtime/room/credentials/removalHold'
 import ExitPage from './ExitPage'
 
@@ -12,6 +13,7 @@ beforeEach(() => sessionStorage.clear())
 afterEach(() => {
   cleanup()
   vi.useRealTimers()
+  vi.restoreAllMocks()
 })
 
 const ID = 'a'.repeat(24)
@@ -50,6 +52,43 @@ it.each([
 ])('offers the way back into %s', async (_, inviteUrl, answer, label) => {
   open({ reason: 'left', room: 'demo', inviteUrl }, { 'GET /element/meeting-by-name': () => answer })
   expect((await screen.findByRole('link', { name: label })).getAttribute('href')).toBe('/demo')
+})
+
+it('shows the room what let this tab in, and so learns that the meeting has ended', async () => {
+  rememberAdmissionGrant('demo', 7, 'was-inside')
+  open(
+    { reason: 'left', room: 'demo', inviteUrl: '/demo' },
+    {
+      'GET /element/meeting-by-name': ({ headers }) =>
+        room({ meetingEnded: headers.get('X-Halvo-Admission') === 'was-inside' }),
+    },
+  )
+  await screen.findByText('This meeting has ended, so rejoining is no longer available.')
+  expect(screen.queryByRole('link', { name: 'Rejoin session' })).toBeNull()
+})
+
+it('tries a slow server three times, then leaves it to the person to check again', async () => {
+  vi.useFakeTimers()
+  vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => {
+    const limit = new AbortController()
+    setTimeout(() => limit.abort(), ms)
+    return limit.signal
+  })
+  let isSlow = true
+  open(
+    { reason: 'left', room: 'demo', inviteUrl: '/demo' },
+    {
+      'GET /element/meeting-by-name': ({ signal }) =>
+        isSlow ? new Promise((_, reject) => signal?.addEventListener('abort', reject)) : room(),
+    },
+  )
+  await act(() => vi.advanceTimersByTimeAsync(20_000))
+  expect(screen.queryByRole('button', { name: 'Check again' })).toBeNull()
+  await act(() => vi.advanceTimersByTimeAsync(1_000))
+  isSlow = false
+  fireEvent.click(screen.getByRole('button', { name: 'Check again' }))
+  await act(() => vi.advanceTimersByTimeAsync(100))
+  screen.getByRole('link', { name: 'Rejoin session' })
 })
 
 it.each(['/other', `/Studio?room=${OTHER_ID}`, 'https://example.com/demo', '/Login', '/Viewer'])(

@@ -1,6 +1,11 @@
-import { lookupMeetingByName, type RoomLookupResult } from '@/entry/links/room-lookup/lookupMeetingByName'
-import { limitSignal } from '@/lib/async/limitSignal'
+import {
+  lookupMeetingByName,
+  type RoomLookupOptions,
+  type RoomLookupResult,
+} from '@/entry/links/room-lookup/lookupMeetingByName'
 import { wait } from '@/lib/async/wait'
+import { getAuthToken } from '@/lib/session/tokenStore'
+import { admissionGrantHeaders } from '@/realtime/room/credentials/admissionGrants'
 import {
   inviteNeedsIdentityProof,
   isRecordId,
@@ -30,9 +35,13 @@ function lifecycleOf({
   return previousSessionEnded ? 'previous-ended' : 'live'
 }
 
-/** Looks the room up, which is given up after a while. */
-export const lookUpRoom = (name: string, stop: AbortSignal, webinarId = ''): Promise<RoomLookupResult> =>
-  lookupMeetingByName(name, { signal: limitSignal(stop, LOOKUP_TIMEOUT_MS), webinarId })
+/** Looks the room up. A server that takes too long reads as one that could not say. */
+export const lookUpRoom = (
+  name: string,
+  signal: AbortSignal,
+  options?: RoomLookupOptions,
+): Promise<RoomLookupResult> =>
+  lookupMeetingByName(name, { ...options, signal, timeoutMs: LOOKUP_TIMEOUT_MS })
 
 /** One attempt; null when the server could not say. */
 async function askOnce(path: string, ids: SessionIds, stop: AbortSignal): Promise<RejoinCheckState | null> {
@@ -42,8 +51,10 @@ async function askOnce(path: string, ids: SessionIds, stop: AbortSignal): Promis
   const needsProof = inviteNeedsIdentityProof(path, ids)
   if (!target || (needsProof && !ownId)) return NO_WAY_BACK
 
+  // Only for somebody who was inside can the room say that their meeting is over, and a host may open it again.
+  const proof = { authToken: getAuthToken(), headers: admissionGrantHeaders(ids.roomId) }
   const [invited, own] = await Promise.all([
-    lookUpRoom(target, stop, webinarSelector),
+    lookUpRoom(target, stop, { ...proof, webinarId: webinarSelector }),
     needsProof ? lookUpRoom(ownId, stop) : null,
   ])
   const failed = [invited, own].find((lookup) => lookup && lookup.status !== 'found')

@@ -1,6 +1,6 @@
 import { isRecord, trimmedTextOf } from '@protocol/fields'
 import { isReservedPathSegment } from '@/lib/links/isReservedPathSegment'
-import { RequestError, requestJson } from '@/lib/api/requestJson'
+import { type JsonRequest, RequestError, requestJson } from '@/lib/api/requestJson'
 
 export interface RoomLookupResult {
   /** "unknown" when nobody could say: the room may well exist. */
@@ -19,7 +19,7 @@ export interface RoomLookupResult {
   previousSessionEnded: boolean
 }
 
-export interface RoomLookupOptions {
+export interface RoomLookupOptions extends Pick<JsonRequest, 'headers' | 'timeoutMs'> {
   signal?: AbortSignal
   authToken?: string | null
   webinarId?: string | null
@@ -66,12 +66,12 @@ function readMeeting(meeting: Readonly<Record<string, unknown>>, name: string): 
 /** Asks whether a room of that name exists. Only the caller's abort is thrown. */
 export async function lookupMeetingByName(
   name: string,
-  { signal, authToken, webinarId }: RoomLookupOptions = {},
+  { authToken, webinarId, ...options }: RoomLookupOptions = {},
 ): Promise<RoomLookupResult> {
   const query = new URLSearchParams({ name, ...(webinarId && { webinarId }) })
   try {
     const answer = await requestJson(`/element/meeting-by-name?${query}`, {
-      signal,
+      ...options,
       token: authToken ?? null,
       failsOn: 'status',
       mustBeJson: true,
