@@ -79,9 +79,10 @@ export class RemoteSound {
     const uid = (event as CustomEvent<AudioEventDetail | null>).detail?.uid
     if (uid !== undefined && String(uid) !== this.#uid) return
     if (event.type === NATIVE_AUDIO_ROUTE_EVENT) this.#owesRestart = true
+    // Whatever is owed comes when the page is seen again.
+    if (document.hidden) return this.#stopTrying()
     if (!this.#owesRestart) return this.#play()
     this.#stopTrying()
-    if (document.hidden) return
     const timer = setTimeout(this.#play, ROUTE_SETTLE_MS)
     this.#stopTrying = () => clearTimeout(timer)
   }

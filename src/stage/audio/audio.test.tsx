@@ -78,6 +78,21 @@ describe('a remote sound', () => {
     expect(heard()).toBe('stop play')
   })
 
+  it('plays on untouched while the page is hidden, and makes up for a change of route once it is seen', () => {
+    const { heard } = start()
+    const show = (isShown: boolean) => {
+      vi.spyOn(document, 'hidden', 'get').mockReturnValue(!isShown)
+      document.dispatchEvent(new Event('visibilitychange'))
+    }
+    show(false)
+    announceAudioEvent(NATIVE_AUDIO_ROUTE_EVENT)
+    vi.advanceTimersByTime(9000)
+    expect(heard()).toBe('')
+    show(true)
+    vi.advanceTimersByTime(600)
+    expect(heard()).toBe('stop play')
+  })
+
   it('stays silent during a call and returns after it', () => {
     const { heard } = start()
     setExternalAudioInterruption(true)

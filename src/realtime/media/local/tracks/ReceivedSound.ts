@@ -47,12 +47,16 @@ export class ReceivedSound implements RemoteAudioTrack {
     setOnlyTrack(this.#stream, track)
     this.#closeGraph()
     before.stop()
-    if (this.#player) this.play()
+    if (!this.#player) return
+    this.#player.srcObject = null
+    this.play()
   }
 
   play() {
     const player = (this.#player ??= new Audio())
-    player.srcObject = this.#volume > 100 ? this.#amplify().output : this.#stream
+    const source = this.#volume > 100 ? this.#amplify().output : this.#stream
+    // Even the same stream would be loaded again, with a gap in the sound.
+    if (player.srcObject !== source) player.srcObject = source
     player.volume = Math.min(1, this.#volume / 100)
     void this.#setSink(player)
     player.play().catch((error: unknown) => {

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { CameraTrack } from './PictureTrack'
+import { ReceivedSound } from './ReceivedSound'
 
 /** A capture that remembers whether its device is on. */
 class FakeCapture extends EventTarget {
@@ -71,4 +72,29 @@ test('a muted camera stays dark over a change of device', async () => {
   await camera.setMuted(true)
   await camera.setDevice('second')
   expect(camera.getMediaStreamTrack()).toMatchObject({ label: 'second', enabled: false })
+})
+
+test('a sound that plays already is not loaded again, but a new connection’s is', () => {
+  vi.stubGlobal('MediaStream', FakeStream)
+  const loads: boolean[] = []
+  class FakePlayer {
+    #source: unknown = null
+    volume = 1
+    play = async () => {}
+    get srcObject() {
+      return this.#source
+    }
+    set srcObject(source: unknown) {
+      this.#source = source
+      loads.push(source !== null)
+    }
+  }
+  vi.stubGlobal('Audio', FakePlayer)
+  const createTrack = () => new FakeCapture('voice') as unknown as MediaStreamTrack
+  const sound = new ReceivedSound(7, createTrack(), () => {})
+  sound.play()
+  sound.play()
+  expect(loads).toEqual([true])
+  sound.useTrack(createTrack())
+  expect(loads).toEqual([true, false, true])
 })
