@@ -1,4 +1,4 @@
-import { startTestSession } from '../testing/startTestSession'
+import { OWN_UID, startTestSession } from '../testing/startTestSession'
 import { screenShareUidFor, toCompanionUid } from '@protocol/mediaUids'
 import { expect, it } from 'vitest'
 import { subscriptionDiagnostics } from '../subscriptions/diagnostics'
@@ -31,6 +31,15 @@ it('shows somebody from the moment the room expects them until it no longer does
   expect(anna.tile(BEN)).toMatchObject({ isReconnecting: true, videoTrack: null })
   await anna.isTold({ presenceByUid: {} })
   expect(anna.tile(BEN)).toBeUndefined()
+})
+
+it('names the role of the own tile as the others see it, so that all stages pick the same host', async () => {
+  const cohost = { role: 'admin' }
+  const anna = startTestSession({ participants: { [OWN_UID]: cohost, [BEN]: cohost } })
+  await anna.meets([BEN])
+  expect([anna.tile(OWN_UID), anna.tile(BEN)]).toMatchObject([cohost, cohost])
+  await anna.isTold({ participants: { [OWN_UID]: { role: 'viewer' }, [BEN]: cohost } })
+  expect(anna.tile(OWN_UID)?.role).toBe('viewer')
 })
 
 it('gives a companion’s sound to its person, and a screen a tile only with a picture', async () => {

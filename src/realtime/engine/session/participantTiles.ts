@@ -102,12 +102,16 @@ const remoteScreens = ({ remoteUsers, hiddenUids }: TileFacts) =>
 const cameraOf = (uid: string) =>
   ({ id: uid, rawUid: uid, ownerUid: uid, kind: 'camera', isScreenShare: false }) as const
 
+const roleOf = ({ role, meetingRole }: MeetingParticipant) => role || meetingRole || null
+
 function localTile(facts: TileFacts, { uid, audioTrack, videoTrack }: LocalRtcUser): ParticipantTile {
   const { isMuted, isCameraOn } = facts
   return {
     ...cameraOf(toUidKey(uid)),
     ownerParticipantId: toUidKey(uid),
     name: facts.localDisplayName || translate('You'),
+    // As the others know it: all stages pick the same tile when they look for the host's.
+    role: roleOf(findParticipantByIds(facts.participants, toUidKey(uid)) ?? {}),
     avatar: facts.localAvatar,
     isLocal: true,
     isActive: true,
@@ -138,7 +142,7 @@ function remoteTile(
     participantId,
     ownerParticipantId: participantId,
     name: person.displayName || person.name || translate('Participant {uid}', { uid }),
-    role: person.role || person.meetingRole || null,
+    role: roleOf(person),
     isHost: !!person.isHost,
     accountUserId: person.accountUserId || null,
     avatar: person.avatar || person.logo || null,
