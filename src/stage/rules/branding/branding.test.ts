@@ -15,8 +15,18 @@ it.each([
   [{ overlay_defaults: { name_tag: { enabled: false } } }, { hideParticipantNames: true }],
 ])('a kit with %j goes live', (kit, live) => expect(brandKitToLiveBranding(kit)).toMatchObject(live))
 
-it('leaves the logo the size that the room gave it when another kit is chosen', () => {
-  expect(brandingOfChosenKit({ logos: { main_logo_url: 'b.png' } }, { logoSize: 96 })).toMatchObject({
+it('lets a chosen kit end what the former one hid and coloured, but not the size of the logo or the words', () => {
+  const former = readLiveBranding({
+    ...brandKitToLiveBranding({ overlay_defaults: { name_tag: { enabled: false } } }),
+    gradientColor1: '#111111',
+    lowerThirdName: 'Hana',
+    logoSize: 96,
+  })
+  const chosen = brandingOfChosenKit({ logos: { main_logo_url: 'b.png' } }, former)
+  expect({ ...former, ...chosen }).toMatchObject({
+    hideParticipantNames: false,
+    gradientColor1: '#6a1fbf',
+    lowerThirdName: 'Hana',
     logoUrl: 'b.png',
     logoSize: 96,
   })

@@ -99,16 +99,8 @@ export function brandKitToLiveBranding(value?: unknown) {
   }
 }
 
-/** What a kit brings to a room that is already running: all but the logo's size, which was set for this stage. */
-export const brandingOfChosenKit = (kit: unknown, { logoSize }: Pick<LiveBranding, 'logoSize'>) => ({
-  ...brandKitToLiveBranding(kit),
-  logoSize,
-})
-
-/** What only the Studio's branding panel writes, as it reads when absent. */
-const PANEL_DEFAULTS = {
-  lowerThirdName: '',
-  lowerThirdTitle: '',
+/** The part of the look that only the Studio's branding panel writes, as it reads when absent. */
+const PANEL_LOOK = {
   lowerThirdShape: 'minimal',
   lowerThirdUnderline: false,
   lowerThirdBorder: false,
@@ -116,9 +108,26 @@ const PANEL_DEFAULTS = {
   hideParticipantNames: false,
   gradientColor1: DEFAULT_COLORS.primary,
   gradientColor2: DEFAULT_COLORS.accent,
+}
+
+/** All that only the panel writes: its look, the host's words and the stage's background. */
+const PANEL_DEFAULTS = {
+  ...PANEL_LOOK,
+  lowerThirdName: '',
+  lowerThirdTitle: '',
   generatedBgUrl: '',
   activeBackground: '',
 }
+
+/**
+ * What a kit brings to a room that is already running: a whole look, so that nothing of the former brand's shines
+ * through. The logo keeps the size that was set for this stage, and the host's words and background stay.
+ */
+export const brandingOfChosenKit = (kit: unknown, { logoSize }: Pick<LiveBranding, 'logoSize'>) => ({
+  ...PANEL_LOOK,
+  ...brandKitToLiveBranding(kit),
+  logoSize,
+})
 
 /** The brand of a live room: a converted kit, amended by the branding panel. */
 export type LiveBranding = ReturnType<typeof brandKitToLiveBranding> & Partial<typeof PANEL_DEFAULTS>
