@@ -5,6 +5,7 @@ import type { BoardPhase, BoardRoom } from './service/WhiteboardSdk'
 import { WhiteboardSession } from './WhiteboardSession'
 
 vi.mock('./service/startWhiteboardSession', () => ({ startWhiteboardSession: vi.fn() }))
+vi.mock('./service/renderBoardPng', () => ({ renderBoardPng: vi.fn().mockRejectedValue(new Error('No')) }))
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
@@ -63,4 +64,15 @@ it('sits out a break, and offers to reconnect when the service gives up', async 
   expect([session.state.get().at, session.clearWhiteboard()]).toEqual(['open', false])
   phases.emit('disconnected')
   expect(session.state.get()).toMatchObject({ at: 'failed', message: expect.stringContaining('dropped') })
+})
+
+it('has no picture when the service fails to draw one, so that the export can be tried again', async () => {
+  const { board } = fakeBoard()
+  vi.mocked(startWhiteboardSession).mockResolvedValue({
+    ...board,
+    room: { ...board.room, phase: 'connected' },
+  })
+  const session = new WhiteboardSession()
+  await session.startWhiteboard(OPTIONS)
+  expect(await session.exportWhiteboardImage()).toBeNull()
 })

@@ -72,12 +72,17 @@ export class WhiteboardSession {
     return this.#connectedRoom !== null
   }
 
-  /** A PNG of the board; null while it is not connected. */
+  /** A PNG of the board; null while it is not connected, and when the service gives no picture. */
   async exportWhiteboardImage(): Promise<Blob | null> {
     const room = this.#connectedRoom
     const width = Math.max(640, this.#element?.clientWidth || 1280)
     const height = Math.max(480, this.#element?.clientHeight || 720)
-    return room && renderBoardPng(room, width, height)
+    try {
+      return room && (await renderBoardPng(room, width, height))
+    } catch (error) {
+      logger.error('[Whiteboard] Failed to export image:', error)
+      return null
+    }
   }
 
   #take(board: JoinedBoard, signal: AbortSignal, options: JoinOptions, attempt: number): void {
