@@ -1,6 +1,6 @@
 import { act, cleanup, renderHook } from '@testing-library/react'
 import { afterEach, expect, it } from 'vitest'
-import { checkBrandKit, lowContrastOf, payloadOf, withValue } from './editor/kitRules'
+import { checkBrandKit, lowContrastOf, payloadOf, previewIdentity, withValue } from './editor/kitRules'
 import { useKitForm } from './editor/useKitForm'
 import { brandKitSummaryChips, decorateBrandKits, editableKit } from './kitRecords'
 import { BRAND_KIT_TEMPLATES } from './library/templates'
@@ -61,4 +61,14 @@ it('takes a newer copy only while nothing is unsaved, and keeps what was typed d
   act(() => result.current.markSaved(sent))
   rerender({ name: 'Sent' })
   expect(result.current).toMatchObject({ kit: { description: 'Typed meanwhile' }, isChanged: true })
+})
+
+it('shows whom the previews are for by the first name that is filled in', () => {
+  const user = { name: '', full_name: ' ada lovelace king ', username: 'ada' }
+  expect(previewIdentity((words) => words, user, { company_name: '', companyName: 'Acme' })).toEqual({
+    name: 'ada lovelace king',
+    role: 'Acme',
+    org: 'Acme',
+    initials: 'AL',
+  })
 })

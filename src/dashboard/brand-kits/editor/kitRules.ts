@@ -1,4 +1,4 @@
-import { type AnyRecord, firstField, recordOf, textOf } from '@protocol/fields'
+import { type AnyRecord, firstText, recordOf } from '@protocol/fields'
 import { contrastRatio, READABLE } from '@/lib/look/hexColors'
 import { text, type Translate } from '@/lib/language/translate'
 import { type BrandKit, SYSTEM_COLOR_KEYS } from '@/stage/rules/branding/brandKit'
@@ -71,7 +71,7 @@ export const payloadOf = (kit: BrandKit): BrandKit => ({
 
 /** Whom the previews show. */
 export function previewIdentity(t: Translate, user: unknown, account: unknown) {
-  const read = (record: unknown, ...fields: string[]) => textOf(firstField(recordOf(record), ...fields))
+  const read = (record: unknown, ...fields: string[]) => firstText(recordOf(record), ...fields)
   const company = read(account, 'company_name', 'companyName')
   const name = read(user, 'name', 'full_name', 'username') || t('Your Name')
   const role = read(user, 'title') || company || t('Your Role')
