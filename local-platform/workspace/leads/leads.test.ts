@@ -4,7 +4,7 @@ import { LEADS } from './leads'
 
 const test = startLiveTest()
 
-it('stores one lead for each address, from people in the room, for the host alone', async () => {
+it('stores a repeated sign-up once, from people in the room, for the host alone', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   const signUp = async (email: string, more: object = {}) => {
@@ -64,11 +64,18 @@ it('holds a classic form to its own rules, and posts each lead once, and tells g
   expect([await signUp('555-1234'), await signUp(number, false)]).toEqual([400, 400])
   const replay = data.submitBehavior.redirectUrl
   expect([await signUp(number), await signUp(number)]).toEqual([replay, replay])
+  // A corrected number is no repeat.
+  const corrected = '(555) 123-9999'
+  expect(await signUp(corrected)).toBe(replay)
 
   const leads = test.platform.records.of(LEADS).list({ leadCaptureId: 'texts' })
-  expect(leads).toMatchObject([{ leadCaptureType: 'sms_optin', consentGiven: true, webhookSent: true }])
-  expect(leads[0]?.formData).toEqual({ mobile_number: number })
+  const shared = { leadCaptureType: 'sms_optin', consentGiven: true, webhookSent: true }
+  expect(leads).toMatchObject([shared, shared])
+  expect(leads.map(({ formData }) => formData)).toEqual([
+    { mobile_number: number },
+    { mobile_number: corrected },
+  ])
   const { body: outbox } = await test.platform.call('GET', '/local/outbox')
-  expect(JSON.stringify(outbox).match(/"channel":"webhook"/g)).toHaveLength(1)
+  expect(JSON.stringify(outbox).match(/"channel":"webhook"/g)).toHaveLength(2)
   expect(JSON.stringify(await gus.all('meeting-state:element-added'))).not.toContain('secret')
 })

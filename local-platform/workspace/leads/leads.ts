@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import { cutText, listOf, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
 import { isDesignerElement } from '@/elements/records/designed/liveElementDesign'
 import { type LeadCapturePayload, readLeadCapture } from '@/elements/records/lead-form/leadCapture'
@@ -37,7 +38,7 @@ export interface Lead {
   timeInSession?: number
   questionsAsked?: number
   engagementScore?: number
-  /** The address, else the person: each signs up once with one form in one session. */
+  /** The address, else the id of the person. */
   signer: string
 }
 
@@ -86,8 +87,9 @@ async function postLead(platform: Platform, lead: Stored<Lead>, address: string)
 }
 
 /**
- * Stores a sign-up with a form that is on a stage of the room. One that comes again is answered with the first.
- * The answer says where the form leads, which its guests have not known until now.
+ * Stores a sign-up with a form that is on a stage of the room. One that comes again is answered with the first; other
+ * answers make another lead, since anybody can type another person's address. The answer says where the form leads,
+ * which its guests have not known until now.
  */
 export function storeLead(
   platform: Platform,
@@ -113,12 +115,19 @@ export function storeLead(
   if (!isAddress && !classic) throw badRequest('Enter a valid email address.')
 
   const leads = records.of(LEADS)
-  const once = { leadCaptureId: form.id, sessionId: state.sessionId, signer: email || signUp.person.id }
-  const known = leads.find(once)
+  const { consentGiven } = signUp
+  const source = { leadCaptureId: form.id, sessionId: state.sessionId, signer: email || signUp.person.id }
+  const answersOf = (one: Pick<Lead, 'formData' | 'consentGiven'>) => [
+    { ...one.formData, [emailField]: email },
+    one.consentGiven,
+  ]
+  const known = leads
+    .list(source)
+    .find((lead) => isDeepStrictEqual(answersOf(lead), answersOf({ formData, consentGiven })))
   if (known) return { lead: known, reward }
   const webhookUrl = cutText(classic?.submitBehavior.webhookUrl.trim() ?? '', 2_000)
   const lead = leads.create({
-    ...once,
+    ...source,
     ownerId: room.ownerId,
     source: 'lead_capture',
     leadCaptureName: cutText(textOf(form.name), 200),
@@ -128,7 +137,7 @@ export function storeLead(
     participantId: signUp.person.id,
     participantName: textOf(formData.name) || textOf(formData.full_name) || signUp.person.name || 'Guest',
     formData,
-    consentGiven: signUp.consentGiven,
+    consentGiven,
     ...(webhookUrl && { webhookUrl, webhookSent: false }),
   })
   if (webhookUrl)
