@@ -106,9 +106,12 @@ describe('bidding', () => {
     for (const [terms, amount, reason] of cases) {
       await ask(hana, 'set-bidder', { userId, terms })
       expect((await bid(gus, amount)).reason).toBe(reason)
-      const refusal = reason === 'blocked' ? 'blocked' : 'not_sold'
-      expect(await ask(gus, 'buy-now', { amount: 900 })).toMatchObject({ ok: false, reason: refusal })
+      if (reason === 'blocked')
+        expect(await ask(gus, 'buy-now', { amount: 900 })).toMatchObject({ ok: false, reason })
     }
+    // Limits are for bids alone.
+    await ask(hana, 'set-bidder', { userId, terms: { max_bid_amount: 500 } })
+    expect((await ask(gus, 'buy-now', { amount: 900 })).standing.hasWon).toBe(true)
   })
 })
 

@@ -107,14 +107,17 @@ export function decideBid(platform: Platform, runId: string, who: Bidding, amoun
   })
 }
 
-/** Sells to the first who asks at the auction's own price, and ends the run. Answers whether this person got it. */
+/**
+ * Sells to the first who asks at the auction's own price, and ends the run. Answers whether this person got it.
+ * Limits on somebody's bids don't hold here: the host has set this price.
+ */
 export function decidePurchase(platform: Platform, runId: string, who: Bidding, amount: number): boolean {
   const runs = platform.records.of(RUNS)
   return platform.records.together(() => {
     const run = runs.need(runId)
     const amountMinor = centsOf(run.terms.buy_now_price ?? 0)
     const isOffered = isBuyNowOffered(run.terms, run.highestMinor) && centsOf(amount) === amountMinor
-    if (!isOffered || refusalOf(run, who, amount)) return false
+    if (run.status !== 'active' || !isOffered) return false
     const sold = book(platform, run, who, { amountMinor, bidType: 'buy_now' })
     // The host has offered this price, so no reserve stands against it.
     if (!isReserveMet(sold)) runs.update(runId, { terms: { ...sold.terms, reserve_price: null } })

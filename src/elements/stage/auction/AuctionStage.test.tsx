@@ -19,32 +19,28 @@ const ELEMENT = {
 }
 
 it.each([
-  ['a limit of their own', { max_bid_amount: 500 }, 'Bid exceeds your maximum allowed amount ($500)'],
-  ['being blocked meanwhile', {}, 'You do not have permission to use Buy Now'],
-])('tells a buyer who is refused for %s why', async (_, terms, words) => {
-  const own = {
-    status: 'active',
-    role_id: 'bidder',
-    bid_limit: 0,
-    max_bid_amount: 0,
-    total_bids: 0,
-    ...terms,
-  }
-  const ask = vi.fn<AuctionLink['ask']>(async (name) =>
-    name === 'auction:buy-now'
-      ? { ok: false, reason: 'blocked' }
-      : { ok: true, standing: { isEnded: false, hasWon: false, mayRefund: false, own } as never },
-  )
-  const auction = { ask, onStandingChanged: () => () => {} }
-  const actions = { auction, bid: async () => ({ ok: true, accepted: true }) as never }
-  render(
-    <AuctionStage
-      element={ELEMENT as never}
-      isStaged={false}
-      stage={{ view: 'attendee', isPlaybackAuthority: false, actions }}
-    />,
-  )
-  await vi.waitFor(() => expect(ask).toHaveBeenCalled())
-  await userEvent.click(await screen.findByRole('button', { name: /Buy now for/ }))
-  expect((await screen.findByRole('alert')).textContent).toContain(words)
-})
+  ['blocked', 'You do not have permission to use Buy Now'],
+  ['not_sold', 'Failed to complete purchase'],
+])(
+  'asks the room for a purchase above the limit for bids, and words its refusal "%s"',
+  async (reason, words) => {
+    const own = { status: 'active', role_id: 'bidder', bid_limit: 1, max_bid_amount: 500, total_bids: 1 }
+    const ask = vi.fn<AuctionLink['ask']>(async (name) =>
+      name === 'auction:buy-now'
+        ? { ok: false, reason }
+        : { ok: true, standing: { isEnded: false, hasWon: false, mayRefund: false, own } as never },
+    )
+    const auction = { ask, onStandingChanged: () => () => {} }
+    const actions = { auction, bid: async () => ({ ok: true, accepted: true }) as never }
+    render(
+      <AuctionStage
+        element={ELEMENT as never}
+        isStaged={false}
+        stage={{ view: 'attendee', isPlaybackAuthority: false, actions }}
+      />,
+    )
+    await vi.waitFor(() => expect(ask).toHaveBeenCalled())
+    await userEvent.click(await screen.findByRole('button', { name: /Buy now for/ }))
+    expect((await screen.findByRole('alert')).textContent).toContain(words)
+  },
+)

@@ -66,10 +66,7 @@ export function BidForm({ facts, desk, standing, isHost, onPlaceBid, onPurchaseF
   }
 
   async function buyAuctionNow() {
-    const price = auction.buy_now_price ?? 0
-    const eligibility = checkBidEligibility(bidder, standing?.own.total_bids ?? 0, price)
-    if (!eligibility.allowed) return setRefusal({ accepted: false, ...eligibility })
-    const { ok, reason } = await desk.ask('auction:buy-now', { amount: price })
+    const { ok, reason } = await desk.ask('auction:buy-now', { amount: auction.buy_now_price ?? 0 })
     if (!ok) onPurchaseFailed(reason)
   }
 
