@@ -59,6 +59,21 @@ it('keeps one settings record with its window, and shows visitors only window an
   expect(await call('GET', path)).toHaveLength(1)
 })
 
+it('shows an admin of all rooms the settings and the report of a campaign, and nothing to those of other rooms', async () => {
+  const { id, manage, register } = await startCampaign()
+  const { data: link } = await manage('create', { holder_email: 'ada@x.org' })
+  await visit('/functions/event-share-link-click', { event_id: id, token: link.token })
+  await register('gus@x.org', link.token)
+  const kinds = ['event-attribution-settings', 'event-attribution', 'event-link-click']
+  const countsFor = async (email: string) => {
+    const as = { token: await platform.signIn(email) }
+    const answers = kinds.map((kind) => platform.call('GET', `/api/entities/${kind}?event_id=${id}`, as))
+    return (await Promise.all(answers)).map(({ body }) => body.length)
+  }
+  expect(await countsFor('ada@example.com')).toEqual([1, 1, 1])
+  expect(await countsFor('cole@example.com')).toEqual([0, 0, 0])
+})
+
 it('gives an address one link, keeps the cap, and lets no stranger manage links', async () => {
   const { id, manage } = await startCampaign({ tier_structure: 'two_tier', tier2_cap: 1 })
   const { data: ada } = await manage('create', { holder_email: 'ada@x.org' })

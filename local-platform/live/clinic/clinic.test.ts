@@ -190,6 +190,14 @@ it('lets the patient choose when the specialist drops after the doctor has left,
     { patientName: 'Pia', specialistName: 'Sam', outcome: 'Ended after a drop', replacementExpired: true },
   ])
   expect((await callAs('klara@example.com', `${history}?status=Completed`)).body.requests).toEqual([])
+  const zoneFor = async (query = '') =>
+    (await callAs('klara@example.com', `${history}${query}`)).body.timezone
+  expect([await zoneFor(), await zoneFor('?timezone=Asia/Tokyo')]).toEqual([undefined, 'Asia/Tokyo'])
+  await test.platform.call('PUT', '/api/team/account', {
+    token: await test.platform.signIn('klara@example.com'),
+    body: { timezone: 'UTC' },
+  })
+  expect(await zoneFor()).toBe('UTC')
   expect((await callAs('silvia@example.com', history)).status).toBe(403)
   expect((await callAs('host@example.com', history)).status).toBe(403)
 })

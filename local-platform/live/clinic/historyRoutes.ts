@@ -3,8 +3,9 @@ import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { toCsv } from '@/lib/csv/toCsv'
 import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
 import { dateFormatOf } from '@/lib/time/dateFormatOf'
-import { normalizeTimeZone } from '@/lib/time/timeZones'
+import { resolveTimeZoneName } from '@/lib/time/timeZones'
 import { shiftDaysInZone, zonedLocalToIso } from '@/lib/time/wallClock'
+import { normalizeTimezoneName } from '@/lib/time/zonePreference'
 import { USERS } from '../../accounts/users/users'
 import { type Fields, queryOf } from '../../ground/http/fields'
 import { forbidden } from '../../ground/refusal'
@@ -91,13 +92,14 @@ export function handoffHistoryRoutes(api: FastifyInstance, platform: Platform) {
 
   function answer(request: FastifyRequest, reply: FastifyReply, reach: Reach) {
     const query = queryOf(request)
-    const timezone = normalizeTimeZone(
-      query.text('timezone'),
-      showAccount(platform, callers.need(request)).timezone,
-    )
-    const match = { ...readFilters(platform, query, timezone), ...reach }
+    const account = showAccount(platform, callers.need(request))
+    // Without a zone that was asked for or chosen, pages show the times in their own.
+    const timezone =
+      resolveTimeZoneName(query.text('timezone')) ??
+      normalizeTimezoneName(account.timezone, account.timezoneExplicit)
+    const match = { ...readFilters(platform, query, timezone ?? 'UTC'), ...reach }
     if (query.text('export') === 'csv')
-      return sendCsv(reply, handoffs.list(match, { descending: true }), timezone)
+      return sendCsv(reply, handoffs.list(match, { descending: true }), timezone ?? 'UTC')
     const before = query.text('before')
     const listed = handoffs.list(
       { ...match, ...(before && { id: within({ before }) }) },

@@ -1,10 +1,13 @@
-import { fireEvent, render, screen } from '@testing-library/react'
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
 import { translate } from '@/lib/language/translate'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import { toast } from '@/lib/toasts/toast'
 import { StripeConnectDialog } from '../monetize/payment-account/StripeConnectDialog'
 import { startGoogleCalendarConnect, waitForCalendarConnection } from './calendar/calendarConsent'
+import { INTEGRATION_CATEGORIES } from './page/catalogue'
 import {
   describeCalendarCard,
   describeGoHighLevelCard,
@@ -16,7 +19,10 @@ import { refreshWaitOf, stepMarkOf, validateQuentaToken } from './quenta/quentaR
 import { describeInboundTestResult } from './webhooks/inbound/inboundTexts'
 import { needsRegistrationApprovedEvent, validateWebhookUrl } from './webhooks/outbound/webhookEvents'
 
-afterEach(() => void vi.useRealTimers())
+afterEach(() => {
+  cleanup()
+  vi.useRealTimers()
+})
 
 const destination = (enabled: boolean, hasStreamKey: boolean) => ({
   id: '',
@@ -135,4 +141,19 @@ it('keeps the chosen way to Stripe while the account is checked again', () => {
   expect(screen.queryByRole('button', { name: 'Authorize on Stripe' })).toBeNull()
   rerender(dialog(false))
   expect(screen.getByRole('button', { name: 'Authorize on Stripe' })).toBeTruthy()
+})
+
+it('shows that it asks Stripe again', async () => {
+  let asked = 0
+  fakeApi({ 'GET /integrations/stripe/status': () => (asked++ ? new Promise<object>(() => {}) : {}) })
+  render(
+    <QueryClientProvider client={new QueryClient()}>
+      <MemoryRouter initialEntries={['/?action=stripe_connect']}>
+        {INTEGRATION_CATEGORIES.find(({ name }) => name === 'Payments')?.cards}
+      </MemoryRouter>
+    </QueryClientProvider>,
+  )
+  await screen.findByText('Stripe is not connected yet.')
+  fireEvent.click(screen.getByRole('button', { name: 'Refresh' }))
+  expect(await screen.findByText('Checking Stripe status...')).toBeTruthy()
 })

@@ -85,7 +85,13 @@ function ServiceCard<Status>({ provider, getStatus, describe, Dialog, ...face }:
       </IntegrationCard>
       <Suspense>
         {(isAsked || action === provider) && (
-          <Dialog status={status} loading={query.isPending} onRefresh={query.refetch} onClose={close} />
+          <Dialog
+            status={status}
+            loading={query.isPending}
+            isChecking={query.isFetching}
+            onRefresh={query.refetch}
+            onClose={close}
+          />
         )}
       </Suspense>
     </>
@@ -115,8 +121,14 @@ function ToolCard({ Dialog, ...face }: CardFace & { Dialog: ComponentType<{ onCl
 const StripeDialog = lazyPage<ConnectionDialogProps<StripeConnectStatus>>(async () => {
   const { StripeConnectDialog } = await import('../../monetize/payment-account/StripeConnectDialog')
   return {
-    default: ({ loading = false, onRefresh, ...props }) => (
-      <StripeConnectDialog {...props} isOpen loading={loading} onRefresh={() => void onRefresh()} />
+    default: ({ status, isChecking = false, onRefresh, onClose }) => (
+      <StripeConnectDialog
+        isOpen
+        status={status}
+        loading={isChecking}
+        onRefresh={() => void onRefresh()}
+        onClose={onClose}
+      />
     ),
   }
 })

@@ -11,7 +11,10 @@ import { safeLink } from '@/lib/safety/safeLink'
 export interface ConnectionDialogProps<Status> {
   /** With `error` when it could not be read. */
   status?: Status & { error?: string }
+  /** There is no status yet. */
   loading?: boolean
+  /** The status is being read, for the first time or again. */
+  isChecking?: boolean
   onRefresh: () => Promise<unknown>
   onClose: () => void
 }

@@ -1,11 +1,21 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
-import { cleanup, render, screen } from '@testing-library/react'
+import { act, cleanup, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import LeadsSection from './LeadsSection'
 
 vi.mock('../../data/rooms', () => ({ useAllRooms: () => ({ rooms: [] }) }))
-afterEach(cleanup)
+afterEach(() => {
+  cleanup()
+  vi.useRealTimers()
+})
+
+const show = () =>
+  render(
+    <QueryClientProvider client={new QueryClient()}>
+      <LeadsSection />
+    </QueryClientProvider>,
+  )
 
 it.each([
   [1_234, 'all'],
@@ -17,11 +27,22 @@ it.each([
       return Array.from({ length: Math.min(count, limit) }, (_, index) => ({ id: String(index) }))
     },
   })
-  render(
-    <QueryClientProvider client={new QueryClient()}>
-      <LeadsSection />
-    </QueryClientProvider>,
-  )
+  show()
   await screen.findByText(`${Math.min(count, 5_000)} leads`)
   expect(screen.queryByText('These are your newest 5,000 leads.') !== null).toBe(shown === 'the newest')
+})
+
+it.each([
+  [1, 5],
+  [5_000, 0],
+])('of %i leads with one on its way, ten seconds bring %i more looks', async (count, looks) => {
+  vi.useFakeTimers({ shouldAdvanceTime: true })
+  const awaited = { ghlDeliveryStatus: 'pending', ghlAwaitingConfirmation: true }
+  const leads = Array.from({ length: count }, (_, index) => ({ id: String(index), ...awaited }))
+  const sent = fakeApi({ '*': () => leads })
+  show()
+  await screen.findByText(/leads?$/)
+  const before = sent.length
+  await act(() => vi.advanceTimersByTimeAsync(10_500))
+  expect(sent.length - before).toBe(looks)
 })

@@ -27,7 +27,8 @@ import { LeadFilters } from './LeadFilters'
 
 /** As many as the API gives: search, filters and export work on what is here. */
 const MOST_LEADS = 5_000
-const AWAITED_REFRESH_MS = 2_000
+/** Deliveries are awaited for two minutes. Each look reads the whole list, so a long one is read less often. */
+const refreshWaitOf = (leadCount: number) => 2_000 * Math.max(1, leadCount / 500)
 
 const useLeads = () =>
   useQuery({
@@ -36,8 +37,8 @@ const useLeads = () =>
     queryKey: ['leadSubmissions'],
     queryFn: async (): Promise<Lead[]> =>
       (await apiClient.entities.LeadSubmission.list('-createdAt', MOST_LEADS)).map(readLead),
-    refetchInterval: ({ state }) =>
-      state.data?.some(({ ghl }) => ghl.isAwaited) ? AWAITED_REFRESH_MS : false,
+    refetchInterval: ({ state: { data = [] } }) =>
+      data.some(({ ghl }) => ghl.isAwaited) && refreshWaitOf(data.length),
   })
 
 function useOrigins(): OriginOf {
