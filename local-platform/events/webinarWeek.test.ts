@@ -93,6 +93,21 @@ async function openPlanned(settings: object) {
   return live.host({ room, join: { scheduledMeetingId: id } }).enter()
 }
 
+it('says since when a room is live, so that its meeting is told from a series due there', async () => {
+  const hana = await openPlanned({ session_type: 'meeting', room_id: 'demo' })
+  const token = await live.platform.signIn()
+  const read = async (path: string) => (await live.platform.call('GET', `/api${path}`, { token })).body
+  const roomOf = async () =>
+    (await read('/rooms')).data.find(
+      ({ currentStatus }: { currentStatus: string }) => currentStatus === 'live',
+    )
+  const [{ startedAt }] = await read('/entities/scheduled-meeting?title=Planned')
+  const [runStart] = (await roomOf()).runStarts
+  expect(Date.parse(runStart)).toBeLessThanOrEqual(Date.parse(startedAt))
+  await hana.ask('meeting-state:end')
+  expect(await roomOf()).toBeUndefined()
+})
+
 const QUIET = { chat_enabled: false, reactions_enabled: false }
 
 it.each([

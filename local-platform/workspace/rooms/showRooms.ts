@@ -26,6 +26,8 @@ function activityOf(platform: Platform, room: Room, open: LiveRoom | undefined) 
     : 0
   return {
     currentStatus: open?.state ? 'live' : 'active',
+    // By its start, pages tell which session a running meeting belongs to.
+    ...(open?.state && { runStarts: [new Date(open.state.meetingStartedAt).toISOString()] }),
     liveStats: { attendees: open?.places.size ?? 0, waiting },
     stats: { total_sessions: room.launchCount ?? 0, total_participants: room.participantCount ?? 0 },
     lastLaunchedAt: room.lastLaunchedAt ?? null,

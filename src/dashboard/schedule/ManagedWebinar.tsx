@@ -1,4 +1,4 @@
-import { getScheduledSessionId } from '@/dashboard/sessions/sessionRecord'
+import { getScheduledSessionId, scheduledSessionStatus } from '@/dashboard/sessions/sessionRecord'
 import { sessionStartLinks } from '@/dashboard/sessions/start/sessionStartLinks'
 import { useOpenStartLink } from '@/dashboard/sessions/start/useOpenStartLink'
 import { WebinarManageDialog } from '@/dashboard/webinars/manage/WebinarManageDialog'
@@ -18,7 +18,7 @@ export default function ManagedWebinar({ scheduler, sessions, rooms }: Scheduler
   const session = sessions.find((one) => getScheduledSessionId(one) === managed?.id)
   if (!managed || !session) return null
   const access = sessionStartLinks(session, rooms, now, { viewer: user })
-  const isDraft = session.status === 'draft'
+  const status = scheduledSessionStatus(session)
   return (
     <WebinarManageDialog
       session={session}
@@ -28,8 +28,8 @@ export default function ManagedWebinar({ scheduler, sessions, rooms }: Scheduler
       onSectionChange={(section) => setManaged({ ...managed, section })}
       onClose={() => setManaged(null)}
       onSave={scheduler.update}
-      onCancel={isDraft ? undefined : scheduler.askToCancel}
-      onDelete={isDraft ? scheduler.remove : undefined}
+      onCancel={status === 'scheduled' ? scheduler.askToCancel : undefined}
+      onDelete={status === 'draft' ? scheduler.remove : undefined}
       onPublish={scheduler.publish}
       onStart={(link) => openStartLink(access.startUrl || link)}
       onEditEmails={(webinar) => scheduler.edit(webinar, EMAILS_STEP)}

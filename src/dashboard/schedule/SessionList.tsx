@@ -8,10 +8,8 @@ import {
 } from '@/components/ui/DropdownMenu'
 import type { Room } from '@/dashboard/rooms/room'
 import { ScheduledEventCard } from '@/dashboard/sessions/card/ScheduledEventCard'
-import { markLiveSeriesOccurrences } from '@/dashboard/sessions/series/markLiveSeriesOccurrences'
 import * as read from '@/dashboard/sessions/sessionRecord'
 import { hasSessionManagementRole } from '@/dashboard/sessions/sessionRoles'
-import { findSessionRoom } from '@/dashboard/sessions/sessionRooms'
 import { startBlockNotice } from '@/dashboard/sessions/start/sessionStartAccess'
 import { sessionStartLinks } from '@/dashboard/sessions/start/sessionStartLinks'
 import { useOpenStartLink } from '@/dashboard/sessions/start/useOpenStartLink'
@@ -64,17 +62,16 @@ function SessionRow({ session, rooms, scheduler, index }: RowProps & { index: nu
   const { user } = useAuth()
   const now = useMinuteBoundaryClock()
   const openStartLink = useOpenStartLink()
-  const [marked = session] = markLiveSeriesOccurrences([session], (one) => findSessionRoom(one, rooms), now)
-  const links = sessionStartLinks(marked, rooms, now, {
+  const links = sessionStartLinks(session, rooms, now, {
     viewer: user,
-    status: read.scheduledSessionStatus(marked),
+    status: read.scheduledSessionStatus(session),
   })
   const isWebinar = read.scheduledSessionType(session) === 'webinar'
   const open = () => (isWebinar ? scheduler.manage(session) : scheduler.edit(session))
   return (
     <li>
       <ScheduledEventCard
-        session={{ ...marked, start_link: links.startUrl }}
+        session={{ ...session, start_link: links.startUrl }}
         rooms={session.ownRoomId ? [] : rooms}
         index={index}
         startAccess={links}
@@ -92,7 +89,7 @@ function SessionRow({ session, rooms, scheduler, index }: RowProps & { index: nu
   )
 }
 
-/** Sessions one below the other, each with its actions. */
+/** Sessions one below the other, each with its actions. A series comes marked with what its room holds. */
 export const SessionList = ({
   sessions,
   ...row

@@ -8,16 +8,19 @@ import { Skeleton } from '@/components/ui/Skeleton'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
 import type { Room } from '@/dashboard/rooms/room'
 import { WebinarStartLinksPanel } from '@/dashboard/sessions/card/WebinarStartLinksPanel'
+import { markLiveSeriesOccurrences } from '@/dashboard/sessions/series/markLiveSeriesOccurrences'
 import {
   getScheduledSessionId,
   scheduledSessionStatus,
   type SessionRecord,
   type SessionStatus,
 } from '@/dashboard/sessions/sessionRecord'
+import { findSessionRoom } from '@/dashboard/sessions/sessionRooms'
 import { useOpenStartLink } from '@/dashboard/sessions/start/useOpenStartLink'
 import { useHostScheduledSessions } from '@/dashboard/sessions/useHostScheduledSessions'
 import { upcomingWebinarStarts } from '@/dashboard/sessions/webinarStarts'
 import { text, useTranslation } from '@/lib/language/translate'
+import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
 import { compareScheduledSessions } from './actions/scheduleRules'
 import { ScheduleCalendar } from './calendar/ScheduleCalendar'
 import { SessionTypeChooser } from './dialog/SessionTypeChooser'
@@ -111,7 +114,10 @@ function ListTab({ name, sessions, rooms, scheduler }: ContentProps & { name: Li
   const t = useTranslation()
   const [shownCount, setShownCount] = useState(PAGE_SIZE)
   const drawnCount = useDeferredValue(shownCount, FIRST_ROWS)
-  const listed = sessionsOf(name, sessions)
+  const now = useMinuteBoundaryClock()
+  // All at once: another session may hold the room in which a series is due.
+  const marked = markLiveSeriesOccurrences(sessions, (session) => findSessionRoom(session, rooms), now)
+  const listed = sessionsOf(name, marked)
   const [title = '', message = ''] = LISTS[name].empty
   if (listed.length === 0) {
     return (
