@@ -60,6 +60,18 @@ it('gives no seat past the limit to a registration made as a record, and acts on
   expect((await call('POST', path, {})).joinUrl).toContain('&r=')
 })
 
+it('tells open lists of a higher seat limit, and not of a new title', async () => {
+  const webinar = { title: 'Full', session_type: 'webinar', scheduled_start: '2099-01-01T10:00:00Z' }
+  const { id } = await call('POST', '/entities/scheduled-meeting', { ...webinar, capacity_limit: 1 })
+  const versionAfter = async (changes: object) => {
+    await call('PUT', `/entities/scheduled-meeting/${id}`, changes)
+    return (await call('GET', `/rooms/webinars/${id}/counts`)).registration.version
+  }
+  const before = await versionAfter({ title: 'Fuller' })
+  expect(await versionAfter({ title: 'Fullest' })).toBe(before)
+  expect(await versionAfter({ capacity_limit: 2 })).not.toBe(before)
+})
+
 it('counts the numbers of a past webinar from its registrations', async () => {
   const [{ id }] = await call('GET', '/entities/scheduled-meeting?title=Pricing teardown live')
   expect(await call('POST', '/functions/analytics.getWebinarStats', { webinarId: id })).toMatchObject({

@@ -6,7 +6,8 @@ import { settleBody } from '../../ground/storage/spellings'
 import type { Platform } from '../../platform'
 import { type Room, ROOMS } from '../../workspace/rooms/roomRecord'
 import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
-import { titleOf } from '../eventSettings'
+import { readRegistrationSettings, titleOf } from '../eventSettings'
+import { raiseVersion } from '../registrations/seats'
 import { followOnPages } from './pagesOfSession'
 import { readSessionChanges, typeOf } from './readSessionChanges'
 
@@ -90,6 +91,10 @@ export function storeSession(
   })
 }
 
+/** Whether its registrants are admitted by other rules than before, such as a higher seat limit. */
+const hasNewRegistrationRules = (before: EventRecord, after: EventRecord): boolean =>
+  JSON.stringify(readRegistrationSettings(before)) !== JSON.stringify(readRegistrationSettings(after))
+
 /** Stores changes of a session. An empty room leaves its room alone. */
 export function changeSession(
   platform: Platform,
@@ -106,6 +111,8 @@ export function changeSession(
     const room = !roomId && typeOf(changed) !== 'meeting' ? addOwnRoom(platform, planner, changed) : {}
     const saved = followSession(platform, sessionsIn(platform).update(session.id, { ...changes, ...room }))
     followOnPages(platform, session, saved)
+    if (hasNewRegistrationRules(session, saved))
+      raiseVersion(platform, { webinarId: saved.id, ownerId: saved.ownerId })
     return saved
   })
 }

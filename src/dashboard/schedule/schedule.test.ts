@@ -2,7 +2,7 @@ import { QueryClient } from '@tanstack/react-query'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { describeSave, planMove } from './actions/scheduleRules'
-import { createSession } from './actions/sessionRequests'
+import { createSession, updateSession } from './actions/sessionRequests'
 import { buildMonthGrid } from './calendar/monthGrid'
 import { type MeetingForm, meetingFormFromSession, quickStarts } from './form/meetingForm'
 import { buildMeetingPayload, findMeetingFault } from './form/meetingPayload'
@@ -157,6 +157,20 @@ it('tells what became of the invitations, but of a draft only that it is saved',
     'queued for staging',
   )
   expect(describeSave('created', { status: 'draft' }, answer)).toContain('Draft saved')
+})
+
+it('reads the registrants of a webinar again once it is saved: its seat limit may be another', async () => {
+  const id = 'a'.repeat(24)
+  fakeApi({ '*': () => ({ id }) })
+  const cache = new QueryClient()
+  const keys = ['webinar-registrants', 'webinar-stats', 'webinar-registration-counts']
+  for (const key of keys)
+    for (const one of [id, 'other']) cache.setQueryData([key, one], { seats: { full: true } })
+  await updateSession(cache, id, { capacity_limit: 20 })
+  for (const key of keys) {
+    expect(cache.getQueryState([key, id])?.isInvalidated).toBe(true)
+    expect(cache.getQueryState([key, 'other'])?.isInvalidated).toBe(false)
+  }
 })
 
 it('sends a session again under the same key while its answer is lost, and the next one under a new key', async () => {

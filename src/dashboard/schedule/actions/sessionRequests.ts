@@ -24,9 +24,12 @@ const recordIn = (answer: AnyRecord): AnyRecord => (isRecord(answer.data) ? answ
 /** The three fields in which a record names its status. */
 export const statusChange = (status: string) => ({ status, current_status: status, currentStatus: status })
 
+/** What is kept of one webinar. Its seat limit decides whom the list of registrants lets in. */
+const WEBINAR_QUERIES = ['webinar', 'webinar-registrants', 'webinar-stats', 'webinar-registration-counts']
+
 /** Reads again what shows a session; settles when the schedule has. */
 export function refreshSession(cache: QueryClient, id: string): Promise<void> {
-  void cache.invalidateQueries({ queryKey: ['webinar', id] })
+  for (const name of WEBINAR_QUERIES) void cache.invalidateQueries({ queryKey: [name, id] })
   void cache.invalidateQueries({ queryKey: STUDIO_ROOMS_KEY })
   return cache.invalidateQueries({ queryKey: SCHEDULED_SESSIONS_QUERY_KEY })
 }
