@@ -42,6 +42,7 @@ export function readAttendee(record: WebinarRegistration) {
   const status = registrationStatus(record)
   const type =
     textField(record, 'type', 'registration_type', 'registrationType').trim().toLowerCase() || 'pre'
+  const registeredFor = TYPE_ALIASES.get(type) ?? type
   const seconds = numberOf(firstField(record, 'total_duration_seconds', 'totalDurationSeconds'))
   const minutes = Math.max(0, Math.round(seconds / 60))
   return {
@@ -54,7 +55,7 @@ export function readAttendee(record: WebinarRegistration) {
     email: textField(record, 'email'),
     company: textField(record, 'company', 'company_name') || textField(answers, 'company', 'company_name'),
     phone: textField(record, 'phone') || textField(answers, 'phone', 'phone_number'),
-    type: TYPE_ALIASES.get(type) ?? type,
+    type: registeredFor,
     registeredAt: registeredAtOf(record),
     rejoins: numberOf(firstField(record, 'rejoin_count', 'rejoinCount')),
     hasAttended:
@@ -63,6 +64,8 @@ export function readAttendee(record: WebinarRegistration) {
       minutes > 0,
     isNoShow: status === 'no_show' || isSet('is_no_show', 'isNoShow'),
     hasAsked: isSet('asked_question', 'askedQuestion'),
+    hasWatchedReplay:
+      isSet('watched_replay', 'watchedReplay') || status === 'replay_viewer' || registeredFor === 'replay',
     isOverridden: isSet('manual_status_override', 'manualStatusOverride'),
     isCertificateEligible: isSet('certificate_eligible', 'certificateEligible'),
     isReplayEligible: isSet('replay_eligible', 'replayEligible'),

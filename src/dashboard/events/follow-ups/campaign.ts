@@ -68,7 +68,7 @@ export const AUDIENCES: ReadonlyMap<string, Audience> = new Map<string, Audience
     {
       label: text('Replay viewers'),
       shortLabel: text('Replay'),
-      holds: (one) => one.status === 'replay_viewer' || one.type === 'replay',
+      holds: (one) => one.hasWatchedReplay && groupOfStatus(one.status) === 'in',
     },
   ],
   [

@@ -2,7 +2,7 @@ import { type AnyRecord, recordOf } from '@protocol/fields'
 import { afterEach, expect, it, vi } from 'vitest'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { readAttendee } from '../attendees/attendee'
-import { NEW_CAMPAIGN } from './campaign'
+import { AUDIENCES, NEW_CAMPAIGN } from './campaign'
 import { composeFollowUp, sendFollowUpCampaign } from './sendFollowUpCampaign'
 
 afterEach(() => vi.unstubAllGlobals())
@@ -43,6 +43,19 @@ it('goes on where it stopped, leaves out who has no seat, and is sent only once'
   // Another tab still holds the draft.
   await expect(sendFollowUpCampaign(CAMPAIGN)).rejects.toThrow('This campaign has already been sent.')
   expect(mails.map(({ to }) => to)).toEqual(['a@x.org', 'b@x.org', 'c@x.org'])
+})
+
+it('counts who attended and watched the replay as well among its viewers, but nobody who cancelled', async () => {
+  const people = [
+    { email: 'both@x.org', status: 'attended', watchedReplay: true },
+    { email: 'late@x.org', status: 'replay_viewer' },
+    { email: 'live@x.org', status: 'attended' },
+    { email: 'gone@x.org', status: 'cancelled', watchedReplay: true },
+  ]
+  const mails = serve(people, { target_audience: 'replay_viewer' })
+  const shown = people.map(readAttendee).filter((one) => AUDIENCES.get('replay_viewer')?.holds(one))
+  expect(await sendFollowUpCampaign(CAMPAIGN)).toBe(shown.length)
+  expect(mails.map(({ to }) => to)).toEqual(['both@x.org', 'late@x.org'])
 })
 
 it('refuses a segment without anybody', async () => {
