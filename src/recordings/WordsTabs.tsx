@@ -1,6 +1,7 @@
 import type { AnyRecord } from '@protocol/fields'
 import { FileText, MessageSquare, Sparkles } from 'lucide-react'
 import { Card } from '@/components/ui/Card'
+import { ReadFailure, type ReadFailureProps } from '@/components/ui/ReadFailure'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
@@ -25,19 +26,24 @@ function FollowingTranscript({ core, ...panel }: TranscriptPanelProps & { core: 
   )
 }
 
+type FailedRead = Omit<ReadFailureProps, 'message'>
+
 export interface WordsTabsProps {
   /** The core of the player that the transcript follows. */
   core: MediaCore
   transcript: TranscriptPanelProps
   summary: RecordingSummaryPanelProps
   chat: readonly AnyRecord[]
+  /** What could not be read, and how to try again. */
+  failedReads?: { summary?: FailedRead; chat?: FailedRead }
   allowExport?: boolean
   /** Gives the card its height. */
   className: string
 }
 
 /** Transcript, summary and chat of a recording, beside its player. */
-export function WordsTabs({ core, transcript, summary, chat, allowExport, className }: WordsTabsProps) {
+export function WordsTabs(props: WordsTabsProps) {
+  const { core, transcript, summary, chat, failedReads, allowExport, className } = props
   const t = useTranslation()
   return (
     <Card className={className}>
@@ -60,14 +66,26 @@ export function WordsTabs({ core, transcript, summary, chat, allowExport, classN
           <FollowingTranscript {...transcript} core={core} chatMessages={chat} allowExport={allowExport} />
         </TabsContent>
         <TabsContent value="summary" className={PANEL_CLASSES}>
-          <RecordingSummaryPanel
-            {...summary}
-            hasTranscript={Boolean(transcript.segments?.length)}
-            allowExport={allowExport}
-          />
+          {failedReads?.summary ? (
+            <div className="p-3">
+              <ReadFailure {...failedReads.summary} message={t('Could not load the summary.')} />
+            </div>
+          ) : (
+            <RecordingSummaryPanel
+              {...summary}
+              hasTranscript={Boolean(transcript.segments?.length)}
+              allowExport={allowExport}
+            />
+          )}
         </TabsContent>
         <TabsContent value="chat" className={PANEL_CLASSES}>
-          <ChatTranscriptList messages={chat} allowExport={allowExport} />
+          {failedReads?.chat ? (
+            <div className="p-3">
+              <ReadFailure {...failedReads.chat} message={t('Could not load the chat.')} />
+            </div>
+          ) : (
+            <ChatTranscriptList messages={chat} allowExport={allowExport} />
+          )}
         </TabsContent>
       </Tabs>
     </Card>

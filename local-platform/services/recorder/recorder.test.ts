@@ -110,6 +110,25 @@ it('takes down what is said from the press on, timed by the video, and nothing o
   expect((await saved(sid)).transcriptStatus).toBe('completed')
 })
 
+it.each([
+  ['speech was listened for', false, { availability: 'no_speech' }, { reason: 'no_speech' }],
+  ['a host had switched transcription off', true, { reason: 'transcription_disabled' }, {}],
+])('says of a recording without a word that %s', async (_, transcriptionOff, transcript, notes) => {
+  const { hana, ask, browser, sid, saved } = await startRecording()
+  browser.captures(3)
+  if (transcriptionOff)
+    await hana.ask('meeting-state:host-controls-update', { controls: { transcriptionOff } })
+  const token = await test.platform.signIn()
+  const read = async (id: string, kind: string) =>
+    (await test.platform.call('GET', `/api/recording/${id}/${kind}`, { token })).body
+  const running = test.platform.records.of(RECORDINGS).list({ status: 'recording' })
+  expect(await read(running[0]!.id, 'transcript')).toMatchObject({ availability: 'processing' })
+  await ask('stop', { sid })
+  const { id } = await saved(sid)
+  expect(await read(id, 'transcript')).toMatchObject({ segments: [], ...transcript })
+  expect(await read(id, 'notes')).toMatchObject({ availability: 'unavailable', ...notes })
+})
+
 it('makes the replay of a webinar of what its audience saw, not of the team alone', async () => {
   const token = await test.platform.signIn()
   const body = { title: 'Show', session_type: 'webinar', room_id: 'demo', scheduled_start: new Date() }

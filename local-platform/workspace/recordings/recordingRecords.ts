@@ -59,8 +59,8 @@ export interface Recording {
   shareToken?: string
   share: ShareSettings
   viewCount: number
-  /** "disabled": nobody's words were taken down. */
-  transcriptStatus: 'disabled' | 'recording' | 'completed' | 'deleted'
+  /** "none": nobody has spoken yet. "disabled": nobody's words were taken down. */
+  transcriptStatus: 'none' | 'disabled' | 'recording' | 'completed' | 'deleted'
   summaryStatus?: 'completed' | 'insufficient_speech'
 }
 

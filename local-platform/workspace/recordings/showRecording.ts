@@ -4,6 +4,7 @@ import type { Platform } from '../../platform'
 import { videoAddressOf, type Watcher } from './files/videoAddress'
 import { standingOf } from './recordingAccess'
 import type { StoredRecording } from './recordingRecords'
+import { isWithoutSpeech } from './words/recordingWords'
 
 /** A record of words alone is as long as its meeting was. */
 const secondsOfWords = ({ recordingType, startedAt, stoppedAt = startedAt }: StoredRecording) =>
@@ -31,6 +32,7 @@ export function showToWatcher(platform: Platform, recording: StoredRecording, wa
     partialReason: recording.partialReason,
     participantCount: recording.participants.length,
     transcriptStatus,
+    transcriptWorkState: isWithoutSpeech(recording) ? 'no_speech' : undefined,
     hasSavedTranscript: transcriptStatus === 'completed',
     summaryStatus: recording.summaryStatus,
     shareSettings: recording.share,

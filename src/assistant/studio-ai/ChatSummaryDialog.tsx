@@ -1,18 +1,15 @@
 import { Check, Copy, Download, FileText, Sparkles } from 'lucide-react'
 import { useState } from 'react'
-import { recordOf } from '@protocol/fields'
 import { useCopied } from '@/components/clipboard/useCopied'
 import { ModelText } from '@/components/model/ModelText'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Dialog, DialogContent, DialogDescription, DialogFooter, DialogTitle } from '@/components/ui/Dialog'
 import { Spinner } from '@/components/ui/Spinner'
-import { translate, useTranslation } from '@/lib/language/translate'
+import { useTranslation } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { askModel } from '@/lib/model/askModel'
-import { isNativeApp } from '@/lib/platform/device'
-import { downloadBlob } from '@/lib/platform/downloadBlob'
-import { NATIVE_SAVE_UPDATE_REQUIRED, saveTextFile } from '@/lib/platform/saveFiles'
+import { downloadText } from '@/lib/platform/saveFiles'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { toast } from '@/lib/toasts/toast'
 import { chatSummaryErrorText, SUMMARY_SIGNED_OUT } from './modelFailures'
@@ -41,17 +38,8 @@ async function summarize(messages: readonly PromptMessage[]): Promise<Summary> {
   }
 }
 
-async function saveSummary(summary: string) {
-  const fileName = `chat-summary-${new Date().toISOString().slice(0, 10)}.txt`
-  if (!isNativeApp()) return downloadBlob(new Blob([summary], { type: 'text/plain' }), fileName)
-  await saveTextFile(summary, fileName).catch((error: unknown) =>
-    toast.error(
-      recordOf(error).code === NATIVE_SAVE_UPDATE_REQUIRED
-        ? translate('Update the app to save this file.')
-        : translate('Download not completed. Please try again.'),
-    ),
-  )
-}
+const saveSummary = (summary: string) =>
+  downloadText(summary, `chat-summary-${new Date().toISOString().slice(0, 10)}.txt`)
 
 function FinishedSummary({ summary }: { summary: string }) {
   const t = useTranslation()

@@ -1,6 +1,8 @@
+import { recordOf } from '@protocol/fields'
 import { text, translate } from '@/lib/language/translate'
 import { parseUrl } from '@/lib/links/parseUrl'
 import { getNativePlatform, isNativeApp } from '@/lib/platform/device'
+import { downloadBlob } from '@/lib/platform/downloadBlob'
 import { isNativePluginAvailable, registerNativePlugin } from '@/lib/platform/nativePlugins'
 import { openExternalLink, openLinkInNewWindow } from '@/lib/platform/openLinks'
 import { toast } from '@/lib/toasts/toast'
@@ -90,7 +92,7 @@ export async function saveRemoteFile(address: string, fileName = 'download'): Pr
 }
 
 /** The phone app is too old to save files; the message tells the person what to do. */
-export const NATIVE_SAVE_UPDATE_REQUIRED = 'NATIVE_SAVE_UPDATE_REQUIRED'
+const NATIVE_SAVE_UPDATE_REQUIRED = 'NATIVE_SAVE_UPDATE_REQUIRED'
 
 /** Saves a text as a file of the phone. */
 export async function saveTextFile(content: string, fileName = 'summary.txt'): Promise<SaveOutcome> {
@@ -107,5 +109,20 @@ export async function saveTextFile(content: string, fileName = 'summary.txt'): P
     return await offerFile(uri, name)
   } finally {
     await dropCacheFile(file)
+  }
+}
+
+/** Hands a text that the page made to the person as a file, and says so when the phone could not save it. */
+export async function downloadText(content: string, fileName: string, type = 'text/plain'): Promise<void> {
+  if (!isNativeApp()) return downloadBlob(new Blob([content], { type: `${type};charset=utf-8` }), fileName)
+  try {
+    await saveTextFile(content, fileName)
+  } catch (error) {
+    const needsUpdate = recordOf(error).code === NATIVE_SAVE_UPDATE_REQUIRED
+    toast.error(
+      needsUpdate
+        ? translate('Update the app to save this file.')
+        : translate('Download not completed. Please try again.'),
+    )
   }
 }

@@ -1,5 +1,5 @@
 import { type AnyRecord, isRecord, listOf, recordOf } from '@protocol/fields'
-import { keepPreviousData, useQuery, useQueryClient } from '@tanstack/react-query'
+import { keepPreviousData, useQuery, useQueryClient, type UseQueryResult } from '@tanstack/react-query'
 import { useAction } from '@/components/actions/useAction'
 import { useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
@@ -11,7 +11,11 @@ import {
   notesHaveContent,
   type TranscriptFailure,
 } from '../record/transcriptState'
-import { isolateRecordingData, readTranscriptAnswer } from '../transcript/transcriptLines'
+import {
+  isolateRecordingData,
+  readTranscriptAnswer,
+  transcriptRefreshMs,
+} from '../transcript/transcriptLines'
 import type { RecordingParts } from './useRecordingParts'
 
 const readNotes = (answer: AnyRecord): AnyRecord =>
@@ -25,6 +29,7 @@ function useWords<Words>(
   part: AnyRecord,
   kind: 'transcript' | 'notes' | 'chat',
   read: (answer: AnyRecord) => Words,
+  refreshMs?: (words: Words | undefined, part: AnyRecord) => number | false,
 ) {
   const id = recordingIdOf(part)
   return useQuery({
@@ -36,13 +41,23 @@ function useWords<Words>(
     queryFn: async ({ signal }) =>
       read(await recordingDetailRequest(recordingPath(id, `/${kind}`), { signal })),
     placeholderData: keepPreviousData,
+    refetchInterval: ({ state }) => refreshMs?.(state.data, part) ?? false,
   })
 }
+
+/** How to read again what could not be read; undefined where there is something to show. */
+const failedReadOf = ({ data, errorUpdateCount, isFetching, refetch }: UseQueryResult<unknown>) =>
+  data === undefined && errorUpdateCount > 0 ? { onRetry: refetch, isRetrying: isFetching } : undefined
 
 function useTranscript(part: AnyRecord, applyAnswer: RecordingParts['applyAnswer']) {
   const t = useTranslation()
   const id = recordingIdOf(part)
-  const { data, isPending, isError, error, refetch } = useWords(part, 'transcript', readTranscriptAnswer)
+  const { data, isPending, isError, error, refetch } = useWords(
+    part,
+    'transcript',
+    readTranscriptAnswer,
+    transcriptRefreshMs,
+  )
   const segments = isolateRecordingData(data?.segments, id, part)
   const onlyReloads = isError || data?.next_action === 'reload'
   const retry = useAction(
@@ -84,7 +99,7 @@ function useSummary(part: AnyRecord, applyAnswer: RecordingParts['applyAnswer'])
   const t = useTranslation()
   const cache = useQueryClient()
   const id = recordingIdOf(part)
-  const { data, isPending } = useWords(part, 'notes', readNotes)
+  const reading = useWords(part, 'notes', readNotes)
   async function generateRecordingNotes() {
     const queryKey = ['recording-notes', id]
     const notes = readNotes(
@@ -98,21 +113,27 @@ function useSummary(part: AnyRecord, applyAnswer: RecordingParts['applyAnswer'])
   }
   const generate = useAction(generateRecordingNotes, { failed: t('Failed to generate summary') })
   return {
-    notes: data,
-    session: part,
-    loading: isPending,
-    onGenerate: isViewOnly(part) ? undefined : () => void generate.run(),
-    generating: generate.isBusy,
-    generateError: generate.error,
+    failedRead: failedReadOf(reading),
+    panel: {
+      notes: reading.data,
+      session: part,
+      loading: reading.isPending,
+      onGenerate: isViewOnly(part) ? undefined : () => void generate.run(),
+      generating: generate.isBusy,
+      generateError: generate.error,
+    },
   }
 }
 
 /** Transcript, summary and chat of a part, as their panels take them. Mount it anew for another part. */
 export function useRecordingWords(part: AnyRecord, { applyAnswer }: RecordingParts) {
+  const summary = useSummary(part, applyAnswer)
+  const chat = useWords(part, 'chat', readChat)
   return {
     transcript: useTranscript(part, applyAnswer),
-    summary: useSummary(part, applyAnswer),
-    chat: isolateRecordingData(useWords(part, 'chat', readChat).data, recordingIdOf(part), part),
+    summary: summary.panel,
+    chat: isolateRecordingData(chat.data, recordingIdOf(part), part),
+    failedReads: { summary: summary.failedRead, chat: failedReadOf(chat) },
   }
 }
 

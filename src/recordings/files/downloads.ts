@@ -4,7 +4,6 @@ import { handleSessionRejected } from '@/lib/api/sessionRejection'
 import { translate } from '@/lib/language/translate'
 import { isSameOriginUrl } from '@/lib/links/isSameOriginUrl'
 import { isNativeApp } from '@/lib/platform/device'
-import { downloadBlob } from '@/lib/platform/downloadBlob'
 import { saveRemoteFile } from '@/lib/platform/saveFiles'
 import { getAuthToken } from '@/lib/session/tokenStore'
 import { API_BASE_URL } from '@/lib/settings/appParams'
@@ -121,7 +120,3 @@ export async function fetchRecordingFileSize({
   if (answer.ok && Number.isSafeInteger(size) && size > 0) return size
   throw Object.assign(new Error('Recording size is unavailable'), !answer.ok && { status: answer.status })
 }
-
-/** Saves a text that the page made as a file. */
-export const saveTextFile = (content: string, fileName: string, type = 'text/plain'): void =>
-  downloadBlob(new Blob([content], { type: `${type};charset=utf-8` }), fileName)

@@ -3,6 +3,8 @@ import { requestJson } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/text'
 import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { copyTextWithFallback } from '@/lib/platform/clipboard'
+import { isNativeShellHost } from '@/lib/platform/hostKind'
+import { openLinkInNewWindow } from '@/lib/platform/openLinks'
 import { isPastExpiry } from '../record/recording'
 import { recordingPath, type ShareUpdate } from '../record/recordingRequests'
 
@@ -103,17 +105,29 @@ export async function copyRecordingShareLink({
   throw Object.assign(failure, { published: true, shareUrl, shareToken })
 }
 
-/** Opens a recording's public page. The window is opened before anything is awaited, or blockers would stop it. */
+/**
+ * Opens a recording's public page. In a browser the window is opened before anything is awaited, or blockers would stop
+ * it. The apps refuse a blank window, and hand the finished address to the system's browser.
+ */
 export async function openRecordingShareWindow({
   ensureToken,
   openWindow = (address, target) => window.open(address, target),
   ...link
 }: LinkRequest & { openWindow?: (address: string, target: string) => Window | null }): Promise<string> {
+  async function findAddress(): Promise<string> {
+    const address = recordingShareUrl({ ...link, token: await ensureToken() })
+    if (!address) throw new Error(NO_SHARE_LINK)
+    return address
+  }
+  if (isNativeShellHost()) {
+    const address = await findAddress()
+    if (!openLinkInNewWindow(address)) throw new Error(text('Could not open link.'))
+    return address
+  }
   const opened = openWindow('about:blank', '_blank')
   if (!opened) throw new Error(text('Your browser blocked the recording window. Allow popups and try again.'))
   try {
-    const address = recordingShareUrl({ ...link, token: await ensureToken() })
-    if (!address) throw new Error(NO_SHARE_LINK)
+    const address = await findAddress()
     opened.location.replace(address)
     return address
   } catch (error) {

@@ -12,6 +12,7 @@ import { normalizeRecording } from '../record/recording'
 import type { ShareUpdate } from '../record/recordingRequests'
 import { MeetingShareModal } from './recap/MeetingShareModal'
 import { RecordingSharingDialog } from './settings/RecordingSharingDialog'
+import { openRecordingShareWindow } from './shareLinks'
 
 vi.mock('@/lib/platform/clipboard', () => ({ copyTextWithFallback: vi.fn<() => Promise<boolean>>() }))
 const clipboard = vi.mocked(copyTextWithFallback)
@@ -19,6 +20,7 @@ beforeEach(() => void clipboard.mockReset().mockResolvedValue(true))
 afterEach(() => {
   cleanup()
   vi.unstubAllGlobals()
+  vi.restoreAllMocks()
 })
 
 const recordingOf = (more: AnyRecord) => normalizeRecording({ id: 'r1', name: 'Review', ...more })
@@ -99,6 +101,27 @@ test.each([
     expect(asked).toEqual(sent)
   },
 )
+
+test.each([
+  [
+    'a browser gets a window at the press, which then goes there',
+    false,
+    ['about:blank', 'goes to /recording/t'],
+  ],
+  ['the desktop app gets the finished address alone', true, ['https://app.example.com/recording/t']],
+])('to open the public page, %s', async (_, isDesktopShell, expected) => {
+  const steps: string[] = []
+  const location = { replace: (address: string) => steps.push(`goes to ${new URL(address).pathname}`) }
+  vi.stubGlobal('halvoDesktop', { isDesktopShell })
+  vi.spyOn(window, 'open').mockImplementation((address) => {
+    steps.push(String(address))
+    // The app refuses every window: what is outside opens in the system's browser.
+    return isDesktopShell ? null : ({ location } as unknown as Window)
+  })
+  const makePublicUrl = (path: string) => `https://app.example.com${path}`
+  await openRecordingShareWindow({ ensureToken: async () => 't', makePublicUrl })
+  expect(steps).toEqual(expected)
+})
 
 test.each([true, false])(
   'a recap is escaped, and publishes the recording only when it links to it: %s',

@@ -1,5 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
+import { enterPhoneApp } from '@/lib/platform/testing/fakeNativeRuntime'
+import { toast } from '@/lib/toasts/toast'
 import { buildTranscriptText } from './transcriptFiles'
 import { buildTranscriptLines } from './transcriptLines'
 import { TranscriptPanel, type TranscriptPanelProps } from './TranscriptPanel'
@@ -8,6 +10,7 @@ afterEach(() => {
   cleanup()
   vi.useRealTimers()
   vi.restoreAllMocks()
+  vi.unstubAllGlobals()
 })
 
 const segments = Array.from({ length: 2_000 }, (_, n) => ({
@@ -43,6 +46,24 @@ test('after a touch the list stays for 8 seconds, or until the player seeks', ()
   fireEvent.wheel(list)
   rerender(panel(90, 1))
   expect(scrolls).toHaveBeenCalledTimes(2)
+})
+
+test('the phone app saves a transcript among its files, and an older one says what it needs', async () => {
+  const refused = vi.spyOn(toast, 'error').mockReturnValue(1)
+  const save = vi.fn<(file: { name: string }) => object>(() => ({ location: 'cancelled' }))
+  const writeFile = vi.fn<(file: { data: string }) => void>()
+  const Filesystem = { writeFile, getUri: () => ({ uri: 'file:///a' }), deleteFile: () => {} }
+  enterPhoneApp('android', { Filesystem, DownloadSave: { save } })
+  render(<TranscriptPanel segments={segments} recordingId="5e1d2c3b" />)
+  fireEvent.click(screen.getByRole('button', { name: 'SRT' }))
+  await vi.waitFor(() => expect(save).toHaveBeenCalled())
+  expect(save.mock.lastCall?.[0].name).toMatch(/^transcript-5e1d2c3b-.*\.srt$/)
+  expect(writeFile.mock.lastCall?.[0].data).toContain('Line 745.')
+  expect(refused).not.toHaveBeenCalled()
+
+  enterPhoneApp('android')
+  fireEvent.click(screen.getByRole('button', { name: 'TXT' }))
+  await vi.waitFor(() => expect(refused).toHaveBeenCalledWith('Update the app to save this file.'))
 })
 
 const failed = {

@@ -3,7 +3,7 @@ import { text } from '@/lib/language/text'
 import { type AnyRecording, firstFilledText } from '../record/playbackState'
 import { recordingIdOf } from '../record/recording'
 import { formatTranscriptClock, formatTranscriptSeconds } from '../record/recordingFormats'
-import type { TranscriptFacts } from '../record/transcriptState'
+import { isRecordingStillWorking, type TranscriptFacts } from '../record/transcriptState'
 
 /** One line of a transcript as the server gives it: `text`, `startMs`, `endMs`, `speakerName`, or older names. */
 export type TranscriptSegment = AnyRecord
@@ -108,6 +108,21 @@ export function readTranscriptAnswer(answer: unknown): TranscriptResult {
     next_action: textOf(field('next_action')) || null,
     retry_after_seconds: numberOrNull(field('retry_after_seconds')),
   }
+}
+
+/** How soon a recording or transcript that is still made is asked for again, unless the server says it. */
+export const REPLAY_TRANSCRIPT_POLL_MS = 15_000
+
+/** How soon a transcript is asked for again; false when nothing more is to come. */
+export function transcriptRefreshMs(
+  result: TranscriptResult | undefined,
+  recording: AnyRecord,
+): number | false {
+  const { availability, retry_after_seconds: seconds, segments = [] } = result ?? {}
+  if (availability === 'ready' || availability === 'no_speech') return false
+  if (availability && seconds) return seconds * 1000
+  const isAwaited = availability ? ['processing', 'partial'].includes(availability) : segments.length === 0
+  return isAwaited && isRecordingStillWorking(recording) && REPLAY_TRANSCRIPT_POLL_MS
 }
 
 const NOTHING: readonly never[] = []

@@ -45,7 +45,7 @@ export function openRecording(
     shareToken: newSecret(),
     share: NOT_SHARED,
     viewCount: 0,
-    transcriptStatus: 'disabled',
+    transcriptStatus: state?.hostControls.transcriptionOff ? 'disabled' : 'none',
   })
   events.announce('recording.started', ownerId, { recordingId: id, roomId })
   return changeRecording(platform, id, {})
@@ -62,7 +62,10 @@ export function stopRecording(
   if (recording?.status !== 'recording') return
   const names = new Set([...recording.participants, ...listPresent(room)].map(({ name }) => name))
   if (room.state) changeWords(platform, recording, { messages: listPublicChat(room.state, recording) })
+  // Once a host has switched transcription off, it stays off for the session.
+  const wasUnheard = recording.transcriptStatus === 'none' && room.state?.hostControls.transcriptionOff
   changeRecording(platform, id, {
+    ...(wasUnheard && { transcriptStatus: 'disabled' }),
     status: 'processing',
     stoppedAt: new Date(stoppedAt).toISOString(),
     participants: Array.from(names, (name) => ({ name })),

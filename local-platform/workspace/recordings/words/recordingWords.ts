@@ -45,6 +45,10 @@ export function settleTranscript(platform: Platform, recording: StoredRecording)
   summarize(platform, changeRecording(platform, recording.id, { transcriptStatus: 'completed' }))
 }
 
+/** Whether the capture is over, and transcription has heard nobody in it. */
+export const isWithoutSpeech = ({ status, transcriptStatus }: StoredRecording): boolean =>
+  transcriptStatus === 'none' && (status === 'completed' || status === 'failed')
+
 /** Writes the notes of a recording anew from its transcript. */
 export function summarize(platform: Platform, recording: StoredRecording): StoredRecording {
   const notes = writeNotes(wordsOf(platform, recording.id).segments)

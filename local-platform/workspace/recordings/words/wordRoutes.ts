@@ -3,27 +3,32 @@ import { Refusal } from '../../../ground/refusal'
 import type { Platform } from '../../../platform'
 import { needRecording, type RecordingRequest } from '../recordingAccess'
 import type { StoredRecording } from '../recordingRecords'
-import { deleteTranscript, summarize, wordsOf } from './recordingWords'
+import { deleteTranscript, isWithoutSpeech, summarize, wordsOf } from './recordingWords'
+
+const NO_SPEECH = { availability: 'no_speech', next_action: 'none' }
 
 const TRANSCRIPT_STATES = {
+  none: { availability: 'processing', retry_after_seconds: 10 },
   completed: { availability: 'ready', source: 'database', isLiveTranscript: false },
   recording: { availability: 'partial', isLiveTranscript: true, retry_after_seconds: 10 },
   disabled: { availability: 'unavailable', reason: 'transcription_disabled', next_action: 'none' },
   deleted: { availability: 'unavailable', reason: 'deleted', next_action: 'none' },
 }
 
-function notesStateOf({ summaryStatus, transcriptStatus }: StoredRecording) {
+function notesStateOf(recording: StoredRecording) {
+  const { summaryStatus, transcriptStatus } = recording
   if (summaryStatus === 'completed') return { availability: 'ready' }
-  if (transcriptStatus === 'recording') return { availability: 'processing' }
+  if (isWithoutSpeech(recording)) return { availability: 'unavailable', reason: 'no_speech' }
+  if (transcriptStatus === 'recording' || transcriptStatus === 'none') return { availability: 'processing' }
   return { availability: 'unavailable', reason: summaryStatus }
 }
 
 /** The three answers on what was said and written, by the last word of their path; share links give the same. */
 export const WORD_ANSWERS = {
-  transcript: (platform: Platform, { id, transcriptStatus }: StoredRecording) => ({
+  transcript: (platform: Platform, recording: StoredRecording) => ({
     success: true,
-    segments: wordsOf(platform, id).segments,
-    ...TRANSCRIPT_STATES[transcriptStatus],
+    segments: wordsOf(platform, recording.id).segments,
+    ...(isWithoutSpeech(recording) ? NO_SPEECH : TRANSCRIPT_STATES[recording.transcriptStatus]),
   }),
   notes(platform: Platform, recording: StoredRecording) {
     const state = notesStateOf(recording)

@@ -5,7 +5,8 @@ import { afterEach, expect, test, vi } from 'vitest'
 import * as tokenStore from '@/lib/session/tokenStore'
 import { fakeApi, fakeApiAnswer, refusal } from '@/lib/testing/fakeApi'
 import ReplayPage from './ReplayPage'
-import { fetchReplayJson, fetchReplayTranscript, transcriptRefreshMs } from './replayRequests'
+import { transcriptRefreshMs } from '@/recordings/transcript/transcriptLines'
+import { fetchReplayJson, fetchReplayTranscript } from './replayRequests'
 
 afterEach(() => {
   cleanup()

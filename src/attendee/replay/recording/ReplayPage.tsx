@@ -10,14 +10,9 @@ import { useTranslation } from '@/lib/language/translate'
 import { PartChoice } from '@/recordings/PartChoice'
 import { recordingIdOf } from '@/recordings/record/recording'
 import { isRecordingStillWorking } from '@/recordings/record/transcriptState'
+import { REPLAY_TRANSCRIPT_POLL_MS } from '@/recordings/transcript/transcriptLines'
 import { ReplayFrame } from '../ReplayFrame'
-import {
-  fetchReplay,
-  NOT_FOUND,
-  REPLAY_TRANSCRIPT_POLL_MS,
-  type ReplaySource,
-  statusOf,
-} from './replayRequests'
+import { fetchReplay, NOT_FOUND, type ReplaySource, statusOf } from './replayRequests'
 import { ReplayView } from './ReplayView'
 import { REPLAY_KEY } from './useReplayWords'
 

@@ -5,10 +5,8 @@ import { readStorageItem, writeStorageItem } from '@/lib/platform/storage'
 import { getAuthToken } from '@/lib/session/tokenStore'
 import { isViewOnly, recordingIdOf } from '@/recordings/record/recording'
 import { recordingPath } from '@/recordings/record/recordingRequests'
-import { isRecordingStillWorking } from '@/recordings/record/transcriptState'
 import { readTranscriptAnswer, type TranscriptResult } from '@/recordings/transcript/transcriptLines'
 
-export const REPLAY_TRANSCRIPT_POLL_MS = 15_000
 export const NOT_FOUND = text('Recording not found or access denied')
 
 const VIEWER_ID_KEY = 'halvoReplayViewerId'
@@ -112,16 +110,4 @@ export async function fetchReplayChat(part: PartRequest): Promise<AnyRecord[]> {
   const { messages, chat, data }: AnyRecord = await askForWords('chat', part).catch(() => ({}))
   const nested = part.source.by === 'link' ? recordOf(chat).messages : undefined
   return listOf(messages ?? nested ?? recordOf(data).messages).filter(isRecord)
-}
-
-/** How soon a transcript is asked for again; false when nothing more is to come. */
-export function transcriptRefreshMs(
-  result: TranscriptResult | undefined,
-  recording: AnyRecord,
-): number | false {
-  const { availability, retry_after_seconds: seconds, segments = [] } = result ?? {}
-  if (availability === 'ready' || availability === 'no_speech') return false
-  if (availability && seconds) return seconds * 1000
-  const isAwaited = availability ? ['processing', 'partial'].includes(availability) : segments.length === 0
-  return isAwaited && isRecordingStillWorking(recording) && REPLAY_TRANSCRIPT_POLL_MS
 }

@@ -10,6 +10,7 @@ import {
   isRecordingStillWorking,
   type TranscriptFailure,
 } from '@/recordings/record/transcriptState'
+import { transcriptRefreshMs } from '@/recordings/transcript/transcriptLines'
 import {
   fetchReplayChat,
   fetchReplayNotes,
@@ -17,7 +18,6 @@ import {
   type PartRequest,
   type Replay,
   type ReplaySource,
-  transcriptRefreshMs,
 } from './replayRequests'
 
 /** The start of the key of every query of the page. */

@@ -1,0 +1,57 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { MemoryRouter, Route, Routes } from 'react-router'
+import { afterEach, expect, test, vi } from 'vitest'
+import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import AdminRecording from './AdminRecording'
+
+vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => ({ user: null }) }))
+
+afterEach(() => {
+  cleanup()
+  vi.unstubAllGlobals()
+})
+
+const open = () =>
+  render(
+    <QueryClientProvider client={new QueryClient({ defaultOptions: { queries: { retry: false } } })}>
+      <MemoryRouter initialEntries={['/r1']}>
+        <Routes>
+          <Route path="/:recordingId" element={<AdminRecording />} />
+        </Routes>
+      </MemoryRouter>
+    </QueryClientProvider>,
+  )
+
+const choose = (tab: string) =>
+  fireEvent.mouseDown(screen.getByRole('tab', { name: tab }), { button: 0, ctrlKey: false })
+
+test('a running transcript grows on the page; a summary or chat that cannot be read is not taken for none', async () => {
+  let [lines, isBroken] = [0, true]
+  const orRefusal = (answer: object) => (isBroken ? refusal(500) : answer)
+  fakeApi({
+    'GET /recording/r1': () => ({ recording: { id: 'r1', name: 'Review', status: 'recording' } }),
+    'GET /recording/r1/transcript': () => ({
+      segments: Array.from({ length: (lines += 1) }, (_, n) => ({ startMs: n * 1_000, text: `Line ${n}.` })),
+      availability: 'partial',
+      retry_after_seconds: 0.05,
+    }),
+    'GET /recording/r1/notes': () => orRefusal({ notes: { summary: 'We agreed on May.' } }),
+    'GET /recording/r1/chat': () => orRefusal({ messages: [{ senderName: 'Gus', text: 'Hello all' }] }),
+    '*': () => ({}),
+  })
+  open()
+  await screen.findByText('Line 2.')
+
+  choose('Summary')
+  await screen.findByText('Could not load the summary.')
+  choose('Chat')
+  await screen.findByText('Could not load the chat.')
+  expect(screen.queryByText('No chat messages')).toBeNull()
+  isBroken = false
+  fireEvent.click(screen.getByRole('button', { name: 'Try again' }))
+  await screen.findByText('Hello all')
+  choose('Summary')
+  fireEvent.click(screen.getByRole('button', { name: 'Try again' }))
+  await screen.findByText('We agreed on May.')
+})
