@@ -1,5 +1,5 @@
 import { describe, expect, it, vi } from 'vitest'
-import { buildRoomPayload, roomFormOf, validateRoomPassword } from './editor/roomForm'
+import { buildRoomPayload, findSlugFault, roomFormOf, validateRoomPassword } from './editor/roomForm'
 import { deleteRoomEverywhere } from './my-rooms/RoomDialogs'
 
 describe('the room editor', () => {
@@ -8,10 +8,20 @@ describe('the room editor', () => {
     ['Ab1!', 'At least 10 characters'],
     ['qwerty'.repeat(11), 'Max 64 characters'],
     ['My PASS word 7!', 'Avoid common passwords and keyboard sequences'],
+    ['Passw0rd-Harbor', 'Avoid common passwords and keyboard sequences'],
     ['harbor-sunrise', 'Use uppercase, lowercase, number, and symbol'],
     ['Harbor-Sunrise-7', ''],
   ])('judges the password "%s"', (password, fault) =>
     expect(validateRoomPassword(true, password)).toBe(fault),
+  )
+
+  it.each([
+    ['', '', ''],
+    ['', 'lab', 'Enter a room URL.'],
+    ['lab', 'Lab', ''],
+    ['office', 'lab', 'That room URL is already in use. Try another one.'],
+  ])('judges the address "%s" of a room at "%s"', (slug, ownSlug, fault) =>
+    expect(findSlugFault(slug, ownSlug, ['Lab', 'Office'])).toBe(fault),
   )
 
   it('hands back the settings that it does not show, and leaves out what is unchanged', () => {

@@ -13,7 +13,7 @@ const PASSWORD_MIN_LENGTH = 10
 const PASSWORD_MAX_LENGTH = 64
 const STRONG_PASSWORD_PATTERN = /^(?=.*[a-z])(?=.*[A-Z])(?=.*\d)(?=.*[^a-zA-Z\d])/
 const WEAK_PASSWORD_FRAGMENTS =
-  'password letmein welcome qwerty asdfgh zxcvbn 123456 111111 halvo halvostudio'.split(' ')
+  'password passw0rd letmein welcome qwerty asdfgh 123456 abcdef halvo halvostudio'.split(' ')
 
 /** Left out of an update when untouched, so that what somebody changed during a session stays. */
 const ROOM_SETTINGS_DIFF_KEYS = ['custom_button_enabled', 'custom_button_text', 'custom_button_url'] as const
@@ -89,9 +89,10 @@ export function validateRoomPassword(required: boolean, password: string): strin
 /** A typed address without the dashes at its ends. */
 export const trimSlug = (slug: string): string => slug.replaceAll(/^-+|-+$/g, '')
 
-/** What can be told against an address without asking the server. An empty one is the server's to choose. */
+/** What can be told against an address without asking the server, which chooses one for a new room without any. */
 export function findSlugFault(slug: string, ownSlug: string, existingSlugs: readonly string[]): string {
-  if (!slug || slug === ownSlug.toLowerCase()) return ''
+  if (slug === ownSlug.toLowerCase()) return ''
+  if (!slug) return text('Enter a room URL.')
   if (isReservedPathSegment(slug)) return text('That room URL is reserved. Try another one.')
   return existingSlugs.some((taken) => taken.toLowerCase() === slug) ? ROOM_URL_TAKEN_MESSAGE : ''
 }
