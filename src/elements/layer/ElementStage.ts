@@ -37,8 +37,6 @@ export interface ElementStageActions {
     data: AnyRecord,
     options?: { takeOver?: boolean },
   ) => Promise<{ ok: boolean }>
-  /** Replaces the element's data, on stage and in the library. */
-  patch?: (element: StageElement, data: AnyRecord) => Promise<void>
   /** Reads the library again, after the room has stored a change of an element. */
   reloadLibrary?: () => void
   /** A video or a timer has run out, or a deck shows its last slide. */

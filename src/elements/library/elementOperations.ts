@@ -132,9 +132,6 @@ export function createElementOperations(store: LibraryStore) {
     create,
     save,
     discard,
-    /** Stores what was changed on stage. The stage knows already, so `saved` stays silent. */
-    storeData: (element: LibraryElement, data: AnyRecord) =>
-      change('Save', newest(element), { data: editedData(newest(element), splitPayload(data).fields) }),
     async rename(element: LibraryElement, typed: string): Promise<void> {
       const name = typed.trim()
       if (!name || name === element.name) return

@@ -56,6 +56,21 @@ it('sends an edit with the start and the runtime of the live copy', () => {
   expect(room.get().activeElements[0]?.data).toEqual({ ...running, label: 'New' })
 })
 
+it.each([
+  ['leaves a moved timer there when another thing changes', { position: 'center', label: 'New' }, 'top_left'],
+  ['moves it when the position changes', { position: 'bottom_left' }, undefined],
+])('an edit %s', (_, edit, movedTo) => {
+  const { stage, room } = start()
+  const shown = { id: 't', type: 'timer', data: { position: 'center', _timerPosition: 'top_left' } }
+  room.patch({ activeElements: [shown] })
+  // Older records still hold the position that was chosen on stage.
+  stage.showEdit({ ...shown, data: { ...edit, _timerPosition: 'top_right' } })
+  expect(room.get().activeElements[0]?.data).toEqual({
+    ...edit,
+    ...(movedTo && { _timerPosition: movedTo }),
+  })
+})
+
 it('lets a guest change nothing for the room', async () => {
   const { stage, room, emitElementAdd } = start('guest')
   room.patch({ activeElements: [video('a')] })

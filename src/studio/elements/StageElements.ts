@@ -163,7 +163,9 @@ class StageElements implements Live<readonly ShownElement[]> {
   readonly showEdit = (element: LibraryElement): void => {
     const shown = this.find(element)?.element
     if (!shown) return
-    const data = { ...withoutRuntime(element.data), ...runtimeOf(shown.data) }
+    const data: AnyRecord = { ...withoutRuntime(element.data), ...runtimeOf(shown.data) }
+    // A timer that was moved on stage stays there, unless the edit moves it.
+    if (data.position !== shown.data.position) delete data._timerPosition
     void this.present(element, withSharedDesignStartedAt(data, shown.id, [shown]))
   }
 

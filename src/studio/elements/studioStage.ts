@@ -1,8 +1,5 @@
-import type { AnyRecord } from '@protocol/fields'
-import type { StageElement } from '@protocol/room/records'
 import type { ElementStage, ElementStageActions } from '@/elements/layer/ElementStage'
 import { roomStageActions } from '@/elements/layer/roomStageActions'
-import { withoutRuntime } from '@/elements/records/common/stageForm'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
 import { webinarViewersOf } from '../panels/people/webinarViewers'
 import type { Studio } from '../state/Studio'
@@ -20,15 +17,6 @@ export function playbackAuthorityIn({
     Object.values(snapshot?.participants ?? {}).map(({ participantId }) => participantId),
   )
   return [currentHostId, ...cohostIds.toSorted()].find((id) => id && present.has(id)) ?? null
-}
-
-/** Changes an element on stage, and in the library where this person may change it there. */
-async function patchElement(studio: Studio, element: StageElement, data: AnyRecord): Promise<void> {
-  void stageElementsOf(studio).present(element, data)
-  const { store, elements } = (await import('./studioLibrary')).libraryOf(studio)
-  await store.loaded()
-  const isStored = store.get().elements.some(({ id }) => id === element.id)
-  if (isStored && store.source.access === 'editor') await elements.storeData(element, withoutRuntime(data))
 }
 
 function audienceOf(studio: Studio): string[] {
@@ -57,7 +45,6 @@ function actionsOf(studio: Studio, view: ElementStage['view']): ElementStageActi
     messagePerson: studio.panels.startDirectMessage,
     setRuntime: stage.setRuntime,
     present: stage.present,
-    patch: (element, data) => patchElement(studio, element, data),
     reloadLibrary: () =>
       void import('./studioLibrary').then(({ libraryOf }) => libraryOf(studio).store.reload()),
     reportEnd: stage.ended.emit,

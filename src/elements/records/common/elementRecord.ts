@@ -41,6 +41,7 @@ export const ELEMENT_RUNTIME_SLOTS = [
   '_videoRuntime',
   '_audioRuntime',
   '_timerRuntime',
+  '_timerPosition',
   '_auctionSession',
   '_clickStats',
   '_clickCount',

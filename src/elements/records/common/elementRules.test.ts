@@ -156,7 +156,12 @@ it('opens an element afresh, without what only its library knows', () => {
     id: 'e',
     type: 'timer',
     ownerId: 'hana',
-    data: { design: { v: 2 }, _timer_runtime: { status: 'running' }, _clickCount: 4 },
+    data: {
+      design: { v: 2 },
+      _timer_runtime: { status: 'running' },
+      _clickCount: 4,
+      _timerPosition: 'center',
+    },
   }
   expect(openOnStage(stored, 77)).toEqual({
     id: 'e',

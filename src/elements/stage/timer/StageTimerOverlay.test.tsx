@@ -1,4 +1,4 @@
-import { act, cleanup, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { useState } from 'react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { StageView } from '@/elements/layer/ElementStage'
@@ -11,7 +11,7 @@ afterEach(() => {
 })
 
 function showTimer(view: StageView, stored: object) {
-  const told = { reportEnd: vi.fn<() => void>(), takeOff: vi.fn<() => void>() }
+  const told = { reportEnd: vi.fn<() => void>(), takeOff: vi.fn<() => void>(), present: vi.fn() }
   function Room() {
     const [data, setData] = useState({ durationSeconds: 3, ...stored })
     const setRuntime = (_: unknown, slots: object) => setData((held) => ({ ...held, ...slots }))
@@ -68,4 +68,11 @@ it('counts down to a date before anybody has started it', () => {
   showTimer('attendee', { timer_type: 'countdown_datetime', targetTimestamp: 1060 })
   pass(2500)
   expect(shown()).toBe('00:57')
+})
+
+it('moves on stage only: its library keeps the position of the editor', () => {
+  const { present } = showTimer('host', { position: 'center' })
+  fireEvent.keyDown(screen.getByRole('button', { name: 'Position' }), { key: 'Enter' })
+  fireEvent.click(screen.getByRole('menuitem', { name: 'Top Left' }))
+  expect(present.mock.calls[0]?.[1]).toMatchObject({ position: 'center', _timerPosition: 'top_left' })
 })

@@ -42,7 +42,7 @@ function useHasLeft(isOver: boolean, onLeft?: () => void): boolean {
 /** A timer on stage: the same second on every screen, and the controls for a host. */
 export default function StageTimerOverlay({ element, isStaged, stage }: ElementRendererProps) {
   const { data } = element
-  const { setRuntime, patch, takeOff, reportEnd } = stage.actions
+  const { setRuntime, present, takeOff, reportEnd } = stage.actions
   const timer = useMemo(() => readTimer({ name: element.name, ...data }), [element.name, data])
   const run = readTimerRuntime(data._timerRuntime)
   const position = readTimerPosition(data._timerPosition ?? timer.position)
@@ -83,7 +83,9 @@ export default function StageTimerOverlay({ element, isStaged, stage }: ElementR
             onReset={() => write({ status: 'idle', wasReset: true })}
             onHide={hide}
             currentPosition={position}
-            onPositionChange={patch && ((_timerPosition) => void patch(element, { ...data, _timerPosition }))}
+            onPositionChange={
+              present && ((_timerPosition) => void present(element, { ...data, _timerPosition }))
+            }
           />
         </OnControlShelf>
       )}
