@@ -4,7 +4,7 @@ import { handleToggleMicPreference, isMicrophoneOff } from './toggleMicrophone'
 const ROLES =
   'button link menuitem checkbox switch tab option dialog alertdialog menu slider radio combobox listbox'
 const USES_KEYS = [
-  'input, textarea, select, video, audio, button, a[href], [contenteditable]:not([contenteditable="false"])',
+  'input, textarea, select, video, audio, button, summary, a[href], [contenteditable]:not([contenteditable="false"])',
   ...ROLES.split(' ').map((role) => `[role="${role}"]`),
 ].join(', ')
 

@@ -72,6 +72,9 @@ async function switchOff({ media }: Studio): Promise<void> {
 async function switchOn({ media }: Studio): Promise<void> {
   try {
     await media.get().toggleMute({ muted: false })
+    // A phone may refuse without an error.
+    const { joined, isMuted, microphonePendingOn } = media.get()
+    if (joined && isMuted && !microphonePendingOn) rememberMicrophoneChoice(false)
   } catch (error) {
     logger.warn('[Studio] toggleMute rejected:', error)
     rememberMicrophoneChoice(false)

@@ -47,6 +47,18 @@ it.each([
 })
 
 it.each([
+  ['refused by the phone', {}, 'false'],
+  ['on its way', { microphonePendingOn: true }, 'true'],
+  ['done', { isMuted: false }, 'true'],
+])('after an unmute that is %s, a reload begins with the microphone on: %s', async (_, outcome, isOn) => {
+  const { studio, media } = person({
+    media: { isMuted: true, toggleMute: async () => media.patch(outcome) },
+  })
+  await handleToggleMicPreference(studio)
+  expect(sessionStorage.getItem('halvo-prejoin-mic-on')).toBe(isOn)
+})
+
+it.each([
   ['guest', []],
   ['host', ['camera']],
 ] as const)('while cameras are off, the camera button of a %s does %o', async (as, deeds) => {
@@ -76,6 +88,7 @@ it.each([
   ['mutes when the window loses the focus', true, 'div', new Event('blur'), ['unmute', 'mute']],
   ['leaves an open microphone open', false, 'div', new KeyboardEvent('keyup', { code: 'Space' }), []],
   ['types a blank in a field', true, 'textarea', new KeyboardEvent('keyup', { code: 'Space' }), []],
+  ['opens a folded section', true, 'summary', new KeyboardEvent('keyup', { code: 'Space' }), []],
 ])('holding Space %s', (_, isMuted, focused, end, deeds) => {
   const { studio, done } = person({ media: { isMuted } })
   followPushToTalk(studio, page.signal)
