@@ -83,6 +83,19 @@ describe('leaving', () => {
     expect(stopStreams).toHaveBeenCalledOnce()
   })
 
+  it('stops the streams although the page has moved on before the session was saved', async () => {
+    fakeApi({ [SAVE]: () => new Promise((answer) => setTimeout(answer, 12_000, { success: true })) })
+    const stopStreams = vi.fn()
+    const { studio, gate } = hostInside()
+    const forget = onLeave(studio, { stage: 'streams', failure: '', run: stopStreams })
+    gate.navigate.mockImplementation(forget)
+    void leaveStudio(studio, '')
+    await pass(11_000)
+    expect([gate.navigate.mock.calls.length, stopStreams.mock.calls.length]).toEqual([1, 0])
+    await pass(2_000)
+    expect(stopStreams).toHaveBeenCalledOnce()
+  })
+
   it.each([
     [{}, '/second'],
     [{ leftOnPurpose: true }, '/first'],

@@ -44,6 +44,8 @@ function timeoutOf({ navigationTimeoutMs: ms = LEAVE_NAVIGATION_TIMEOUT_MS }: Le
 class Leave {
   readonly #studio: Studio
   readonly #options: LeaveOptions
+  /** Taken at the start: once the watchdog has moved on, the page's features take theirs out. */
+  readonly #steps
   #destination: string
   #watchdog: { deadline: number; timer: ReturnType<typeof setTimeout> } | null = null
   #navigation: Promise<void> | null = null
@@ -51,6 +53,7 @@ class Leave {
   constructor(studio: Studio, options: LeaveOptions) {
     this.#studio = studio
     this.#options = options
+    this.#steps = [...leaveStepsOf(studio)]
     this.#destination = destinationOf(studio, options)
   }
 
@@ -91,7 +94,7 @@ class Leave {
   }
 
   async #runSteps(stage: LeaveStage): Promise<void> {
-    const steps = [...leaveStepsOf(this.#studio)].filter((step) => step.stage === stage)
+    const steps = this.#steps.filter((step) => step.stage === stage)
     await Promise.all(steps.map(({ failure, run }) => attempt(failure, run)))
   }
 
