@@ -24,13 +24,15 @@ const SettingRow = ({ children, ...row }: RowProps) => (
 )
 
 interface RoomSettingsFieldsProps {
+  /** Empty for a new room. */
+  roomId: string
   form: FormState
   settings: RoomFormSettings
   onChange: (changes: Partial<RoomFormSettings>) => void
 }
 
 /** Who gets into a room, and what its guests are offered. */
-export function RoomSettingsFields({ form, settings, onChange }: RoomSettingsFieldsProps) {
+export function RoomSettingsFields({ roomId, form, settings, onChange }: RoomSettingsFieldsProps) {
   const t = useRoomTranslation()
   const switches = (name: NameOf<boolean>) => ({
     checked: settings[name],
@@ -79,7 +81,7 @@ export function RoomSettingsFields({ form, settings, onChange }: RoomSettingsFie
       />
       <SettingRow
         label={t('Exit page')}
-        hint={t('Send guests to a page of yours when they leave.')}
+        hint={t('Send guests to a page of yours when the host ends the meeting.')}
         {...switches('exit_url_enabled')}
       >
         {field('exit_url', t('Exit URL'), address)}
@@ -97,7 +99,7 @@ export function RoomSettingsFields({ form, settings, onChange }: RoomSettingsFie
         hint={t('Offer everybody the same background for their camera.')}
         {...switches('custom_background_enabled')}
       >
-        <RoomBackgroundFields settings={settings} onChange={onChange} />
+        <RoomBackgroundFields roomId={roomId} settings={settings} onChange={onChange} />
       </SettingRow>
     </div>
   )
