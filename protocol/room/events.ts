@@ -613,7 +613,7 @@ export interface RoomNotices
     muteAllVersion: number
     presentersToo?: boolean
   }
-  'meeting-state:unmute-granted': ForPerson
+  'meeting-state:unmute-granted': ForPerson & { replay?: boolean }
   'meeting-state:unmute-granted-all': { senderName?: string }
   'meeting-state:camera-control': ForPerson & { action: 'force-off' | 'request-on' }
   'meeting-state:cameras-off-all': ForPerson

@@ -9,7 +9,7 @@ import { type Handlers, needManager, type Seat } from '../socket/seat'
 import { speechOf } from '../speech/speech'
 import { endForbiddenShares } from '../stage/screenShares'
 import { reviewWaitingRoom } from '../waiting-room/reviewWaitingRoom'
-import { muteReason, muteUntilLifted } from './forceMutes'
+import { letUnmute, muteReason, muteUntilLifted } from './forceMutes'
 import { needStageAccess } from './stageRights'
 
 const CONTROLS = [
@@ -41,7 +41,7 @@ function changesIn({ state }: Seat, controls: unknown): HostControlChanges {
 }
 
 /** Applies controls, marks the new copy as the newest, and tells everybody. */
-function changeControls(seat: Seat, changes: HostControlChanges) {
+function changeControls(seat: Seat, changes: HostControlChanges, { presentersToo = false } = {}) {
   const { state, room, live, place } = seat
   if (changes.muteAll) muteUntilLifted(state, othersIn(seat))
   const { hostControls: before } = state
@@ -60,7 +60,7 @@ function changeControls(seat: Seat, changes: HostControlChanges) {
     const notice = { muteAllVersion, senderName: place.person.name }
     room.tell('meeting-state:force-mute-all', notice, { except: place })
   }
-  if (changes.muteAttendees) muteAttendees(seat, false)
+  if (changes.muteAttendees) muteAttendees(seat, presentersToo)
   if (changes.allowGuestScreenShare === false) endForbiddenShares(live, room)
   if (changes.transcriptionOff) {
     speechOf(live.platform).agentOf(room, state).stop()
@@ -130,7 +130,9 @@ export const controlHandlers: Handlers = {
 
   'meeting-state:force-mute-attendees': ({ presentersToo }, seat) => {
     needManager(seat)
-    muteAttendees(seat, presentersToo === true)
+    // They stay muted until a host allows their microphones again: that is the rule which all hosts see.
+    if (seat.state.hostControls.muteAttendees) muteAttendees(seat, presentersToo === true)
+    else changeControls(seat, { muteAttendees: true }, { presentersToo: presentersToo === true })
     return { ok: true }
   },
 
@@ -138,7 +140,7 @@ export const controlHandlers: Handlers = {
     const { target, named } = needTarget(seat, person)
     const { participantId } = target.person
     if (!maySend(seat.state, participantId)) needStageAccess(seat, participantId)
-    target.forceMuteVersion = null
+    letUnmute([target])
     seat.room.tellOne(target, 'meeting-state:unmute-granted', named)
     seat.room.changed()
     return { ok: true }
@@ -147,9 +149,12 @@ export const controlHandlers: Handlers = {
   'meeting-state:grant-unmute-all': (_, seat) => {
     needManager(seat)
     const { room, state, place } = seat
-    for (const other of room.places.values()) other.forceMuteVersion = null
-    if (state.hostControls.muteAll) changeControls(seat, { muteAll: false })
+    letUnmute(room.places.values())
+    const { muteAll, muteAttendees: keepsMuted } = state.hostControls
+    if (muteAll || keepsMuted)
+      changeControls(seat, { muteAll: false, ...(keepsMuted && { muteAttendees: false }) })
     room.tell('meeting-state:unmute-granted-all', { senderName: place.person.name }, { except: place })
+    room.changed()
     return { ok: true }
   },
 

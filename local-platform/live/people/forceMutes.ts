@@ -6,8 +6,13 @@ import type { RoomState } from '../rooms/roomState'
 export function muteUntilLifted({ hostControls }: RoomState, muted: readonly Place[]): number {
   const forceMuteVersion = (hostControls.forceMuteVersion ?? 0) + 1
   hostControls.forceMuteVersion = forceMuteVersion
-  for (const place of muted) place.forceMuteVersion = forceMuteVersion
+  for (const place of muted) Object.assign(place, { forceMuteVersion, mayUnmute: false })
   return forceMuteVersion
+}
+
+/** Lifts the mute of these people, also where the host keeps attendees muted. */
+export function letUnmute(people: Iterable<Place>) {
+  for (const place of people) Object.assign(place, { forceMuteVersion: null, mayUnmute: true })
 }
 
 /** Mutes newcomers while the host keeps everybody or the attendees muted. */

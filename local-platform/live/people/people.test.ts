@@ -133,6 +133,32 @@ it.each([
   expect(muted).toEqual(newcomers)
 })
 
+it('repeats to somebody who comes back that a host lets them speak, until the next mute', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  const comesBack = async () => {
+    gus.heard = []
+    await gus.join()
+    return gus.all('meeting-state:unmute-granted')
+  }
+  await hana.ask('meeting-state:host-controls-update', { controls: { muteAttendees: true } })
+  await hana.ask('meeting-state:grant-unmute', { participantId: gus.participantId })
+  expect(await comesBack()).toMatchObject([{ targetParticipantId: gus.participantId, replay: true }])
+  await hana.ask('meeting-state:force-mute', { participantId: gus.participantId })
+  expect(await comesBack()).toEqual([])
+})
+
+it('keeps attendees muted after a mute of them all, until a host lets everybody unmute', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  const rule = async () => (await hana.snapshot()).body.snapshot.hostControls.muteAttendees ?? false
+  await hana.ask('meeting-state:force-mute-attendees', { presentersToo: true })
+  expect(await gus.all('meeting-state:force-mute-attendees')).toMatchObject([{ presentersToo: true }])
+  expect(await rule()).toBe(true)
+  await hana.ask('meeting-state:grant-unmute-all')
+  expect(await rule()).toBe(false)
+})
+
 it('mutes whoever comes down from the stage as the attendees are', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()

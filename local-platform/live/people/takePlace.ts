@@ -43,6 +43,7 @@ export function takePlace(
     joinAttemptId: Number.isSafeInteger(payload.joinAttemptId) ? payload.joinAttemptId : 0,
     presenterKey: before?.presenterKey ?? live.platform.records.nextId(),
     forceMuteVersion: before?.forceMuteVersion ?? null,
+    mayUnmute: before?.mayUnmute,
     socket: before?.socket ?? null,
     stay: null,
   }

@@ -41,6 +41,13 @@ export function welcome(live: Live, room: LiveRoom, place: Place, { isMove, isNe
       ...muteReason(state, place),
     })
   }
+  if (place.mayUnmute && muteReason(state, place).reason) {
+    room.tellOne(place, 'meeting-state:unmute-granted', {
+      targetParticipantId: person.participantId,
+      targetAgoraUid: person.agoraUid,
+      replay: true,
+    })
+  }
   if (isMove) return
   room.tell('meeting-state:participant-joined', person, { except: place })
   if (!isNew) return

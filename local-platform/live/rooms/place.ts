@@ -16,6 +16,8 @@ export interface PlaceRecord {
   presenterKey: string
   /** The mute that the person has not lifted yet; told again after each join. */
   forceMuteVersion: number | null
+  /** A host lets this person speak though attendees are kept muted; told again after each join. */
+  mayUnmute?: boolean
 }
 
 export interface Place extends PlaceRecord {

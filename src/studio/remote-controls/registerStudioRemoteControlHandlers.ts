@@ -108,7 +108,8 @@ function microphoneHandlers(studio: Studio, signal: AbortSignal): Handlers {
     onUnmuteGranted(notice) {
       if (!isRemoteControlForMe(studio, notice) || !role.get().canPublish) return
       hostGrantsOf(studio).patch({ microphone: true })
-      const { senderName } = notice
+      const { senderName, replay } = notice
+      if (replay) return
       if (media.get().isMuted) ask(text('{name} asked you to unmute'), USE_MICROPHONE_BUTTON, senderName)
       else tell(text('{name} asked you to stay unmuted'), text('Your microphone is already on.'), senderName)
     },

@@ -60,7 +60,10 @@ test.each([
   expect(forceMute).toHaveBeenCalledTimes(mutes)
 })
 
-test('who is asked to unmute may, though the host keeps attendees muted, until the next mute', async () => {
+test.each([
+  ['is asked to unmute', false, ['Muted', 'Hana asked you to unmute', 'Muted']],
+  ['was asked before a reload', true, ['Muted', 'Muted']],
+])('who %s may, though the host keeps attendees muted, until the next mute', async (_, replay, told) => {
   const { studio, room, media, host } = enter()
   room.patch({ hostControls: { ...DEFAULT_HOST_CONTROLS, muteAttendees: true } })
   media.patch({ isMuted: true, toggleMute: async () => media.patch({ isMuted: false }) })
@@ -69,10 +72,11 @@ test('who is asked to unmute may, though the host keeps attendees muted, until t
     return media.get().isMuted
   }
   expect(await isMutedAfterPress()).toBe(true)
-  host.onUnmuteGranted({ targetParticipantId: 'me', targetAgoraUid: '', senderName: 'Hana' })
+  host.onUnmuteGranted({ targetParticipantId: 'me', targetAgoraUid: '', senderName: 'Hana', replay })
   expect(await isMutedAfterPress()).toBe(false)
   host.onForceMuteAll({ attendeesOnly: true })
   expect(await isMutedAfterPress()).toBe(true)
+  expect(titles()).toEqual(told)
 })
 
 test('a request for microphone or camera is gone once the device is on', () => {

@@ -48,11 +48,7 @@ export function MuteAttendeesToggle() {
         <summary className="focus-ring w-fit cursor-pointer rounded font-medium text-foreground">
           {t('Microphone rules')}
         </summary>
-        <p className="mt-2">
-          {t(
-            'Meeting attendees can unmute. In webinars, attendees can unmute if their permissions allow it.',
-          )}
-        </p>
+        <p className="mt-2">{t('Attendees can unmute only when a host asks them to.')}</p>
         <p className="mt-2">
           {t('Switching off leaves mics as they are. The room’s mute-on-entry setting still applies.')}
         </p>

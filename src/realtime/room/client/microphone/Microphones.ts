@@ -2,20 +2,22 @@ import { logger } from '@/lib/logging/logger'
 import type { MuteActionCounts, RoomNoticeHandlers } from '../actions/RoomActions'
 import type { Room } from '../Room'
 
-type Queued = 'onForceMuted' | 'onForceMuteAll'
+type Queued = 'onForceMuted' | 'onForceMuteAll' | 'onUnmuteGranted'
 type Notice<Name extends Queued> = Parameters<RoomNoticeHandlers[Name]>[0]
+type Deliver = <Name extends Queued>(name: Name, notice: Notice<Name>) => void
 
-/** The log names each queue as it always has. */
-const QUEUE_NAMES: Record<Queued, string> = {
+/** What the log calls them. */
+const NOTICE_NAMES: Record<Queued, string> = {
   onForceMuted: 'force-muted',
   onForceMuteAll: 'force-mute-attendees',
+  onUnmuteGranted: 'unmute-granted',
 }
 
-/** What hosts do to microphones and cameras. A mute that comes before the Studio listens is kept until it does. */
+/** What hosts do to microphones and cameras. What comes before the Studio listens is kept until it does. */
 export class Microphones {
   readonly counts: MuteActionCounts = { individual: 0, everyone: 0, attendees: 0 }
   readonly #room: Room
-  readonly #queues: { [Name in Queued]: Notice<Name>[] } = { onForceMuted: [], onForceMuteAll: [] }
+  readonly #waiting: Parameters<Deliver>[] = []
 
   constructor(room: Room) {
     this.#room = room
@@ -24,23 +26,18 @@ export class Microphones {
   readonly register = (handlers: Partial<RoomNoticeHandlers>): void => {
     const given = Object.entries(handlers).filter(([, handler]) => typeof handler === 'function')
     Object.assign(this.#room.handlers, Object.fromEntries(given))
-    if (handlers.onForceMuted) this.#flush('onForceMuted', handlers.onForceMuted)
-    if (handlers.onForceMuteAll) this.#flush('onForceMuteAll', handlers.onForceMuteAll)
-  }
-
-  deliver<Name extends Queued>(name: Name, notice: Notice<Name>): void {
-    const handler = this.#room.handlers[name] as ((notice: Notice<Name>) => void) | undefined
-    if (handler) handler(notice)
-    else (this.#queues[name] as Notice<Name>[]).push(notice)
-  }
-
-  #flush<Name extends Queued>(name: Name, handler: (notice: Notice<Name>) => void): void {
-    for (const notice of this.#queues[name].splice(0) as Notice<Name>[]) {
+    for (const [name, notice] of this.#waiting.splice(0)) {
       try {
-        handler(notice)
+        this.deliver(name, notice)
       } catch (error) {
-        logger.error(`[MeetingState] Error flushing pending ${QUEUE_NAMES[name]}:`, error)
+        logger.error(`[MeetingState] Error flushing pending ${NOTICE_NAMES[name]}:`, error)
       }
     }
+  }
+
+  readonly deliver: Deliver = (name, notice) => {
+    const handler = this.#room.handlers[name] as ((notice: unknown) => void) | undefined
+    if (handler) handler(notice)
+    else this.#waiting.push([name, notice])
   }
 }

@@ -35,7 +35,7 @@ export function followMicrophones(room: Room, microphones: Microphones): void {
     counts.everyone += 1
     microphones.deliver('onForceMuteAll', notice)
   })
-  socket.on('meeting-state:unmute-granted', (notice) => handlers.onUnmuteGranted?.(notice))
+  socket.on('meeting-state:unmute-granted', (notice) => microphones.deliver('onUnmuteGranted', notice))
   socket.on('meeting-state:unmute-granted-all', () => handlers.onUnmuteGrantedAll?.())
   socket.on('meeting-state:camera-control', (notice) => handlers.onCameraControl?.(notice))
   socket.on('meeting-state:cameras-off-all', () => handlers.onForceDisableAllCameras?.())
