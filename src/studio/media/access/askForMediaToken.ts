@@ -1,10 +1,15 @@
+import { isRetryableLookupStatus } from '@/entry/links/refusals/refusalScreens'
 import { telehealthRefusalTitle } from '@/entry/links/refusals/telehealthRefusals'
 import { wait } from '@/lib/async/wait'
 import { text, translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { showToast } from '@/lib/toasts/toast'
 import { fetchRtcToken } from '@/realtime/room/credentials/tokens/fetchRtcToken'
-import type { MediaToken, MediaTokenResult } from '@/realtime/room/credentials/tokens/MediaTokenResult'
+import type {
+  MediaToken,
+  MediaTokenRefusal,
+  MediaTokenResult,
+} from '@/realtime/room/credentials/tokens/MediaTokenResult'
 import { isRoomDoorFinishing } from '@/realtime/room/credentials/tokens/roomDoor'
 import { forgetPrejoin } from '../../gate/prejoinMemory'
 import { refusalExitUrl } from '../../session/routing/exitAddresses'
@@ -20,6 +25,8 @@ const DEADLINE_MS = 45_000
 const SLOW_ATTEMPT_MS = 15_000
 /** The request itself asks for ever while the API is down. */
 const ATTEMPT_LIMIT_MS = 45_000
+/** The rest before a running call, which still has a pass, asks for its new one again. */
+const LATER_MS = 15_000
 
 async function askOnce(studio: Studio, channel: string, signal: AbortSignal): Promise<MediaTokenResult> {
   const { room, mediaUid, isExplicit, returnsAfterHostEnd } = studio.entry.get()
@@ -75,8 +82,9 @@ function follow(studio: Studio, route: RefusalRoute): void {
   }
 }
 
-function giveUp(studio: Studio, lastError: string): void {
-  logger.error('[Agora] Token fetch failed:', lastError)
+const errorOf = ({ err }: MediaTokenRefusal): string => err || 'Unable to fetch the meeting token'
+
+function showFailure(studio: Studio): void {
   const message = text('We could not connect you to the meeting media. Please retry the connection.')
   studio.mediaAccess.set({ at: 'refused', refusal: { message } })
   showToast({
@@ -86,17 +94,24 @@ function giveUp(studio: Studio, lastError: string): void {
   })
 }
 
-/** Stands at a channel's door until it opens, says no, or has failed too often. An aborted run changes nothing. */
-export async function askForMediaToken(studio: Studio, channel: string, signal: AbortSignal): Promise<void> {
+/** Asks until the door opens or says where to go. Answers the last failure when there were too many, else null. */
+async function standAtDoor(
+  studio: Studio,
+  channel: string,
+  signal: AbortSignal,
+): Promise<MediaTokenRefusal | null> {
   let deadline = Date.now() + DEADLINE_MS
   let failures = 0
-  let lastError = ''
+  let lastFailure: MediaTokenRefusal | null = null
   while (await wait(ATTEMPT_DELAYS_MS[Math.min(failures, ORDINARY_ATTEMPTS)] ?? 0, signal)) {
-    if (Date.now() > deadline) return giveUp(studio, lastError)
+    if (lastFailure && Date.now() > deadline) return lastFailure
     const askedAt = Date.now()
     const answer = await askOnce(studio, channel, signal)
-    if (signal.aborted) return
-    if (answer.token !== null) return accept(studio, channel, answer)
+    if (signal.aborted) return null
+    if (answer.token !== null) {
+      accept(studio, channel, answer)
+      return null
+    }
     deadline += Math.max(0, Date.now() - askedAt - SLOW_ATTEMPT_MS)
 
     const { room, user, identityEpoch } = studio.entry.get()
@@ -111,10 +126,32 @@ export async function askForMediaToken(studio: Studio, channel: string, signal: 
       failures = 0
     } else if (route.to === 'another-attempt') {
       failures += 1
-      lastError = answer.err || 'Unable to fetch the meeting token'
-      logger.warn('[Agora] Token fetch attempt failed:', { attempt: failures, error: lastError })
-      if (failures >= ORDINARY_ATTEMPTS && answer.code !== 'visit_presence_pending')
-        return giveUp(studio, lastError)
-    } else return follow(studio, route)
+      lastFailure = answer
+      logger.warn('[Agora] Token fetch attempt failed:', { attempt: failures, error: errorOf(answer) })
+      if (failures >= ORDINARY_ATTEMPTS && answer.code !== 'visit_presence_pending') return answer
+    } else {
+      follow(studio, route)
+      return null
+    }
   }
+  return null
+}
+
+/** Whether the page has a pass for the channel, as it does when only the person's role has changed. */
+export function hasPassFor({ mediaAccess }: Studio, channel: string): boolean {
+  const access = mediaAccess.get()
+  return access.at === 'granted' && access.pass.requestedChannel === channel
+}
+
+/**
+ * Gets the page a pass for a channel, or shows why there is none. While the server fails, a running call goes on with
+ * its earlier pass; a refusal ends it. An aborted run changes nothing.
+ */
+export async function askForMediaToken(studio: Studio, channel: string, signal: AbortSignal): Promise<void> {
+  do {
+    const failure = await standAtDoor(studio, channel, signal)
+    if (!failure) return
+    logger.error('[Agora] Token fetch failed:', errorOf(failure))
+    if (!hasPassFor(studio, channel) || !isRetryableLookupStatus(failure)) return showFailure(studio)
+  } while (await wait(LATER_MS, signal))
 }

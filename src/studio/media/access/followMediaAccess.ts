@@ -5,7 +5,7 @@ import { answerAskDoor } from '@/realtime/room/client/connection/answerAskDoor'
 import { isLeaving, type Studio } from '../../state/Studio'
 import { studioPart } from '../../state/studioPart'
 import { watchAll } from '../../state/watch'
-import { askForMediaToken } from './askForMediaToken'
+import { askForMediaToken, hasPassFor } from './askForMediaToken'
 import { tokenOptionsOf } from './tokenRequests'
 
 const retriesOf = studioPart(() => createLive(0))
@@ -39,8 +39,7 @@ export function followMediaAccess(studio: Studio, signal: AbortSignal): void {
         `token-effect channel=${channel} uid=${mediaUid} canPublish=${canPublish} retryKey=${retryKey}`,
       )
       // With a new role the person stays in the channel: the old pass serves until the new one is there.
-      const held = mediaAccess.get()
-      if (held.at !== 'granted' || held.pass.requestedChannel !== channel) mediaAccess.set({ at: 'asking' })
+      if (!hasPassFor(studio, channel)) mediaAccess.set({ at: 'asking' })
       void askForMediaToken(studio, channel, runs.begin())
     },
     signal,

@@ -77,6 +77,30 @@ it('stays in the channel while it asks for the token of a new role', async () =>
   expect(studio.mediaAccess.get()).toMatchObject({ pass: { token: 't2' } })
 })
 
+it('keeps a working call while the server fails to answer for the new role, and asks again', async () => {
+  const failure = no('', {}, 500)
+  const { studio, room } = standAtDoor(
+    [() => TOKEN, failure, failure, failure, () => ({ ...TOKEN, token: 't2' })],
+    { room: { sessionType: 'webinar' } },
+  )
+  await pass(100)
+  room.patch({ roleAssignments: { me: 'presenter' } })
+  await pass(10_000)
+  expect(studio.mediaAccess.get()).toMatchObject({ pass: { token: 't1' } })
+  await pass(10_000)
+  expect(studio.mediaAccess.get()).toMatchObject({ pass: { token: 't2' } })
+})
+
+it('ends the call of somebody whom the door refuses after a change of role', async () => {
+  const { studio, room } = standAtDoor([() => TOKEN, no('PARTICIPANT_BANNED')], {
+    room: { sessionType: 'webinar' },
+  })
+  await pass(100)
+  room.patch({ roleAssignments: { me: 'presenter' } })
+  await pass(10_000)
+  expect(studio.mediaAccess.get().at).toBe('refused')
+})
+
 it('follows into a breakout room, where a refusal no longer leads away', async () => {
   const { studio, gate, sent } = standAtDoor([() => TOKEN, no('MEETING_LOCKED')])
   await pass(100)
