@@ -62,12 +62,13 @@ function startChat(chatHistory: ChatMessage[] = []) {
     name: 'Gus',
     avatar: null,
     accountUserId: null,
+    commandsOxa: false,
     moderates: false,
     isPresent: true,
     block: null,
   })
   const chat = new Chat({ room, viewer, media: createLiveRecord({ participants: [] }) })
-  return { chat, composer: chat.composer, viewer, receive, answers }
+  return { chat, composer: chat.composer, room, viewer, receive, answers }
 }
 
 it('draws no message for a key press, and one for a new message', () => {
@@ -78,6 +79,21 @@ it('draws no message for a key press, and one for a new message', () => {
   expect(drawn).toEqual([])
   act(() => receive(said(501, { userId: 'newcomer', user: 'Nia' })))
   expect(drawn).toEqual(['m501'])
+})
+
+it('offers the assistant to those who may ask her, before people whose names begin like hers', () => {
+  const { chat, composer, room, viewer } = startChat()
+  const participants = { 1000003: { participantId: 'oxana', name: 'Oxana' } }
+  room.patch({ snapshot: { ...EMPTY_SNAPSHOT, participants } as unknown as RoomSnapshot })
+  render(<ChatPanel chat={chat} preferences={createChatNotificationPreferences(null)} />)
+  const field = screen.getByLabelText('Message')
+  const offered = () => screen.getAllByRole('option').map(({ textContent }) => textContent)
+  fireEvent.change(field, { target: { value: '@Oxa' } })
+  expect(offered()).toEqual([expect.stringContaining('Oxana')])
+  act(() => viewer.patch({ commandsOxa: true }))
+  expect(offered()).toEqual([expect.stringContaining('AI teammate'), expect.stringContaining('Oxana')])
+  fireEvent.keyDown(field, { key: 'Enter' })
+  expect(composer.draftOf()).toMatchObject({ text: '@Oxa ', mentions: [{ id: 'oxa' }] })
 })
 
 describe('a draft', () => {

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react'
+import { OxaAvatar } from '@/assistant/face/OxaOrb'
 import { useTranslation } from '@/lib/language/translate'
 import { CommentAvatar } from '@/stage/overlays/CommentAvatar'
 import type { MentionCandidate } from '../../directory/mentionCandidates'
@@ -47,11 +48,15 @@ export function MentionPicker({ id, participants, activeIndex = 0, onPick, onSta
             className="flex h-9 cursor-pointer items-center gap-2 rounded-lg px-2 text-sm hover:bg-accent/60 aria-selected:bg-accent pointer-coarse:h-11"
             onClick={() => onPick(person)}
           >
-            <CommentAvatar
-              msg={{ user: person.name, avatar: person.avatar }}
-              className="size-6"
-              textClassName="text-[10px]"
-            />
+            {person.isAgent ? (
+              <OxaAvatar size={24} />
+            ) : (
+              <CommentAvatar
+                msg={{ user: person.name, avatar: person.avatar }}
+                className="size-6"
+                textClassName="text-[10px]"
+              />
+            )}
             <span className="mr-auto truncate">{person.name}</span>
             {person.isAgent && (
               <span className="shrink-0 text-xs text-muted-foreground">{t('AI teammate')}</span>

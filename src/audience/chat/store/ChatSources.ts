@@ -9,6 +9,8 @@ export interface ChatViewer {
   name: string
   avatar: string | null
   accountUserId: string | null
+  /** The assistant is in the room and takes their requests. */
+  commandsOxa: boolean
   /** Pins, features, bans and deletes what others wrote. */
   moderates: boolean
   /** False once the person is on their way out of the room. */

@@ -8,13 +8,21 @@ import type { ChatSources } from './ChatSources'
 import { OXA_PARTICIPANT_ID } from '@protocol/oxa/live'
 import { isViewerId } from '@protocol/room/viewers'
 
+const OXA: MentionCandidate = {
+  id: OXA_PARTICIPANT_ID,
+  name: 'Oxa',
+  agoraUid: '',
+  avatar: null,
+  isAgent: true,
+}
+
 /** Who is who in the chat. It stays the same object until somebody comes, goes or is renamed. */
 export interface ChatPeople {
   self: Mentioned
   /** Every id under which the viewer may have written or reacted. */
   ownIds: readonly string[]
   directory: ChatDirectory
-  /** The others who are in the room. */
+  /** The others who are in the room, the assistant first for those who may ask her. */
   candidates: readonly MentionCandidate[]
 }
 
@@ -23,7 +31,10 @@ export const createChatPeople = ({ room, media, viewer }: ChatSources): Live<Cha
   computeLive(
     [room, media, viewer],
     () => [room.get().snapshot?.participants, room.get().chatHistory, media.get().participants, viewer.get()],
-    ([snapshotParticipants, messages, tiles, { id, uid, name }], before: ChatPeople | undefined) => {
+    (
+      [snapshotParticipants, messages, tiles, { id, uid, name, commandsOxa }],
+      before: ChatPeople | undefined,
+    ) => {
       const known = {
         snapshotParticipants,
         localParticipantId: id,
@@ -36,7 +47,10 @@ export const createChatPeople = ({ room, media, viewer }: ChatSources): Live<Cha
         self: { id, name },
         ownIds: own ? [own.id, ...(own.aliasIds ?? [])] : [id],
         directory,
-        candidates: buildMentionCandidates({ ...known, agoraParticipants: tiles }),
+        candidates: [
+          ...(commandsOxa ? [OXA] : []),
+          ...buildMentionCandidates({ ...known, agoraParticipants: tiles }),
+        ],
       }
       return before && JSON.stringify(before) === JSON.stringify(people) ? before : people
     },

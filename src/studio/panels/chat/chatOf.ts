@@ -2,6 +2,7 @@ import { createChatNotificationPreferences } from '@/audience/chat/notices/chatN
 import { Chat } from '@/audience/chat/store/Chat'
 import { chatBlockOf } from '@/audience/chat/store/chatRights'
 import type { ChatViewer } from '@/audience/chat/store/ChatSources'
+import { oxaOf } from '../../assistant/oxaOf'
 import { deriveLive } from '../../state/deriveLive'
 import { isLeaving, type Studio } from '../../state/Studio'
 import { studioPart } from '../../state/studioPart'
@@ -11,12 +12,14 @@ function readViewer(studio: Studio): ChatViewer {
   const { snapshot, hostControls } = studio.room.get()
   const { role, canManage } = studio.role.get()
   const own = snapshot?.participants[mediaUid]
+  const oxa = oxaOf(studio).store.get()
   return {
     id: participantId,
     uid: String(mediaUid),
     name: own?.name || name,
     avatar: own?.avatar ?? null,
     accountUserId: user?.id ?? null,
+    commandsOxa: oxa.state !== null && oxa.canCommand,
     moderates: canManage,
     isPresent: !isLeaving(studio) && !studio.session.get().isEnded,
     block: chatBlockOf(role, hostControls),
@@ -29,7 +32,7 @@ export const chatOf = studioPart((studio) => {
   return new Chat({
     room,
     media,
-    viewer: deriveLive([entry, room, leaving, session], () => readViewer(studio)),
+    viewer: deriveLive([entry, room, leaving, session, oxaOf(studio).store], () => readViewer(studio)),
   })
 })
 
