@@ -97,6 +97,11 @@ it('shows team admins their rooms without the link, and others nothing', async (
   expect(forAdmin.qaQuestions[1]).toMatchObject({ anonymous: true, askerName: '' })
   expect((await ask('DELETE', wordsPath(review), { as: 'ada@example.com' })).status).toBe(403)
 
+  const path = `/rooms/get-saved-session-by-id/${review.sessionId}?timezone=Asia/Tokyo`
+  const { startDate, startTime } = (await list({ search: 'Spring launch review', timezone: 'Asia/Tokyo' }))
+    .data[0]
+  expect((await ask('GET', path)).body.data).toMatchObject({ startDate, startTime, timezone: 'Asia/Tokyo' })
+
   for (const as of ['rosa@example.com', 'cole@example.com', 'other@example.com']) {
     expect(await detailFor(as)).toBeUndefined()
     expect((await list({ search: 'Spring' }, as)).data).toEqual([])

@@ -34,6 +34,9 @@ function readFilters({ clock }: Platform, query: Fields): Match<StoredSession> {
   }
 }
 
+/** Starts are told on the clocks of whoever asks. */
+const zoneOf = (query: Fields) => normalizeTimeZone(query.text('timezone'), 'UTC')
+
 /** The history a page at a time, newest first, and one meeting of it. */
 export function historyRoutes(api: FastifyInstance, platform: Platform) {
   const sessions = platform.records.of(SAVED_SESSIONS)
@@ -49,10 +52,9 @@ export function historyRoutes(api: FastifyInstance, platform: Platform) {
       { orderBy: 'order', descending: true, limit: limit + 1 },
     )
     const page = listed.slice(0, limit)
-    const zone = normalizeTimeZone(query.text('timezone'), 'UTC')
     return {
       success: true,
-      data: page.map((session) => showSession(platform, session, caller, zone)),
+      data: page.map((session) => showSession(platform, session, caller, zoneOf(query))),
       pagination: listed.length > limit ? { nextCursor: page.at(-1)?.order } : {},
       stats: {
         totalMeetings: sessions.count(match),
@@ -67,6 +69,7 @@ export function historyRoutes(api: FastifyInstance, platform: Platform) {
   api.get('/rooms/get-saved-session-by-id/:id', (request: FastifyRequest<{ Params: { id: string } }>) => {
     const caller = platform.callers.need(request)
     const session = findSessionFor(platform, caller, request.params.id)
-    return { success: true, ...(session && { data: showSessionDetail(platform, session, caller) }) }
+    const zone = zoneOf(queryOf(request))
+    return { success: true, ...(session && { data: showSessionDetail(platform, session, caller, zone) }) }
   })
 }

@@ -76,10 +76,15 @@ function showRecordings(platform: Platform, session: StoredSession, caller: Call
 }
 
 /** The same with its questions and recordings. */
-export function showSessionDetail(platform: Platform, session: StoredSession, caller: Caller) {
+export function showSessionDetail(
+  platform: Platform,
+  session: StoredSession,
+  caller: Caller,
+  timeZone: string,
+) {
   const questions = platform.records.of(QUESTIONS).list(questionsOf(session))
   return {
-    ...showSession(platform, session, caller, 'UTC'),
+    ...showSession(platform, session, caller, timeZone),
     ...showRecordings(platform, session, caller),
     qaQuestions: questions.map(({ id, question, status, anonymous, askerName, votes, answerText }) => ({
       id,

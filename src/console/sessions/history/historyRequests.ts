@@ -33,7 +33,8 @@ export async function fetchHistoryPage(filter: HistoryFilter, cursor: string, si
 
 /** A session with all that its dialog shows; null when it is gone. */
 export async function fetchSavedSession(sessionId: string): Promise<MeetingHistorySession | null> {
-  const path = `/rooms/get-saved-session-by-id/${encodeURIComponent(sessionId)}`
+  const zone = encodeURIComponent(getBrowserTimeZone())
+  const path = `/rooms/get-saved-session-by-id/${encodeURIComponent(sessionId)}?timezone=${zone}`
   const { data } = await requestJson(path, { mustBeJson: true })
   return isRecord(data) ? data : null
 }
