@@ -1,9 +1,30 @@
+import { wait } from '@/lib/async/wait'
 import { createLive } from '@/lib/live/Live'
 import { studioPart } from '../../state/studioPart'
+
+const END_AGAIN_MS = 3_000
+const MOST_ENDS = 20
 
 /** Whether this person has the board open, and what they can do about it. */
 export const whiteboardOf = studioPart(({ room, role }) => {
   const openForMe = createLive(false)
+
+  /** What goes out during a break of the room's link is lost: without a repeat the others would keep the board. */
+  async function endForEveryone() {
+    const { stageScope } = room.get()
+    const closedAt = new Date().toISOString()
+    for (let ends = 0; ends < MOST_ENDS; ends += 1) {
+      const { whiteboardSession, emitWhiteboardSessionUpdate } = room.get()
+      emitWhiteboardSessionUpdate(
+        { roomUUID: whiteboardSession.roomUUID, isOpen: false, closedAt },
+        stageScope,
+      )
+      await wait(END_AGAIN_MS)
+      const now = room.get()
+      if (!now.whiteboardSession.isOpen || now.stageScope !== stageScope || openForMe.get()) return
+    }
+  }
+
   return {
     openForMe,
     open: () => openForMe.set(true),
@@ -11,10 +32,7 @@ export const whiteboardOf = studioPart(({ room, role }) => {
     /** Those who run the room end the board for everyone; the others only leave it. */
     close: () => {
       openForMe.set(false)
-      const { whiteboardSession, emitWhiteboardSessionUpdate } = room.get()
-      if (!role.get().canManage) return
-      const closedAt = new Date().toISOString()
-      emitWhiteboardSessionUpdate({ roomUUID: whiteboardSession.roomUUID, isOpen: false, closedAt })
+      if (role.get().canManage) void endForEveryone()
     },
 
     setInteractive: (interactive: boolean) => {
