@@ -1,5 +1,5 @@
 import type { SceneTransitionStyle } from '@protocol/room/sceneTransitions'
-import { type ReactNode, useCallback, useMemo, useState } from 'react'
+import { type ReactElement, type ReactNode, useCallback, useMemo, useState } from 'react'
 import { useStageDockRef } from '@/components/stage-docks/stageDocks'
 import { useLive } from '@/lib/live/useLive'
 import { useMediaQuery } from '@/lib/look/mediaQueries'
@@ -51,7 +51,7 @@ export interface MainStageProps
   /** Each change puts the side pane back to its usual width. */
   paneRatioResetToken?: number
   /** The open whiteboard. */
-  whiteboardSurface?: ReactNode
+  whiteboardSurface?: ReactElement | undefined
   /**
    * Given while a document lies over the stage. The tiles make room for it, and this hears where; null: nowhere, as on
    * phones and beside a share or the whiteboard.

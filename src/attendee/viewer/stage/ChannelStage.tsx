@@ -95,9 +95,7 @@ export default function ChannelStage({ loader }: { loader: ReactNode }) {
   const layout = useMeetingState(selectLayout)
   const branding = useMeetingState(({ liveBrandKit }) => liveBrandKit)
   const isWebinar = useMeetingState(({ sessionType }) => sessionType === 'webinar')
-  const whiteboard = useMeetingState(({ whiteboardSession }) => whiteboardSession.isOpen) && (
-    <AttendeeWhiteboard />
-  )
+  const isWhiteboardOpen = useMeetingState(({ whiteboardSession }) => whiteboardSession.isOpen)
   const comment = useLive(room.chat.featuredComment)
 
   return (
@@ -108,7 +106,7 @@ export default function ChannelStage({ loader }: { loader: ReactNode }) {
           localIsHost={false}
           isAudienceOnly={isWebinar}
           shareLayers={shareLayers}
-          whiteboardSurface={whiteboard}
+          whiteboardSurface={isWhiteboardOpen ? <AttendeeWhiteboard /> : undefined}
         />
       ) : (
         loader

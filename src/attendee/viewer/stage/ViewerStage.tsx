@@ -6,6 +6,7 @@ import { LoaderMark } from '@/components/loading/LoaderMark'
 import { useTranslation } from '@/lib/language/translate'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { useLive } from '@/lib/live/useLive'
+import { cn } from '@/lib/look/classNames'
 import { useMeetingState } from '@/realtime/room/useMeetingState'
 import { STAGE_CANVAS_MARK } from '@/stage/chrome'
 import { useVisit } from '../useVisit'
@@ -45,7 +46,10 @@ export function ViewerStage({ audioOnly, loaderBrand, onOpenChat }: ViewerStageP
       {...STAGE_CANVAS_MARK}
       aria-label={t('Stage')}
       data-source={playbackUrl ? 'stream' : 'channel'}
-      className="relative isolate min-h-0 flex-1 overflow-hidden bg-black md:rounded-2xl"
+      className={cn(
+        'relative isolate min-h-0 flex-1 overflow-hidden md:rounded-2xl',
+        playbackUrl ? 'bg-black' : 'bg-stage',
+      )}
     >
       <LoadBoundary pending={loader}>
         {playbackUrl ? (
