@@ -6,7 +6,7 @@ import { scheduledSessionType, type SessionRecord } from '@/dashboard/sessions/s
 import { text } from '@/lib/language/translate'
 import { isoToZonedLocal, normalizeZoneName, shiftDaysInZone, zonedLocalToIso } from '@/lib/time/wallClock'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
-import { nextFullHourInZone, planningZoneOf } from '@/public/model/webinar/wizardState'
+import { firstStartInZone, nextFullHourInZone, planningZoneOf } from '@/public/model/webinar/wizardState'
 import { readStreamingSettings, type StreamingSettings } from '../streaming/streamingSettings'
 
 export const LONGEST_TITLE = 100
@@ -92,10 +92,10 @@ export function meetingFormDefaults({
   user,
 }: NewSession = {}): MeetingForm {
   const blank = meetingFormFromSession({ session_type: type }, user)
-  const { dateValue, timeValue } = nextFullHourInZone(blank.timezone)
+  const { dateValue, timeValue } = firstStartInZone(blank.timezone, day)
   return {
     ...blank,
-    scheduled_start: `${day || dateValue}T${timeValue}`,
+    scheduled_start: `${dateValue}T${timeValue}`,
     room_id: getUnifiedRoomId(rooms.find(isRoomActive) ?? {}),
   }
 }

@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { normalizeApiRecord } from '@/lib/api/recordSpellings'
 import { normalizeRegistrationFields } from './registrationFields'
 import { readWebinarSetting, readWebinarSettings, writeWebinarSettings } from './settingCopies'
@@ -119,4 +119,18 @@ it("shows a stored webinar on its own zone's clocks, and gives a new one the use
     require_registration: true,
     emailReplyTo: 'h@x.io',
   })
+})
+
+it.each([
+  ['2027-03-12', '2027-03-13'],
+  ['2027-03-01', '2027-03-13'],
+  ['2027-03-20', '2027-03-20'],
+])('late on March 12, proposes for %s a start that is still to come, on %s', (prefilledDate, expected) => {
+  vi.useFakeTimers({ now: Date.parse('2027-03-12T23:30:00Z') })
+  const { scheduled_start, scheduled_time } = initialWebinarWizardState({
+    prefilledDate,
+    currentUser: { timezone: 'UTC' },
+  })
+  vi.useRealTimers()
+  expect([scheduled_start, scheduled_time]).toEqual([expected, '00:00'])
 })

@@ -49,6 +49,12 @@ export function nextFullHourInZone(zone: string, now = Date.now()): DayAndTime {
   }
 }
 
+/** When a new session starts unless its host says otherwise: at the next full hour, or at that time of a later day. */
+export function firstStartInZone(zone: string, day?: string | null): DayAndTime {
+  const next = nextFullHourInZone(zone)
+  return day && day > next.dateValue ? { ...next, dateValue: day } : next
+}
+
 /** The zone in which a person plans: the one that was chosen for them, else that of their device. */
 export const planningZoneOf = (user: object | null | undefined): string =>
   resolveUserTimezone(user as ZoneUser) ?? normalizeZoneName(getViewerTimeZone())
@@ -77,13 +83,13 @@ export function initialWebinarWizardState({
         firstText(record, 'scheduled_time', 'scheduledTime'),
         timezone,
       )
-    : nextFullHourInZone(timezone)
+    : firstStartInZone(timezone, prefilledDate)
   const host_name = settings.host_name || firstText(user, 'full_name', 'name')
   const host_email = settings.host_email || firstText(user, 'email')
   return {
     ...settings,
     session_type: firstText(record, 'session_type') || defaultSessionType,
-    scheduled_start: (webinar ? start.dateValue || prefilledDate : prefilledDate || start.dateValue) ?? '',
+    scheduled_start: start.dateValue || (prefilledDate ?? ''),
     scheduled_time: start.timeValue,
     timezone,
     require_registration: settings.require_registration || !hasWebinarSetting(record, 'require_registration'),
