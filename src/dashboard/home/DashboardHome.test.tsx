@@ -77,6 +77,14 @@ test('fifteen sessions to come are eight upcoming ones, and six rows', () => {
   expect(screen.getAllByText(/^s\d+$/, { selector: 'li *' })).toHaveLength(6)
 })
 
+test('a series whose room has opened since the clock last moved has started just now, not early', () => {
+  const series = { ...session('weekly', 5), recurringEvent: true, frequency: 'weekly', timezone: 'UTC' }
+  const opened = new Date(Date.now() + 30_000).toISOString()
+  const rooms = [{ id: 'lab', currentStatus: 'live', runStarts: [opened] }]
+  show({ viewData: { sessions: [series], recordings: [] }, rooms })
+  expect(screen.getByText('started just now')).toBeTruthy()
+})
+
 test("somebody else's home asks for nothing and opens nothing", () => {
   const sent = fakeApi({})
   const sessions = [session('on', 0, 'live'), session('soon', 5)]

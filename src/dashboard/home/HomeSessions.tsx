@@ -74,7 +74,9 @@ export function NextUp(props: SessionProps) {
   const { session, facts } = props
   const t = useRoomTranslation()
   const { type, links, title, start, note, action, opens } = describeSession(props)
-  const since = read.parseSessionDate(session.series_live_since) ?? start
+  const liveSince = read.parseSessionDate(session.series_live_since)
+  // The page's clock moves by the minute, so a run may have begun after it.
+  const since = liveSince ? new Date(Math.min(+liveSince, +facts.now)) : start
   const checklist = hasSessionStartRole(session, facts.user)
     ? checklistOf(session, facts.rooms, links.hasStartLink)
     : []
