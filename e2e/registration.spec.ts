@@ -103,6 +103,9 @@ test('somebody signs up for reminder texts', async ({ person, platform }) => {
   const gus = await person('Gus', { phone: true })
   await gus.opens('/text-updates')
   await gus.reads(/By tapping/)
+  // Tall enough for a thumb.
+  const link = gus.page.getByRole('link', { name: 'Privacy Policy' })
+  await expect.poll(async () => (await link.boundingBox())?.height).toBeGreaterThanOrEqual(44)
   await gus.field(/Mobile number/).fill('2125550147')
   await gus.presses('Text Me Updates')
   await gus.reads('(212) 555-0147')

@@ -30,20 +30,23 @@ export function SmsConsentLine({
           'By tapping {button}, you agree to get reminder texts from Halvo at the number above. Message frequency varies. Message and data rates may apply. Reply STOP to opt out or HELP for help. Consent is not a condition of purchase.',
           { button: buttonText || t('Submit') },
         )}
-      {links
-        .filter(({ id }) => ADDRESSES.has(id))
-        .flatMap(({ id, label }) => [
-          ' ',
-          <a
-            key={id}
-            href={ADDRESSES.get(id)}
-            target="_blank"
-            rel="noopener noreferrer"
-            className="focus-ring inline-block rounded-full border px-2 text-foreground hover:bg-accent"
-          >
-            {label}
-          </a>,
-        ])}
+      <span className="mt-2 flex flex-wrap gap-2">
+        {links
+          .filter(({ id }) => ADDRESSES.has(id))
+          .flatMap(({ id, label }) => [
+            // The whole line is also stored as text.
+            ' ',
+            <a
+              key={id}
+              href={ADDRESSES.get(id)}
+              target="_blank"
+              rel="noopener noreferrer"
+              className="focus-ring inline-flex min-h-11 items-center rounded-full border px-4 text-foreground hover:bg-accent"
+            >
+              {label}
+            </a>,
+          ])}
+      </span>
     </p>
   )
 }
