@@ -70,7 +70,7 @@ test('the host takes the stage over from a guest, and freezes her screen also fo
   await ida.seesSlide('red')
 })
 
-test('the computer’s sound is shared without its screen, and stopping ends both captures', async ({
+test('the computer’s sound is shared without its screen, and the host stops what a guest shares', async ({
   person,
 }) => {
   const [hana, gus] = [await person('Hana', { signedIn: true }), await person('Gus')]
@@ -85,6 +85,13 @@ test('the computer’s sound is shared without its screen, and stopping ends bot
   await hana.presses('Stop shared audio')
   await hana.capturesNothing()
   await expect(gus.page.getByText(/computer audio/i)).toHaveCount(0)
+
+  await gus.hasScreen('green')
+  await gus.presses('Share screen')
+  await hana.presses('Stop this share')
+  await gus.reads('The host stopped your share or took over the stage.')
+  await gus.capturesNothing()
+  await expect(hana.page.getByRole('region', { name: 'Shared screen' })).toHaveCount(0)
 })
 
 test('on a phone two fingers enlarge a shared screen, and it fills the display', async ({ person }) => {

@@ -16,6 +16,7 @@ import { stopCloudRecording } from '../broadcast/recording/stop/stopCloudRecordi
 import { streamsOf } from '../broadcast/streams/LiveStreams'
 import { stageElementsOf } from '../elements/StageElements'
 import { libraryOf } from '../elements/studioLibrary'
+import { stopSharerOnStage } from '../media/share/othersShare'
 import { peopleOf } from '../panels/people/peopleOf'
 import { brandingOf } from '../production/branding/brandingOf'
 import { hasScenes } from '../production/panel/productionFeatures'
@@ -36,20 +37,13 @@ function peopleControls(studio: Studio) {
   const room = studio.room.get()
   const { waitingRoom } = studio
   const { isWebinarLike } = studio.role.get()
-  const { presenterId, presenterAgoraUid, startedAt } = room.screenShareState
   return {
     isWebinarLike,
     isAudienceOnly: isWebinarLike,
     audienceFollowsLayout: isWebinarLike,
     sendToStage: (id) => room.emitGreenRoom(id, false),
     sendBackstage: (id) => room.emitGreenRoom(id, true),
-    stopScreenShare: () =>
-      room.emitScreenShareStop({
-        presenterId,
-        presenterAgoraUid,
-        expectedStartedAt: startedAt,
-        strictAck: true,
-      }),
+    stopScreenShare: () => stopSharerOnStage(studio),
     setLaserDisabled: room.emitLaserPointerDisable,
     setWaitingRoom: (isOn) => setWaitingRoom(studio, isOn),
     setMeetingLocked: (isLocked) => setMeetingLocked(studio, isLocked),

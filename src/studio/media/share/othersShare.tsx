@@ -1,0 +1,56 @@
+import { MonitorX } from 'lucide-react'
+import { useState } from 'react'
+import { useTranslation } from '@/lib/language/translate'
+import type { Studio } from '../../state/Studio'
+import { useStudio } from '../../state/useStudio'
+import { watchAll } from '../../state/watch'
+import { reportFailure } from './pointing/Pointing'
+
+/** Ends the share that is on stage now, whoever's it is; one that follows it goes on. */
+export function stopSharerOnStage({ room }: Studio) {
+  const { screenShareState, emitScreenShareStop } = room.get()
+  const { presenterId, presenterAgoraUid, startedAt } = screenShareState
+  return emitScreenShareStop({
+    presenterId,
+    presenterAgoraUid,
+    expectedStartedAt: startedAt,
+    strictAck: true,
+  })
+}
+
+function StopShareButton() {
+  const t = useTranslation()
+  const studio = useStudio()
+  const [isBusy, setIsBusy] = useState(false)
+  const stop = async () => {
+    setIsBusy(true)
+    await reportFailure(stopSharerOnStage(studio))
+    setIsBusy(false)
+  }
+  return (
+    <button
+      type="button"
+      disabled={isBusy}
+      className="hv-stage-button focus-ring px-3"
+      onClick={() => void stop()}
+    >
+      <MonitorX aria-hidden className="size-4" />
+      {t('Stop this share')}
+    </button>
+  )
+}
+
+/** Whoever runs the room can end somebody else's share where they see it. */
+export function offerToStopOthers(studio: Studio, signal: AbortSignal): void {
+  const { room, role, entry, stageInputs } = studio
+  const readFacts = () => {
+    const { isSharing, presenterId } = room.get().screenShareState
+    return { isOffered: role.get().canManage && isSharing && presenterId !== entry.get().participantId }
+  }
+  watchAll(
+    [room, role, entry],
+    readFacts,
+    ({ isOffered }) => stageInputs.patch({ shareActions: isOffered ? <StopShareButton /> : undefined }),
+    signal,
+  )
+}
