@@ -8,7 +8,7 @@ import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { RoomsPage } from './RoomsPage'
 import { canEditSharedRoom, canToggleRoom, getRoomAccessLabel } from './shared-rooms/roomSharing'
 
-vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => ({ user: null }) }))
+vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => ({ user: { id: 'me' } }) }))
 afterEach(cleanup)
 
 const viewer = { user: { id: 'me' }, member: null, isOwner: false }
@@ -112,4 +112,64 @@ test('a shared room that may no longer be changed is not reported as saved', asy
   rerender(page({}))
   fireEvent.click(save)
   await screen.findByText('This room cannot be updated. Refresh and try again.')
+})
+
+const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }))
+
+function openEditorOf(settings: AnyRecord) {
+  const save = vi.fn<(id: string, changes: AnyRecord) => Promise<void>>(async () => {})
+  render(
+    <QueryClientProvider client={new QueryClient({ defaultOptions: { queries: { retry: false } } })}>
+      <MemoryRouter>
+        <RoomsPage
+          view="my-rooms"
+          viewer={viewer}
+          rooms={[{ id: '1', name: 'Lab', slug: 'lab', ownerId: 'me', settings }]}
+          operations={{ onUpdateRoom: save }}
+        />
+      </MemoryRouter>
+    </QueryClientProvider>,
+  )
+  press('Edit Lab')
+  return save
+}
+
+test('a room offers one of its pictures, or one that was just made for it', async () => {
+  const made = { id: 'u2', name: 'Reef', url: '/files/reef.png' }
+  fakeApi({
+    'GET /virtual-backgrounds/room/1': () => [{ id: 'u1', name: 'Loft', url: '/files/loft.png' }],
+    'POST /openai/generate-background': () => ({ background: made }),
+    '*': () => refusal(404),
+  })
+  const save = openEditorOf({
+    custom_background_enabled: true,
+    meeting_background_type: 'image',
+    meeting_background_image: '/files/old.png',
+  })
+  // What the room offers today is marked, though its library does not hold it.
+  await screen.findByRole('button', { name: 'Room background', pressed: true })
+  fireEvent.click(await screen.findByRole('button', { name: 'Loft' }))
+  screen.getByRole('button', { name: 'Loft', pressed: true })
+  press('Create with AI')
+  press('Create background')
+  await screen.findByRole('button', { name: 'Reef', pressed: true })
+  press('Save changes')
+  await waitFor(() => expect(save).toHaveBeenCalledOnce())
+  expect(save.mock.lastCall?.[1].settings).toMatchObject({
+    custom_background_enabled: true,
+    meeting_background_type: 'image',
+    meeting_background_image: '/files/reef.png',
+  })
+})
+
+test('a background that is switched on begins as a color, and "None" switches it off', async () => {
+  fakeApi({ '*': () => refusal(404) })
+  openEditorOf({ meeting_background_type: '' })
+  const isOn = await screen.findByRole('switch', { name: 'Room background' })
+  fireEvent.click(isOn)
+  screen.getByRole('button', { name: 'Midnight backdrop', pressed: true })
+  press('Forest backdrop')
+  expect(screen.getByLabelText<HTMLInputElement>('Room color').value).toBe('#147d64')
+  press('None')
+  expect(isOn.getAttribute('aria-checked')).toBe('false')
 })

@@ -1,41 +1,86 @@
+import type { BackgroundChoice } from '@/components/backgrounds/backgroundChoice'
+import { getRoomOfferedBackground } from '@/components/backgrounds/backgroundRecords'
+import { findCatalogueItem } from '@/components/backgrounds/catalogue'
+import { RoomBackgroundPicker } from '@/components/backgrounds/RoomBackgroundPicker'
+import { useRoomBackground } from '@/components/backgrounds/useRoomBackground'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
-import { ImageField } from '@/dashboard/schedule/fields/ImageField'
 import { useTranslation } from '@/lib/language/translate'
+import { useAuth } from '@/lib/session/AuthProvider'
+import { getUserId } from '@/lib/session/user'
 import { BLANK_SETTINGS, type RoomFormSettings } from './roomForm'
 
 interface RoomBackgroundFieldsProps {
+  /** Empty for a new room, which has no pictures of its own yet. */
+  roomId: string
   settings: RoomFormSettings
   onChange: (changes: Partial<RoomFormSettings>) => void
 }
 
-/** The background that a room offers: a picture, or without one a colour. */
-export function RoomBackgroundFields({ settings, onChange }: RoomBackgroundFieldsProps) {
+function settingsOf(choice: BackgroundChoice | null): Partial<RoomFormSettings> {
+  if (!choice) return { custom_background_enabled: false }
+  return choice.mode === 'color'
+    ? {
+        meeting_background_type: 'solid',
+        meeting_background_solid: choice.color ?? BLANK_SETTINGS.meeting_background_solid,
+        meeting_background_image: '',
+      }
+    : { meeting_background_type: 'image', meeting_background_image: choice.url ?? '' }
+}
+
+/** The picker's state with the room's settings as the choice, instead of what somebody has in front of a camera. */
+function useOfferedBackground({ roomId, settings, onChange }: RoomBackgroundFieldsProps) {
   const t = useTranslation()
-  const image = settings.meeting_background_type === 'solid' ? '' : settings.meeting_background_image
+  const { user } = useAuth()
+  // The id alone: the host's own background is not the room's.
+  const state = useRoomBackground({ roomId, currentUser: user && { id: getUserId(user) }, remember: false })
+  // A room that never had a background names no type; without a picture it offers its colour.
+  const type = settings.meeting_background_image ? settings.meeting_background_type : 'solid'
+  const choice = getRoomOfferedBackground({ settings: { ...settings, meeting_background_type: type } })
+  const isShown =
+    !choice?.url ||
+    findCatalogueItem({ ...choice }) ||
+    state.backgrounds.some(({ url }) => url === choice.url)
+  return {
+    ...state,
+    choice,
+    offeredBackground: null,
+    backgrounds: isShown
+      ? state.backgrounds
+      : [{ ...choice, name: t('Room background') }, ...state.backgrounds],
+    select(next: BackgroundChoice | null) {
+      state.select(next)
+      onChange(settingsOf(next))
+    },
+    add(record: unknown) {
+      const added = state.add(record)
+      onChange(settingsOf(added))
+      return added
+    },
+  }
+}
+
+/** The background that a room offers: a scene, a picture of its own, or any colour. */
+export function RoomBackgroundFields(props: RoomBackgroundFieldsProps) {
+  const t = useTranslation()
+  const background = useOfferedBackground(props)
+  const color = background.choice?.color
   return (
-    <div className="flex flex-wrap justify-between gap-4">
-      <ImageField
-        kind="background"
-        label={t('Background image')}
-        value={image}
-        onChange={(url) =>
-          onChange({ meeting_background_image: url, meeting_background_type: url ? 'image' : 'solid' })
-        }
-      />
-      {!image && (
+    <>
+      <RoomBackgroundPicker background={background} canUpload />
+      {color && (
         <Field label={t('Room color')}>
           {(field) => (
             <Input
               {...field}
               type="color"
-              className="h-13.5 w-24 cursor-pointer p-1"
-              value={settings.meeting_background_solid || BLANK_SETTINGS.meeting_background_solid}
-              onChange={({ target }) => onChange({ meeting_background_solid: target.value })}
+              className="w-24 cursor-pointer p-1"
+              value={color}
+              onChange={({ target }) => props.onChange({ meeting_background_solid: target.value })}
             />
           )}
         </Field>
       )}
-    </div>
+    </>
   )
 }

@@ -210,7 +210,12 @@ export default function RoomEditor(props: RoomEditorProps) {
             </div>
             {room && <OxaAutoJoinToggle roomId={getRoomKey(room)} />}
           </div>
-          <RoomSettingsFields form={form} settings={values.settings} onChange={editor.changeSettings} />
+          <RoomSettingsFields
+            roomId={room ? getRoomKey(room) : ''}
+            form={form}
+            settings={values.settings}
+            onChange={editor.changeSettings}
+          />
         </div>
         <DialogFooter className="sticky bottom-0 -mx-6 border-t bg-popover px-6 py-4">
           <Button type="button" variant="outline" disabled={form.isBusy} onClick={onClose}>
