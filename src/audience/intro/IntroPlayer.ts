@@ -31,13 +31,14 @@ export interface IntroOptions {
 
 interface IntroState {
   stage: IntroStage
+  isBlack: boolean
   /** "refused": the browser wants a press first. */
   sound: 'on' | 'muted' | 'refused'
 }
 
 /** Plays the intro in one video element, showing after showing. */
 export class IntroPlayer {
-  readonly state = createLiveRecord<IntroState>({ stage: 'loading', sound: 'muted' })
+  readonly state = createLiveRecord<IntroState>({ stage: 'loading', isBlack: false, sound: 'muted' })
   readonly #video = document.createElement('video')
   readonly #sound = new IntroSound(this.#video)
   #options: IntroOptions = {}
@@ -81,13 +82,14 @@ export class IntroPlayer {
     const { url, ms: prefetchMs } = prefetchIntroMedia(src)
     this.#video.src = url ?? src
     logMediaTrace('intro-source', { prefetched: url !== null, prefetchMs })
-    this.state.patch({ stage: 'loading' })
+    this.state.patch({ stage: 'loading', isBlack: false })
     followIntro({
       video: this.#video,
       holdForMusic,
       signal,
       isReady: () => this.#options.ready !== false,
       onStage: (stage) => this.state.patch({ stage }),
+      onBlackout: () => this.state.patch({ isBlack: true }),
       complete: (reason) => signal.aborted || this.complete(reason),
     })
     void this.play(allowAudio)
@@ -123,10 +125,8 @@ export class IntroPlayer {
     this.#showing.abort()
     logMediaTrace('intro-complete', { reason, video: this.#video })
     this.#options.onComplete?.(reason)
-    const { stage } = this.state.get()
-    const isBlack = stage === 'black' || stage === 'connecting'
     if (this.#options.holdForMusic && reason === 'skip') void this.#release(INTRO_FADE_MS)
-    else if (isBlack) void this.#release(INTRO_GAIN_RAMP_MS)
+    else if (this.state.get().isBlack) void this.#release(INTRO_GAIN_RAMP_MS)
   }
 
   /** The sound goes on while the picture fades. */

@@ -12,7 +12,7 @@ import { IntroPlayer, type IntroOptions } from './IntroPlayer'
 export function JoinIntroOverlay({ visible, ...options }: IntroOptions & { visible: boolean }) {
   const t = useTranslation()
   const [player] = useState(() => new IntroPlayer())
-  const { stage, sound } = useLive(player.state)
+  const { stage, isBlack, sound } = useLive(player.state)
 
   useEffect(() => player.setOptions(options))
   useEffect(() => {
@@ -21,7 +21,7 @@ export function JoinIntroOverlay({ visible, ...options }: IntroOptions & { visib
     return () => void player.hide()
   }, [player, visible])
 
-  const isWaiting = stage === 'loading' || stage === 'connecting'
+  const isWaiting = visible && stage !== 'moving'
   return (
     <div
       role="dialog"
@@ -38,14 +38,18 @@ export function JoinIntroOverlay({ visible, ...options }: IntroOptions & { visib
       <div
         ref={player.mount}
         className={cn(
-          'size-full motion-safe:transition-opacity motion-safe:duration-500',
-          stage !== 'moving' && 'opacity-0',
+          'size-full motion-safe:transition-opacity motion-safe:duration-400',
+          (stage === 'loading' || isBlack) && 'opacity-0',
         )}
       />
-      <p role="status" className="absolute inset-0 flex items-center justify-center gap-3 text-sm">
-        {visible && isWaiting && <Spinner />}
-        {visible && isWaiting && t(stage === 'loading' ? 'Loading...' : 'Connecting to room...')}
-      </p>
+      <div role="status" className="absolute inset-0 flex items-center justify-center text-sm">
+        {isWaiting && (
+          <p className="flex items-center gap-3 rounded-full bg-black/60 px-5 py-3">
+            <Spinner />
+            {t(stage === 'loading' ? 'Loading...' : 'Connecting to room...')}
+          </p>
+        )}
+      </div>
       {visible && <Controls player={player} sound={options.allowAudio === false ? null : sound} />}
     </div>
   )

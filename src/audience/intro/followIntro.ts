@@ -28,13 +28,15 @@ export type IntroCompletionReason =
   | 'streams-ready'
 
 /** How far a showing is: "connecting" is the wait for the room after the music. */
-export type IntroStage = 'loading' | 'moving' | 'black' | 'connecting'
+export type IntroStage = 'loading' | 'moving' | 'connecting'
 
 export interface IntroShowing {
   video: Pick<HTMLVideoElement, 'currentTime' | 'paused' | 'addEventListener'>
   holdForMusic: boolean
   isReady: () => boolean
   onStage: (stage: IntroStage) => void
+  /** The picture turns black, whatever the stage. */
+  onBlackout: () => void
   /** Called until the signal aborts; the first call counts. */
   complete: (reason: IntroCompletionReason) => void
   signal: AbortSignal
@@ -56,21 +58,15 @@ async function reach({ video, signal }: IntroShowing, pointMs: number): Promise<
 }
 
 async function followClip(showing: IntroShowing): Promise<void> {
-  const { video, holdForMusic, isReady, onStage, complete, signal } = showing
+  const { video, holdForMusic, isReady, onStage, onBlackout, complete, signal } = showing
   if (holdForMusic) void wait(INTRO_PLAYBACK_TIMEOUT_MS, signal).then(() => complete('playback-timeout'))
   else onStage('moving')
   const isMoving = await waitUntil(() => video.currentTime > 0, INTRO_MOTION_WAIT_CAP_MS, signal)
   if (signal.aborted || (holdForMusic && !isMoving)) return complete('motion-timeout')
   onStage('moving')
 
-  if (
-    !(await reach(
-      showing,
-      prefersReducedMotion() ? INTRO_BLACKOUT_POINT_REDUCED_MS : INTRO_BLACKOUT_POINT_MS,
-    ))
-  )
-    return
-  onStage('black')
+  const blackoutMs = prefersReducedMotion() ? INTRO_BLACKOUT_POINT_REDUCED_MS : INTRO_BLACKOUT_POINT_MS
+  void reach(showing, blackoutMs).then((isReached) => isReached && onBlackout())
   if (!(await reach(showing, INTRO_MUSIC_POINT_MS))) return
   if (isReady()) return complete('music-ended')
   onStage('connecting')
