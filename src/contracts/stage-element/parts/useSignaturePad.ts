@@ -7,6 +7,13 @@ interface Ink {
   fitsBox?: boolean
 }
 
+/** A larger drawing is refused. A zoomed page on a large screen has more pixels. */
+const MOST_PIXELS = 1_900_000
+
+/** How many pixels of the drawing one of the page's becomes. */
+const densityOf = ({ clientWidth, clientHeight }: HTMLCanvasElement): number =>
+  Math.min(devicePixelRatio, Math.sqrt(MOST_PIXELS / Math.max(1, clientWidth * clientHeight)))
+
 function createPad({ color, widthPx, fitsBox }: Ink) {
   let canvas: HTMLCanvasElement | null = null
   let last: { x: number; y: number } | null = null
@@ -19,8 +26,9 @@ function createPad({ color, widthPx, fitsBox }: Ink) {
       height: canvas.height,
     })
     if (isInked) snapshot.getContext('2d')?.drawImage(canvas, 0, 0)
-    canvas.width = Math.max(1, canvas.clientWidth * devicePixelRatio)
-    canvas.height = Math.max(1, canvas.clientHeight * devicePixelRatio)
+    const density = densityOf(canvas)
+    canvas.width = Math.max(1, canvas.clientWidth * density)
+    canvas.height = Math.max(1, canvas.clientHeight * density)
     if (isInked) canvas.getContext('2d')?.drawImage(snapshot, 0, 0, canvas.width, canvas.height)
   }
 
@@ -53,7 +61,7 @@ function createPad({ color, widthPx, fitsBox }: Ink) {
     draw: (event: PointerEvent<HTMLCanvasElement>) => {
       const pen = last && event.isPrimary && canvas?.getContext('2d')
       if (!last || !pen) return
-      const lineWidth = fitsBox ? widthPx * devicePixelRatio : widthPx
+      const lineWidth = fitsBox ? widthPx * densityOf(pen.canvas) : widthPx
       Object.assign(pen, { strokeStyle: color, lineWidth, lineCap: 'round', lineJoin: 'round' })
       pen.beginPath()
       pen.moveTo(last.x, last.y)
