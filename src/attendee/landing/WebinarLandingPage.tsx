@@ -15,7 +15,7 @@ import {
 import { liveJoinPath } from '@/public/model/join/joinPaths'
 import { resolveLandingTemplate } from '@/public/model/page/landingTemplate'
 import { isMeetingNoun } from '@/public/model/page/sessionNoun'
-import { EndedBanner, PageBanner } from '@/public/register/pageBanners'
+import { EndedBanner, NotLoadedYet, PageBanner } from '@/public/register/pageBanners'
 import { registerForWebinar } from '@/public/register/registerForWebinar'
 import { useWebinarLanding } from '@/public/register/useWebinarLanding'
 import { useSessionNounTranslator } from '@/public/replay/useSessionNounTranslator'
@@ -75,7 +75,7 @@ function Landing({ webinar, showCalendar }: { webinar: AnyRecord; showCalendar: 
 export default function WebinarLandingPage({ showCalendar = false }: { showCalendar?: boolean }) {
   const t = useTranslation()
   const webinarId = firstParam(useSearchParams()[0], 'webinar_id', 'webinarId', 'id')
-  const { data, error, isLoading } = useQuery({
+  const { data, error, isLoading, refetch } = useQuery({
     queryKey: ['webinar-landing', webinarId],
     enabled: webinarId !== '',
     queryFn: () => loadWebinar(webinarId),
@@ -84,6 +84,7 @@ export default function WebinarLandingPage({ showCalendar = false }: { showCalen
   })
   if (isLoading) return <LoaderScene variant="screen" brand="neutral" label={t('Loading...')} />
   if (data && !isGone(error)) return <Landing webinar={data} showCalendar={showCalendar} />
+  if (error && !isGone(error)) return <NotLoadedYet error={error} retry={refetch} />
   return (
     <StateCardPage
       Icon={SearchX}

@@ -24,3 +24,19 @@ it.each([
   })
   expect((await loadEventLandingPage(ID, new QueryClient())).date_time_start).toBe(shown)
 })
+
+it('a campaign without seats left is full, whatever its session has, and as long as that is', async () => {
+  const session = { id: 's', status: 'published', duration_minutes: 90, waitlist_enabled: true }
+  fakeApi({
+    [`GET /entities/event/${ID}`]: () => ({ id: ID, status: 'scheduled', capacity_remaining: 0 }),
+    [`GET /auth/webinar/${ID}/public`]: () => ({
+      webinar: { status: 'published', registration_target_id: 's' },
+    }),
+    'GET /auth/webinar/s/public': () => ({ webinar: session }),
+  })
+  expect(await loadEventLandingPage(ID, new QueryClient())).toMatchObject({
+    no_seat_left: true,
+    waitlist_enabled: false,
+    duration_minutes: 90,
+  })
+})

@@ -41,6 +41,8 @@ function readSessionFields(page: AnyRecord, session: AnyRecord): AnyRecord {
     waitlist_enabled,
     require_passcode,
   } = readWebinarFacts(session)
+  // The page has seats of its own to give, and no waitlist for them.
+  const isPageFull = numberOrNull(page.capacity_remaining) === 0 && no_seat_left !== true
   const seatsLeft = [session, page].flatMap((record) => numberOrNull(record.capacity_remaining) ?? [])
   // The page of a series was made for one of its meetings. Once that is past, it announces the next.
   const isOutdated = session.recurringEvent === true && (toInstant(page.date_time_start) ?? 0) < Date.now()
@@ -51,8 +53,9 @@ function readSessionFields(page: AnyRecord, session: AnyRecord): AnyRecord {
     waiting_room_url,
     waiting_room_enabled,
     approval_mode,
-    no_seat_left,
-    waitlist_enabled,
+    no_seat_left: isPageFull || no_seat_left,
+    waitlist_enabled: !isPageFull && waitlist_enabled,
+    duration_minutes: page.duration_minutes ?? session.duration_minutes,
     require_passcode,
     session_noun: session.session_noun,
     capacity_remaining: seatsLeft.length > 0 ? Math.min(...seatsLeft) : null,

@@ -1,0 +1,23 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { render, screen } from '@testing-library/react'
+import { MemoryRouter } from 'react-router'
+import { expect, it, vi } from 'vitest'
+import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import WebinarLandingPage from './WebinarLandingPage'
+
+it.each([
+  [500, 'We could not load this event yet'],
+  [404, 'Webinar Not Found'],
+])('a webinar whose page answers %d: "%s"', async (status, title) => {
+  fakeApi({ '*': () => refusal(status) })
+  vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 500 })
+  render(
+    <QueryClientProvider client={new QueryClient()}>
+      <MemoryRouter initialEntries={['/WebinarLanding?webinar_id=w1']}>
+        <WebinarLandingPage />
+      </MemoryRouter>
+    </QueryClientProvider>,
+  )
+  expect(await screen.findByRole('heading', { name: title })).toBeTruthy()
+  vi.useRealTimers()
+})
