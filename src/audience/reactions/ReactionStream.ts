@@ -103,6 +103,12 @@ export class ReactionStream implements Live<ReactionStreamState> {
     return reaction
   }
 
+  /** Counts somebody's raised hand like a reaction, but shows nothing, and starts no hype train. */
+  countHand(senderKey: string, userName: string): void {
+    const gain = { ...NOTHING, score: 1, reactionsCount: 1 }
+    this.#state.patch({ participantEngagement: this.#credit(senderKey, userName, gain) })
+  }
+
   /** The newest reaction on show of whoever goes by one of the ids. */
   getActiveReactionForUser(ids: readonly unknown[]): LiveReaction | null {
     const known = new Set(ids.map(idText).filter(Boolean))

@@ -36,3 +36,12 @@ it.each([
   expect(mutate).toHaveBeenCalledTimes(requests)
   expect(saved.state.get()).toMatchObject({ pending: null, isBusy: false, isHidden })
 })
+
+it('lets go of a change that keeps failing once the profile is read again', async () => {
+  const { saved, mutate, makeDefault } = await open()
+  mutate.mockRejectedValue(contractsError('signatures_unavailable', 503))
+  await makeDefault()
+  expect(await saved.retry()).toBe(false)
+  expect(await saved.refresh()).toBe(true)
+  expect(saved.state.get()).toMatchObject({ pending: null, error: null, profile: { version: 7 } })
+})

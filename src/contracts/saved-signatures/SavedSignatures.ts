@@ -86,12 +86,15 @@ export class SavedSignatures {
     return this.#send({ action, entryId, body: { ...fields, ...stamp } })
   }
 
-  /** Repeats the pending change with its key; without one, reads the profile again. */
-  retry(): Promise<boolean> {
+  /** Repeats the pending change with its key. */
+  async retry(): Promise<boolean> {
     const { pending } = this.state.get()
-    return pending
-      ? this.#send(pending)
-      : this.#read(text('We could not refresh your saved signatures. Try again.'))
+    return pending !== null && this.#send(pending)
+  }
+
+  /** Reads the profile again. It shows whether a pending change was stored, so that is given up. */
+  refresh(): Promise<boolean> {
+    return this.#read(text('We could not refresh your saved signatures. Try again.'))
   }
 
   #read(failure: string): Promise<boolean> {

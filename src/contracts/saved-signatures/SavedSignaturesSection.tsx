@@ -66,15 +66,17 @@ function SignaturesCard({ token }: { token: string }) {
   const disabled = isBusy || pending !== null
   const closeWhenStored = (storing: Promise<boolean>) =>
     void storing.then((isStored) => isStored && setIsAdding(false))
-  const retry = (
-    <Button
-      variant="outline"
-      size="sm"
-      disabled={isBusy}
-      onClick={() => (pending ? closeWhenStored(saved.retry()) : void saved.retry())}
-    >
-      {pending ? t('Retry action') : t('Refresh')}
-    </Button>
+  const recovery = (
+    <div className="flex flex-col gap-2 sm:flex-row">
+      {pending && (
+        <Button variant="outline" size="sm" disabled={isBusy} onClick={() => closeWhenStored(saved.retry())}>
+          {t('Retry action')}
+        </Button>
+      )}
+      <Button variant="outline" size="sm" disabled={isBusy} onClick={() => void saved.refresh()}>
+        {t('Refresh')}
+      </Button>
+    </div>
   )
   return (
     <SettingsCard
@@ -88,7 +90,7 @@ function SignaturesCard({ token }: { token: string }) {
       {!profile && !error && (
         <output className="text-sm text-muted-foreground">{t('Loading saved signatures...')}</output>
       )}
-      {error && <Alert action={retry}>{t(error)}</Alert>}
+      {error && <Alert action={recovery}>{t(error)}</Alert>}
       {profile &&
         SAVED_SIGNATURE_KINDS.map((kind) => (
           <List key={kind} saved={saved} profile={profile} kind={kind} disabled={disabled} />

@@ -4,7 +4,6 @@ import { HypeTrainBanner } from '@/audience/reactions/HypeTrainBanner'
 import { TileReaction } from '@/audience/reactions/TileReaction'
 import { useLive } from '@/lib/live/useLive'
 import { ReactionEffectLayer } from '@/stage/overlays/effects/ReactionEffectLayer'
-import { readOwnStatus } from '../hands/ownStatus'
 import type { Studio } from '../state/Studio'
 import { useStudio, useStudioRole } from '../state/useStudio'
 import { watch, watchAll } from '../state/watch'
@@ -12,22 +11,11 @@ import { reactionsOf } from './StudioReactions'
 
 function followReactions(studio: Studio, signal: AbortSignal): void {
   const { room, stageInputs } = studio
-  const { stream, takeFromRoom } = reactionsOf(studio)
+  const { stream, takeFromRoom, takeHands } = reactionsOf(studio)
   stageInputs.patch({
     renderTileOverlay: ({ id, participantId }) => <TileReaction stream={stream} ids={[id, participantId]} />,
   })
-  // A hand that goes up waves from the own tile.
-  const isHandRaised = () => readOwnStatus(studio).isHandRaised
-  let wasRaised = isHandRaised()
-  watch(
-    room,
-    isHandRaised,
-    (isRaised) => {
-      if (isRaised && !wasRaised) reactionsOf(studio).showOwn('✋')
-      wasRaised = isRaised
-    },
-    signal,
-  )
+  watch(room, ({ raisedHands }) => raisedHands, takeHands, signal)
   const read = () => {
     const { lastReceivedEffect, lastReceivedReaction, serverReactionCount } = room.get()
     return { lastReceivedEffect, lastReceivedReaction, serverReactionCount }

@@ -24,6 +24,8 @@ class StudioReactions {
   readonly activity = createSignal<['reaction-given' | 'reaction-received']>()
   readonly #studio: Studio
   #triggeredAt = Number.NEGATIVE_INFINITY
+  /** Whose hands were up at the last look; null before the first. */
+  #raisedBy: ReadonlySet<string> | null = null
 
   constructor(studio: Studio) {
     this.#studio = studio
@@ -63,6 +65,19 @@ class StudioReactions {
     for (const { reaction } of room.get().drainPendingReactions()) {
       const effectId = REACTION_EMOJI_EFFECTS.get(this.#showTheirs(reaction))
       if (effectId && role.get().isRecorder) this.#play(effectId)
+    }
+  }
+
+  /** Counts the hands that have gone up since the last call. The own one also waves from the tile. */
+  readonly takeHands = (): void => {
+    const { room, entry } = this.#studio
+    const { raisedHands } = room.get()
+    const known = this.#raisedBy
+    this.#raisedBy = new Set(raisedHands.map(({ participantId }) => participantId))
+    for (const { participantId, agoraUid, name } of raisedHands) {
+      if (!known || known.has(participantId)) continue
+      if (participantId === entry.get().participantId) this.showOwn('✋')
+      else this.stream.countHand(agoraUid || participantId, name || translate('Guest'))
     }
   }
 
