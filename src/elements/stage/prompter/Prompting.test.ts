@@ -73,6 +73,18 @@ it('waits longer after each failure, and gives up after the fifth without a word
   expect([recognizer.start.mock.calls.length, voice().status]).toEqual([5, 'error'])
 })
 
+it('goes on listening however long the speaker is silent', () => {
+  const { end, say, voice, prompting } = listen()
+  for (let pause = 0; pause < 20; pause++) {
+    vi.advanceTimersByTime(8000)
+    end('no-speech')
+    vi.advanceTimersByTime(600)
+    expect(voice().status).toBe('listening')
+  }
+  say(600, 3)
+  expect([voice().status, prompting.state.get().run.at]).toEqual(['tracking', 'scrolling'])
+})
+
 it('does not listen again after a refusal, nor after a pause', () => {
   const refused = listen()
   refused.end('not-allowed')

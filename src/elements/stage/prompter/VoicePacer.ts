@@ -4,6 +4,8 @@ import { countWords } from '../../records/prompter'
 /** The pauses before listening again after one failure, after two, and so on. */
 const RESTART_PAUSES_MS = [600, 2000, 5000, 10_000]
 const REFUSALS = ['not-allowed', 'service-not-allowed']
+/** A speaker who pauses. Browsers end the listening then, and nothing is wrong. */
+const SILENCE = 'no-speech'
 const WPM = { least: 70, most: 260 }
 const SHORTEST_MINUTES = 0.02
 /** The weight of a new measurement in the smoothed rate. */
@@ -77,8 +79,10 @@ export class VoicePacer {
     recognizer.onstart = () => this.state.patch({ status: listening.smoothedWpm ? 'tracking' : 'listening' })
     recognizer.onresult = ({ results }) =>
       this.#hear(listening, Array.from(results, (result) => result[0]?.transcript ?? '').join(' '))
-    recognizer.onerror = ({ error }) =>
-      REFUSALS.includes(error) ? this.stop('blocked') : this.#fail(listening)
+    recognizer.onerror = ({ error }) => {
+      if (REFUSALS.includes(error)) this.stop('blocked')
+      else if (error !== SILENCE) this.#fail(listening)
+    }
     recognizer.onend = () => this.#listenAgain(listening)
     this.#listen(listening)
   }
