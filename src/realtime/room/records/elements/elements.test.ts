@@ -92,4 +92,14 @@ describe('what runs on stage', () => {
     const shown = video('a', { currentTime: 9, isPlaying: true })
     expect(carryVideoRuntime(shown, incoming).data._videoRuntime).toEqual(expected)
   })
+
+  it('a sound whose file was replaced starts anew, and plays on after any other edit', () => {
+    const sound = (file: string) => ({
+      id: 'a',
+      type: 'audio',
+      data: { file_url: file, _audioRuntime: { isPlaying: true, currentTime: 180 } },
+    })
+    expect(carryVideoRuntime(sound('old.mp3'), sound('new.mp3')).data).toEqual({ file_url: 'new.mp3' })
+    expect(carryVideoRuntime(sound('old.mp3'), sound('old.mp3'))).toEqual(sound('old.mp3'))
+  })
 })

@@ -28,15 +28,20 @@ export function keepLiveSoundEffects<Element extends LooseStageElement>(
     .reduce<readonly Element[]>(putStageElement, snapshotElements)
 }
 
-/** A video that is put on stage again plays on where it is, unless its file has changed. */
+/** A video or a sound that is put on stage again plays on where it is, unless its file has changed. */
 export function carryVideoRuntime<Element extends LooseStageElement>(
   shown: LooseStageElement | null | undefined,
   incoming: Element,
 ): Element {
   const isSameElement = !!stageElementId(incoming) && stageElementId(shown) === stageElementId(incoming)
-  if (!shown || incoming.type !== 'video' || !isSameElement) return incoming
-
+  if (!shown || !isSameElement) return incoming
   const shownData = recordOf(shown.data)
+  if (incoming.type === 'audio') {
+    const { _audioRuntime: _, ...untouched } = recordOf(incoming.data)
+    return fileOf(shownData) === fileOf(untouched) ? incoming : { ...incoming, data: untouched }
+  }
+  if (incoming.type !== 'video') return incoming
+
   const { _videoRuntime: incomingRuntime, ...data } = recordOf(incoming.data)
   if (!fileOf(shownData) || fileOf(shownData) !== fileOf(data))
     return incomingRuntime === undefined ? incoming : { ...incoming, data }
