@@ -2,6 +2,7 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { useState } from 'react'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { WendroIntent } from '@/lib/elements/wendroCatalog'
+import { enterLocaleScope } from '@/lib/language/activeLocale'
 import type { SpeechRecognizer } from '@/lib/platform/speechRecognition'
 import { WendroComposer, type WendroComposerProps } from './WendroComposer'
 
@@ -115,6 +116,16 @@ describe('dictation', () => {
     await wait(1_000)
     expect(screen.getByRole('alert').textContent).toMatch(/^Microphone permission denied/)
     expect([isIdle(), made.length]).toEqual([true, 1])
+  })
+
+  test.each([
+    ['en', 'en-US'],
+    ['pt-BR', 'pt-BR'],
+  ] as const)('with the interface in %s it hears %s', async (locale, lang) => {
+    const leave = enterLocaleScope({ depth: 0, locale })
+    await listen()
+    expect(latest().lang).toBe(lang)
+    leave()
   })
 
   test('sending or leaving ends it', async () => {

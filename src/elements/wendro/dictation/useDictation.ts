@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { getIntlLocale } from '@/lib/language/activeLocale'
 import { text } from '@/lib/language/text'
 import { findSpeechRecognition } from '@/lib/platform/speechRecognition'
 import { createDictationController, type DictationController } from './createDictationController'
@@ -39,6 +40,7 @@ export function useDictation(box: { value: string; setValue: (value: string) => 
     let hasChimed = false
     controller.current = createDictationController({
       SpeechRecognition: findSpeechRecognition(),
+      lang: getIntlLocale('en-US'),
       onStarting: () => setState('starting'),
       onStart() {
         setState('listening')
