@@ -10,7 +10,6 @@ export interface WaitingGuest {
   /** "joining" from the admission until the person is in the room. */
   admissionStatus?: 'waiting' | 'joining'
   joinedAt: number
-  messageCount: number
 }
 
 export interface WaitingRoomMessage {

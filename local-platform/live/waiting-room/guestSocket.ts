@@ -187,7 +187,6 @@ function newEntry(live: Live, { room, odId, payload, accountUserId, isSpecialist
       requiresHostDecision: true,
       admissionStatus: 'waiting',
       joinedAt: live.platform.clock.now(),
-      messageCount: 0,
     },
     proofs: proofsIn(payload, accountUserId),
     socket: null,

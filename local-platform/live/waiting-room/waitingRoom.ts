@@ -60,7 +60,7 @@ export class WaitingRoom {
   list = (): WaitingList => ({
     waitingList: [...this.entries.values()]
       .filter(({ decision }) => decision === null || decision.admitted)
-      .map(({ guest, messages }) => ({ ...guest, messageCount: messages.length })),
+      .map(({ guest }) => guest),
     revision: this.revision,
   })
 

@@ -6,15 +6,20 @@ import type { HostCommandResult } from '@/entry/waiting-room/host/HostCommandRes
 import { WAITING_GUEST_PROMPT_LIMIT } from '@/entry/waiting-room/host/waitingList'
 import { text, useTranslation } from '@/lib/language/translate'
 
+interface PromptedGuest extends WaitingGuest {
+  /** How often the guest has written. */
+  messageCount: number
+}
+
 interface WaitingGuestPromptProps {
-  guests: readonly WaitingGuest[]
+  guests: readonly PromptedGuest[]
   onAdmit: (id: string) => Promise<HostCommandResult>
   /** Opens the whole list; for a message, at that guest's thread. */
   onReview: (threadId?: string) => void
 }
 
 interface PromptRowProps extends Pick<WaitingGuestPromptProps, 'onReview'> {
-  guest: WaitingGuest
+  guest: PromptedGuest
   admittingId: string | null
   onAdmit: () => void
 }

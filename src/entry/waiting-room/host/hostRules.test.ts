@@ -10,7 +10,6 @@ const guest = (odId: string, more: Partial<WaitingRoomEntry> = {}): WaitingRoomE
   odName: odId,
   isRegistered: false,
   joinedAt: 0,
-  messageCount: 0,
   ...more,
 })
 

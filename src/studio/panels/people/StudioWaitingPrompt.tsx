@@ -8,8 +8,13 @@ export default function StudioWaitingPrompt() {
   const studio = useStudio()
   const { panels, waitingRoom } = studio
   // A specialist is named by the notice of the doctor's request.
-  const guests = useLive(waitingRoom.store, (state) =>
-    state.waitingParticipants.filter((guest) => !guest.isHandoffClaimant),
+  const guests = useLive(waitingRoom.store, ({ waitingParticipants, chatsByParticipant }) =>
+    waitingParticipants
+      .filter((guest) => !guest.isHandoffClaimant)
+      .map((guest) => {
+        const messages = chatsByParticipant[guest.odId] ?? []
+        return { ...guest, messageCount: messages.filter(({ fromHost }) => !fromHost).length }
+      }),
   )
   const isListOpen = useLive(panels, ({ isPanelOpen, tab }) => isPanelOpen && tab === 'participants')
   const review = (threadId?: string) => {
