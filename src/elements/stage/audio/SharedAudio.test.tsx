@@ -98,6 +98,15 @@ it('follows the room within half a second, and keeps its place when only the vol
   expect(sent).toEqual([])
 })
 
+it('confirms a co-host’s pause, which its own last report may have overtaken', () => {
+  const { media, sent, receives } = copyOf(AUTHORITY, { playback: { autoplay: true } })
+  media.arrives()
+  media.reaches(12)
+  receives({ isPlaying: false, currentTime: 12, seq: 1 })
+  receives({ isPlaying: false, currentTime: 12, volume: 40, seq: 2 })
+  expect(sent).toMatchObject([{ isPlaying: true }, { isPlaying: false, currentTime: 12 }])
+})
+
 it.each([
   [{ start_at: 5, end_at: 20 }, { paused: true }, 1],
   [{ start_at: 5, end_at: 20, loop: true }, { paused: false, currentTime: 5 }, 0],

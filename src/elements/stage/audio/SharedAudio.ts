@@ -193,11 +193,14 @@ export class SharedAudio {
     const isNewPosition = currentTime !== undefined && currentTime !== before?.currentTime
     if (isNewPosition && Math.abs(currentTime - this.#position()) > DRIFT_TOLERANCE_SECONDS)
       this.#jump(currentTime)
-    this.#isPlayingForRoom = isPlaying ?? this.#isPlayingForRoom
+    const wasPlaying = this.#isPlayingForRoom
+    this.#isPlayingForRoom = isPlaying ?? wasPlaying
     if (isPlaying && this.#media.paused && !this.#hasEnded) this.#startWhenBuffered()
     if (isPlaying === false) this.#stop()
     if (volume !== undefined) this.#setVolume(volume)
     if (isMuted !== undefined) this.#applyMute(isMuted)
+    // A report that was on its way when somebody else paused has set all others playing again.
+    if (isPlaying === false && wasPlaying) this.#reportState()
   }
 
   /** A wait that runs already goes on: begun anew with each report, it would never reach its time limit. */
@@ -270,9 +273,14 @@ export class SharedAudio {
   }
 
   #reportPosition(): void {
-    if (!this.#inputs.isBroadcastAuthority || Date.now() - this.#lastReportAt < REPORT_EVERY_MS) return
+    if (Date.now() - this.#lastReportAt >= REPORT_EVERY_MS) this.#reportState()
+  }
+
+  #reportState(): void {
+    if (!this.#inputs.isBroadcastAuthority || !this.#media) return
+    const isPlaying = !this.#media.paused
     const { volume } = this.view.get()
-    this.#send({ isPlaying: true, currentTime: this.#position(), volume, isMuted: this.#isMutedForRoom })
+    this.#send({ isPlaying, currentTime: this.#position(), volume, isMuted: this.#isMutedForRoom })
   }
 
   #send(report: PlaybackRuntime): void {
