@@ -166,3 +166,11 @@ it.each([
   expect(stage.find('a')).toBeNull()
   expect(stage.words()).toContain(words)
 })
+
+it('shows what a product did cost when it is free now', async () => {
+  const stage = showStage({
+    elements: [designed('product_showcase', { products: [{ price: 0, compareAtPrice: 49 }] })],
+  })
+  await pass(2_000)
+  expect(stage.find('.hve-price')?.textContent).toBe('Was $49')
+})

@@ -31,6 +31,8 @@ export interface ElementWorkspace {
   library: ElementLibrary
   stage: Live<readonly ShownElement[]> & {
     activateElement: (element: LibraryElement, options?: { broadcast?: boolean }) => void
+    /** The same, and answers whether the element is then shown as it was asked for. */
+    activateAndConfirm: (element: LibraryElement, options?: { broadcast?: boolean }) => Promise<boolean>
     deactivateElement: (element: LibraryElement) => Promise<unknown>
   }
   dialog: WritableLive<LibraryDialog | null>

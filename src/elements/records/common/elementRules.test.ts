@@ -113,6 +113,12 @@ it.each([
   ],
   ['timer', { durationMinutes: 2.5 }, { time: '02:30' }],
   ['timer', {}, { time: '10:00' }],
+  ['timer', { timer_type: 'countup', durationSeconds: 0 }, { label: 'Count-Up Timer', time: '00:00' }],
+  [
+    'timer',
+    { timer_type: 'countdown_datetime', durationSeconds: 0, targetTimestamp: 4_102_401_600 },
+    { time: expect.stringContaining('Dec 31, 2099') },
+  ],
   ['image', { url: '/a.PDF?x' }, { sub: 'PDF file', image: '' }],
   ['image', { url: '/a (1).png' }, { image: 'url(/a%20%281%29.png) center/cover' }],
   ['product', { products: [{ name: 'Mug', price: 0 }] }, { title: 'Mug', price: 'Free' }],

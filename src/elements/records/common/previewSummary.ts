@@ -1,5 +1,7 @@
 import { firstField, isRecord, listOf, numberOf, recordOf, textOf, type AnyRecord } from '@protocol/fields'
+import { getIntlLocale } from '@/lib/language/activeLocale'
 import { text } from '@/lib/language/text'
+import { dateFormatOf } from '@/lib/time/dateFormatOf'
 import { normalizeProductShowcase } from '../showcase/productShowcase'
 import { formatProductPrice, getPrimaryProductImage } from '../showcase/showcaseProduct'
 import { cssUrl, resolveElementTypeAlias } from './elementRecord'
@@ -54,7 +56,7 @@ export function formatRelativeShort(
   if (minutes < 60) return `${minutes}m`
   if (hours < 24) return `${hours}h`
   if (days === 1) return text('yesterday')
-  return days < 7 ? `${days}d` : date.toLocaleDateString()
+  return days < 7 ? `${days}d` : dateFormatOf(getIntlLocale(), {}).format(date)
 }
 
 const firstText = (...values: unknown[]) => values.map(toPreviewText).find(Boolean) ?? ''
@@ -93,6 +95,21 @@ function summarizeFile(data: AnyRecord, name: string): ElementPreviewSummary {
   }
 }
 
+/** A timer that counts up, or down to a date, has no length to show. */
+function summarizeTimer(data: AnyRecord): ElementPreviewSummary {
+  const { timer_type: type } = data
+  const usualLabel = type === 'countup' ? text('Count-Up Timer') : text('Starts in')
+  const label = firstText(data.labelText, data.label, usualLabel)
+  const target = numberOf(data.targetTimestamp) * 1000
+  if (type === 'countup') return { label, time: '00:00' }
+  if (type === 'countdown_datetime' && target > 0) {
+    const moments = dateFormatOf(getIntlLocale(), { dateStyle: 'medium', timeStyle: 'short' })
+    return { label, time: moments.format(target) }
+  }
+  const seconds = firstField(data, 'durationSeconds', 'duration')
+  return { label, time: formatMinutesSeconds(seconds ?? Math.round(numberOf(data.durationMinutes) * 60)) }
+}
+
 const SUMMARIES: Readonly<Record<string, (data: AnyRecord, name: string) => ElementPreviewSummary>> = {
   cta: (data, name) => ({
     title: firstText(data.headline, name, text('LIMITED OFFER')).slice(0, 40).toUpperCase(),
@@ -104,12 +121,7 @@ const SUMMARIES: Readonly<Record<string, (data: AnyRecord, name: string) => Elem
     options: firstFour(listOf(data.options)),
   }),
   spin_wheel: summarizeWheel,
-  timer: (data) => ({
-    label: firstText(data.labelText, data.label, text('Starts in')),
-    time: formatMinutesSeconds(
-      firstField(data, 'durationSeconds', 'duration') ?? Math.round(numberOf(data.durationMinutes) * 60),
-    ),
-  }),
+  timer: summarizeTimer,
   talking_point: (data, name) => ({
     title: text('Up next'),
     sub: firstText(data.text, data.headline, name, text('Next talking point')),

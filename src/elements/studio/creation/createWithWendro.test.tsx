@@ -17,7 +17,12 @@ function open(kind: string) {
   })
   const workspace: ElementWorkspace = {
     library: createElementLibrary({ load: async () => ({ folders: [], elements: [] }), access: 'editor' }),
-    stage: { ...createLive([]), activateElement: vi.fn(), deactivateElement: vi.fn() },
+    stage: {
+      ...createLive([]),
+      activateElement: vi.fn(),
+      activateAndConfirm: vi.fn(),
+      deactivateElement: vi.fn(),
+    },
     dialog: createLive<LibraryDialog | null>({ name: 'create' }),
     view: createLive<ReturnType<ElementWorkspace['view']['get']>>({ expanded: [], selectedId: null }),
     withheldKinds: createLive(['poll'] as const),

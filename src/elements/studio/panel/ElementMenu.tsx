@@ -19,11 +19,17 @@ import {
   DropdownMenuSubTrigger,
 } from '@/components/ui/DropdownMenu'
 import { isWritableLibraryItem } from '@/lib/elements/elementFolders'
-import { useTranslation } from '@/lib/language/translate'
+import { translate, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
-import { elementFolderIdOrNull, folderKey, type LibraryElement } from '../../records/common/elementRecord'
+import { toast } from '@/lib/toasts/toast'
+import {
+  elementFolderIdOrNull,
+  folderKey,
+  isElementKind,
+  type LibraryElement,
+} from '../../records/common/elementRecord'
 import { DEFAULT_FOLDER_COLOR } from '../../records/common/folderRules'
-import { useElementWorkspace } from '../ElementWorkspace'
+import { useElementWorkspace, type ElementWorkspace } from '../ElementWorkspace'
 import { PREVIEW_DIALOGS, SHARE_DIALOGS } from '../libraryExtras'
 import { RowMenu } from './RowMenu'
 
@@ -81,6 +87,13 @@ function MoveToMenu({ element, disabled }: { element: LibraryElement; disabled: 
   )
 }
 
+/** Shows an element on the host's own stage. It covers none of its type that everybody sees. */
+async function previewOnStage({ stage }: ElementWorkspace, element: LibraryElement): Promise<void> {
+  const isShown = await stage.activateAndConfirm(element, { broadcast: false })
+  if (!isShown && isElementKind(element.type))
+    toast.info(translate('One of this type is live. Take it off stage to preview another.'))
+}
+
 interface ElementMenuProps {
   element: LibraryElement
   isEditable: boolean
@@ -93,7 +106,8 @@ interface ElementMenuProps {
 /** All that can be done to an element of the panel. */
 export function ElementMenu({ element, isEditable, isShared, onEdit, onRename }: ElementMenuProps) {
   const t = useTranslation()
-  const { library, stage, dialog } = useElementWorkspace()
+  const workspace = useElementWorkspace()
+  const { library, dialog } = workspace
   const {
     name,
     type,
@@ -103,9 +117,7 @@ export function ElementMenu({ element, isEditable, isShared, onEdit, onRename }:
   const isCopiable = isShared && !isEditable && library.store.source.access === 'editor'
   const hasPreviewDialog = !!PREVIEW_DIALOGS[type]
   const preview = () =>
-    hasPreviewDialog
-      ? dialog.set({ name: 'preview', element })
-      : stage.activateElement(element, { broadcast: false })
+    hasPreviewDialog ? dialog.set({ name: 'preview', element }) : void previewOnStage(workspace, element)
   return (
     <RowMenu
       label={name ? t('{name} actions', { name }) : t('Element actions')}

@@ -146,15 +146,17 @@ function CountText({ text }: { text: string }) {
   )
 }
 
-/** A price, and beside it the one it replaces. */
+/** A price, and beside it the one it replaces. What costs nothing now may still show what it did cost. */
 export function CardPrice({ price, was }: { price: string; was: string }) {
   const t = useTranslation()
-  if (!hasText(price)) return null
+  if (!hasText(price) && !hasText(was)) return null
   return (
     <p className="hve-price">
-      <span className="hve-price-now">
-        <CountText text={price} />
-      </span>
+      {hasText(price) && (
+        <span className="hve-price-now">
+          <CountText text={price} />
+        </span>
+      )}
       {hasText(was) && (
         <span className="hve-price-was">
           <span className="hve-sr">{t('Was')} </span>

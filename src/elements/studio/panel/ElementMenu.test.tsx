@@ -1,0 +1,41 @@
+import { fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { expect, it, vi } from 'vitest'
+import { createLive, createLiveRecord } from '@/lib/live/Live'
+import { toast } from '@/lib/toasts/toast'
+import { createElementLibrary } from '../../library/ElementLibrary'
+import {
+  ElementWorkspaceContext,
+  type CreationChoices,
+  type ElementWorkspace,
+  type LibraryDialog,
+} from '../ElementWorkspace'
+import { ElementMenu } from './ElementMenu'
+
+it('says why a preview does not show beside a live element of its type', async () => {
+  const told = vi.spyOn(toast, 'info').mockReturnValue('')
+  const activateAndConfirm = vi.fn<ElementWorkspace['stage']['activateAndConfirm']>(async () => false)
+  const workspace: ElementWorkspace = {
+    library: createElementLibrary({ load: async () => ({ folders: [], elements: [] }), access: 'editor' }),
+    stage: { ...createLive([]), activateElement: vi.fn(), activateAndConfirm, deactivateElement: vi.fn() },
+    dialog: createLive<LibraryDialog | null>(null),
+    view: createLive<ReturnType<ElementWorkspace['view']['get']>>({ expanded: [], selectedId: null }),
+    withheldKinds: createLive([]),
+    creationChoices: createLiveRecord<CreationChoices>({ folderId: null, brandKitId: null, tone: null }),
+    streamTopic: '',
+    signIn: vi.fn(),
+  }
+  render(
+    <ElementWorkspaceContext value={workspace}>
+      <ElementMenu
+        element={{ id: 'p', type: 'poll', name: 'Tea' }}
+        isEditable
+        isShared={false}
+        onRename={vi.fn()}
+      />
+    </ElementWorkspaceContext>,
+  )
+  fireEvent.keyDown(screen.getByRole('button', { name: 'Tea actions' }), { key: 'Enter' })
+  fireEvent.click(await screen.findByRole('menuitem', { name: 'Preview (only you)' }))
+  await waitFor(() => expect(told).toHaveBeenCalledOnce())
+  expect(activateAndConfirm).toHaveBeenCalledWith(expect.objectContaining({ id: 'p' }), { broadcast: false })
+})
