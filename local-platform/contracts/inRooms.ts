@@ -2,7 +2,7 @@ import { textOf } from '@protocol/fields'
 import { liveOf } from '../live/live'
 import type { LiveRoom } from '../live/rooms/liveRoom'
 import type { Platform } from '../platform'
-import { COPIES, type StoredCopy } from './copies/copyRecord'
+import { COPIES, type Copy, type StoredCopy } from './copies/copyRecord'
 
 /** The launches that a room shows on one of its stages. */
 const groupsOnStage = (room: LiveRoom | null): string[] =>
@@ -21,13 +21,24 @@ export function templatesOnStage(platform: Platform, ownerId: string): Set<strin
   )
 }
 
-/** The copies of a live session, newest first. Those on stage lead, so that no later launch pushes them off a list. */
-export function listSessionCopies(platform: Platform, roomId: string, sessionId: string): StoredCopy[] {
+/** Whether a copy was launched in a session that still runs. */
+export const isOfRunningSession = (platform: Platform, { roomId, sessionId }: Copy): boolean =>
+  Boolean(roomId && sessionId) && liveOf(platform).rooms.byId(textOf(roomId))?.state?.sessionId === sessionId
+
+/**
+ * The copies of a live session, newest first. Those on stage lead, so that no later launch pushes them off a list, and
+ * of these the ones that are not `isDone` for the reader.
+ */
+export function listSessionCopies(
+  platform: Platform,
+  { roomId, sessionId }: { roomId: string; sessionId: string },
+  isDone: (copy: StoredCopy) => boolean = () => false,
+): StoredCopy[] {
   const copies = platform.records
     .of(COPIES)
     .list({ sessionId, roomId, isDeleted: false }, { descending: true })
   const onStage = groupsOnStage(copies.length > 0 ? liveOf(platform).rooms.byId(roomId) : null)
-  const rankOf = ({ groupId }: StoredCopy) => (onStage.includes(groupId) ? 0 : 1)
+  const rankOf = (copy: StoredCopy) => (onStage.includes(copy.groupId) ? 0 : 2) + (isDone(copy) ? 1 : 0)
   return copies.toSorted((one, other) => rankOf(one) - rankOf(other))
 }
 

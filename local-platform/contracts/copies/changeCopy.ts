@@ -2,6 +2,7 @@ import { pickFields } from '@protocol/contracts/readers'
 import { type ActivityKind, writeActivity } from '@/contracts/core/document/activity'
 import type { Caller } from '../../accounts/users/callers'
 import type { Platform } from '../../platform'
+import { isOfRunningSession } from '../inRooms'
 import { refuseUnless } from '../refusals'
 import { applyCopyEvent, type CopyEvent, isCompleted, partiesToInvite } from './copyLife'
 import { invite, mailSignedCopy, signedCopyAddresses, tellSender } from './copyMails'
@@ -39,8 +40,9 @@ export function inviteParties(platform: Platform, copy: StoredCopy, parties: rea
   if (parties.length > 0) logActivity(platform, copy, 'invited', parties.map(({ name }) => name).join(', '))
 }
 
-/** The host's side signs a live contract on stage, and needs no mail for each of its copies. */
-export const needsInvitation = (copy: Copy, party: Party) => !copy.sessionId || party.kind === 'signer'
+/** While a meeting runs, the host's side signs its contracts on stage, and needs no mail for each copy. */
+export const needsInvitation = (platform: Platform, copy: Copy, party: Party) =>
+  party.kind === 'signer' || !isOfRunningSession(platform, copy)
 
 export const announceCopy = ({ events }: Platform, { id, ownerId, groupId, roomId, sessionId }: StoredCopy) =>
   events.announce('contract.changed', ownerId, { copyId: id, groupId, roomId, sessionId })
@@ -83,7 +85,9 @@ export function changeCopy(platform: Platform, copyId: string, event: CopyEvent)
       records.of(CLOSED_REVISIONS).create({ ...closed, ownerId: before.ownerId, copyId, change })
     }
     logActivity(platform, after, ...describe(event, after))
-    const invited = partiesToInvite(before, after).filter((party) => needsInvitation(after, party))
+    const invited = partiesToInvite(before, after, event).filter((party) =>
+      needsInvitation(platform, after, party),
+    )
     inviteParties(platform, after, invited)
     tellSender(platform, after, event)
     if (event.type === 'finalize' && event.file) mailSignedCopy(platform, after, signedCopyAddresses(after))

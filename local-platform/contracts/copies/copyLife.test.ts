@@ -177,5 +177,5 @@ it.each<[string, Copy, CopyEvent, string[]]>([
   ['who has just got an address', NO_ADDRESS, addEmail, ['ben']],
   ['nobody before their turn', { ...NO_ADDRESS, settings: IN_ORDER.settings }, addEmail, []],
 ])('invites %s', (_, copy, event, invited) => {
-  expect(partiesToInvite(copy, after(copy, event)).map(({ roleId }) => roleId)).toEqual(invited)
+  expect(partiesToInvite(copy, after(copy, event), event).map(({ roleId }) => roleId)).toEqual(invited)
 })

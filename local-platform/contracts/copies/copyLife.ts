@@ -18,7 +18,8 @@ export type CopyEvent =
       expiresAt: ContractExpiry
       addresses: { roleId: string; email: string }[]
     }
-  | { type: 'addEmail'; revision: number; roleId: string; email: string }
+  /** `isOwn`: the signer, with the contract before them, says where their signed copy goes. */
+  | { type: 'addEmail'; revision: number; roleId: string; email: string; isOwn?: boolean }
   | { type: 'requestLink'; roleId: string }
   | { type: 'delete'; revision: number }
   | { type: 'finalize'; file: { fileId: string; sha256: string } | null }
@@ -220,7 +221,8 @@ export function applyCopyEvent(copy: Copy, event: CopyEvent, now: number): Copy 
 }
 
 /** Who must hear of a change: those who can sign now and could not before, or not with the link that they have. */
-export function partiesToInvite(before: Copy, after: Copy): Party[] {
+export function partiesToInvite(before: Copy, after: Copy, event: CopyEvent): Party[] {
+  if (event.type === 'addEmail' && event.isOwn) return []
   const reached = after.linkGeneration === before.linkGeneration ? partiesInTurn(before) : []
   const isReached = ({ roleId }: Party) => reached.some((party) => party.roleId === roleId && party.email)
   return partiesInTurn(after).filter((party) => party.email && !isReached(party))

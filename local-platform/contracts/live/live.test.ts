@@ -6,20 +6,21 @@ import {
 } from '@/contracts/live/client/createLiveContractsClient'
 import { startLiveTest } from '../../live/startLiveTest'
 import type { TestPage } from '../../live/TestPage'
-import { type SampleRole, sampleSignValue } from '../samples/sampleContract'
-import { loseNextAnswer } from '../testing/connectTestClients'
-import { saveTestTemplate } from '../testing/sendTestContract'
+import { readMessages } from '../../testMailbox'
+import { sampleSignValue } from '../samples/sampleContract'
+import { connectTestClients, loseNextAnswer } from '../testing/connectTestClients'
+import { saveTestTemplate, signAsTestHost, signByTestLink } from '../testing/sendTestContract'
 
 const live = startLiveTest()
 const REFUSED = { code: 'live_recipient_not_authorized' }
 const SHARE = 'meeting-state:contract-share'
 
 /** The host in the room with a template; `clientOf` is the pages' own client, so every answer must pass its checks. */
-async function openRoom(roles?: SampleRole[]) {
+async function openRoom(wishes: Parameters<typeof saveTestTemplate>[1] = {}) {
   const hana = await live.host().enter()
   const { origin } = live.platform
   const token = hana.settings.token ?? ''
-  const { template } = await saveTestTemplate({ origin, token }, { roles })
+  const { template } = await saveTestTemplate({ origin, token }, wishes)
   const { body } = await hana.snapshot()
   const sessionId: string = (body.snapshot ?? body.state ?? body).sessionId
   const clientOf = (page: TestPage, inSession = sessionId) =>
@@ -48,10 +49,15 @@ async function openRoom(roles?: SampleRole[]) {
   return { hana, clientOf, launch, launchOnStage }
 }
 
+async function leaveAddress(client: LiveContractsClient, email: string) {
+  const { copyId = '', revision = 0 } = (await client.listOwnCopies()).copies[0] ?? {}
+  await client.saveRecipientEmail(copyId, revision, email, randomUUID())
+  return copyId
+}
+
 async function signOwnCopy(client: LiveContractsClient) {
-  const copyId = (await client.listOwnCopies()).copies[0]?.copyId ?? ''
+  const copyId = await leaveAddress(client, 'gus@example.com')
   const { fields, revision } = await client.getRecipientView(copyId)
-  await client.saveRecipientEmail(copyId, revision, 'gus@example.com', randomUUID())
   const value = sampleSignValue(fields, 'client', 'Gus', 'gus@example.com')
   await client.submitCommand(copyId, { type: 'sign', requestKey: randomUUID(), revision, value })
   return copyId
@@ -91,6 +97,29 @@ it('lets a guest sign their own copy and no other, and tells the room', async ()
   await expect(clientOf(gus, 'another-session').getRecipientView(copyId)).rejects.toMatchObject(REFUSED)
 })
 
+it('mails no invitation to those who sign in the meeting, and one to the host’s side when their turn comes later', async () => {
+  const { hana, clientOf, launch } = await openRoom({ settings: { sequential: true } })
+  const gus = await live.page('Gus').enter()
+  const ida = await live.page('Ida').enter()
+  await launch()
+  const subjectsFor = async (email: string) =>
+    (await readMessages(live.platform, email)).map(({ subject }) => subject)
+  await signOwnCopy(clientOf(gus))
+  const copyId = await leaveAddress(clientOf(ida), 'ida@example.com')
+  for (const email of ['gus@example.com', 'ida@example.com', 'host@example.com'])
+    expect(await subjectsFor(email)).toEqual([])
+
+  await hana.ask('meeting-state:end')
+  const { body } = await live.platform.call('POST', `/api/contracts-v1/copies/${copyId}/signer-link`, {
+    token: hana.settings.token,
+    body: { revision: 1, roleId: 'client' },
+  })
+  const token = new URL(body.url).hash.slice(1)
+  const ofIda = { copyId, roleId: 'client', name: 'Ida', email: 'ida@example.com', link: body.url, token }
+  await signByTestLink(live.platform.origin, ofIda)
+  expect(await subjectsFor('host@example.com')).toEqual(['Your signature is needed: Services agreement'])
+})
+
 it('gives a late arrival one copy while the launch is on stage, and the host none', async () => {
   const { hana, clientOf, launch } = await openRoom()
   await live.page('Gus').enter()
@@ -119,6 +148,19 @@ it('keeps the launch on stage in the lists of co-hosts and team signers, however
     expect(listed).toHaveLength(60)
     expect(listed.filter((copy) => copy.groupId === groupId)).toHaveLength(4)
   }
+})
+
+it('lists what a team signer has yet to sign first, so that a long list never ends before it', async () => {
+  const { hana, launchOnStage } = await openRoom()
+  for (const name of ['Gus', 'Ida', 'Lea']) await live.page(name).enter()
+  await launchOnStage()
+  const sessionId = (await hana.next('meeting-state:contract-share-changed')).contractShare.sessionId
+  const { manager, sender } = await connectTestClients(live.platform)
+  const listIds = async () =>
+    (await manager.listTeamCopies({ roomId: 'demo', sessionId })).items.map(({ id }) => id)
+  const [newest = '', ...older] = await listIds()
+  await signAsTestHost(sender, newest)
+  expect(await listIds()).toEqual([...older, newest])
 })
 
 it('takes the view from the leader alone, and keeps it for those who come later', async () => {

@@ -131,7 +131,7 @@ function participantRoutes(api: FastifyInstance, platform: Platform) {
     const key = headerOf(request, 'x-contract-request-key')
     const keyed = { ownerId: copy.ownerId, scope: `${copy.id} ${party.roleId}`, key, asked: address }
     return once(platform, keyed, () => {
-      changeCopy(platform, copy.id, { type: 'addEmail', roleId: party.roleId, ...address })
+      changeCopy(platform, copy.id, { type: 'addEmail', isOwn: true, roleId: party.roleId, ...address })
       return address
     })
   })
@@ -152,7 +152,7 @@ function cohostRoutes(api: FastifyInstance, platform: Platform) {
 
   api.get('/live/cohost/copies', (request) => {
     const { room, state } = needCohost(request)
-    const copies = listSessionCopies(platform, room.key, state.sessionId)
+    const copies = listSessionCopies(platform, { roomId: room.key, sessionId: state.sessionId })
     const now = platform.clock.now()
     return { items: pageOf(copies, MOST_COHOST_COPIES, (copy) => showTeamCopy(copy, now)).items }
   })

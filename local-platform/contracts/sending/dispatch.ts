@@ -146,7 +146,9 @@ export function sendCopy(platform: Platform, copy: Copy): StoredCopy {
   const sent = platform.records.together(() => {
     const stored = platform.records.of(COPIES).create(copy)
     logActivity(platform, stored, 'sent', copy.sender.name)
-    const invited = partiesInTurn(stored).filter((party) => party.email && needsInvitation(stored, party))
+    const invited = partiesInTurn(stored).filter(
+      (party) => party.email && needsInvitation(platform, stored, party),
+    )
     inviteParties(platform, stored, invited)
     return stored
   })

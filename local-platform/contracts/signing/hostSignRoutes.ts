@@ -89,7 +89,9 @@ export function hostSignRoutes(api: FastifyInstance, platform: Platform) {
   api.get('/host-sign/team-copies', (request) => {
     const caller = callers.need(request)
     const { roomId, sessionId } = recordOf(request.query)
-    const copies = listSessionCopies(platform, textOf(roomId), textOf(sessionId)).filter(
+    const session = { roomId: textOf(roomId), sessionId: textOf(sessionId) }
+    const hasCallerSigned = (copy: Copy) => hasSigned(copy, partyOf(copy, caller)?.roleId ?? '')
+    const copies = listSessionCopies(platform, session, hasCallerSigned).filter(
       (copy) => copy.ownerId === caller.accountId && partyOf(copy, caller),
     )
     return { items: pageOf(copies, MOST_TEAM_COPIES, (copy) => showTeamCopy(copy, clock.now())).items }
