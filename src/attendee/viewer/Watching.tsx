@@ -5,6 +5,7 @@ import { buildLoaderBrand } from '@/components/loading/loaderBrand'
 import { LeavingSessionOverlay } from '@/entry/status-screens/LeavingSessionOverlay'
 import { markLiveSession } from '@/lib/live/liveSession'
 import { useLive } from '@/lib/live/useLive'
+import { followVisibleHeight } from '@/lib/look/followVisibleHeight'
 import { setAudioSessionMeetingActive } from '@/lib/platform/audioSession'
 import { readStorageItem, writeStorageItem } from '@/lib/platform/storage'
 import { holdMeetingWakeLock, releaseMeetingWakeLock } from '@/lib/platform/wakeLock'
@@ -31,10 +32,13 @@ interface WatchingProps {
 /** While somebody watches, the screen stays on, nothing reloads the page, and the host's announcements reach them. */
 function useLivePage({ room: { socket } }: ViewerVisit): void {
   useEffect(() => {
+    const page = new AbortController()
+    followVisibleHeight(page.signal)
     const unmark = markLiveSession()
     holdMeetingWakeLock()
     void setAudioSessionMeetingActive(true)
     return () => {
+      page.abort()
       unmark()
       releaseMeetingWakeLock()
       void setAudioSessionMeetingActive(false)
@@ -75,7 +79,7 @@ export default function Watching({ visit, brand, title, firstPanel }: WatchingPr
         <div
           hidden={isLeaving}
           data-viewer
-          className="dark flex h-dvh flex-col bg-background text-foreground"
+          className="dark relative top-(--studio-viewport-top) flex h-[var(--studio-viewport-height,100dvh)] flex-col bg-background text-foreground"
         >
           <ViewerHeader owner={brand.owner} title={title} />
           <div className="flex min-h-0 flex-1 upright:flex-col">

@@ -17,7 +17,7 @@ export function EmptyState({ icon: Icon, title, message, className, children }: 
   return (
     <div className={cn('flex flex-col items-center gap-2 px-6 py-12 text-center', className)}>
       {Icon && (
-        <span className="mb-2 grid size-12 place-items-center rounded-2xl border bg-muted text-muted-foreground">
+        <span className="mb-2 grid size-12 shrink-0 place-items-center rounded-2xl border bg-muted text-muted-foreground">
           <Icon aria-hidden className="size-5.5" />
         </span>
       )}

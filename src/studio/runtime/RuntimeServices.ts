@@ -1,4 +1,5 @@
 import { createStillWanted } from '@/lib/async/stillWanted'
+import { followVisibleHeight } from '@/lib/look/followVisibleHeight'
 import { service } from '../places/service'
 import type { Studio } from '../state/Studio'
 import { watch } from '../state/watch'
@@ -15,9 +16,10 @@ function keepLeadingTabAlive({ entry, role }: Studio, signal: AbortSignal): void
   watch(role, ({ isHost }) => isHost, follow, signal)
 }
 
-/** What runs unseen beside the session: the keep-alive and the diagnostics. */
+/** What runs unseen beside the session: the keep-alive, the diagnostics, and what makes room for a keyboard. */
 export default service((studio, signal) => {
   keepLeadingTabAlive(studio, signal)
   reportAudioEngine(studio, signal)
   logMediaPlays(signal)
+  followVisibleHeight(signal)
 })
