@@ -137,6 +137,36 @@ export interface StaffAnnouncement extends AnnouncementFields {
   is_live: boolean
 }
 
+/** Which kinds of change the audit log can hold. */
+export type AuditAction =
+  | 'platform.user.create'
+  | 'platform.user.note.create'
+  | 'platform.user.note.delete'
+  | 'platform.user.profile.update'
+  | 'platform.user.access.update'
+  | 'platform.user.password.reset'
+  | 'platform.user.force_logout'
+  | 'platform.user.impersonate.start'
+  | 'platform.user.impersonate.end'
+  | 'platform.user.delete'
+  | 'platform.user.mfa.clear'
+  | 'platform.user.mfa.dismiss'
+  | 'platform.recording.share'
+  | 'platform.ticket.update'
+  | 'platform.announcement.create'
+  | 'platform.announcement.update'
+  | 'platform.announcement.delete'
+  | 'platform.affiliate.update'
+  | 'platform.affiliate.clawback'
+  | 'platform.affiliate.assign'
+  | 'platform.payout.review'
+  | 'platform.payout.complete'
+  | 'platform.rewards.withdrawal.approve'
+  | 'platform.rewards.withdrawal.reject'
+  | 'platform.rewards.adjust'
+  | 'platform.rewards.price.sync'
+  | 'platform.alert.update'
+
 export interface AuditLogEntry {
   id: string
   createdAt: string

@@ -210,6 +210,17 @@ describe('a payout', () => {
     expect(waiting).toMatchObject({ method: 'paypal', wallet: WALLET, pendingPayout: { method: 'rally' } })
     expect((await save({ method: 'paypal', paypalEmail: 'petra@example.com' })).pendingPayout).toBeUndefined()
   })
+
+  it('names the run of a waiting method anew when nobody approved the request in time', async () => {
+    const petra = await as('petra')
+    const { run } = (await petra.request('referral')).body.data
+    await petra.send('PUT', '/affiliate/payout-settings', { method: 'rally', wallet: WALLET })
+    await live.moveClock(Date.parse(run.payDate) + 1.5 * DAY_MS - Date.now())
+    const later = await as('petra')
+    const [{ run: nextRun }] = (await later.payouts('referral')).rows
+    const { pendingPayout } = (await later.summary()).affiliate
+    expect(pendingPayout.effectiveRun > nextRun.runDate).toBe(true)
+  })
 })
 
 it('judges a tax form by its content, and gives it no open address', async () => {

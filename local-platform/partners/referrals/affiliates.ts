@@ -2,7 +2,8 @@ import { AFFILIATE_TYPES, type ReferralAccount, type TaxFormOnFile } from '@prot
 import { USERS } from '../../accounts/users/users'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Books } from '../ledger/ledger'
-import { openPayoutOf } from '../ledger/payouts'
+import { runAfter, runFor } from '../ledger/payoutCalendar'
+import { openPayoutOf, type StoredPayout } from '../ledger/payouts'
 
 /** Somebody's place in the referral programme. Every user has one. */
 export interface Affiliate extends Omit<ReferralAccount, 'tax'> {
@@ -63,15 +64,21 @@ function enrol(books: Books, userId: string): StoredAffiliate {
   )
 }
 
+/** The first run that a new payout method serves: an open request keeps the destination that was confirmed. */
+export const effectiveRunOf = ({ clock }: Books, { run }: StoredPayout): string =>
+  (run ? runAfter('referral', run) : runFor('referral', clock.now())).runDate
+
 /** A user's affiliate record, made at first need. A payout method that waited for a request to end now applies. */
 export function affiliateOf(books: Books, userId: string): StoredAffiliate {
   const affiliates = books.records.of(AFFILIATES)
   const affiliate = affiliates.find({ userId }) ?? enrol(books, userId)
-  if (!affiliate.pendingPayout || openPayoutOf(books, userId, 'referral')) return affiliate
-  return affiliates.update(affiliate.id, {
-    ...methodFields(affiliate.pendingPayout),
-    pendingPayout: undefined,
-  })
+  const { pendingPayout } = affiliate
+  if (!pendingPayout) return affiliate
+  const open = openPayoutOf(books, userId, 'referral')
+  // The request may have moved to a later run since the change was saved.
+  if (open)
+    return { ...affiliate, pendingPayout: { ...pendingPayout, effectiveRun: effectiveRunOf(books, open) } }
+  return affiliates.update(affiliate.id, { ...methodFields(pendingPayout), pendingPayout: undefined })
 }
 
 /** What a payout method changes in the record: the other method's destination is kept for a change back. */

@@ -11,9 +11,15 @@ import type { Platform } from '../../platform'
 import { receiveUpload } from '../../services/files/receiveUpload'
 import { needEarner, needPayoutsEnabled } from '../ledger/catchUp'
 import { toHundredths } from '../ledger/ledger'
-import { runAfter, runFor } from '../ledger/payoutCalendar'
 import { needNoOpenPayout, openPayoutOf, PAYOUTS, requestPayout, showPayout } from '../ledger/payouts'
-import { type Affiliate, affiliateOf, AFFILIATES, methodFields, showAffiliate } from './affiliates'
+import {
+  type Affiliate,
+  affiliateOf,
+  AFFILIATES,
+  effectiveRunOf,
+  methodFields,
+  showAffiliate,
+} from './affiliates'
 import { readPage, summaryOf } from './programmeRoutes'
 
 function needProgram(fields: Fields): PayoutProgram {
@@ -34,7 +40,7 @@ function readSettings(affiliate: Affiliate, body: Fields) {
   return { method, paypalEmail, wallet }
 }
 
-/** An open request keeps the destination that was confirmed, so a new one waits for the run after it. */
+/** With an open request, a new method waits for the run after it. */
 function saveSettings(platform: Platform, userId: string, body: Fields) {
   const affiliate = affiliateOf(platform, userId)
   const settings = readSettings(affiliate, body)
@@ -43,11 +49,10 @@ function saveSettings(platform: Platform, userId: string, body: Fields) {
     method === affiliate.method &&
     (method === 'paypal' ? paypalEmail === affiliate.paypalEmail : wallet === affiliate.referralWallet)
   const open = isSame ? null : openPayoutOf(platform, userId, 'referral')
-  const run = open?.run ? runAfter('referral', open.run) : runFor('referral', platform.clock.now())
   return platform.records.of(AFFILIATES).update(affiliate.id, {
     wallet,
     ...(!open && methodFields(settings)),
-    pendingPayout: open ? { ...settings, effectiveRun: run.runDate } : undefined,
+    pendingPayout: open ? { ...settings, effectiveRun: effectiveRunOf(platform, open) } : undefined,
   })
 }
 

@@ -1,5 +1,6 @@
 import { choiceOf } from '@protocol/fields'
 import { AFFILIATE_TYPES } from '@protocol/partners/referrals'
+import type { AuditAction } from '@protocol/staff'
 import { text } from '@/lib/language/text'
 import { formatInEnglish } from '@/lib/minorUnits'
 import { USERS } from '../../accounts/users/users'
@@ -83,7 +84,7 @@ const clawBackCommission: Change = (platform, { userId }, { body, param }) => {
 /** The affiliates, and what super admins can correct about them. */
 export function affiliateRoutes(routes: StaffRoutes, platform: Platform) {
   const affiliates = platform.records.of(AFFILIATES)
-  const change = (method: 'POST' | 'PATCH', path: string, action: string, work: Change) =>
+  const change = (method: 'POST' | 'PATCH', path: string, action: AuditAction, work: Change) =>
     routes.change(method, `/:id${path}`, { action, right: 'super' }, (call) => {
       const affiliate = affiliates.need(call.param('id'))
       const summary = work(platform, affiliate, call)

@@ -1,4 +1,5 @@
 import { recordOf, textOf } from '@protocol/fields'
+import type { AuditAction } from '@protocol/staff'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import type { Caller } from '../../accounts/users/callers'
 import { bodyOf, type Fields, queryOf } from '../../ground/http/fields'
@@ -23,7 +24,7 @@ export interface StaffChange {
 
 interface ChangeRule<Loaded> {
   /** The key in the audit log. */
-  action: string
+  action: AuditAction
   right?: StaffRight
   /** For what has to be waited for; it runs before the transaction and must change nothing. */
   load?: (call: StaffCall) => Promise<Loaded>

@@ -37,7 +37,7 @@ function readTags(body: Fields): string[] {
 
 function profileRoutes(routes: StaffRoutes, platform: Platform) {
   const users = platform.records.of(USERS)
-  const rule = { action: 'platform.user.profile.update' }
+  const rule = { action: 'platform.user.profile.update' } as const
 
   routes.change('PUT', '/users/:userId/profile', rule, (call) => {
     const user = needRightOver(call, needUser(platform, call))

@@ -39,7 +39,7 @@ const CoHostStatCard = ({ title, value, icon: Icon, accent }: StatProps) => (
 export default function CoHostDashboard() {
   const t = useTranslation()
   const state = useCoHostRooms()
-  const { rooms, figures, isLoading, error } = state
+  const { rooms, figures, isLoading, isKnown, error } = state
   const { totalClicks, totalConversions } = figures
   const loaded = (value: string | number) => (isLoading ? '...' : value)
   return (
@@ -92,7 +92,7 @@ export default function CoHostDashboard() {
             </TabsContent>
           ))}
         </Tabs>
-        {!isLoading && <CoHostAssistantChat coHostData={rooms[0]} {...figures} />}
+        {isKnown && <CoHostAssistantChat coHostData={rooms[0]} {...figures} />}
       </main>
     </>
   )

@@ -99,6 +99,8 @@ export function useCoHostRooms() {
     entries,
     figures,
     isLoading: roomsQuery.isLoading || attributionQuery.isLoading,
+    /** False while the figures only stand in for what could not be loaded. */
+    isKnown: Boolean(roomsQuery.data) && (rooms.length === 0 || Boolean(attributionQuery.data)),
     error: roomsQuery.error ?? attributionQuery.error,
   }
 }

@@ -1,4 +1,4 @@
-import type { AuditLogEntry } from '@protocol/staff'
+import type { AuditAction, AuditLogEntry } from '@protocol/staff'
 import { ScrollText } from 'lucide-react'
 import { useState } from 'react'
 import { DataTable, type DataTableColumn } from '@/components/tables/DataTable'
@@ -13,33 +13,40 @@ import { usePagedList } from '../kit/paging'
 
 const PAGE_SIZE = 50
 
-/** In the order of the filter. An action without a row is shown by its key. */
-const AUDIT_ACTION_LABELS = new Map<string, string>([
-  ['all', text('All actions')],
-  ['platform.user.create', text('Create user')],
-  ['platform.user.note.create', text('Note added')],
-  ['platform.user.note.delete', text('Note deleted')],
-  ['platform.user.profile.update', text('Profile updates')],
-  ['platform.user.access.update', text('Access updates')],
-  ['platform.user.password.reset', text('Password resets')],
-  ['platform.user.force_logout', text('Force logouts')],
-  ['platform.user.impersonate.start', text('Impersonation started')],
-  ['platform.user.impersonate.end', text('Impersonation ended')],
-  ['platform.user.delete', text('Account deleted')],
-  ['platform.user.mfa.clear', text('2FA cleared')],
-  ['platform.user.mfa.dismiss', text('2FA request dismissed')],
-  ['platform.recording.share', text('View-only link')],
-  ['platform.ticket.update', text('Ticket updates')],
-  ['platform.announcement.create', text('Announcement created')],
-  ['platform.announcement.update', text('Announcement saved')],
-  ['platform.announcement.delete', text('Announcement deleted')],
-  ['platform.affiliate.update', text('Affiliate updates')],
-  ['platform.affiliate.clawback', text('Clawback')],
-  ['platform.affiliate.assign', text('Referrer assigned')],
-  ['platform.payout.review', text('Payout review')],
-  ['platform.payout.complete', text('Payout completed')],
-  ['platform.alert.update', text('Alert updates')],
-])
+/** In the order of the filter. */
+const ACTION_LABELS: Record<'all' | AuditAction, string> = {
+  all: text('All actions'),
+  'platform.user.create': text('Create user'),
+  'platform.user.note.create': text('Note added'),
+  'platform.user.note.delete': text('Note deleted'),
+  'platform.user.profile.update': text('Profile updates'),
+  'platform.user.access.update': text('Access updates'),
+  'platform.user.password.reset': text('Password resets'),
+  'platform.user.force_logout': text('Force logouts'),
+  'platform.user.impersonate.start': text('Impersonation started'),
+  'platform.user.impersonate.end': text('Impersonation ended'),
+  'platform.user.delete': text('Account deleted'),
+  'platform.user.mfa.clear': text('2FA cleared'),
+  'platform.user.mfa.dismiss': text('2FA request dismissed'),
+  'platform.recording.share': text('View-only link'),
+  'platform.ticket.update': text('Ticket updates'),
+  'platform.announcement.create': text('Announcement created'),
+  'platform.announcement.update': text('Announcement saved'),
+  'platform.announcement.delete': text('Announcement deleted'),
+  'platform.affiliate.update': text('Affiliate updates'),
+  'platform.affiliate.clawback': text('Clawback'),
+  'platform.affiliate.assign': text('Referrer assigned'),
+  'platform.payout.review': text('Payout review'),
+  'platform.payout.complete': text('Payout completed'),
+  'platform.rewards.withdrawal.approve': text('Withdrawal approved'),
+  'platform.rewards.withdrawal.reject': text('Withdrawal rejected'),
+  'platform.rewards.adjust': text('Rewards adjusted'),
+  'platform.rewards.price.sync': text('Reward price synced'),
+  'platform.alert.update': text('Alert updates'),
+}
+
+/** An action without a row is shown by its key. */
+const AUDIT_ACTION_LABELS = new Map<string, string>(Object.entries(ACTION_LABELS))
 
 const columnsOf = (t: Translate): DataTableColumn<AuditLogEntry>[] => [
   {

@@ -1,7 +1,19 @@
-import { expect, it } from 'vitest'
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { cleanup, render, screen } from '@testing-library/react'
+import { MemoryRouter } from 'react-router'
+import { afterEach, expect, it, vi } from 'vitest'
+import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { judgeBadges } from './CoHostAchievements'
+import CoHostDashboard from './CoHostDashboard'
 import { isAssignedCoHost, normalizeCoHostRoom, readAttribution } from './coHostRooms'
 import { chooseNudge } from './useCoHostAssistant'
+
+vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => ({ user: { id: 'u1' } }) }))
+
+afterEach(() => {
+  cleanup()
+  vi.unstubAllGlobals()
+})
 
 it.each([
   [{ coHostInvites: [' ANA@example.com'] }, true],
@@ -28,4 +40,23 @@ it('gives its tips once, also where they are the first message', () => {
   const tips = chooseNudge(figures, [])
   expect(tips?.content).toMatch(/^Great!/)
   expect(chooseNudge(figures, tips ? [tips] : [])).toBeNull()
+})
+
+it.each([
+  ['greets a co-host without links', () => ({ data: { links: [] } }), true],
+  ['says nothing of links that could not be loaded', () => refusal(500), false],
+])('%s', async (_, attribution, isGreeted) => {
+  fakeApi({
+    'GET /rooms': () => ({ data: [{ roomId: 'r1', name: 'Open day', coHosts: ['u1'] }] }),
+    'GET /rooms/cohost-attribution/r1': attribution,
+  })
+  render(
+    <QueryClientProvider client={new QueryClient({ defaultOptions: { queries: { retry: false } } })}>
+      <MemoryRouter>
+        <CoHostDashboard />
+      </MemoryRouter>
+    </QueryClientProvider>,
+  )
+  await (isGreeted ? screen.findByText('Open day') : screen.findByRole('alert'))
+  expect(screen.queryByRole('complementary') !== null).toBe(isGreeted)
 })
