@@ -1,6 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, describe, expect, it, vi } from 'vitest'
+import type { ChatMessage } from '@/audience/chat/messages/chatMessage'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { rememberViewerPrejoin } from '../identity/viewerSession'
 import { readViewerAddress } from '../identity/viewerAddress'
@@ -141,6 +142,18 @@ it('says why an attendee of a meeting still waits to come in', async () => {
     wrapper: MemoryRouter,
   })
   expect((await screen.findAllByText(/It's busy right now/)).length).toBeGreaterThan(0)
+})
+
+it('shows the pictures and files that a host shares in the chat', async () => {
+  const sent = (id: string, attachment: object) => ({ id, userId: 'host', message: '', ...attachment })
+  const messages = [
+    sent('picture', { image: 'https://files.example/stage.png' }),
+    sent('deck', { file: { url: 'https://files.example/deck.pdf', name: 'deck.pdf', size: 1, type: null } }),
+  ] as ChatMessage[]
+  const unused = { onSend: () => true, onRetry: () => {}, onDelete: () => Promise.resolve({}) }
+  render(<ViewerChatPanel messages={messages} disabled={false} canModerateChat={false} {...unused} />)
+  await screen.findByAltText('Uploaded')
+  await screen.findByRole('button', { name: 'Download deck.pdf' })
 })
 
 it('keeps what was typed into the chat until the message was taken', () => {

@@ -6,14 +6,20 @@ import { OxaChatMessageBody } from '@/assistant/live/chat/OxaChatMessageBody'
 import { ChatDeliveryStatus } from '@/audience/chat/messages/ChatDeliveryStatus'
 import type { ChatMessage } from '@/audience/chat/messages/chatMessage'
 import { DeleteChatMessageButton } from '@/audience/chat/messages/DeleteChatMessageButton'
+import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { Input } from '@/components/ui/Input'
 import { useUiLocale } from '@/lib/language/LocaleScope'
 import { useTranslation } from '@/lib/language/translate'
+import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { cn } from '@/lib/look/classNames'
 import { linkifyText } from '@/stage/overlays/linkifyText'
 import { ChatCommandsHelp } from './ChatCommandsHelp'
+
+const Attachments = lazyExtra(async () => ({
+  default: (await import('@/audience/chat/attachments/MessageAttachment')).MessageAttachments,
+}))
 
 /** Whoever has scrolled up farther than this is reading, and is left where they are. */
 const NEAR_END_PX = 120
@@ -76,9 +82,18 @@ const MessageRow = memo(function MessageRow({ message, canModerateChat, onRetry,
           {isOxaChatMessage(message) ? (
             <OxaChatMessageBody message={message} />
           ) : (
-            <p dir="auto" className="min-w-0 grow whitespace-pre-wrap wrap-anywhere">
-              {linkifyText(message.message, `simple-${message.id}`)}
-            </p>
+            message.message && (
+              <p dir="auto" className="min-w-0 grow whitespace-pre-wrap wrap-anywhere">
+                {linkifyText(message.message, `simple-${message.id}`)}
+              </p>
+            )
+          )}
+          {(message.image || message.file) && (
+            <div className="min-w-0 basis-full">
+              <LoadBoundary>
+                <Attachments message={message} />
+              </LoadBoundary>
+            </div>
           )}
           {isOwn && <ChatDeliveryStatus message={message} onRetry={onRetry} />}
           <time className="text-[11px] text-muted-foreground tabular-nums">

@@ -4,7 +4,7 @@ import { Button } from '@/components/ui/Button'
 import { Dialog, DialogContent, DialogTitle, DialogTrigger } from '@/components/ui/Dialog'
 import { useTranslation } from '@/lib/language/translate'
 import { safeLink } from '@/lib/safety/safeLink'
-import type { ChatAttachmentFile } from '../messages/chatMessage'
+import type { ChatAttachmentFile, ChatMessage } from '../messages/chatMessage'
 import { fileSizeLabel } from './attachmentFiles'
 import { downloadChatAttachment } from './downloadChatAttachment'
 
@@ -36,7 +36,7 @@ export function FileRow({ name, size, picture, children }: FileRowProps) {
 }
 
 /** The file of a message, to download. */
-export function MessageFile({ file: { url, name, size } }: { file: ChatAttachmentFile }) {
+function MessageFile({ file: { url, name, size } }: { file: ChatAttachmentFile }) {
   const t = useTranslation()
   const label = name ? t('Download {name}', { name }) : t('Download attachment')
   return (
@@ -55,7 +55,7 @@ export function MessageFile({ file: { url, name, size } }: { file: ChatAttachmen
 }
 
 /** The picture of a message; a press shows it large. */
-export function MessageImage({ url, messageId }: { url: string; messageId: string }) {
+function MessageImage({ url, messageId }: { url: string; messageId: string }) {
   const t = useTranslation()
   const [hasFailed, setHasFailed] = useState(false)
   const src = safeLink(url)
@@ -110,3 +110,11 @@ export function MessageImage({ url, messageId }: { url: string; messageId: strin
     </div>
   )
 }
+
+/** What a message carries besides its text. */
+export const MessageAttachments = ({ message: { id, image, file } }: { message: ChatMessage }) => (
+  <>
+    {image && <MessageImage url={image} messageId={id} />}
+    {file?.url && <MessageFile file={file} />}
+  </>
+)

@@ -5,7 +5,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
 import { linkifyText } from '@/stage/overlays/linkifyText'
-import { MessageFile, MessageImage } from '../attachments/MessageAttachment'
+import { MessageAttachments } from '../attachments/MessageAttachment'
 import { splitMessageParts } from '../mentions/mentions'
 import { useChat } from '../panel/useChat'
 import { mentionsOf } from '../store/chatPeople'
@@ -45,8 +45,7 @@ export function MessageBody({ message }: { message: ChatMessage }) {
   return (
     <>
       {message.message.trim() && <MessageText message={message} />}
-      {message.image && <MessageImage url={message.image} messageId={message.id} />}
-      {message.file?.url && <MessageFile file={message.file} />}
+      <MessageAttachments message={message} />
     </>
   )
 }
