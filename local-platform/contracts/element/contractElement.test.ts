@@ -148,24 +148,30 @@ it('shows other accounts a shared contract without those who have signed it', as
   expect(shared).not.toContain('Gus')
 })
 
-it('lets an attendee read and sign the contract on stage', async () => {
+it('lets one attendee read and sign the contract on stage, also anew', async () => {
   const element = await createOwn({ allow_proposals: true })
   await showInRoom(element)
-  const vera = test.page('Vera')
-  await vera.askDoor()
-  await vera.connect()
-  const seat = { viewerSessionId: vera.participantId }
-  await vera.ask('meeting-state:viewer-join', { ...seat, admissionGrant: vera.grant, name: 'Vera' })
+  const watch = async (name: string) => {
+    const page = test.page(name)
+    await page.askDoor()
+    await page.connect()
+    const seat = { viewerSessionId: page.participantId }
+    await page.ask('meeting-state:viewer-join', { ...seat, admissionGrant: page.grant, name })
+    return seat
+  }
+  const seat = await watch('Vera')
+  const { viewerSessionId: other } = await watch('Will')
   const call = (path: string, body?: object) =>
     test.platform.call(body ? 'POST' : 'GET', `/api/agora/meeting-state/demo/${path}`, { body })
 
   expect((await call('contracts?viewerSessionId=nobody')).status).toBe(403)
-  expect((await call(`contracts?viewerSessionId=${vera.participantId}`)).body).toMatchObject({
+  expect((await call(`contracts?viewerSessionId=${seat.viewerSessionId}`)).body).toMatchObject({
     contract: { id: element.id, canSign: true, canPropose: true, data: { name: 'NDA' } },
   })
   const request = { ...seat, contractId: element.id, signatureData: typed('participant', 'Vera V') }
   expect((await call('contract-signature', { ...request, contractId: 'other' })).status).toBe(409)
   expect((await call('contract-signature', request)).body).toMatchObject({
-    contract: { data: { status: 'signed' } },
+    contract: { canSign: true, data: { status: 'signed' } },
   })
+  expect((await call(`contracts?viewerSessionId=${other}`)).body.contract.canSign).toBe(false)
 })

@@ -18,6 +18,7 @@ import { changeEntity, type EntityRequest } from '../../workspace/entities/entit
 import {
   contractFor,
   findShownContract,
+  isSignedByAnother,
   needShownContract,
   signerOf,
   signShownContract,
@@ -39,10 +40,11 @@ function describeForAttendee(seat: Seat) {
   const shown = findShownContract(seat, '')
   if (!shown || !isDesignatedSigner(shown.contract, signerOf(seat))) return null
   const { contract, element } = shown
+  const isSigner = canSignStageContract(contract, signerOf(seat)) && !isSignedByAnother(seat, contract)
   return {
     id: element.id,
     data: contractFor(seat, shown),
-    canSign: takesSignatures(contract) && canSignStageContract(contract, signerOf(seat)),
+    canSign: isSigner && takesSignatures(contract),
     canPropose: canProposeChanges(contract),
   }
 }

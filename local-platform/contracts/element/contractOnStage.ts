@@ -82,6 +82,12 @@ export const signerOf = ({ id, place }: Seat) => ({ participantId: id, userId: p
 
 const signerIdOf = ({ id, place }: Seat) => place.person.accountUserId ?? id
 
+/** Whether somebody else has signed as the participant. */
+export function isSignedByAnother(seat: Seat, contract: ContractElement): boolean {
+  const earlier = signatureOfParty(contract, 'participant')
+  return !!earlier && earlier.user_id !== signerIdOf(seat)
+}
+
 function needParty(seat: Seat, contract: ContractElement, party: ContractParty): void {
   const isManager = runsRoom(seat.state, seat.place)
   if (party === 'host') {
@@ -91,8 +97,7 @@ function needParty(seat: Seat, contract: ContractElement, party: ContractParty):
   }
   if (isManager || !canSignStageContract({ ...contract, canSign: undefined }, signerOf(seat)))
     throw mayNotSign()
-  const earlier = signatureOfParty(contract, party)
-  if (earlier && earlier.user_id !== signerIdOf(seat))
+  if (isSignedByAnother(seat, contract))
     throw mayNotSign(text('Somebody else has already signed this contract.'))
 }
 

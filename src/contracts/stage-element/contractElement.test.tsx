@@ -14,6 +14,7 @@ import { ContractDesk } from './full-view/ContractDesk'
 import { saveStageContract } from './in-room/saveStageContract'
 import { describeDeliveryError } from './proposal/describeDeliveryError'
 import { useContractProposalDraft } from './proposal/useContractProposalDraft'
+import { viewerRights } from './viewerRights'
 
 const SHARED = { sharedSourceElementId: 'source' }
 const SENT = { ...SHARED, status: 'pending', sent_to_participant_id: 'gus' } as const
@@ -36,6 +37,25 @@ it.each<[string, Partial<ContractElement>, boolean]>([
 ])('whether a guest may sign %s', (_, contract, expected) =>
   expect(canSignStageContract(contract, { participantId: 'gus', userId: 'u1' })).toBe(expected),
 )
+
+it.each<[string, Partial<ContractElement>, { canSubmitProposal?: boolean }, boolean, boolean]>([
+  ['the guest whom it was sent to', SENT, {}, true, true],
+  ['a guest whom it was not sent to', { ...SENT, sent_to_participant_id: 'ida' }, {}, false, false],
+  ['a guest after another has signed', { signatures: [{ ...OF_GUEST, user_id: 'ida' }] }, {}, false, true],
+  [
+    'an attendee who has signed, whom the server knows by another id',
+    { signatures: [{ ...OF_GUEST, user_id: 'seat' }], canSign: true },
+    { canSubmitProposal: true },
+    true,
+    true,
+  ],
+  ['an attendee whom the server refuses', { canSign: false }, { canSubmitProposal: false }, false, false],
+])('offers %s what the room will take', (_, terms, inputs, maySign, mayPropose) => {
+  const contract = readContract({ content: 'Terms', mode: 'interactive', allow_proposals: true, ...terms })
+  const view = { contract, onUpdate: async () => true, currentParticipantId: 'gus', ...inputs }
+  const { signsAs, canPropose } = viewerRights(view)
+  expect([signsAs === 'participant', canPropose]).toEqual([maySign, mayPropose])
+})
 
 it("leaves collected signatures as they are through the editor's reading and saving", () => {
   const stored = { name: 'NDA', signatures: [OF_GUEST], status: 'signed' }

@@ -1,15 +1,25 @@
 import {
   canProposeChanges,
   canSignStageContract,
+  type ContractElement,
   type ContractParty,
   contractSignatureList,
   firstNonEmptyText,
   haveBothSigned,
+  isDesignatedSigner,
   isSharedContractElement,
   signatureOfParty,
+  type Signer,
   takesSignatures,
 } from '@/elements/records/contract'
 import type { ContractViewProps } from './ContractViewProps'
+
+/** The server's word counts where it gives one: an attendee's page does not know the id that it signs under. */
+function maySignAsGuest(contract: ContractElement, viewer: Signer): boolean {
+  const earlier = signatureOfParty(contract, 'participant')
+  const isOpen = !earlier || earlier.user_id === (viewer.userId ?? viewer.participantId)
+  return (contract.canSign ?? isOpen) && canSignStageContract(contract, viewer)
+}
 
 /** What the person in front of a contract can do with it now. */
 export function viewerRights(view: ContractViewProps) {
@@ -17,9 +27,9 @@ export function viewerRights(view: ContractViewProps) {
   const canAct = !!view.onUpdate && !view.isPreview && !view.isPrivatePreview
   const viewer = { participantId: view.currentParticipantId, userId: view.currentUserId }
   const ofGuest = signatureOfParty(contract, 'participant')
-  const isTaken = !!ofGuest && ofGuest.user_id !== (viewer.userId ?? viewer.participantId)
-  const asGuest = isGuestSigner && !isTaken && canSignStageContract(contract, viewer) ? 'participant' : null
+  const asGuest = isGuestSigner && maySignAsGuest(contract, viewer) ? 'participant' : null
   const party: ContractParty | null = isHostSigner ? 'host' : asGuest
+  const mayPropose = view.canSubmitProposal ?? isDesignatedSigner(contract, viewer)
   const isOpen = contract.status !== 'completed' && !haveBothSigned(contract)
   return {
     signsAs: canAct && takesSignatures(contract) ? party : null,
@@ -31,7 +41,7 @@ export function viewerRights(view: ContractViewProps) {
       isOpen &&
       contract.mode === 'interactive' &&
       contractSignatureList(contract).length === 0,
-    canPropose: canAct && isGuestSigner && view.canSubmitProposal !== false && canProposeChanges(contract),
+    canPropose: canAct && isGuestSigner && mayPropose && canProposeChanges(contract),
   }
 }
 

@@ -95,7 +95,7 @@ export interface ContractElement {
 
 type Contract = Partial<ContractElement>
 
-interface Signer {
+export interface Signer {
   participantId?: string | null
   userId?: string | null
 }
