@@ -1,5 +1,6 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { setNotificationSoundGate } from '@/lib/platform/notificationSoundGate'
+import { chooseSpeaker, SYSTEM_DEFAULT_OUTPUT } from '@/realtime/local-media/devices/memory/speaker'
 import { readAudio } from '../../records/media/audio'
 import type { PlaybackRuntime } from '../../records/media/playback'
 import { SharedAudio, type SharedAudioInputs } from './SharedAudio'
@@ -20,6 +21,7 @@ class FakeMedia extends EventTarget {
   duration = 60
   readyState = 1
   isRefusing = false
+  sinkId = ''
   buffered = { length: 1, start: () => 0, end: () => 60 }
   async play() {
     if (this.isRefusing) throw new DOMException('No gesture', 'NotAllowedError')
@@ -29,6 +31,9 @@ class FakeMedia extends EventTarget {
   pause() {
     this.paused = true
     this.dispatchEvent(new Event('pause'))
+  }
+  async setSinkId(id: string) {
+    this.sinkId = id
   }
   arrives() {
     this.readyState = 4
@@ -136,6 +141,18 @@ it('starts at the next gesture after a refusal, and ducks only while it plays', 
   window.dispatchEvent(new Event('pointerup'))
   receives({ isPlaying: false })
   expect(ducking).toEqual([true, false])
+})
+
+it('comes out of the speaker that was chosen for the meeting', async () => {
+  Object.assign(HTMLMediaElement.prototype, { setSinkId: () => {} })
+  onTestFinished(() => void Reflect.deleteProperty(HTMLMediaElement.prototype, 'setSinkId'))
+  chooseSpeaker('headset')
+  const { media } = copyOf({})
+  await vi.advanceTimersByTimeAsync(0)
+  expect(media.sinkId).toBe('headset')
+  chooseSpeaker(SYSTEM_DEFAULT_OUTPUT)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(media.sinkId).toBe('')
 })
 
 it('silences notification sounds, and only those, while the gate is on', () => {

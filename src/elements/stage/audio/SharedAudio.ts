@@ -11,6 +11,7 @@ import { isNotificationSoundGateEligible, type AudioPayload } from '../../record
 import type { PlaybackRuntime } from '../../records/media/playback'
 import { isAutoplayRefusal, shouldStartStageMedia, waitForVideoBufferedAhead } from '../playback/buffering'
 import { OwnReports } from '../playback/OwnReports'
+import { playOnChosenSpeaker } from '../playback/playOnChosenSpeaker'
 import { shouldResumeAfterGesture, watchNextUserGesture } from '../playback/watchNextUserGesture'
 
 const REPORT_EVERY_MS = 1000
@@ -77,6 +78,7 @@ export class SharedAudio {
     const { audio, runtime } = this.#inputs
     this.#media = media
     this.#listen(media, life.signal)
+    playOnChosenSpeaker(media, life.signal)
     media.src = safeLink(audio.file_url) ?? ''
     media.currentTime = audio.playback.start_at
     this.#setVolume(audio.playback.volume)

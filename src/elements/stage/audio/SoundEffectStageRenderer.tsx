@@ -13,6 +13,7 @@ import type { ElementRendererProps } from '../../layer/ElementStage'
 import { DEFAULT_AUDIO_VOLUME } from '../../records/media/audio'
 import { firstText } from '../../records/media/files'
 import { clampVolume } from '../../records/media/playback'
+import { playOnChosenSpeaker } from '../playback/playOnChosenSpeaker'
 
 /** Plays a sound once, unseen. It reports its end once, also when the sound cannot be played. */
 export function SoundEffectStageRenderer({
@@ -43,6 +44,7 @@ export function SoundEffectStageRenderer({
     }
     player.addEventListener('ended', finish, { signal })
     player.addEventListener('error', finish, { signal })
+    playOnChosenSpeaker(player, signal)
     player.src = address
     player.play().catch((error: unknown) => {
       if (signal.aborted) return

@@ -8,6 +8,7 @@ import {
 import { cn } from '@/lib/look/classNames'
 import { safeLink } from '@/lib/safety/safeLink'
 import { isBackgroundVideo, isLoopingVideo, type VideoPayload } from '../../records/media/video'
+import { playOnChosenSpeaker } from '../playback/playOnChosenSpeaker'
 import { startFilePlayer } from './players/startFilePlayer'
 import { useEmbeddedVideoPlayer } from './players/useEmbeddedVideoPlayer'
 import { openingPlayback, type SharedVideo } from './SharedVideo'
@@ -25,6 +26,7 @@ function FileSurface({ video, title, shared }: SurfaceProps & { shared: SharedVi
   useEffect(() => {
     if (!surface.current) return undefined
     const life = new AbortController()
+    playOnChosenSpeaker(surface.current, life.signal)
     const detach = shared.attach(startFilePlayer(surface.current, shared.hear, life.signal))
     // The source is set last: an error that came before the listeners would never be heard.
     surface.current.src = safeLink(video.file_url) ?? ''
