@@ -71,6 +71,18 @@ it.each([
   })
 })
 
+it.each([
+  [{ status: 'running', serverStartTime: 7, baseRemaining: 300 }, { baseRemaining: 420 }],
+  [{ status: 'paused', remaining: 20 }, { remaining: 140 }],
+  [{ status: 'idle' }, {}],
+])('two more minutes for a countdown that is %o', (run, expected) => {
+  const { stage, room } = start()
+  const timer = { id: 't', type: 'timer', data: { durationSeconds: 300, _timerRuntime: run } }
+  room.patch({ activeElements: [timer] })
+  stage.showEdit({ ...timer, data: { durationSeconds: 420 } })
+  expect(room.get().activeElements[0]?.data._timerRuntime).toEqual({ ...run, ...expected })
+})
+
 it('lets a guest change nothing for the room', async () => {
   const { stage, room, emitElementAdd } = start('guest')
   room.patch({ activeElements: [video('a')] })

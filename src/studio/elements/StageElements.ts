@@ -9,7 +9,12 @@ import {
   type LibraryElement,
 } from '@/elements/records/common/elementRecord'
 import { withDesignStartedAt, withSharedDesignStartedAt } from '@/elements/records/common/liveElementList'
-import { broadcastShape, openOnStage, runtimeOf, withoutRuntime } from '@/elements/records/common/stageForm'
+import {
+  broadcastShape,
+  openOnStage,
+  runtimeAfterEdit,
+  withoutRuntime,
+} from '@/elements/records/common/stageForm'
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { createLive, createSignal, type Live } from '@/lib/live/Live'
 import { normalizeStageElement } from '@/realtime/room/records/elements/stageElements'
@@ -163,7 +168,8 @@ class StageElements implements Live<readonly ShownElement[]> {
   readonly showEdit = (element: LibraryElement): void => {
     const shown = this.find(element)?.element
     if (!shown) return
-    const data: AnyRecord = { ...withoutRuntime(element.data), ...runtimeOf(shown.data) }
+    const edited = withoutRuntime(element.data)
+    const data: AnyRecord = { ...edited, ...runtimeAfterEdit(shown.data, edited) }
     // A timer that was moved on stage stays there, unless the edit moves it.
     if (data.position !== shown.data.position) delete data._timerPosition
     void this.present(element, withSharedDesignStartedAt(data, shown.id, [shown]))

@@ -1,4 +1,4 @@
-import { recordOf, type AnyRecord } from '@protocol/fields'
+import { numberOrNull, recordOf, type AnyRecord } from '@protocol/fields'
 import { toCamelCase } from '@protocol/recordKeys'
 import type { StageElement } from '@protocol/room/records'
 import {
@@ -15,9 +15,16 @@ const isRuntimeSlot = (key: string) => (ELEMENT_RUNTIME_SLOTS as readonly string
 export const withoutRuntime = (data: unknown): AnyRecord =>
   Object.fromEntries(Object.entries(recordOf(data)).filter(([key]) => !isRuntimeSlot(key)))
 
-/** What runs in an element on stage. */
-export const runtimeOf = (data: AnyRecord): AnyRecord =>
-  Object.fromEntries(Object.entries(data).filter(([key]) => isRuntimeSlot(key)))
+/** What runs in an element on stage after an edit. A countdown that got another length goes on with the difference. */
+export function runtimeAfterEdit(shown: AnyRecord, edited: AnyRecord): AnyRecord {
+  const runtime = Object.fromEntries(Object.entries(shown).filter(([key]) => isRuntimeSlot(key)))
+  const [before, after] = [shown, edited].map(({ durationSeconds }) => numberOrNull(durationSeconds))
+  if (!before || !after || before === after || !runtime._timerRuntime) return runtime
+  const run = { ...recordOf(runtime._timerRuntime) }
+  for (const left of ['baseRemaining', 'remaining'])
+    if (left in run) run[left] = Math.max(0, Number(run[left]) + after - before)
+  return { ...runtime, _timerRuntime: run }
+}
 
 /** An element as it goes to the room: nothing of its owner, its folder or its rights. */
 export function broadcastShape(
