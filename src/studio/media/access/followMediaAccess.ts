@@ -5,8 +5,7 @@ import { answerAskDoor } from '@/realtime/room/client/connection/answerAskDoor'
 import { isLeaving, type Studio } from '../../state/Studio'
 import { studioPart } from '../../state/studioPart'
 import { watchAll } from '../../state/watch'
-import { askForMediaToken, hasPassFor } from './askForMediaToken'
-import { tokenOptionsOf } from './tokenRequests'
+import { askForGrant, askForMediaToken, hasPassFor } from './askForMediaToken'
 
 const retriesOf = studioPart(() => createLive(0))
 
@@ -44,10 +43,6 @@ export function followMediaAccess(studio: Studio, signal: AbortSignal): void {
     },
     signal,
   )
-  const stopAnswering = answerAskDoor({
-    meetingId: room.key,
-    agoraUid: mediaUid,
-    ...tokenOptionsOf(studio, room.key),
-  })
+  const stopAnswering = answerAskDoor(room.key, (life) => askForGrant(studio, life))
   signal.addEventListener('abort', stopAnswering)
 }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import { ASK_DOOR_EVENT } from '@/realtime/room/records/admission'
 import { createTestStudio } from '../../testing/createTestStudio'
 import { followMediaAccess } from './followMediaAccess'
 import { renewMediaToken } from './tokenRequests'
@@ -108,6 +109,14 @@ it('follows into a breakout room, where a refusal no longer leads away', async (
   await pass(5_000)
   expect(sent.at(-1)?.body).toMatchObject({ channelName: 'demo-breakout-1', parentChannelName: 'demo' })
   expect([sent.length, studio.mediaAccess.get().at, gate.navigate.mock.calls]).toEqual([4, 'refused', []])
+})
+
+it('ends the visit of somebody who was cut off while the meeting ended', async () => {
+  const { studio } = standAtDoor([() => TOKEN, no('ADMISSION_GRANT_REQUIRED', { reason: 'meeting_ended' })])
+  await pass(100)
+  window.dispatchEvent(new CustomEvent(ASK_DOOR_EVENT, { detail: { meetingId: 'demo' } }))
+  await pass(100)
+  expect(studio.session.get().isEnded).toBe(true)
 })
 
 it('renews only for the channel that was asked for, and passes on why a share is refused', async () => {

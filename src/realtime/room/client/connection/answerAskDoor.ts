@@ -1,25 +1,20 @@
-import { fetchRtcToken, type RtcTokenOptions } from '../../credentials/tokens/fetchRtcToken'
 import { ASK_DOOR_EVENT } from '../../records/admission'
-
-interface OpenDoor extends RtcTokenOptions {
-  meetingId: string
-  agoraUid: string | number
-}
 
 /**
  * Asks the room's door again whenever the room wants a new grant: quietly, for the person is inside already. The answer
  * keeps the grant, and the room client joins with it. Gives back the function that ends it.
  */
-export function answerAskDoor({ meetingId, agoraUid, ...options }: OpenDoor): () => void {
+export function answerAskDoor(
+  meetingId: string,
+  askDoor: (signal: AbortSignal) => Promise<unknown>,
+): () => void {
   const life = new AbortController()
   let isAsking = false
   const ask = (event: Event) => {
     const { detail } = event as CustomEvent<{ meetingId?: string } | null>
     if (isAsking || detail?.meetingId !== meetingId) return
     isAsking = true
-    void fetchRtcToken(meetingId, agoraUid, { ...options, signal: life.signal }).finally(
-      () => (isAsking = false),
-    )
+    void askDoor(life.signal).finally(() => (isAsking = false))
   }
   window.addEventListener(ASK_DOOR_EVENT, ask)
   return () => {
