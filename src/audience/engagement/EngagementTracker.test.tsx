@@ -19,7 +19,9 @@ it('reports each count once, also one whose first report failed', async () => {
   tracker.count('chat_messages')
   await vi.advanceTimersByTimeAsync(5_500)
   isMuted = true
-  await vi.advanceTimersByTimeAsync(120_000)
+  await vi.advanceTimersByTimeAsync(50_000)
+  expect(sent, 'a crowd reports once a minute').toHaveLength(1)
+  await vi.advanceTimersByTimeAsync(70_000)
   stay.abort()
   await vi.advanceTimersByTimeAsync(0)
 

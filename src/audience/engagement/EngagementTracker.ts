@@ -3,7 +3,7 @@ import { functionsApi } from '@/lib/api/functionsApi'
 import { logger } from '@/lib/logging/logger'
 import { getAuthToken } from '@/lib/session/tokenStore'
 
-const FLUSH_INTERVAL_MS = 30_000
+const FLUSH_INTERVAL_MS = 60_000
 const NOTHING = { speaker_seconds: 0, chat_messages: 0, reactions_given: 0, reactions_received: 0 }
 
 type Counts = typeof NOTHING
