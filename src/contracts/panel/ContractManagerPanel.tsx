@@ -163,7 +163,7 @@ export function ContractManagerPanel({
 }: ManagerPanelOptions & { account: ContractsAccount }) {
   const { liveSession = null, inline = false, dismissed = false, showLibraryTrigger = true } = options
   const t = useTranslation()
-  const [panel] = useState(() => new ManagerPanel(account.manager))
+  const [panel] = useState(() => new ManagerPanel(account.manager, { isLive: liveSession !== null }))
   const [launch, setLaunch] = useState<LiveLaunch | null>(null)
   const liveApi = useLiveApi(account, liveSession)
   const { check, hasChecked, accountId, isOpen } = useLive(panel.state)

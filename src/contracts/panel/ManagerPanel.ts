@@ -1,5 +1,6 @@
 import { isContractId } from '@protocol/contracts/formats'
 import type { SendResult } from '@protocol/contracts/sending'
+import { askAgain } from '@/lib/async/askAgain'
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text } from '@/lib/language/text'
@@ -7,6 +8,7 @@ import { createLiveRecord } from '@/lib/live/Live'
 import type { ContractManagerApi } from '../core/api/createContractManagerApi'
 import { contractsError } from '../core/client/errors'
 import type { EditorRequest } from '../library/ContractsWorkspace'
+import { retryPauseMs } from '../live/keepCurrent'
 import type { CreateAssetFolder, OpenContractsWish } from './openContracts'
 
 /** What the work area shows. A result counts only while the very object that it was started from is shown. */
@@ -58,20 +60,22 @@ export class ManagerPanel {
     isDirty: false,
   })
   readonly #api: Pick<ContractManagerApi, 'availability'>
+  readonly #isLive: boolean
   readonly #checks = createStillWanted()
 
-  constructor(api: Pick<ContractManagerApi, 'availability'>) {
+  constructor(api: Pick<ContractManagerApi, 'availability'>, { isLive = false } = {}) {
     this.#api = api
+    this.#isLive = isLive
   }
 
   start(): () => void {
-    void this.#check()
+    this.#check()
     return this.#checks.end
   }
 
   readonly open = () => {
     this.state.patch({ isOpen: true })
-    if (this.state.get().check !== 'checking') void this.#check()
+    if (this.state.get().check !== 'checking') this.#check()
   }
 
   /** Follows another screen's request. Work that is unsaved or on its way is never pushed aside by one. */
@@ -127,17 +131,21 @@ export class ManagerPanel {
     this.state.patch({ isOpen: false, work: LIBRARY, receipt: null, editorRequest: null, isDirty: false })
   }
 
-  async #check() {
-    const signal = this.#checks.begin()
+  #check() {
     this.state.patch({ check: 'checking' })
-    const outcome = await this.#api.availability({ signal }).then(
-      (answer): Partial<PanelState> => ({
-        check: answer ? 'available' : 'unavailable',
-        accountId: answer?.accountId ?? null,
-      }),
-      // A check without an answer takes nothing away: a contract may be on stage.
-      (): Partial<PanelState> => ({ check: 'error' }),
-    )
-    if (!signal.aborted) this.state.patch({ ...outcome, hasChecked: true })
+    askAgain({
+      signal: this.#checks.begin(),
+      ask: (signal) => this.#api.availability({ signal }),
+      onAnswer: (answer) => {
+        const check = answer ? 'available' : 'unavailable'
+        this.state.patch({ check, accountId: answer?.accountId ?? null, hasChecked: true })
+        return null
+      },
+      // It takes nothing away: a contract may be on stage. There it is repeated, since only an answer gives the lead.
+      onFailure: (_, failures) => {
+        this.state.patch({ check: 'error', hasChecked: true })
+        return this.#isLive ? retryPauseMs(failures) : null
+      },
+    })
   }
 }

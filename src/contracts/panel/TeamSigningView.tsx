@@ -3,6 +3,7 @@ import { PartBoundary } from '@/components/parts/PartBoundary'
 import { askAgain } from '@/lib/async/askAgain'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import type { ContractManagerApi } from '../core/api/createContractManagerApi'
+import { retryPauseMs } from '../live/keepCurrent'
 import type { ContractLiveSession } from '../live/liveSession'
 import { sharedGroupOf, useLiveContractShare } from '../live/share/contractShare'
 
@@ -33,7 +34,7 @@ export function useIsTeamSigner(
         setOwnGroupId(items.some((copy) => copy.groupId === groupId) ? groupId : null)
         return null
       },
-      onFailure: (_error, failures) => Math.min(10_000, 1500 * 2 ** (failures - 1)),
+      onFailure: (_error, failures) => retryPauseMs(failures),
     })
     return () => life.abort()
   }, [api, roomId, sessionId, groupId])

@@ -44,6 +44,24 @@ it('sends once and stays as it is meanwhile; it asks before it closes what was c
   expect(panel.state.get().isOpen).toBe(false)
 })
 
+it.each([
+  ['in a live session, where the host would lose the lead', true, 3, 'available'],
+  ['elsewhere only when asked to', false, 1, 'error'],
+])('repeats a failed check %s', async (_, isLive, requests, check) => {
+  vi.useFakeTimers()
+  const availability = vi
+    .fn()
+    .mockRejectedValueOnce(new Error('down'))
+    .mockRejectedValueOnce(new Error('down'))
+    .mockResolvedValue({ available: true, canManage: true, accountId: ONE })
+  const panel = new ManagerPanel({ availability }, { isLive })
+  const stop = panel.start()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(availability).toHaveBeenCalledTimes(requests)
+  expect(panel.state.get()).toMatchObject({ check, hasChecked: true })
+  stop()
+})
+
 it('asks again whether somebody is a team signer, after 1.5 s and then twice as long', async () => {
   vi.useFakeTimers()
   const listTeamCopies = vi

@@ -55,7 +55,6 @@ const isOfLaunch = <View extends ContractShareView>(detail: unknown): detail is 
 const LISTENERS: Record<string, (detail: AnyRecord) => void> = {
   'halvo:contract-share': ({ contractShare: sent }) =>
     show(isOfLaunch<LiveContractShare>(sent) ? sent : null),
-  'halvo:contract-view': (view: unknown) => isOfLaunch(view) && keepView(view),
   'halvo:contract-share-view'(view: unknown) {
     const shown = share.get()
     if (!isOfLaunch(view) || shown?.groupId !== view.groupId) return

@@ -34,9 +34,10 @@ it.each([
   ['does not count what was never sent', { sent: false }, 10],
 ])('%s', async (_, more, sends) => {
   const { sink, admission } = start(() => notYet(more))
+  await vi.advanceTimersByTimeAsync(8_000)
   for (let round = 0; round < 10; round += 1) {
-    await vi.advanceTimersByTimeAsync(5_000)
     admission.flushIdle()
+    await vi.advanceTimersByTimeAsync(5_000)
   }
   expect(sink).toHaveBeenCalledTimes(sends)
 })

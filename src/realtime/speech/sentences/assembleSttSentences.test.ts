@@ -33,8 +33,8 @@ it('flushes a sentence that only repeats itself', () => {
   const { state, hear } = listen()
   hear('we meet')
   hear('we meet', {}, T + 4_000)
-  expect(flushIdleSttSentences(state, T + 4_500)).toEqual([])
-  expect(texts(flushIdleSttSentences(state, T + 5_000))).toEqual(['we meet'])
+  expect(flushIdleSttSentences(state, T + 7_900)).toEqual([])
+  expect(texts(flushIdleSttSentences(state, T + 8_000))).toEqual(['we meet'])
 })
 
 it('doubts the start of a rewritten sentence until a trusted one comes', () => {

@@ -2,7 +2,7 @@ import type { CaptionMessage } from '../CaptionMessage'
 import { isMarkedFinal, mergeSentence, speakerKeyOf, type PendingSttSentence } from './mergeSentence'
 
 /** A sentence that has not changed for this long is over, although its final words never came. */
-const IDLE_MS = 5_000
+const IDLE_MS = 8_000
 /** Long enough to swallow every repeat of a finished sentence. */
 const COMMITTED_KEPT_MS = 10 * 60_000
 

@@ -6,13 +6,7 @@ afterEach(() => void vi.useRealTimers())
 function openRelay() {
   const room = createFakeRoom()
   const heard: [name: string, detail: unknown][] = []
-  const names = [
-    'contract-share',
-    'contract-view',
-    'contract-share-view',
-    'contract-signers',
-    'contracts-changed',
-  ]
+  const names = ['contract-share', 'contract-share-view', 'contract-signers', 'contracts-changed']
   for (const name of names)
     window.addEventListener(`halvo:${name}`, (event) => heard.push([name, (event as CustomEvent).detail]))
   const letGo = room.client.hold()
@@ -34,12 +28,15 @@ it('tells the contract screens when a share begins and ends, each time once', ()
   ])
 })
 
-it('gives the leader’s place to whoever sees the share later', () => {
+it.each([
+  ['the leader’s place to whoever sees the share later', 8, ['contract-share', 'contract-share-view']],
+  ['no place that is older than the share', 10, ['contract-share']],
+])('gives %s', (_, at, told) => {
   const { say, heard } = openRelay()
-  const view = { groupId: GROUP, page: 2, offset: 0.5, zoom: 1, at: 9 }
-  say('meeting-state:contract-share-view', view)
-  say('meeting-state:contract-share-changed', { contractShare })
-  expect(heard.at(-1)).toEqual(['contract-view', view])
+  say('meeting-state:contract-share-view', { groupId: GROUP, page: 2, offset: 0.5, zoom: 1, at: 9 })
+  heard.length = 0
+  say('meeting-state:contract-share-changed', { contractShare: { ...contractShare, at } })
+  expect(heard.map(([name]) => name)).toEqual(told)
 })
 
 it('carries a request to the room and its answer back, and nothing once the page has left', async () => {

@@ -1,4 +1,4 @@
-import { idText, isRecord } from '@protocol/fields'
+import { idText, isRecord, numberOf } from '@protocol/fields'
 import type { RoomNotices, RoomPayload } from '@protocol/room/events'
 import { sendWithAnswer } from '../../delivery/sendWithAnswer'
 import type { Room } from '../Room'
@@ -39,7 +39,9 @@ export function relayContracts(room: Room): void {
     shown = contractShare
     raise('halvo:contract-share', { contractShare })
     const view = views.get(currentScope(room))
-    if (view && view.groupId === contractShare?.groupId) raise('halvo:contract-view', view)
+    // A snapshot may be older than the last view, or newer when the page missed some.
+    if (view && view.groupId === contractShare?.groupId && numberOf(view.at) > numberOf(contractShare?.at))
+      raise('halvo:contract-share-view', view)
   }
   const unsubscribe = store.subscribe(showShare)
   const leave = () => {
