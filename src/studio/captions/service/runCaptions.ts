@@ -51,6 +51,8 @@ function runCaptions(studio: Studio, signal: AbortSignal): void {
   const start = async (channel: string) => {
     const wanted = starts.begin()
     captions.patch({ isStarting: true, failure: null })
+    // On the way from one channel to the next there is none for a moment.
+    if (!channel && studio.session.get().hasBeenInside) return
     const failure = await ensureAgent(studio, channel, wanted)
     if (!wanted.aborted) captions.patch({ isStarting: false, failure })
   }
