@@ -1,6 +1,7 @@
 import type { AnyRecord } from '@protocol/fields'
 import { statusFields, storeSession } from '../events/schedule/storeSession'
 import { type EventRecord, sessionsIn } from '../events/eventRecords'
+import { registrationsIn } from '../events/registrations/registration'
 import { RUNS } from '../live/recap/runs'
 import { rewardActivity } from '../partners/rewards/grants'
 import type { Platform } from '../platform'
@@ -109,6 +110,9 @@ export class Story {
     }
     events.announce('room.ended', ownerId, { roomId, sessionId: key.sessionId })
     rewardActivity(platform, ownerId, 'host', key.sessionId)
+    const invited = event ? registrationsIn(platform).count({ webinarId: event.id, attendedLive: true }) : 0
+    for (let person = 0; person < invited; person += 1)
+      rewardActivity(platform, ownerId, 'invite', key.sessionId)
     return { ...key, startedAt }
   }
 

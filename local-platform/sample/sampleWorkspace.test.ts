@@ -28,6 +28,12 @@ it('holds a past whose figures agree, with nothing that has happened in the futu
     const held = meetings.find(({ eventId }) => eventId === event.id)
     if (came > 0) expect(held?.participants).toHaveLength(came + 1)
   }
+  const came = registrationsIn(platform)
+    .list()
+    .filter(({ attendedLive }) => attendedLive).length
+  const token = await platform.signIn()
+  const { balance } = (await platform.call('GET', '/api/rewards/balance', { token })).body
+  expect(balance.lifetimeInviteCount, 'those who came to webinars were invited').toBe(came)
   const now = new Date().toISOString()
   for (const kind of [ROOMS, SAVED_SESSIONS, RECORDINGS])
     for (const { createdAt } of records.of<object>(kind).list()) expect(createdAt < now).toBe(true)
