@@ -9,7 +9,7 @@ import { Spinner } from '@/components/ui/Spinner'
 import { useTranslation } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { askModel } from '@/lib/model/askModel'
-import { downloadText } from '@/lib/platform/saveFiles'
+import { downloadText } from '@/lib/platform/downloadBlob'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { toast } from '@/lib/toasts/toast'
 import { chatSummaryErrorText, SUMMARY_SIGNED_OUT } from './modelFailures'
@@ -57,7 +57,7 @@ function FinishedSummary({ summary }: { summary: string }) {
           {outcome === 'copied' ? <Check aria-hidden /> : <Copy aria-hidden />}
           {outcome === 'copied' ? t('Copied!') : t('Copy')}
         </Button>
-        <Button onClick={() => void saveSummary(summary)}>
+        <Button onClick={() => saveSummary(summary)}>
           <Download aria-hidden />
           {t('Download')}
         </Button>

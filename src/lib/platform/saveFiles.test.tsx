@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 
+import { downloadBlob } from '@/lib/platform/downloadBlob'
 import { saveRemoteFile, saveTextFile } from '@/lib/platform/saveFiles'
 import { enterPhoneApp } from '@/lib/platform/testing/fakeNativeRuntime'
 import { toast } from '@/lib/toasts/toast'
@@ -83,5 +84,42 @@ describe('a text', () => {
       message: 'Update the app to save this file.',
       code: 'NATIVE_SAVE_UPDATE_REQUIRED',
     })
+  })
+})
+
+describe('a file that the page made', () => {
+  it.each([
+    [
+      'a PDF',
+      new Blob([new Uint8Array([0x25, 0x50, 0xff, 0x00])], { type: 'application/pdf' }),
+      { data: 'JVD/AA==' },
+    ],
+    [
+      'a table',
+      new Blob(['\uFEFFname;café'], { type: 'text/csv' }),
+      { data: '\uFEFFname;café', encoding: 'utf8' },
+    ],
+    ['a preset', new Blob(['{}'], { type: 'application/json' }), { data: '{}', encoding: 'utf8' }],
+  ])('is saved in the phone, where no download works: %s', async (_kind, file, written) => {
+    const { phone, cache } = phoneWithFiles('saved')
+    downloadBlob(file, 'made file.bin')
+    await vi.waitFor(() => expect(saved).toHaveBeenCalled())
+    const { data, encoding } = phone.argsOf('Filesystem.writeFile') as { data: string; encoding?: string }
+    expect({ data, encoding }).toEqual(written)
+    expect(phone.argsOf('DownloadSave.save')).toMatchObject({ name: 'made_file.bin' })
+    await vi.waitFor(() => expect([...cache]).toEqual([]))
+  })
+
+  it.each([
+    [{}, 'Update the app to save this file.'],
+    [
+      { Filesystem: { writeFile: () => Promise.reject(new Error('full')) }, DownloadSave: {} },
+      'Download not completed. Please try again.',
+    ],
+  ])('says so when it cannot be saved', async (plugins, words) => {
+    enterPhoneApp('android', plugins)
+    const failed = vi.spyOn(toast, 'error').mockReturnValue(1)
+    downloadBlob(new Blob(['x']), 'x.png')
+    await vi.waitFor(() => expect(failed).toHaveBeenCalledWith(words))
   })
 })

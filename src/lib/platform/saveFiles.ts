@@ -1,8 +1,6 @@
-import { recordOf } from '@protocol/fields'
 import { text, translate } from '@/lib/language/translate'
 import { parseUrl } from '@/lib/links/parseUrl'
 import { getNativePlatform, isNativeApp } from '@/lib/platform/device'
-import { downloadBlob } from '@/lib/platform/downloadBlob'
 import { isNativePluginAvailable, registerNativePlugin } from '@/lib/platform/nativePlugins'
 import { openExternalLink, openLinkInNewWindow } from '@/lib/platform/openLinks'
 import { toast } from '@/lib/toasts/toast'
@@ -18,10 +16,16 @@ interface CacheFile {
   directory: 'CACHE'
 }
 
+/** Bytes travel as base64, which is what the phone takes a content without an encoding for. */
+interface FileContent {
+  data: string
+  encoding?: 'utf8'
+}
+
 const FilesystemPlugin = registerNativePlugin<{
   methods: {
     mkdir: (folder: CacheFile & { recursive: boolean }) => void
-    writeFile: (file: CacheFile & { data: string; encoding: 'utf8'; recursive: boolean }) => void
+    writeFile: (file: CacheFile & FileContent & { recursive: boolean }) => void
     getUri: (file: CacheFile) => { uri: string }
     deleteFile: (file: CacheFile) => void
   }
@@ -94,8 +98,7 @@ export async function saveRemoteFile(address: string, fileName = 'download'): Pr
 /** The phone app is too old to save files; the message tells the person what to do. */
 const NATIVE_SAVE_UPDATE_REQUIRED = 'NATIVE_SAVE_UPDATE_REQUIRED'
 
-/** Saves a text as a file of the phone. */
-export async function saveTextFile(content: string, fileName = 'summary.txt'): Promise<SaveOutcome> {
+async function saveContent(content: FileContent, fileName: string): Promise<SaveOutcome> {
   if (!['Filesystem', 'DownloadSave'].every(isNativePluginAvailable)) {
     throw Object.assign(new Error(text('Update the app to save this file.')), {
       code: NATIVE_SAVE_UPDATE_REQUIRED,
@@ -104,7 +107,7 @@ export async function saveTextFile(content: string, fileName = 'summary.txt'): P
   const name = safeNameOf(fileName)
   const { file } = newCacheFile(name)
   try {
-    await FilesystemPlugin.writeFile({ ...file, data: content, encoding: 'utf8', recursive: true })
+    await FilesystemPlugin.writeFile({ ...file, ...content, recursive: true })
     const { uri } = await FilesystemPlugin.getUri(file)
     return await offerFile(uri, name)
   } finally {
@@ -112,17 +115,27 @@ export async function saveTextFile(content: string, fileName = 'summary.txt'): P
   }
 }
 
-/** Hands a text that the page made to the person as a file, and says so when the phone could not save it. */
-export async function downloadText(content: string, fileName: string, type = 'text/plain'): Promise<void> {
-  if (!isNativeApp()) return downloadBlob(new Blob([content], { type: `${type};charset=utf-8` }), fileName)
-  try {
-    await saveTextFile(content, fileName)
-  } catch (error) {
-    const needsUpdate = recordOf(error).code === NATIVE_SAVE_UPDATE_REQUIRED
-    toast.error(
-      needsUpdate
-        ? translate('Update the app to save this file.')
-        : translate('Download not completed. Please try again.'),
-    )
-  }
+/** Saves a text as a file of the phone. */
+export const saveTextFile = (content: string, fileName = 'summary.txt'): Promise<SaveOutcome> =>
+  saveContent({ data: content, encoding: 'utf8' }, fileName)
+
+function toBase64(file: Blob): Promise<string> {
+  const reader = new FileReader()
+  return new Promise((resolve, reject) => {
+    reader.addEventListener('load', () => resolve((reader.result as string).replace(/^[^,]*,/, '')))
+    reader.addEventListener('error', () => reject(reader.error ?? new Error('The file could not be read.')))
+    reader.readAsDataURL(file)
+  })
+}
+
+async function readContent(file: Blob): Promise<FileContent> {
+  if (!/^text\/|[/+](?:json|xml)\b|charset=utf-8/.test(file.type)) return { data: await toBase64(file) }
+  // The mark at the start of a text stays: spreadsheets need it.
+  const decoder = new TextDecoder('utf-8', { ignoreBOM: true })
+  return { data: decoder.decode(await file.arrayBuffer()), encoding: 'utf8' }
+}
+
+/** Saves a file that the page made as a file of the phone. */
+export async function saveMadeFile(file: Blob, fileName: string): Promise<SaveOutcome> {
+  return saveContent(await readContent(file), fileName)
 }

@@ -6,7 +6,7 @@ import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { Spinner } from '@/components/ui/Spinner'
 import { text, useTranslation } from '@/lib/language/translate'
-import { downloadText } from '@/lib/platform/saveFiles'
+import { downloadText } from '@/lib/platform/downloadBlob'
 import { fileDateOf } from '../record/recordingFormats'
 import { getTranscriptState, type NotesState } from '../record/transcriptState'
 import { buildSummaryText, readSummary } from './readSummary'
@@ -118,7 +118,7 @@ export function RecordingSummaryPanel(props: RecordingSummaryPanelProps) {
         <Button
           variant="outline"
           className="w-full"
-          onClick={() => void downloadText(buildSummaryText(summary), `ai-summary-${fileDateOf()}.txt`)}
+          onClick={() => downloadText(buildSummaryText(summary), `ai-summary-${fileDateOf()}.txt`)}
         >
           <Download aria-hidden />
           {t('Download Summary')}

@@ -6,7 +6,7 @@ import { Button } from '@/components/ui/Button'
 import { SearchField } from '@/components/ui/SearchField'
 import { useTranslation } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
-import { downloadText } from '@/lib/platform/saveFiles'
+import { downloadText } from '@/lib/platform/downloadBlob'
 import { buildSrtSubtitles, buildSubtitleCues, buildWebVttSubtitles } from './subtitles'
 import { buildTranscriptText, transcriptFileName } from './transcriptFiles'
 import {
@@ -69,7 +69,7 @@ function Exports({ lines, source, chat, recordingId }: ExportsProps) {
       variant="outline"
       className="gap-1 px-2 text-xs not-first:-ml-px not-first:rounded-l-none not-last:rounded-r-none focus-visible:z-10"
       title={title}
-      onClick={() => void downloadText(write(), transcriptFileName(recordingId, ending), type)}
+      onClick={() => downloadText(write(), transcriptFileName(recordingId, ending), type)}
     >
       {ending === 'txt' && <Download aria-hidden className="size-3.5" />}
       {ending.toUpperCase()}

@@ -1,5 +1,5 @@
 import { type AnyRecord, firstField, trimmedTextOf } from '@protocol/fields'
-import { downloadText } from '@/lib/platform/saveFiles'
+import { downloadText } from '@/lib/platform/downloadBlob'
 import { firstFilledText, timeOf } from '../record/playbackState'
 import { fileDateOf } from '../record/recordingFormats'
 import type { TranscriptLine } from './transcriptLines'
@@ -57,7 +57,7 @@ export function downloadChatTranscript(
   file: ChatFile = {},
 ): void {
   if (!messages?.length) return
-  void downloadText(
+  downloadText(
     buildChatTranscriptText(messages, file),
     file.filename ?? `chat-transcript-${fileDateOf()}.txt`,
   )
