@@ -76,6 +76,19 @@ it('lays an edit over the newest stored data, and keeps the votes of a corrected
   expect(saved).toHaveBeenCalledOnce()
 })
 
+it('keeps what a colleague has edited meanwhile when an element is renamed', async () => {
+  const { elements, shown, store } = await open([inFolder('a', 0, { name: 'Tea', data: { text: 'Old' } })])
+  const listed = shown()[0]!
+  const load = vi.spyOn(store.source, 'load')
+  const edited = inFolder('a', 0, { name: 'Tea', data: { text: 'New' } })
+  load.mockImplementation(async () => ({ folders: [{ id: 'f' }], elements: [edited] }))
+  await elements.rename(listed, ' Coffee ')
+  expect(apiClient.entities.Element.update).toHaveBeenCalledExactlyOnceWith('a', {
+    name: 'Coffee',
+    data: { text: 'New', name: 'Coffee' },
+  })
+})
+
 it('tells of a refused save once, and hands it on as told', async () => {
   const { elements, refused } = await open([inFolder('a', 0)])
   refused.set('a', { status: 403 })

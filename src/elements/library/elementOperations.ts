@@ -134,9 +134,12 @@ export function createElementOperations(store: LibraryStore) {
     discard,
     async rename(element: LibraryElement, typed: string): Promise<void> {
       const name = typed.trim()
-      if (!name || name === element.name) return
-      const changes = { name, data: { ...element.data, name } }
-      if (await change('Rename', element, changes)) saved.emit({ ...element, ...changes })
+      if (!name || name === element.name || !isEditable(element)) return
+      // The data is stored as a whole, and a colleague may have edited it since the list was read.
+      await store.reload()
+      const stored = newest(element)
+      const changes = { name, data: { ...stored.data, name } }
+      if (await change('Rename', stored, changes)) saved.emit({ ...stored, ...changes })
     },
     move: (element: LibraryElement, folderId: string) =>
       changeAtOnce('Move', [element], { folder_id: folderId }),

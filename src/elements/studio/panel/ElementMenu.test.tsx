@@ -1,5 +1,5 @@
-import { fireEvent, render, screen, waitFor } from '@testing-library/react'
-import { expect, it, vi } from 'vitest'
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { afterEach, expect, it, vi } from 'vitest'
 import { createLive, createLiveRecord } from '@/lib/live/Live'
 import { toast } from '@/lib/toasts/toast'
 import { createElementLibrary } from '../../library/ElementLibrary'
@@ -11,8 +11,9 @@ import {
 } from '../ElementWorkspace'
 import { ElementMenu } from './ElementMenu'
 
-it('says why a preview does not show beside a live element of its type', async () => {
-  const told = vi.spyOn(toast, 'info').mockReturnValue('')
+afterEach(cleanup)
+
+function openMenu(type: string) {
   const activateAndConfirm = vi.fn<ElementWorkspace['stage']['activateAndConfirm']>(async () => false)
   const workspace: ElementWorkspace = {
     library: createElementLibrary({ load: async () => ({ folders: [], elements: [] }), access: 'editor' }),
@@ -26,16 +27,24 @@ it('says why a preview does not show beside a live element of its type', async (
   }
   render(
     <ElementWorkspaceContext value={workspace}>
-      <ElementMenu
-        element={{ id: 'p', type: 'poll', name: 'Tea' }}
-        isEditable
-        isShared={false}
-        onRename={vi.fn()}
-      />
+      <ElementMenu element={{ id: 'p', type, name: 'Tea' }} isEditable isShared={false} onRename={vi.fn()} />
     </ElementWorkspaceContext>,
   )
   fireEvent.keyDown(screen.getByRole('button', { name: 'Tea actions' }), { key: 'Enter' })
+  return { activateAndConfirm, dialog: workspace.dialog }
+}
+
+it('says why a preview does not show beside a live element of its type', async () => {
+  const told = vi.spyOn(toast, 'info').mockReturnValue('')
+  const { activateAndConfirm } = openMenu('poll')
   fireEvent.click(await screen.findByRole('menuitem', { name: 'Preview (only you)' }))
   await waitFor(() => expect(told).toHaveBeenCalledOnce())
   expect(activateAndConfirm).toHaveBeenCalledWith(expect.objectContaining({ id: 'p' }), { broadcast: false })
+})
+
+it('lets a host listen to a sound effect without putting it on a stage', async () => {
+  const { activateAndConfirm, dialog } = openMenu('sound_effect')
+  fireEvent.click(await screen.findByRole('menuitem', { name: 'Preview' }))
+  expect(dialog.get()).toMatchObject({ name: 'preview', element: { id: 'p' } })
+  expect(activateAndConfirm).not.toHaveBeenCalled()
 })
