@@ -89,3 +89,35 @@ it('says why a logo was refused, until the branding is edited further', async ()
   await type('Company Name', 'Aurora')
   expect(screen.queryByText('Upload a PNG, JPG, GIF, WebP, or SVG file.')).toBeNull()
 }, 20_000)
+
+it('asks nothing of a refused file again, nor of a batch that has become members', async () => {
+  const { sent } = open('bulk-onboard', {
+    'POST /agency/bulk-onboard/preview': ({ body }) => {
+      const { csvText, rows } = body as { csvText: string; rows: { email: string }[] }
+      if (csvText) return refusal(400, { message: 'No column "email"' })
+      return {
+        data: {
+          rows: rows.map(({ email }) => ({ email, status: 'valid', errors: [], skippedReasons: [] })),
+          summary: {},
+        },
+      }
+    },
+    'POST /agency/bulk-onboard/commit': () => ({
+      data: {
+        rows: [{ email: 'ana@example.com', status: 'created', errors: [], skippedReasons: [] }],
+        summary: {},
+      },
+    }),
+  })
+  const email = await field('Email')
+  fireEvent.change(document.querySelector('input[type=file]')!, {
+    target: { files: [new File(['Name\nAna'], 'people.csv')] },
+  })
+  await screen.findByText('No column "email"')
+  await type('Email', 'Ana@example.com')
+  press('Continue')
+  fireEvent.click(await screen.findByText('Commit 1 Row'))
+  await screen.findByText('Commit Result')
+  expect((email as HTMLInputElement).value).toBe('')
+  expect(sent.filter(({ path }) => path.endsWith('preview'))).toHaveLength(2)
+}, 20_000)

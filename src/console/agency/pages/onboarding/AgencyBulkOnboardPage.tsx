@@ -53,7 +53,9 @@ function FileCard({ flow }: { flow: Onboarding }) {
         <Icon aria-hidden className="size-6 text-primary" />
         <TwoLines
           first={flow.fileName || t('Drop your CSV or TSV here')}
-          second={flow.fileName ? t('Uploaded and previewed') : t('or click to browse')}
+          second={
+            flow.fileName && flow.isFilePreviewed ? t('Uploaded and previewed') : t('or click to browse')
+          }
         />
         <input
           type="file"

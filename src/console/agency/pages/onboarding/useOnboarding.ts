@@ -2,6 +2,7 @@ import type { BulkOnboardResult, BulkOnboardRow, NewMember } from '@protocol/par
 import { useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { useSendOnce } from '@/components/actions/useSendOnce'
+import { RequestError } from '@/lib/api/requestJson'
 import { agencyApi } from '@/lib/api/resources/agencyApi'
 import { readTextFile } from '@/lib/csv/readCsv'
 import { text } from '@/lib/language/translate'
@@ -10,6 +11,7 @@ import { useAgencyCache } from '../../agencyQueries'
 import type { AgencyPageProps } from '../../agencyTabs'
 
 export const EMPTY_ROW: NewMember = { firstName: '', lastName: '', email: '', notes: '' }
+const NO_FILE = { name: '', text: '', isPreviewed: false }
 
 const STEP_FAILURES = {
   add: text('Bulk onboard failed.'),
@@ -30,7 +32,7 @@ async function takeStep(name: keyof typeof STEP_FAILURES, work: () => unknown) {
 /** The file and the typed rows of one batch, and the steps from them to new members. One step runs at a time. */
 export function useOnboarding({ onboarding, onOnboarding }: AgencyPageProps) {
   const cache = useAgencyCache()
-  const [file, setFile] = useState({ name: '', text: '' })
+  const [file, setFile] = useState(NO_FILE)
   const [rows, setRows] = useState<readonly BulkOnboardRow[]>([])
   const [draft, setDraft] = useState(EMPTY_ROW)
   const hasDraft = `${draft.email}${draft.firstName}${draft.lastName}`.trim() !== ''
@@ -50,14 +52,21 @@ export function useOnboarding({ onboarding, onOnboarding }: AgencyPageProps) {
     if (onboarding?.step === 'committed') onOnboarding(null)
     const result = await agencyApi.previewBulkOnboard<BulkOnboardResult>({ csvText, rows: allRows })
     onOnboarding({ step: 'previewed', result })
+    setFile((before) => ({ ...before, isPreviewed: true }))
   }
 
   async function readFile(chosen: File) {
     const content = await readTextFile(chosen).catch(() =>
       Promise.reject(new Error(text('Could not read the file.'))),
     )
-    setFile({ name: chosen.name, text: content })
-    await preview(content)
+    setFile({ name: chosen.name, text: content, isPreviewed: false })
+    try {
+      await preview(content)
+    } catch (failure) {
+      // A file that the server refuses must not stand in the way of the typed rows.
+      if (failure instanceof RequestError && failure.status === 400) setFile(NO_FILE)
+      throw failure
+    }
   }
 
   async function commit() {
@@ -73,6 +82,12 @@ export function useOnboarding({ onboarding, onOnboarding }: AgencyPageProps) {
     if (result.members) cache.set('members', result.members)
     void refresh()
     onOnboarding({ step: 'committed', result })
+    // The next batch starts with what has not become a member.
+    const isOpen = ({ email }: NewMember) =>
+      !result.rows.some((row) => row.status === 'created' && row.email === email.trim().toLowerCase())
+    setFile(NO_FILE)
+    setRows((before) => before.filter(isOpen))
+    setDraft((before) => (isOpen(before) ? before : EMPTY_ROW))
   }
 
   function addRow() {
@@ -87,6 +102,7 @@ export function useOnboarding({ onboarding, onOnboarding }: AgencyPageProps) {
   const step = useAction(takeStep, { showsErrorInPlace: true })
   return {
     fileName: file.name,
+    isFilePreviewed: file.isPreviewed,
     rows,
     draft,
     setDraft,
