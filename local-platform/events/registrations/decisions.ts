@@ -64,7 +64,8 @@ export function setRegistrationStatus(
   const getsSeat = hasSeat({ status }) && !hasSeat(before)
   const changed = platform.records.together(() => {
     const session = sessionsIn(platform).need(before.webinarId)
-    if (getsSeat && before.type !== 'replay' && countFreeSeats(platform, session) === 0) return null
+    if (getsSeat && (more.type ?? before.type) !== 'replay' && countFreeSeats(platform, session) === 0)
+      return null
     const comesBack = TURNED_AWAY_STATUSES.includes(before.status) && !TURNED_AWAY_STATUSES.includes(status)
     return changeRegistration(platform, id, {
       ...more,

@@ -61,11 +61,15 @@ export function register(
   }
 }
 
+/** What somebody becomes for whom there is a seat. */
+export const statusWithSeat = (session: EventRecord, isByHost = false): string =>
+  readRegistrationSettings(session).approvalMode === 'manual' && !isByHost ? 'pending_approval' : 'registered'
+
 /** Null when the event is full and keeps no waitlist. */
 function chooseStatus(platform: Platform, session: EventRecord, { isByHost, isForReplay }: Circumstances) {
-  const { approvalMode, hasWaitlist } = readRegistrationSettings(session)
-  if (!isForReplay && countFreeSeats(platform, session) === 0) return hasWaitlist ? 'waitlisted' : null
-  return approvalMode === 'manual' && !isByHost ? 'pending_approval' : 'registered'
+  if (!isForReplay && countFreeSeats(platform, session) === 0)
+    return readRegistrationSettings(session).hasWaitlist ? 'waitlisted' : null
+  return statusWithSeat(session, isByHost)
 }
 
 const LONGEST_NAME = 100

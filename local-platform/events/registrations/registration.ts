@@ -76,7 +76,7 @@ export interface Registration extends Registrant, Attendance {
 
 export type StoredRegistration = Stored<Registration>
 
-const WAITING_STATUSES = ['pending_approval', 'waitlisted']
+export const WAITING_STATUSES = ['pending_approval', 'waitlisted']
 export const TURNED_AWAY_STATUSES = ['rejected', 'cancelled', 'removed']
 export const STATUSES_WITHOUT_SEAT = [...WAITING_STATUSES, ...TURNED_AWAY_STATUSES]
 

@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { startLiveTest } from '../../live/startLiveTest'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { sessionsIn } from '../eventRecords'
+import { registrationsIn } from '../registrations/registration'
 
 const test = startLiveTest()
 const EVENTS = '/entities/scheduled-meeting'
@@ -106,6 +107,24 @@ it('takes its kind of access from the host’s settings', async () => {
   await event.share({ expiresAt: '2020-01-01' })
   expect((await event.shown()).replay_share_token).toBe('')
 })
+
+it.each(['post-register', 'pre-register'])(
+  'lets somebody from the waitlist sign up for a replay as strangers can, by %s',
+  async (door) => {
+    const event = await eventNamed('Studio basics', { replay_access: '' })
+    const registrations = registrationsIn(test.platform)
+    const remy = registrations.find({ webinarId: event.id, email: 'remy@example.com' })?.id ?? ''
+    registrations.update(remy, { status: 'waitlisted' })
+    const signUp = () =>
+      call('POST', `/auth/${door}`, { meetingId: event.id, firstName: 'Remy', email: 'remy@example.com' })
+    await signUp()
+    expect((await event.verify('remy')).message).toMatch(/not approved/)
+
+    await event.share({ isPublic: true })
+    await signUp()
+    expect(await play((await event.verify('remy')).recording)).toBe(206)
+  },
+)
 
 it('opens no other recording, keeps the link of an expired replay, and stops guessing', async () => {
   const { recordings } = await asHost('GET', '/recording/user/list?q=Spring')

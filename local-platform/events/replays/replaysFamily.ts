@@ -11,7 +11,7 @@ import { videoAddressOf } from '../../workspace/recordings/files/videoAddress'
 import { firstText, sessionsIn } from '../eventRecords'
 import { readRegistrationSettings } from '../eventSettings'
 import { findEventState } from '../publicEvent'
-import { register } from '../registrations/register'
+import { registerForReplay } from '../registrations/registerForReplay'
 import {
   findRegistration,
   hasSeat,
@@ -80,12 +80,7 @@ function replayRoutes(api: FastifyInstance, platform: Platform) {
     const email = needEmail(body)
     if (wantsSignUp && isSignupOpen) {
       const firstName = body.needText('firstName', 'Please enter your name.')
-      register(
-        platform,
-        session,
-        { email, firstName, lastName: body.text('lastName') },
-        { isForReplay: true },
-      )
+      registerForReplay(platform, session, { email, firstName, lastName: body.text('lastName') })
     }
     const registration = findRegistration(platform, session.id, email)
     if (!registration) throw wrongTry(text('This email is not registered for this event.'))

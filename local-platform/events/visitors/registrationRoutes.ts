@@ -11,6 +11,7 @@ import type { Delivery } from '../mails/deliver'
 import { mailRegistrant } from '../mails/registrantMails'
 import { findEventState } from '../publicEvent'
 import { register } from '../registrations/register'
+import { registerForReplay } from '../registrations/registerForReplay'
 import {
   findRegistration,
   hasSeat,
@@ -107,14 +108,17 @@ export function registrationRoutes(api: FastifyInstance, platform: Platform) {
           : 'This registration was not approved. Contact the host if you need help.',
       )
     }
-    if (known) return answer(known, page.is_ended ? null : confirmAgain(session, known))
+    const wantsReplay = page.is_ended && page.can_register
+    if (known && (hasSeat(known) || !wantsReplay))
+      return answer(known, page.is_ended ? null : confirmAgain(session, known))
 
     const isReplayClosed = page.is_ended && page.registration_state === 'closed'
     if (!page.can_register)
       throw badRequest(page.registration_message, isReplayClosed ? { code: 'REPLAY_SIGNUP_CLOSED' } : {})
     const person = readRegistrant(platform, session, body, page.is_ended)
     const isOverLimit = !page.is_ended && isPageFull(platform, session, person.eventId)
-    const admission = isOverLimit ? null : register(platform, session, person, { isForReplay: page.is_ended })
+    const signUp = page.is_ended ? registerForReplay : register
+    const admission = isOverLimit ? null : signUp(platform, session, person)
     if (!admission || admission.result === 'full') {
       throw new Refusal(409, 'This event is full. Ask the host whether another seat can be added.', {
         code: 'WEBINAR_CAPACITY_REACHED',
