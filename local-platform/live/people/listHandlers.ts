@@ -4,6 +4,7 @@ import { roleOf, runsRoom } from '../rooms/roles'
 import { refreshMedia } from '../mediaRules'
 import { Denied, notAllowed, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, type Seat } from '../socket/seat'
+import { countReaction } from './noteEngagement'
 import { needStageManager } from './stageRights'
 
 type PeopleList = 'lockedParticipants' | 'greenRoomParticipants' | 'shadowBannedParticipants'
@@ -34,13 +35,15 @@ function tellHands({ state, room }: Seat) {
 
 /** Raised hands, and everything that is said of single people: away, spotlight, green room, locks, categories. */
 export const listHandlers: Handlers = {
-  'meeting-state:hand-raise': (_, { state, place, room, id, live }) => {
+  'meeting-state:hand-raise': (_, seat) => {
+    const { state, place, room, id, live } = seat
     if (canPresentRole(roleOf(state, id))) throw notAllowed()
     if (!state.hostControls.allowGuestRaiseHand) throw new Denied('disabled_by_host')
     const { agoraUid, name } = place.person
     const known = state.raisedHands.find(({ participantId }) => participantId === id)
     const hand = { participantId: id, agoraUid, name, raisedAt: known?.raisedAt ?? live.platform.clock.now() }
     state.raisedHands = [...state.raisedHands.filter((one) => one !== known), hand]
+    if (!known) countReaction(seat)
     room.tell('meeting-state:hand-raised', hand)
     room.changed()
     return { ok: true }

@@ -9,3 +9,10 @@ export function noteEngagement({ live, room, place }: Seat): void {
     participantId: place.person.participantId,
   })
 }
+
+/** Adds to the room's totals, by which a page that was away catches up. Effects and raised hands count as well. */
+export function countReaction({ state, room }: Seat, isBoosted = false): void {
+  const { total, boosted } = state.reactionTotals
+  state.reactionTotals = { total: total + 1, boosted: boosted + Number(isBoosted) }
+  room.changed()
+}

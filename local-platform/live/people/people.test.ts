@@ -27,6 +27,15 @@ it('hands the meeting over, and gives each role its rights at once', async () =>
   expect(await nia.next('meeting-state:host-changed')).toMatchObject({ newHostName: 'Hana' })
 })
 
+it('counts reactions, effects and raised hands for pages that were away', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  await gus.ask('meeting-state:reaction', { reaction: { emoji: '🎉', boosted: true } })
+  await gus.ask('meeting-state:effect', { effectId: 'confetti' })
+  for (const press of ['raise', 'raise', 'lower', 'raise']) await gus.ask(`meeting-state:hand-${press}`)
+  expect((await hana.snapshot()).body.snapshot.reactionTotals).toEqual({ total: 4, boosted: 1 })
+})
+
 it('puts people out, and keeps the door shut for them', async () => {
   const hana = await test.host().enter()
   const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]

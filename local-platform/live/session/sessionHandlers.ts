@@ -3,7 +3,7 @@ import { applyRole, runsRoom } from '../rooms/roles'
 import { mayAsGuest, maySend } from '../rooms/rights'
 import { tellNeighbours } from '../breakouts/breakoutPlaces'
 import { refreshMedia } from '../mediaRules'
-import { noteEngagement } from '../people/noteEngagement'
+import { countReaction, noteEngagement } from '../people/noteEngagement'
 import { tellSendingPermission } from '../people/tellSendingPermission'
 import { Denied } from '../socket/denied'
 import { shortText, type Handlers, needManager, needSize, type Seat } from '../socket/seat'
@@ -146,22 +146,20 @@ export const sessionHandlers: Handlers = {
     needReactions(seat)
     needSize(reaction, LARGEST_REACTION)
     const { state, room, place } = seat
-    const isBoosted = recordOf(reaction).boosted === true
-    const { total, boosted } = state.reactionTotals
-    state.reactionTotals = { total: total + 1, boosted: boosted + Number(isBoosted) }
-    const { reactionTotals } = state
+    countReaction(seat, recordOf(reaction).boosted === true)
     noteEngagement(seat)
     tellNeighbours(room, place, 'meeting-state:reaction-broadcast', {
       reaction,
       ...senderOf(seat),
-      reactionTotals,
+      reactionTotals: state.reactionTotals,
     })
-    room.changed()
     return { ok: true }
   },
 
   'meeting-state:effect': ({ effectId }, seat) => {
     needReactions(seat)
+    countReaction(seat)
+    noteEngagement(seat)
     const notice = { effectId: shortText(effectId, 64), ...senderOf(seat) }
     tellNeighbours(seat.room, seat.place, 'meeting-state:effect-broadcast', notice)
     return { ok: true }
