@@ -91,6 +91,24 @@ test('a co-host is shown their own sections and, on a phone, their own room', as
   await expect(cole.page.getByRole('dialog').getByRole('link')).toHaveText([/^Team Standup/])
 })
 
+test('opened from an iPhone’s home screen, news keeps below the clock, where it can be pressed away', async ({
+  person,
+}) => {
+  const cole = await person('Cole', { signedIn: 'cole@example.com', phone: true })
+  const { page } = cole
+  const iPhone = await cole.context.newCDPSession(page)
+  await iPhone.send('Emulation.setSafeAreaInsetsOverride', { insets: { top: 47 } })
+  await page.route('**/api/platform-announcements/active', (route) =>
+    route.fulfill({ json: [{ id: 'news', message: 'Maintenance tonight' }] }),
+  )
+  await cole.opens('/Dashboard')
+  const topOf = async (name: string) => (await cole.button(name).boundingBox())?.y
+  await expect.poll(() => topOf('Dismiss announcement')).toBe(47)
+  expect(await topOf('Open admin navigation')).toBeLessThan(47 + 45 + 14)
+  await cole.presses('Dismiss announcement')
+  await expect.poll(() => topOf('Open admin navigation')).toBeGreaterThan(46)
+})
+
 test('a workspace that could not be loaded is asked for again', async ({ person, platform }) => {
   await platform.fault({ on: 'GET /team/account', status: 500, times: 2 })
   const ada = await person('Ada', { signedIn: 'ada@example.com' })

@@ -6,6 +6,7 @@ import { isLiveSessionPage, subscribeLiveSession } from '@/lib/live/liveSession'
 import { inQueries } from '../inQueries'
 import { useFollowedSession } from '../listeners/useFollowedSession'
 import type { RouteClass } from './classifyRoutePath'
+import './pageBanners.css'
 
 interface PageBannersProps {
   pathname: string
@@ -23,11 +24,11 @@ function PageBanners({ pathname, route }: PageBannersProps) {
     /^\/dashboard\/view-as\//i.test(pathname) ||
     PAGES_WITHOUT_BANNERS.includes(route.currentPageKey)
   return (
-    <>
+    <div className="chrome-bars">
       <PlatformAnnouncementsBar hidden={isQuietPage} />
       <MfaGraceBanner hidden={isQuietPage || isLive} />
       <NativeUpdateBanner hidden={isLive} />
-    </>
+    </div>
   )
 }
 

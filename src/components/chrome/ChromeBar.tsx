@@ -25,7 +25,9 @@ export interface ChromeBarProps {
 
 /** The look that all bars above a page share. */
 export const ChromeBar = ({ icon: Icon, tone, actions, isOneLine = false, children }: ChromeBarProps) => (
-  <div className={cn('border-b border-border text-sm text-foreground', CHROME_BAR_TONES[tone].bar)}>
+  <div
+    className={cn('chrome-bar border-b border-border text-sm text-foreground', CHROME_BAR_TONES[tone].bar)}
+  >
     <div
       className={cn(
         'mx-auto flex min-h-11 max-w-page items-center gap-x-3 px-4',
