@@ -223,6 +223,16 @@ describe('a payout', () => {
   })
 })
 
+it('expects no renewal on a day that has passed', async () => {
+  const renewals = async () =>
+    (await (await as('petra')).get('/affiliate/customers')).data.rows.filter(
+      (customer: { nextRenewalAt?: string }) => customer.nextRenewalAt,
+    ).length
+  expect(await renewals()).toBe(4)
+  await live.moveClock(40 * DAY_MS)
+  expect(await renewals()).toBe(0)
+})
+
 it('judges a tax form by its content, and gives it no open address', async () => {
   const rafael = await as('rafael')
   const upload = (content: string) => {

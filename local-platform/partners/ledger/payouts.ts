@@ -160,13 +160,11 @@ function close(books: Books, id: string, outcome: Partial<Payout>): StoredPayout
       if (!isPaid && payment.refundedAt) takeBackRefunded(books, payment)
     }
     const now = clock.isoNow()
-    const closed = records
-      .of(PAYOUTS)
-      .update(id, {
-        ...outcome,
-        processedAt: now,
-        ...(isPaid && { completedAt: outcome.completedAt ?? now }),
-      })
+    const closed = records.of(PAYOUTS).update(id, {
+      ...outcome,
+      processedAt: now,
+      ...(isPaid && { completedAt: outcome.completedAt ?? now }),
+    })
     tellPayee(books, closed)
     return closed
   })

@@ -87,7 +87,8 @@ function showCustomer(platform: Platform, referral: Stored<Referral>): ReferredC
     customer: nameOf(platform, customerId),
     plan: tier ? formatSubscriptionTier(tier) : '',
     status,
-    nextRenewalAt,
+    // A renewal that did not come when it was due is no longer expected.
+    nextRenewalAt: nextRenewalAt && nextRenewalAt > platform.clock.isoNow() ? nextRenewalAt : undefined,
     payments: payments.count({ customerId, ownerId }),
     earnedCents: payments.sum('earnedCents', { customerId, ownerId }),
   }
