@@ -2,6 +2,7 @@
 import { QueryClient } from '@tanstack/react-query'
 import { afterEach, expect, it, vi } from 'vitest'
 import { fakeApi } from '@/lib/testing/fakeApi'
+import { computeLandingEventState } from '../model/landing/landingState'
 import { loadEventLandingPage } from './eventPageRequests'
 
 afterEach(() => vi.useRealTimers())
@@ -23,6 +24,15 @@ it.each([
     'GET /auth/webinar/s/public': () => ({ webinar: session }),
   })
   expect((await loadEventLandingPage(ID, new QueryClient())).date_time_start).toBe(shown)
+})
+
+it('a series without a page of its own awaits its next meeting after the end of the last', async () => {
+  vi.setSystemTime('2027-03-24T12:00:00Z')
+  const [scheduled_start, ended_at] = ['2027-03-01T09:00:00.000Z', '2027-03-22T09:00:00.000Z']
+  const webinar = { id: 's', status: 'published', scheduled_start, ended_at, ...series }
+  fakeApi({ 'GET /auth/webinar/s/public': () => ({ webinar }) })
+  const page = await loadEventLandingPage('s', new QueryClient())
+  expect(computeLandingEventState(page)).toMatchObject({ is_ended: false, is_upcoming: true })
 })
 
 it('a campaign without seats left is full, whatever its session has, and as long as that is', async () => {

@@ -31,12 +31,14 @@ export interface LandingEvent extends EventFields {
 /** How a webinar stands and how it is joined: the same on its own page and on an event page made of it. */
 export function readWebinarFacts(webinar: EventFields) {
   const seatsLeft = numberOrNull(firstFilled(webinar, 'capacity_remaining', 'capacityRemaining'))
+  const isEnded = isEventEnded(webinar)
   return {
     status: webinar.status,
     current_status: firstFilled(webinar, 'current_status', 'currentStatus'),
-    ended_at: firstFilled(webinar, 'ended_at', 'endedAt'),
+    // A series has the end of its last meeting here, and goes on.
+    ended_at: isEnded ? firstFilled(webinar, 'ended_at', 'endedAt') : null,
     is_live: isEventLive(webinar),
-    is_ended: isEventEnded(webinar),
+    is_ended: isEnded,
     date_time_start: readEventStart(webinar),
     timezone: normalizeTimeZone(webinar.timezone, 'UTC'),
     duration_minutes: webinar.duration_minutes,
