@@ -26,10 +26,7 @@ function StudioIsland() {
 }
 
 /** Elsewhere the notices take room of their own, and each change of her size would move the stage. */
-function useDoNoticesFloat(): boolean {
-  const { kind } = useStudio().entry.get().room
-  return useStudioLayoutKind() === 'desk' && kind !== 'sales'
-}
+const useDoNoticesFloat = (): boolean => useStudioLayoutKind() === 'desk'
 
 export const IslandAmongNotices = () => useDoNoticesFloat() && <StudioIsland />
 

@@ -33,7 +33,7 @@ function StudioTopNoticeStack({ isInFlow }: { isInFlow: boolean }) {
 
 /** Puts the places of the live page together. The recorder gets the stage alone. */
 export function LiveStudio() {
-  const { entry, panels, room, media } = useStudio()
+  const { panels, room, media } = useStudio()
   const { isRecorder, isVisitRoom } = useStudioRole()
   const layout = useStudioLayoutKind()
   const isCovered =
@@ -57,9 +57,7 @@ export function LiveStudio() {
       >
         <div inert={isCovered} className="contents">
           <StudioTopBar />
-          {entry.get().room.kind !== 'sales' && !isCovered && (
-            <StudioTopNoticeStack isInFlow={isVisitRoom || layout !== 'desk'} />
-          )}
+          {!isCovered && <StudioTopNoticeStack isInFlow={isVisitRoom || layout !== 'desk'} />}
           <div className="flex min-h-0 [grid-area:left]">
             <PlaceParts of={LEFT_OF_STAGE} />
           </div>

@@ -3,7 +3,7 @@ import { useLive } from '@/lib/live/useLive'
 import { useStudio } from '../../state/useStudio'
 import { waitingGuestsOf } from './peopleOf'
 
-/** Names the waiting guests over the stage, unless their list is open anyway. */
+/** Names the waiting guests over the stage, unless their list is open anyway. In a sales room toasts do. */
 export default function StudioWaitingPrompt() {
   const studio = useStudio()
   const { panels, waitingRoom } = studio
@@ -21,7 +21,7 @@ export default function StudioWaitingPrompt() {
     if (threadId) waitingGuestsOf(studio).state.patch({ openThreadId: threadId })
     panels.openPanel('participants')
   }
-  return isListOpen ? null : (
+  return isListOpen || studio.entry.get().room.kind === 'sales' ? null : (
     <WaitingGuestPrompt guests={guests} onAdmit={waitingRoom.admitParticipant} onReview={review} />
   )
 }

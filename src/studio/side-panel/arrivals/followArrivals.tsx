@@ -55,6 +55,7 @@ const isListOpen = ({ panels }: Studio): boolean =>
 /** Whether the prompt over the stage names this guest already, with a button of its own. */
 const isInPrompt = (studio: Studio, { odId }: WaitingRoomArrival): boolean =>
   !isListOpen(studio) &&
+  studio.entry.get().room.kind !== 'sales' &&
   studio.waitingRoom.store
     .get()
     .waitingParticipants.slice(0, WAITING_GUEST_PROMPT_LIMIT)

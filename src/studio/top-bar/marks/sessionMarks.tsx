@@ -11,12 +11,12 @@ import { StatusMark } from './StatusMark'
 /** Tells everybody in the room that it is being recorded. */
 export function RecordingMark() {
   const t = useTranslation()
-  const { room, media, entry } = useStudio()
+  const { room, media } = useStudio()
   const { isRecording, recordingStatus } = useLive(room, ({ recording }) => recording)
   const { isRecovering, isStopping } = useRecordingFacts()
   const cameraTrackDied = useLive(media, (session) => session.cameraTrackDied)
-  // On a phone the strip under the bar says it; a sales room has no such strip.
-  const isInStrip = useStudioLayoutKind() !== 'desk' && entry.get().room.kind !== 'sales'
+  // On a phone the strip under the bar says it.
+  const isInStrip = useStudioLayoutKind() !== 'desk'
   const status = isStopping && !isRecording ? 'stopping' : recordingStatus
   if (isInStrip || (!isRecording && !status && !isRecovering)) return null
   return (
