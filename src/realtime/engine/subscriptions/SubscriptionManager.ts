@@ -79,7 +79,7 @@ export class SubscriptionManager {
 
   /** Forgets every remote; a running pass and running repairs change nothing any more. */
   reset() {
-    clearTimeout(this.#timer)
+    this.#stopTimer()
     resetSdkCallQueue(this.#client)
     this.#ledger = new Ledger()
     this.#streams.clear()
@@ -161,7 +161,8 @@ export class SubscriptionManager {
       const score = (speakers.get(uid)?.score ?? 0) * SPEAKER_SCORE_DECAY + level
       speakers.set(uid, { score, lastActiveAt: Date.now() })
     }
-    this.schedule()
+    // A phone reports so often that a pause begun anew each time would never end.
+    if (this.#timer === undefined) this.schedule()
   }
 
   isAudioSubscribed = (uid: string): boolean => this.#ledger.remotes.get(uid)?.subscribed.audio === true
@@ -169,10 +170,13 @@ export class SubscriptionManager {
 
   /** Asks for a pass after a pause; each request starts the pause anew. */
   schedule(delayMs = SUBSCRIPTION_PASS_MIN_DELAY_MS) {
-    clearTimeout(this.#timer)
+    this.#stopTimer()
     if (!this.#client) return
     const waitMs = Math.max(delayMs, this.#deferredUntil - Date.now())
-    this.#timer = setTimeout(() => void this.reconcileNow(), waitMs)
+    this.#timer = setTimeout(() => {
+      this.#timer = undefined
+      void this.reconcileNow()
+    }, waitMs)
   }
 
   /** Runs a pass now. While one runs, it is followed by one more. */
@@ -190,6 +194,11 @@ export class SubscriptionManager {
     } finally {
       if (this.#pass === pass) this.#endPass(pass.isOutdated, outcome)
     }
+  }
+
+  #stopTimer() {
+    clearTimeout(this.#timer)
+    this.#timer = undefined
   }
 
   /** Subscribes one remote's sound anew. */
