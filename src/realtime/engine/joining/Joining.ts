@@ -121,12 +121,16 @@ export class Joining {
     this.#isAutoRejoining = true
     logger.warn(`[Agora] Auto-recovering from terminal disconnect (${reason})`)
     try {
-      const seat = await askSeat(this.#engine)
-      if (!seat.holder)
-        logger.warn(
-          `[Agora] Not rejoining: the room is held by another screen or could not be asked (${seat.reason}).`,
-        )
-      else if (isDue()) await this.rejoinFromTerminal()
+      const { holder, reason: answer } = await askSeat(this.#engine)
+      if (holder) {
+        if (isDue()) await this.rejoinFromTerminal()
+        return
+      }
+      logger.warn(
+        `[Agora] Not rejoining: the room is held by another screen or could not be asked (${answer}).`,
+      )
+      // Nothing brings the media back by itself now: the user must hear so, and be offered the way back.
+      if (holder === false && isDue()) this.#giveUp()
     } catch (error) {
       logger.warn('[Agora] Auto terminal rejoin threw:', errorMessageOf(error))
     } finally {

@@ -36,6 +36,16 @@ it('closes the devices after a minute away, and opens again only those that were
   expect([anna.sends(), anna.sees(), anna.session().mediaConnectionLost]).toEqual([['video'], [BEN], false])
 })
 
+it('says that media are lost, not on their way, once another screen has the seat', async () => {
+  let holder = true
+  const anna = await meeting({ confirmMediaSeat: () => ({ holder, reason: 'moved' }) })
+  await anna.losesNetwork()
+  await anna.waits(61_000)
+  holder = false
+  await anna.waits(40_000)
+  expect(anna.session()).toMatchObject({ isConnectionRecovering: false, mediaConnectionLost: true })
+})
+
 it('leaves a reconnecting client alone for a while, then rejoins', async () => {
   const anna = await meeting()
   anna.client().moveTo('RECONNECTING')
