@@ -4,6 +4,7 @@ import * as toasts from '@/lib/toasts/showToast'
 import type { RealtimeSession } from '@/realtime/engine/session/RealtimeSession'
 import { DEFAULT_STUDIO_DEVICE_SETTINGS, type StudioSettings } from '@/realtime/settings/studioSettings'
 import { updateStudioSettings } from '@/realtime/settings/studioSettingsStore'
+import { CaptureDeviceNotice } from '../notices/CaptureDeviceNotice'
 import { ConnectionNotice } from '../notices/ConnectionNotice'
 import { StudioContext } from '../state/useStudio'
 import { createTestStudio } from '../testing/createTestStudio'
@@ -191,5 +192,28 @@ it.each([
   await vi.advanceTimersByTimeAsync(0)
   expect([rejoinFromTerminal.mock.calls.length, reload.mock.calls.length]).toEqual([rejoins, reloads])
   reload.mockRestore()
+  unmount()
+})
+
+it.each<['microphone' | 'camera', string]>([
+  ['microphone', "Couldn't reconnect your microphone. Reconnect it or choose another in Device Settings."],
+  [
+    'camera',
+    'Your selected camera is still not connected. Reconnect it or choose another in Device Settings.',
+  ],
+])('a retry names the %s that is still missing', async (kind, message) => {
+  const { studio } = createTestStudio({
+    media: {
+      captureDeviceIssue: { kind, state: 'fallback', deviceId: 'usb' },
+      retryCaptureDevice: async () => 'still-missing',
+    },
+  })
+  const { getByText, unmount } = render(
+    <StudioContext value={studio}>
+      <CaptureDeviceNotice />
+    </StudioContext>,
+  )
+  await act(async () => getByText('Retry').click())
+  expect(getByText(message)).toBeDefined()
   unmount()
 })

@@ -29,11 +29,11 @@ async function retry(
 ): Promise<string | null> {
   try {
     const outcome = await retryCaptureDevice(kind)
-    if (outcome === 'still-missing')
+    if (outcome === 'still-missing' && kind === 'camera')
       return text(
         'Your selected camera is still not connected. Reconnect it or choose another in Device Settings.',
       )
-    return outcome === 'failed' ? FAILED[kind] : null
+    return outcome === 'failed' || outcome === 'still-missing' ? FAILED[kind] : null
   } catch {
     return text("Couldn't retry right now. Choose another device or try again.")
   }
