@@ -1,5 +1,5 @@
 import { createElement } from 'react'
-import { getElementKindStyle } from '@/lib/elements/elementKinds'
+import { getElementKindStyle } from '@/lib/elements/elementKindColors'
 import { cn } from '@/lib/look/classNames'
 import { getElementTypeIcon } from './elementTables'
 

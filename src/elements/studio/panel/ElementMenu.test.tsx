@@ -2,6 +2,7 @@ import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/re
 import { afterEach, expect, it, vi } from 'vitest'
 import { createLive, createLiveRecord } from '@/lib/live/Live'
 import { toast } from '@/lib/toasts/toast'
+import type { ShownElement } from '../../layer/ElementStage'
 import { createElementLibrary } from '../../library/ElementLibrary'
 import {
   ElementWorkspaceContext,
@@ -10,14 +11,15 @@ import {
   type LibraryDialog,
 } from '../ElementWorkspace'
 import { ElementMenu } from './ElementMenu'
+import { StudioElementCard } from './StudioElementCard'
 
 afterEach(cleanup)
 
-function openMenu(type: string) {
+function workspaceWith(shown: readonly ShownElement[] = []) {
   const activateAndConfirm = vi.fn<ElementWorkspace['stage']['activateAndConfirm']>(async () => false)
   const workspace: ElementWorkspace = {
     library: createElementLibrary({ load: async () => ({ folders: [], elements: [] }), access: 'editor' }),
-    stage: { ...createLive([]), activateElement: vi.fn(), activateAndConfirm, deactivateElement: vi.fn() },
+    stage: { ...createLive(shown), activateElement: vi.fn(), activateAndConfirm, deactivateElement: vi.fn() },
     dialog: createLive<LibraryDialog | null>(null),
     view: createLive<ReturnType<ElementWorkspace['view']['get']>>({ expanded: [], selectedId: null }),
     withheldKinds: createLive([]),
@@ -25,6 +27,11 @@ function openMenu(type: string) {
     streamTopic: '',
     signIn: vi.fn(),
   }
+  return { workspace, activateAndConfirm }
+}
+
+function openMenu(type: string) {
+  const { workspace, activateAndConfirm } = workspaceWith()
   render(
     <ElementWorkspaceContext value={workspace}>
       <ElementMenu element={{ id: 'p', type, name: 'Tea' }} isEditable isShared={false} onRename={vi.fn()} />
@@ -47,4 +54,18 @@ it('lets a host listen to a sound effect without putting it on a stage', async (
   fireEvent.click(await screen.findByRole('menuitem', { name: 'Preview' }))
   expect(dialog.get()).toMatchObject({ name: 'preview', element: { id: 'p' } })
   expect(activateAndConfirm).not.toHaveBeenCalled()
+})
+
+it.each([
+  ['poll', 1],
+  ['prompter', 0],
+])('a %s that only its host sees is marked as a preview %i times', (type, count) => {
+  const element = { id: 'p', type, name: 'Tea', data: {} }
+  const { workspace } = workspaceWith([{ element, isStaged: true }])
+  render(
+    <ElementWorkspaceContext value={workspace}>
+      <StudioElementCard element={element} />
+    </ElementWorkspaceContext>,
+  )
+  expect(screen.queryAllByText('Preview only')).toHaveLength(count)
 })

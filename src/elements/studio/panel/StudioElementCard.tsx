@@ -4,7 +4,7 @@ import { useState, type CSSProperties } from 'react'
 import { Button } from '@/components/ui/Button'
 import { Input } from '@/components/ui/Input'
 import { canEditElementInFolder, isSharedElement } from '@/lib/elements/elementFolders'
-import { getElementKindColor } from '@/lib/elements/elementKinds'
+import { getElementKindColor } from '@/lib/elements/elementKindColors'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { hasElementEditor } from '../../editors/router/hasElementEditor'
@@ -123,6 +123,8 @@ export function StudioElementCard({ element, dragHandleProps, isDragging }: Stud
   const [isRenaming, setRenaming] = useState(false)
   const { type } = element
   const isActive = isStaged !== undefined
+  // A prompter is for those who run the room; there is nothing more public that it could become.
+  const isPreviewOnly = !!isStaged && type !== 'prompter'
   const isEditable = access === 'editor' && canEditElementInFolder(element, folders)
   const isShared = isSharedElement(element, folders)
   const onEdit = hasElementEditor(type)
@@ -132,12 +134,12 @@ export function StudioElementCard({ element, dragHandleProps, isDragging }: Stud
     setRenaming(false)
     void library.elements.rename(element, name)
   }
-  const accent = { '--card-accent': isStaged ? '#fbbf24' : getElementKindColor(type) } as CSSProperties
+  const accent = { '--card-accent': isPreviewOnly ? '#fbbf24' : getElementKindColor(type) } as CSSProperties
   return (
     <div
       className="element-card element-row group"
       data-active={isActive || undefined}
-      data-staged={isStaged || undefined}
+      data-staged={isPreviewOnly || undefined}
       data-dragging={isDragging || undefined}
       style={accent}
     >
@@ -156,7 +158,7 @@ export function StudioElementCard({ element, dragHandleProps, isDragging }: Stud
           <CardWords
             element={element}
             mark={isEditable ? null : readOnlyMark(access, isShared)}
-            isPreviewOnly={!!isStaged}
+            isPreviewOnly={isPreviewOnly}
           />
           {element.is_favorite && (
             <Star aria-label={t('Favorite')} className="size-3.5 shrink-0 fill-current text-warning" />
