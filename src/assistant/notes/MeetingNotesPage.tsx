@@ -28,7 +28,7 @@ export default function MeetingNotesPage() {
     window.scrollTo(0, 0)
   }, [recapId, picked])
   return (
-    <div className="min-h-dvh overflow-x-clip bg-background">
+    <div className="native-safe-page min-h-dvh overflow-x-clip bg-background pt-[env(safe-area-inset-top)]">
       <main className="mx-auto max-w-page px-4 pt-4 pb-12 md:px-8 md:pt-6">
         {recapId ? (
           <OxaRecapView key={recapId} oxaSessionId={recapId} onBack={() => setQuery({})} />

@@ -138,7 +138,7 @@ function KitEditor({ id, stored }: { id?: string; stored: AnyRecord }) {
   const status = save.isBusy ? t('Saving...') : isUnsaved ? t('Unsaved changes') : id && t('Saved')
   return (
     <div className="min-h-dvh bg-background">
-      <header className="sticky top-0 z-10 border-b bg-background/90 backdrop-blur">
+      <header className="sticky top-0 z-10 border-b bg-background/90 pt-[env(safe-area-inset-top)] backdrop-blur">
         <div className="mx-auto flex h-16 max-w-page items-center gap-3 px-2 pr-4 sm:px-8">
           <Button
             variant="ghost"
