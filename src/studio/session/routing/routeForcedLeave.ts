@@ -12,6 +12,9 @@ const EXIT_CATEGORIES: ReadonlyMap<string, ExitCategory> = new Map([
   ['privacy_auth_required', 'registration'],
 ])
 
+/** The exit page says more about these, and after most of them offers the way back in. */
+const EXPLAINED_AT_EXIT = ['handoff_changed', 'rate_limited', 'session_state_unavailable']
+
 /** The exit page's word for why the room put somebody out; null for a reason that it has none for. */
 export const exitCategoryOf = (reason: string): ExitCategory | null => EXIT_CATEGORIES.get(reason) ?? null
 
@@ -58,7 +61,7 @@ export function routeForcedLeave(details: ForcedLeave, facts: ForcedFacts): Forc
   }
   const screen = reason === 'registration_seat_in_use' ? 'seat-in-use' : registrationRefusalScreen(reason)
   if (screen) return { to: 'refusal', screen }
-  if (reason === 'handoff_changed' || reason === 'rate_limited') return { to: 'exit', reason }
+  if (EXPLAINED_AT_EXIT.includes(reason)) return { to: 'exit', reason }
   const category = exitCategoryOf(reason)
   return category ? { to: 'exit', reason: category } : { to: 'home' }
 }

@@ -17,6 +17,8 @@ it.each([
   ['visit_state_recovering', {}, { to: 'stop', keepSocket: true }],
   ['rate_limited', { canManage: true }, { to: 'stay' }],
   ['rate_limited', {}, { to: 'exit', reason: 'rate_limited' }],
+  ['session_state_unavailable', { canManage: true }, { to: 'stay' }],
+  ['session_state_unavailable', {}, { to: 'exit', reason: 'session_state_unavailable' }],
   ['webinar_not_started', {}, { to: 'waiting-room' }],
   [
     'registration_link_invalid',
