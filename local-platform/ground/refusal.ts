@@ -1,3 +1,4 @@
+import { fillBraceTemplate } from '@protocol/oxa/tools'
 import { text } from '@/lib/language/text'
 /** Thrown by a route to refuse a request: people read the message, the page tells cases apart by the code. */
 export class Refusal extends Error {
@@ -11,6 +12,16 @@ export class Refusal extends Error {
     this.details = details
   }
 }
+
+/**
+ * Message and details of a refusal that names something: `badRequest(...naming(text('Answer “{question}”.'), { question }))`.
+ * The sentence and its values also go along by themselves, so that the page can say it in its own language.
+ */
+export const naming = (
+  sentence: string,
+  vars: Readonly<Record<string, string | number>>,
+  more: Readonly<Record<string, unknown>> = {},
+) => [fillBraceTemplate(sentence, vars), { ...more, details: { text: sentence, vars } }] as const
 
 export const badRequest = (message: string, details?: Record<string, unknown>) =>
   new Refusal(400, message, details)

@@ -15,7 +15,7 @@ import { toMinorUnits } from '@/lib/minorUnits'
 import { USERS } from '../../accounts/users/users'
 import { normalizeEmail } from '../../ground/http/fields'
 import { digestOf } from '../../ground/oneTimeSecrets'
-import { badRequest, Refusal } from '../../ground/refusal'
+import { badRequest, naming, Refusal } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
 import { findRoomRecord } from '../../live/rooms/roomRecords'
@@ -38,8 +38,12 @@ const webAddress = (address = '') => (isWebAddress(address) ? address.trim() : '
 function readBuyer({ formFields }: CheckoutPayload, sent: AnyRecord) {
   const given = { ...recordOf(sent.answers), ...recordOf(sent.customer) }
   for (const field of formFields) {
-    const fault = checkBuyerAnswer(field, given[field.name])
-    if (fault) throw badRequest(`${field.label}: ${fault}`)
+    const answer = given[field.name]
+    if (!checkBuyerAnswer(field, answer)) continue
+    const fault = trimmedTextOf(answer)
+      ? text('{field}: Enter a valid email address.')
+      : text('{field}: This field is required.')
+    throw badRequest(...naming(fault, { field: field.label }))
   }
   const answers = formFields
     .filter(({ name }) => name !== 'name' && name !== 'email')

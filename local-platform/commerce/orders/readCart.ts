@@ -8,7 +8,7 @@ import {
 } from '@/elements/records/selling/checkout'
 import { text } from '@/lib/language/text'
 import { toMinorUnits } from '@/lib/minorUnits'
-import { badRequest, notFound } from '../../ground/refusal'
+import { badRequest, naming, notFound } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { findShortage, HIGHEST_PRICE, PRODUCTS } from '../products/products'
@@ -21,12 +21,8 @@ export interface PricedRequest {
   priced: Extract<PricedCart, { ok: true }>
 }
 
-/** The sentence goes with its values, so that the page can translate it. */
 const refuse = (sentence: string, vars: Record<string, string | number> = {}, code = 'CHECKOUT_REFUSED') =>
-  badRequest(
-    sentence.replace(/\{(\w+)\}/g, (_, name: string) => String(vars[name])),
-    { code, details: { text: sentence, vars } },
-  )
+  badRequest(...naming(sentence, vars, { code }))
 
 const CART_CHANGED = text('This checkout has changed. Please check your cart.')
 

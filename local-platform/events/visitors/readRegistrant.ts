@@ -1,9 +1,10 @@
 import { isEmailAddress } from '@protocol/emailAddress'
 import { cutText, recordOf, trimmedTextOf } from '@protocol/fields'
+import { text } from '@/lib/language/text'
 import { readQuestions } from '@/public/model/page/registrationQuestions'
 import { SMS_REMINDER_CONSENT_VERSION } from '@/public/model/page/smsReminders'
 import { type Fields, normalizeEmail } from '../../ground/http/fields'
-import { badRequest } from '../../ground/refusal'
+import { badRequest, naming } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { eventPagesIn, type EventRecord, readFirst } from '../eventRecords'
 import { readMailSettings, readRegistrationSettings } from '../eventSettings'
@@ -50,7 +51,8 @@ export function readRegistrant(
   const pageQuestions = page && readFirst(page, 'custom_registration_fields')
   const questions = pageQuestions ? readQuestions(pageQuestions) : readRegistrationSettings(session).questions
   const missing = questions.find(({ id, required }) => required && !read(id))
-  if (missing && !isForReplay) throw badRequest(`Please answer “${missing.label}”.`)
+  if (missing && !isForReplay)
+    throw badRequest(...naming(text('Please answer “{question}”.'), { question: missing.label }))
   const answers = [...questions.map(({ id }) => id), 'company', 'selected_time'].flatMap((id) => {
     const answer = read(id, LONGEST_ANSWER)
     return answer && id !== 'host_note' ? [[id, answer] as const] : []

@@ -1,10 +1,11 @@
 import { cutText, listOf, trimmedTextOf } from '@protocol/fields'
 import { LONGEST_STAFF_NOTE } from '@protocol/staff'
+import { text } from '@/lib/language/text'
 import { openResets } from '../../accounts/password-reset/resets'
 import { createAccount, needEmail, needName } from '../../accounts/users/newAccounts'
 import { USERS } from '../../accounts/users/users'
 import { type Fields, normalizeEmail } from '../../ground/http/fields'
-import { badRequest, notFound } from '../../ground/refusal'
+import { badRequest, naming, notFound } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import type { StaffRoutes } from '../guard/staffRoutes'
 import { findUsers, listUserTags } from './findUsers'
@@ -31,7 +32,12 @@ function readTags(body: Fields): string[] {
   if (!Array.isArray(body.all.tags)) throw badRequest('Tags must be a list.')
   const tags = [...new Set(listOf(body.all.tags).map(trimmedTextOf))].filter(Boolean)
   if (tags.length > MOST_TAGS || tags.some(({ length }) => length > LONGEST_TAG))
-    throw badRequest(`An account may have ${MOST_TAGS} tags of ${LONGEST_TAG} characters each.`)
+    throw badRequest(
+      ...naming(text('An account may have {count} tags of {length} characters each.'), {
+        count: MOST_TAGS,
+        length: LONGEST_TAG,
+      }),
+    )
   return tags
 }
 

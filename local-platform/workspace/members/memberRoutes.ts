@@ -127,7 +127,11 @@ export function memberRoutes(api: FastifyInstance, platform: Platform) {
   for (const [action, { from, to, reason, news }] of Object.entries(STATUS_CHANGES)) {
     api.post(`/members/:id/${action}`, (request: IdRequest) => {
       const member = needMember(platform, request)
-      if (!from.includes(member.status)) throw new Refusal(409, `This member is ${member.status}.`)
+      if (!from.includes(member.status))
+        throw new Refusal(
+          409,
+          member.status === 'suspended' ? 'This member is suspended.' : 'This member is flagged.',
+        )
       const body = bodyOf(request)
       const changed = setMemberStatus(platform, member, to, body.text(reason))
       if (news && body.flag('notifyMember'))

@@ -1,5 +1,6 @@
 import { textOf } from '@protocol/fields'
 import { limitSignal } from '@/lib/async/limitSignal'
+import { translateNamedReason } from '@/lib/language/translateNamedReason'
 import { announceAccountDeletionStatus } from '@/lib/session/accountDeletion'
 import { getAuthToken, isAuthSessionBlocked, isWriteForOtherAccount } from '@/lib/session/tokenStore'
 import { API_BASE_URL } from '@/lib/settings/appParams'
@@ -100,10 +101,12 @@ async function readErrorBody(response: Response): Promise<ErrorBody> {
   }
 }
 
-function describeRefusal({ message, error, errors }: ErrorBody, status: number): string {
+function describeRefusal(body: ErrorBody, status: number): string {
+  const { message, error, errors } = body
   const list: readonly unknown[] = Array.isArray(errors) ? errors : []
   const listed = list.map((entry) => textOf(entry) || textOf((entry as ErrorBody | null)?.message))
-  return textOf(message) || textOf(error) || listed.filter(Boolean).join(', ') || `API Error: ${status}`
+  const reason = translateNamedReason(body) || textOf(message) || textOf(error)
+  return reason || listed.filter(Boolean).join(', ') || `API Error: ${status}`
 }
 
 /** Some refusals concern the whole page, not only the caller. */

@@ -1,7 +1,10 @@
 import { describe, expect, it } from 'vitest'
 
 import { fakeApiAnswer, refusal } from '@/lib/testing/fakeApi'
+import { apiRequest } from '@/lib/api/apiRequest'
 import { requestJson, type FailsOn } from '@/lib/api/requestJson'
+import { enterLocaleScope } from '@/lib/language/activeLocale'
+import { loadCatalog } from '@/lib/language/catalogs'
 
 describe('requestJson', () => {
   it.each<[FailsOn, object, boolean]>([
@@ -29,6 +32,18 @@ describe('requestJson', () => {
       path: '/x',
       payload: { until: 5 },
     })
+  })
+
+  it('says a refusal that names something in the language of the page, as apiRequest does', async () => {
+    fakeApiAnswer({ 'Answer “{question}”.': 'Responde «{question}».' })
+    await loadCatalog('es')
+    const leave = enterLocaleScope({ depth: 1, locale: 'es' })
+    const details = { text: 'Answer “{question}”.', vars: { question: 'Team size' } }
+    fakeApiAnswer(() => refusal(400, { message: 'Answer “Team size”.', details }))
+    const expected = { message: 'Responde «Team size».' }
+    await expect(requestJson('/x')).rejects.toMatchObject(expected)
+    await expect(apiRequest('GET', '/x')).rejects.toMatchObject(expected)
+    leave()
   })
 
   it('reads an empty answer as an empty record, and a web page as a failure', async () => {

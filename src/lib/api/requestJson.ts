@@ -1,5 +1,6 @@
 import { textOf } from '@protocol/fields'
 import { text } from '@/lib/language/translate'
+import { translateNamedReason } from '@/lib/language/translateNamedReason'
 import { limitSignal } from '@/lib/async/limitSignal'
 import { getAuthToken, isWriteForOtherAccount } from '@/lib/session/tokenStore'
 import { API_BASE_URL } from '@/lib/settings/appParams'
@@ -117,7 +118,7 @@ async function exchange<Body>(
 function refusalOf(response: Response, answer: unknown, path: string, request: JsonRequest): RequestError {
   const { method = 'GET', fallbackText = text('Request failed ({status})') } = request
   const payload = isJsonRecord(answer) ? answer : {}
-  const reason = textOf(payload.message) || textOf(payload.error)
+  const reason = translateNamedReason(payload) || textOf(payload.message) || textOf(payload.error)
   const { status } = response
   return new RequestError(reason || fallbackText.replace('{status}', String(status)), {
     status,
