@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { canonicalElementKind, getElementKindColor, getElementKindStyle, hexToRgba } from './elementKinds'
+import { getElementKindColor, getElementKindStyle, hexToRgba } from './elementKindColors'
+import { canonicalElementKind } from './elementKinds'
 
 test.each([
   ['QRCode', 'qr_code', '#00c853'],

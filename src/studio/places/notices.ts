@@ -1,4 +1,5 @@
 import { PostPurchaseLayer } from '@/elements/stage/checkout/after-purchase/PostPurchaseLayer'
+import { overlaysAreDue } from '@/lib/dialogs/overlays'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { hasDesktopScreenSharePicker } from '@/lib/platform/desktopScreenShare'
 import { SpokenAnnouncement } from '../announcements/SpokenAnnouncement'
@@ -65,7 +66,7 @@ export const LAYERS: readonly PlaceEntry[] = [
   },
   {
     id: 'toast-lanes',
-    Part: lazyExtra(() => import('../notices/toast-lanes/ToastLanes')),
+    Part: lazyExtra(() => import('../notices/toast-lanes/ToastLanes'), overlaysAreDue),
     isShown: forPeople,
   },
   { id: 'ai-features', Part: AiNoticeWhileAtWork, isShown: forPeople },

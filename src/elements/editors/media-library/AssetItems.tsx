@@ -1,6 +1,6 @@
 import { FileText, Film, ImageIcon, Music, Trash2 } from 'lucide-react'
 import { Button } from '@/components/ui/Button'
-import { getElementKindStyle } from '@/lib/elements/elementKinds'
+import { getElementKindStyle } from '@/lib/elements/elementKindColors'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { formatAssetSize, type Asset } from './assets'

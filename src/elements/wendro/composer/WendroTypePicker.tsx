@@ -1,7 +1,8 @@
 import { Sparkles } from 'lucide-react'
 import type { Ref } from 'react'
 import { Tooltip, TooltipContent, TooltipProvider, TooltipTrigger } from '@/components/ui/Tooltip'
-import { getElementIconCssVars, type ElementKind } from '@/lib/elements/elementKinds'
+import { getElementIconCssVars } from '@/lib/elements/elementKindColors'
+import type { ElementKind } from '@/lib/elements/elementKinds'
 import {
   WENDRO_GROUP_INFO,
   WENDRO_GROUPED_CATALOG,

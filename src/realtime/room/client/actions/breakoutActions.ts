@@ -1,8 +1,9 @@
 import type { RoomPayload, RoomRequestName } from '@protocol/room/events'
+import { importSpare } from '@/lib/lazy/loadFailure'
 import { emitRoomRequest } from '../../delivery/emitRoomRequest'
 import { sendWithAnswer } from '../../delivery/sendWithAnswer'
 import { BREAKOUT_ROOM_REQUEST_LIMIT } from '../../records/breakouts'
-import { readBreakoutPlace, startBreakouts } from '../breakouts/startBreakouts'
+import { readBreakoutPlace } from '../breakouts/readBreakoutPlace'
 import type { Room } from '../Room'
 import { currentScope } from '../state/stages'
 import type { BreakoutActions, BreakoutPerson, OnBreakoutAnswer, RequestOutcome } from './RoomActions'
@@ -45,7 +46,10 @@ export function createBreakoutActions(room: Room): BreakoutActions {
     emitBreakoutStart(plan, { onFailed } = {}) {
       const count = plan.rooms.length
       if (!isReady() || count === 0 || count > BREAKOUT_ROOM_REQUEST_LIMIT) return false
-      void startBreakouts(room, plan, onFailed)
+      importSpare(() => import('../breakouts/startBreakouts')).then(
+        ({ startBreakouts }) => startBreakouts(room, plan, onFailed),
+        () => onFailed?.(),
+      )
       return true
     },
     emitBreakoutSetRoomTimer(roomId, minutes) {

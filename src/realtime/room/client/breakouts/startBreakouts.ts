@@ -1,27 +1,14 @@
-import { idText } from '@protocol/fields'
 import type { BreakoutRoom, BreakoutSession, BreakoutSettings } from '@protocol/room/records'
 import type { RoomAnswer } from '@protocol/room/events'
 import { translate } from '@/lib/language/translate'
 import { sendWithAnswer } from '../../delivery/sendWithAnswer'
-import type { BreakoutFailure, BreakoutPerson, BreakoutPlan } from '../actions/RoomActions'
+import type { BreakoutFailure, BreakoutPlan } from '../actions/RoomActions'
 import type { Room } from '../Room'
+import { type BreakoutPlace, readBreakoutPlace } from './readBreakoutPlace'
 
 const BULK_WAIT_MS = 8_000
 /** Room by room only as many are made; with more, a server that did not answer once would be flooded. */
 const MOST_SINGLE_ROOMS = 20
-
-export interface BreakoutPlace {
-  odId: string
-  odName: string
-  role: string
-}
-
-/** Who goes into a room; null for somebody without an id. */
-export function readBreakoutPlace(person: BreakoutPerson | null | undefined): BreakoutPlace | null {
-  const odId = [person?.odId, person?.rawUid, person?.uid, person?.id].map(idText).find(Boolean)
-  if (!person || !odId) return null
-  return { odId, odName: person.name || person.full_name || 'Guest', role: person.role || 'participant' }
-}
 
 function readBreakoutSettings(plan: BreakoutPlan): BreakoutSettings {
   return {
