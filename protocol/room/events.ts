@@ -220,7 +220,8 @@ interface RoomRequests
     activeSceneBackgroundUrl?: string
     sceneTransition?: SceneTransitionStyle
   }>
-  'meeting-state:stage-layout-set': Press<{ layoutId: StageLayoutId | null }>
+  /** Sets what is named; null sets it free. */
+  'meeting-state:stage-layout-set': Press<{ layoutId?: StageLayoutId | null; shareLayoutId?: string | null }>
   'meeting-state:element-add': Press<{ element: StageElement; stageScope?: string; takeOver?: boolean }>
   'meeting-state:element-remove': Press<{ elementId?: string; elementType?: string; stageScope?: string }>
   'meeting-state:element-update': Tell<{

@@ -217,6 +217,9 @@ export type StageLayoutId = 'gallery' | 'speaker_top' | 'focus' | 'speaker_side'
 export interface SharedStageLayout {
   layoutId: StageLayoutId | null
   version: number
+  /** How a shared screen stands beside the people. It counts by itself, so that neither choice undoes the other. */
+  shareLayoutId?: string | null
+  shareLayoutVersion?: number
   setByParticipantId: string | null
   setAt: number | null
 }

@@ -1,6 +1,7 @@
 import { readTransitionStyle } from '@protocol/room/sceneTransitions'
 import { readActiveScene } from '@/realtime/room/records/session/activeScene'
 import { isStageLayoutId } from '@/realtime/room/records/stage/sharedStageLayout'
+import { isShareLayout } from '@/stage/rules/layouts/shareLayouts'
 import { Denied } from '../socket/denied'
 import { type Handlers, needManager, needSize } from '../socket/seat'
 
@@ -21,12 +22,23 @@ export const sceneHandlers: Handlers = {
     return { ok: true }
   },
 
-  'meeting-state:stage-layout-set': ({ layoutId }, seat) => {
+  'meeting-state:stage-layout-set': ({ layoutId, shareLayoutId }, seat) => {
     needManager(seat)
-    if (layoutId !== null && !isStageLayoutId(layoutId)) throw new Denied('invalid')
+    if (layoutId === undefined && shareLayoutId === undefined) throw new Denied('invalid')
+    if (layoutId && !isStageLayoutId(layoutId)) throw new Denied('invalid')
+    if (shareLayoutId && !isShareLayout(shareLayoutId)) throw new Denied('invalid')
     const { state, room, id, live } = seat
-    const version = state.stageLayout.version + 1
-    state.stageLayout = { layoutId, version, setByParticipantId: id, setAt: live.platform.clock.now() }
+    const { version, shareLayoutVersion = 0 } = state.stageLayout
+    state.stageLayout = {
+      ...state.stageLayout,
+      ...(layoutId !== undefined && { layoutId: layoutId || null, version: version + 1 }),
+      ...(shareLayoutId !== undefined && {
+        shareLayoutId: shareLayoutId || null,
+        shareLayoutVersion: shareLayoutVersion + 1,
+      }),
+      setByParticipantId: id,
+      setAt: live.platform.clock.now(),
+    }
     room.tell('meeting-state:stage-layout-changed', state.stageLayout)
     room.changed()
     return { ok: true }

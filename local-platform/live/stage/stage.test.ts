@@ -199,3 +199,15 @@ it.each([
   const counted = countVote({ id: 'p', type: 'poll', data }, chosen)
   expect(counted?.map((option) => (option as { votes?: number }).votes) ?? null).toEqual(votes)
 })
+
+it('counts the layout for a shared screen apart from that for the people', async () => {
+  const hana = await test.host().enter()
+  const set = (layouts: Record<string, unknown>) => hana.ask('meeting-state:stage-layout-set', layouts)
+  await set({ layoutId: 'focus' })
+  await set({ shareLayoutId: 'screen_filmstrip' })
+  const held = { layoutId: 'focus', version: 1, shareLayoutId: 'screen_filmstrip', shareLayoutVersion: 1 }
+  expect((await hana.snapshot()).body.snapshot.stageLayout).toMatchObject(held)
+  for (const wrong of [{}, { layoutId: 'content_focus' }, { shareLayoutId: 'gallery' }, { shareLayoutId: 7 }])
+    expect(await set(wrong)).toMatchObject({ code: 'invalid' })
+  expect((await hana.snapshot()).body.snapshot.stageLayout).toMatchObject(held)
+})

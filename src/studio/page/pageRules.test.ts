@@ -47,6 +47,13 @@ it.each([
   expect(end).toMatchObject({ message: expect.stringContaining(message), offersRejoin })
 })
 
+const FILMSTRIP_FOR_ALL = {
+  layoutId: null,
+  version: 0,
+  shareLayoutId: 'screen_filmstrip',
+  shareLayoutVersion: 1,
+}
+
 it.each<[Partial<LayoutFacts>, string]>([
   [{}, 'gallery'],
   [
@@ -60,10 +67,28 @@ it.each<[Partial<LayoutFacts>, string]>([
   [{ choice: { layoutId: 'focus', overVersion: 0 }, hasScene: true, activeLayout: 'solo' }, 'solo'],
   [{ choice: { layoutId: 'focus', overVersion: 0 }, isShareActive: true }, 'screen_thumbnails'],
   [{ recorderLayout: ' Speaker Top ' }, 'speaker_top'],
+  [{ isShareActive: true, shared: FILMSTRIP_FOR_ALL }, 'screen_filmstrip'],
+  [{ shared: FILMSTRIP_FOR_ALL }, 'gallery'],
+  [
+    {
+      isShareActive: true,
+      shared: FILMSTRIP_FOR_ALL,
+      shareChoice: { layoutId: 'content_focus', overVersion: 0 },
+    },
+    'screen_filmstrip',
+  ],
+  [
+    {
+      isShareActive: true,
+      shared: FILMSTRIP_FOR_ALL,
+      shareChoice: { layoutId: 'content_focus', overVersion: 1 },
+    },
+    'content_focus',
+  ],
 ])('lays out %j as %s', (facts, layout) => {
   const plain = {
     choice: null,
-    shareLayout: null,
+    shareChoice: null,
     hasScene: false,
     activeLayout: 'gallery',
     isShareActive: false,

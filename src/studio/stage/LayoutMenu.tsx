@@ -12,7 +12,7 @@ import { isStageLayoutId } from '@/realtime/room/records/stage/sharedStageLayout
 import { OWN_VIEW_LAYOUTS, SHARE_VIEW_LAYOUTS } from '@/realtime/settings/viewLayouts'
 import type { OpenedByPress } from '../controls/openedByPress'
 import { useStudio, useStudioRole } from '../state/useStudio'
-import { selectLayout, shareLayout } from './selectLayout'
+import { selectLayout, selectShareLayout, shareLayout } from './selectLayout'
 import { ownViewOf, peopleLayout, shownLayout } from './shownLayout'
 import { useLayoutFacts } from './useLayoutFacts'
 import { useShownLayout } from './useShownLayout'
@@ -28,7 +28,7 @@ function ShareLayoutChoices() {
     <DropdownMenuCheckboxItem
       key={id}
       checked={id === shown}
-      onSelect={() => ownViewOf(studio).patch({ shareLayout: id })}
+      onSelect={() => void selectShareLayout(studio, id)}
     >
       {facts.isShareActive ? (
         <span>

@@ -1,12 +1,14 @@
-import type { StageLayoutId } from '@protocol/room/records'
+import type { SharedStageLayout, StageLayoutId } from '@protocol/room/records'
 import { translate } from '@/lib/language/translate'
 import { showToast } from '@/lib/toasts/toast'
 import type { Studio } from '../state/Studio'
 import { ownViewOf } from './shownLayout'
 
-/** Lays a layout over everybody's stage, or with null none; false when the room refuses. */
-export async function shareLayout(studio: Studio, layoutId: StageLayoutId | null): Promise<boolean> {
-  const { ok, error, superseded } = await studio.room.get().emitStageLayout(layoutId)
+type Layouts = Partial<Pick<SharedStageLayout, 'layoutId' | 'shareLayoutId'>>
+
+/** Lays these layouts over everybody's stage, or where one is null none; false when the room refuses. */
+async function shareLayouts(studio: Studio, layouts: Layouts): Promise<boolean> {
+  const { ok, error, superseded } = await studio.room.get().emitStageLayout(layouts)
   if (!ok && !superseded)
     showToast({
       title: translate('Could not change the layout for everyone'),
@@ -16,10 +18,28 @@ export async function shareLayout(studio: Studio, layoutId: StageLayoutId | null
   return ok
 }
 
+/** Lets everybody see the stage as this host does, also while a screen is shared; with null as each of them likes. */
+export function shareLayout(studio: Studio, layoutId: StageLayoutId | null): Promise<boolean> {
+  const { shareChoice } = ownViewOf(studio).get()
+  return shareLayouts(studio, { layoutId, shareLayoutId: (layoutId && shareChoice?.layoutId) || null })
+}
+
+/** Whether this person's choice is everybody's. */
+function isChoiceForAll({ room, role }: Studio): boolean {
+  const { controlsStage, isWebinarLike } = role.get()
+  return controlsStage && (isWebinarLike || room.get().stageLayout.layoutId !== null)
+}
+
 /** Picks a layout for this person, and for everybody where the room follows its hosts' choice; false when it refuses. */
 export async function selectLayout(studio: Studio, layoutId: StageLayoutId): Promise<boolean> {
   const { stageLayout } = studio.room.get()
-  const { controlsStage, isWebinarLike } = studio.role.get()
   ownViewOf(studio).patch({ choice: { layoutId, overVersion: stageLayout.version } })
-  return controlsStage && (isWebinarLike || stageLayout.layoutId) ? shareLayout(studio, layoutId) : true
+  return isChoiceForAll(studio) ? shareLayouts(studio, { layoutId }) : true
+}
+
+/** The same for how a shared screen stands beside the people. */
+export async function selectShareLayout(studio: Studio, layoutId: string): Promise<boolean> {
+  const { shareLayoutVersion = 0 } = studio.room.get().stageLayout
+  ownViewOf(studio).patch({ shareChoice: { layoutId, overVersion: shareLayoutVersion } })
+  return isChoiceForAll(studio) ? shareLayouts(studio, { shareLayoutId: layoutId }) : true
 }

@@ -8,7 +8,8 @@ import { studioPart } from '../state/studioPart'
 export interface OwnView {
   /** The layout they picked, and which version of the room's shared layout they picked it over. */
   choice: { layoutId: StageLayoutId; overVersion: number } | null
-  shareLayout: string | null
+  /** The same for a shared screen. */
+  shareChoice: { layoutId: string; overVersion: number } | null
   hideSelfView: boolean
   hideNoVideoParticipants: boolean
 }
@@ -16,19 +17,19 @@ export interface OwnView {
 export const ownViewOf = studioPart(() =>
   createLiveRecord<OwnView>({
     choice: null,
-    shareLayout: null,
+    shareChoice: null,
     hideSelfView: false,
     hideNoVideoParticipants: false,
   }),
 )
 
-export interface LayoutFacts extends Pick<OwnView, 'choice' | 'shareLayout'> {
+export interface LayoutFacts extends Pick<OwnView, 'choice' | 'shareChoice'> {
   /** What the recorder is told to show. */
   recorderLayout?: string
   hasScene: boolean
   /** The scene's layout, else the one that the session's type starts with. */
   activeLayout: string
-  shared: Pick<SharedStageLayout, 'layoutId' | 'version'>
+  shared: Pick<SharedStageLayout, 'layoutId' | 'version' | 'shareLayoutId' | 'shareLayoutVersion'>
   isShareActive: boolean
 }
 
@@ -39,7 +40,7 @@ export function peopleLayout({
   activeLayout,
   shared,
   choice,
-}: Omit<LayoutFacts, 'shareLayout' | 'isShareActive'>): string {
+}: Omit<LayoutFacts, 'shareChoice' | 'isShareActive'>): string {
   if (hasScene) return activeLayout
   const isOwnLater = choice !== null && (!shared.layoutId || choice.overVersion >= shared.version)
   return (
@@ -53,5 +54,9 @@ export function peopleLayout({
 export function shownLayout(facts: LayoutFacts): string {
   const layout = peopleLayout(facts)
   if (!facts.isShareActive) return layout
-  return facts.shareLayout ?? (isShareLayout(layout) ? layout : DEFAULT_SHARE_LAYOUT)
+  const { shareChoice } = facts
+  const { shareLayoutId, shareLayoutVersion = 0 } = facts.shared
+  if (shareChoice && (!shareLayoutId || shareChoice.overVersion >= shareLayoutVersion))
+    return shareChoice.layoutId
+  return shareLayoutId ?? (isShareLayout(layout) ? layout : DEFAULT_SHARE_LAYOUT)
 }

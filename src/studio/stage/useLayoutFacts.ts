@@ -6,12 +6,12 @@ import { ownViewOf, type LayoutFacts } from './shownLayout'
 /** All that decides which layout this page shows. */
 export function useLayoutFacts(): LayoutFacts {
   const studio = useStudio()
-  const { choice, shareLayout } = useLive(ownViewOf(studio))
+  const { choice, shareChoice } = useLive(ownViewOf(studio))
   const room = useLive(studio.room, ({ activeSceneId, activeLayout, stageLayout }) => ({
     hasScene: activeSceneId !== null,
     activeLayout,
     shared: stageLayout,
   }))
   const isShareActive = useLive(shareLayoutOf(studio))
-  return { ...room, choice, shareLayout, isShareActive, recorderLayout: studio.entry.get().recorder?.layout }
+  return { ...room, choice, shareChoice, isShareActive, recorderLayout: studio.entry.get().recorder?.layout }
 }

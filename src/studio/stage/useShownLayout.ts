@@ -23,6 +23,6 @@ export function useShownLayout(): string {
   }, [isPhone])
 
   const layout = shownLayout(facts)
-  const isOwn = facts.isShareActive && facts.shareLayout !== null
+  const isOwn = facts.isShareActive && facts.shareChoice?.layoutId === layout
   return isPhone && simplify && !isOwn ? simplify(layout, { hasScreenShare: facts.isShareActive }) : layout
 }

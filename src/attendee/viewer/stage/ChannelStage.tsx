@@ -41,7 +41,8 @@ function selectLayout({
 }: MeetingStateValue): string {
   const layout = activeSceneId ? activeLayout : (stageLayout.layoutId ?? activeLayout)
   const showsShare = screenShareState.isSharing && !screenShareState.audioOnly
-  return showsShare && !isShareLayout(layout) ? DEFAULT_SHARE_LAYOUT : layout
+  if (!showsShare) return layout
+  return stageLayout.shareLayoutId ?? (isShareLayout(layout) ? layout : DEFAULT_SHARE_LAYOUT)
 }
 
 const withStageTilesOnly = (session: Live<RealtimeSession>) =>

@@ -163,13 +163,17 @@ export function createStageActions(room: Room): StageActions {
       return pressRoomControl(room, 'meeting-state:scene-change', scene, { key: 'press:scene', changes })
     },
     emitStageLayout(layout) {
-      const wanted = typeof layout === 'object' ? layout?.layoutId : layout
-      const layoutId = isStageLayoutId(wanted) ? wanted : null
-      const changes = {
-        stageLayout: (held: ReturnType<typeof store.get>['stageLayout']) => ({ ...held, layoutId }),
+      const { layoutId, shareLayoutId } = typeof layout === 'object' && layout ? layout : { layoutId: layout }
+      const isForShareOnly = layoutId === undefined && shareLayoutId !== undefined
+      const wanted = {
+        ...(!isForShareOnly && { layoutId: isStageLayoutId(layoutId) ? layoutId : null }),
+        ...(shareLayoutId !== undefined && { shareLayoutId }),
       }
-      const press = { key: 'press:stage-layout', changes }
-      return pressRoomControl(room, 'meeting-state:stage-layout-set', { layoutId }, press)
+      const changes = {
+        stageLayout: (held: ReturnType<typeof store.get>['stageLayout']) => ({ ...held, ...wanted }),
+      }
+      const press = { key: isForShareOnly ? 'press:share-layout' : 'press:stage-layout', changes }
+      return pressRoomControl(room, 'meeting-state:stage-layout-set', wanted, press)
     },
     emitPrompterSync: (prompter, { quiet = false } = {}) => syncPrompter(room, prompter, quiet),
     emitPrompterRequest: () => socket.emit('meeting-state:prompter-request', { meetingId }),

@@ -1,5 +1,6 @@
 import { isRecord } from '@protocol/fields'
 import type { SharedStageLayout, StageLayoutId } from '@protocol/room/records'
+import { isShareLayout } from '@/stage/rules/layouts/shareLayouts'
 import { textOrNull } from '../fields'
 
 const STAGE_LAYOUT_IDS: readonly unknown[] = [
@@ -9,9 +10,11 @@ const STAGE_LAYOUT_IDS: readonly unknown[] = [
   'speaker_side',
 ] satisfies StageLayoutId[]
 
-export const EMPTY_SHARED_STAGE_LAYOUT: Readonly<SharedStageLayout> = Object.freeze({
+export const EMPTY_SHARED_STAGE_LAYOUT: Readonly<Required<SharedStageLayout>> = Object.freeze({
   layoutId: null,
   version: 0,
+  shareLayoutId: null,
+  shareLayoutVersion: 0,
   setByParticipantId: null,
   setAt: null,
 })
@@ -20,19 +23,22 @@ export const isStageLayoutId = (value: unknown): value is StageLayoutId => STAGE
 
 const positive = (value: unknown) => (typeof value === 'number' && value > 0 ? value : null)
 
-function normalizeSharedStageLayout(value: unknown): Readonly<SharedStageLayout> {
+function normalizeSharedStageLayout(value: unknown): Readonly<Required<SharedStageLayout>> {
   if (!isRecord(value)) return EMPTY_SHARED_STAGE_LAYOUT
+  const shareLayoutId = textOrNull(value.shareLayoutId)
   return {
     layoutId: isStageLayoutId(value.layoutId) ? value.layoutId : null,
     version: positive(value.version) ?? 0,
+    shareLayoutId: isShareLayout(shareLayoutId) ? shareLayoutId : null,
+    shareLayoutVersion: positive(value.shareLayoutVersion) ?? 0,
     setByParticipantId: textOrNull(value.setByParticipantId),
     setAt: positive(value.setAt),
   }
 }
 
 /**
- * The later choice wins; the held record keeps its identity when nothing is newer. The layout that a session opens in
- * has no version yet.
+ * The later choice wins, for the people and for a shared screen; the held record keeps its identity when nothing is
+ * newer. The layout that a session opens in has no version yet.
  */
 export function mergeSharedStageLayout(
   current: Readonly<SharedStageLayout> | null | undefined,
@@ -41,5 +47,9 @@ export function mergeSharedStageLayout(
   const next = normalizeSharedStageLayout(incoming)
   const held = normalizeSharedStageLayout(current)
   const isOpening = held.version === 0 && held.layoutId === null && next.layoutId !== null
-  return next.version > held.version || isOpening ? next : (current ?? held)
+  const isNewer = next.version > held.version || isOpening
+  const isShareNewer = next.shareLayoutVersion > held.shareLayoutVersion
+  if (!isNewer && !isShareNewer) return current ?? held
+  const { shareLayoutId, shareLayoutVersion } = isShareNewer ? next : held
+  return { ...(isNewer ? next : held), shareLayoutId, shareLayoutVersion }
 }

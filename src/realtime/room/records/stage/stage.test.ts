@@ -88,6 +88,20 @@ describe('shared layout', () => {
     expect(mergeSharedStageLayout(planned, { layoutId: null, version: 1 }).layoutId).toBeNull()
   })
 
+  it('counts the choice for a shared screen by itself', () => {
+    const forShare = mergeSharedStageLayout(current, {
+      shareLayoutId: 'screen_filmstrip',
+      shareLayoutVersion: 1,
+    })
+    expect(forShare).toMatchObject({ layoutId: 'focus', version: 2, shareLayoutId: 'screen_filmstrip' })
+    expect(mergeSharedStageLayout(forShare, { layoutId: 'gallery', version: 3 })).toMatchObject({
+      layoutId: 'gallery',
+      shareLayoutId: 'screen_filmstrip',
+    })
+    const unknown = { shareLayoutId: 'gallery', shareLayoutVersion: 2 }
+    expect(mergeSharedStageLayout(forShare, unknown).shareLayoutId).toBeNull()
+  })
+
   it('starts without a choice', () => {
     expect(mergeSharedStageLayout(null, 'x')).toBe(EMPTY_SHARED_STAGE_LAYOUT)
   })

@@ -1,0 +1,33 @@
+import { expect, it, vi } from 'vitest'
+import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
+import { createTestStudio } from '../testing/createTestStudio'
+import { selectLayout, selectShareLayout, shareLayout } from './selectLayout'
+
+function host(sessionType: string) {
+  const emitStageLayout = vi.fn<MeetingStateValue['emitStageLayout']>(async () => ({ ok: true }))
+  const { studio, room } = createTestStudio({ as: 'host', entry: { sessionType }, room: { emitStageLayout } })
+  const sent = () => emitStageLayout.mock.calls.splice(0).map(([layouts]) => layouts)
+  return { studio, room, sent }
+}
+
+it("lays a webinar host's choices over everybody's stage, also how a shared screen stands there", async () => {
+  const { studio, sent } = host('webinar')
+  await selectLayout(studio, 'focus')
+  await selectShareLayout(studio, 'content_focus')
+  expect(sent()).toEqual([{ layoutId: 'focus' }, { shareLayoutId: 'content_focus' }])
+})
+
+it("keeps a meeting host's choices their own until everybody is to see them", async () => {
+  const { studio, room, sent } = host('meeting')
+  await selectShareLayout(studio, 'content_focus')
+  expect(sent()).toEqual([])
+  await shareLayout(studio, 'gallery')
+  room.patch({ stageLayout: { layoutId: 'gallery', version: 1, setByParticipantId: 'me', setAt: 1 } })
+  await selectShareLayout(studio, 'screen_filmstrip')
+  await shareLayout(studio, null)
+  expect(sent()).toEqual([
+    { layoutId: 'gallery', shareLayoutId: 'content_focus' },
+    { shareLayoutId: 'screen_filmstrip' },
+    { layoutId: null, shareLayoutId: null },
+  ])
+})
