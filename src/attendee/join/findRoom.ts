@@ -16,7 +16,7 @@ type Link = Pick<ViewerAddress, 'room' | 'webinarId' | 'pick'>
 export type RoomLookup =
   | { at: 'finding'; wait?: 'busy' | 'retrying' }
   | { at: 'found'; roomId: string; meeting: AnyRecord }
-  | { at: 'forward'; to: string }
+  | { at: 'forward'; to: string; meeting: AnyRecord }
   | { at: 'choose'; choices: AnyRecord[] }
   | { at: 'sign-in' }
   | { at: 'failed'; error: string }
@@ -24,15 +24,16 @@ export type RoomLookup =
 export const ROOM_NOT_FOUND = text('Room not found. Double-check the link or ID.')
 
 /** Where a name leads that is not one room's. A link that names its webinar is never led elsewhere. */
-function readWayOn({ forward, door, choose }: AnyRecord): RoomLookup | null {
+function readWayOn({ forward, door, choose, ...reply }: AnyRecord): RoomLookup | null {
+  const meeting = recordOf(reply.meeting)
   const [roomId, webinarId] = ['roomId', 'webinarId'].map((name) => textOf(recordOf(forward)[name]))
   if (roomId && webinarId) {
     const link = new URL(
       buildWebinarRoomLink(window.location.href, { roomId, webinarId }, { roomParam: 'room' }),
     )
-    return { at: 'forward', to: link.pathname + link.search + link.hash }
+    return { at: 'forward', to: link.pathname + link.search + link.hash, meeting }
   }
-  if (textOf(door).startsWith('/Register?')) return { at: 'forward', to: textOf(door) }
+  if (textOf(door).startsWith('/Register?')) return { at: 'forward', to: textOf(door), meeting }
   const choices = listOf(choose).filter(isRecord)
   return choices.length > 1 ? { at: 'choose', choices } : null
 }

@@ -21,7 +21,7 @@ afterEach(() => {
 
 function open(query: string, answer: (asked: URLSearchParams) => object) {
   const lookUp = ({ path }: SentRequest) => answer(new URLSearchParams(path.split('?')[1]))
-  fakeApi({ 'GET /element/meeting-by-name': lookUp })
+  const sent = fakeApi({ 'GET /element/meeting-by-name': lookUp, 'GET /entities/attribution-link': () => [] })
   window.history.replaceState(null, '', `/Viewer?${query}`)
   render(
     <BrowserRouter>
@@ -31,6 +31,7 @@ function open(query: string, answer: (asked: URLSearchParams) => object) {
       </Routes>
     </BrowserRouter>,
   )
+  return sent
 }
 
 const meeting = { roomId: 'show' }
@@ -67,4 +68,17 @@ it('lets a person choose where a name means several sessions', async () => {
   open('room=tour', (asked) => (asked.has('pick') ? { meeting: { roomId: asked.get('pick') } } : { choose }))
   fireEvent.click(await screen.findByRole('link', { name: 'Evening' }))
   expect(await screen.findByText('At the door of evening')).toBeTruthy()
+})
+
+it.each([
+  ['at once', { meeting: { ...meeting, id: 'm1' } }, 'At the door of show'],
+  ['after the registration', { meeting: { ...meeting, id: 'm1' }, door }, 'Registration'],
+])("counts the click on a co-host's link that leads into the room %s", async (_, answer, words) => {
+  const sent = open('room=show&ref=c0de', () => answer)
+  await screen.findByText(words)
+  await vi.waitFor(() =>
+    expect(sent.map(({ path }) => path)).toContainEqual(
+      expect.stringMatching(/attribution-link\?(?=.*meeting_id=m1)(?=.*short_code=c0de)/),
+    ),
+  )
 })

@@ -1,7 +1,7 @@
 import { type AnyRecord, firstText } from '@protocol/fields'
 import { DoorOpen, SearchX } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { Link, Navigate } from 'react-router'
+import { Link, Navigate, useSearchParams } from 'react-router'
 import { StateCardPage } from '@/components/chrome/StateCardPage'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { Button } from '@/components/ui/Button'
@@ -24,6 +24,20 @@ function useRoomLookup({ room, webinarId, pick }: ViewerAddress): RoomLookup {
     return () => finding.abort()
   }, [room, webinarId, pick])
   return room || webinarId ? lookup : { at: 'failed', error: ROOM_NOT_FOUND }
+}
+
+/** Counts the click on a co-host's link, also when it leads to the registration first, where the link is forgotten. */
+function useLinkAttribution(lookup: RoomLookup): void {
+  const shortCode = useSearchParams()[0].get('ref')
+  const isRegistrationFirst = lookup.at === 'forward' && lookup.to.startsWith('/Register?')
+  const meetingId = lookup.at === 'found' || isRegistrationFirst ? firstText(lookup.meeting, 'id', '_id') : ''
+  useEffect(() => {
+    if (!shortCode || !meetingId) return
+    void import('../identity/linkAttribution').then(
+      ({ trackLinkAttribution }) => trackLinkAttribution(meetingId, shortCode),
+      () => undefined,
+    )
+  }, [meetingId, shortCode])
 }
 
 function LinkChoices({ choices }: { choices: AnyRecord[] }) {
@@ -53,6 +67,7 @@ export function RoomFinder({ address }: { address: ViewerAddress }) {
   const t = useTranslation()
   const lookup = useRoomLookup(address)
   const { webinar } = usePublicWebinar(address.webinarId)
+  useLinkAttribution(lookup)
 
   switch (lookup.at) {
     case 'found':

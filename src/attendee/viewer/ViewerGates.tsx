@@ -3,7 +3,7 @@ import { viewerMediaUid } from '@protocol/mediaUids'
 import { isWebinarLikeSessionType } from '@protocol/roles'
 import { KeyRound } from 'lucide-react'
 import { Suspense, useEffect, useEffectEvent, useState } from 'react'
-import { useNavigate, useSearchParams } from 'react-router'
+import { useNavigate } from 'react-router'
 import { StateCardPage } from '@/components/chrome/StateCardPage'
 import { buildLoaderBrand } from '@/components/loading/loaderBrand'
 import { LoaderScene } from '@/components/loading/LoaderScene'
@@ -183,17 +183,6 @@ function Attending({ door, name }: { door: Door; name: string }) {
   return visit ? <VisitScreen door={door} visit={visit} /> : <Loader brand={door.brand} />
 }
 
-function useLinkAttribution(meetingId: string): void {
-  const shortCode = useSearchParams()[0].get('ref')
-  useEffect(() => {
-    if (!shortCode) return
-    void import('../identity/linkAttribution').then(
-      ({ trackLinkAttribution }) => trackLinkAttribution(meetingId, shortCode),
-      () => undefined,
-    )
-  }, [meetingId, shortCode])
-}
-
 /** What comes before the room's door, in this order: its password, then the attendee's name. */
 export function ViewerGates(found: FoundRoom) {
   const { address, roomId, meeting, webinar } = found
@@ -204,7 +193,6 @@ export function ViewerGates(found: FoundRoom) {
   )
   const door = { ...found, brand, title, isWebinar }
   useOwnerBrandTitle(brand.owner)
-  useLinkAttribution(firstText(meeting, 'id', '_id'))
 
   const [needsPassword, setNeedsPassword] = useState(
     () => meeting.requirePassword === true && meeting.role === 'guest' && !readRoomPasswordToken(roomId),
