@@ -16,13 +16,22 @@ import { readViewerAddress, removeHashParams, type ViewerAddress } from '../iden
 import { RefusalCard } from './RefusalCard'
 import { readEventBrand, usePublicWebinar } from './usePublicWebinar'
 import { WaitingCard } from './WaitingCard'
-import { forgetPrejoin, meetingRoomUrl, readPrejoinName, rememberPrejoin } from './waitingRoomLink'
+import {
+  buildWaitingRoomViewerUrl,
+  forgetPrejoin,
+  meetingRoomUrl,
+  readPrejoinName,
+  rememberPrejoin,
+} from './waitingRoomLink'
 
 // Nobody needs both at once: who comes from the Viewer or reloads has given their name already.
 const AttendeePrejoin = lazyPage(() => import('./AttendeePrejoin'))
 const Queue = lazyPage(() => import('./Queue'))
 
-/** A link to no webinar. Its registration may still say what became of it. */
+/**
+ * A link to no webinar that is known. Its registration may still say what became of it; a room's name may be that of a
+ * webinar without a schedule, which the Viewer finds.
+ */
 function MissingSession({ address: { room, webinarId, registrationToken } }: { address: ViewerAddress }) {
   const t = useTranslation()
   const link = { apiBase: API_BASE_URL, roomId: room, webinarId, token: registrationToken }
@@ -30,6 +39,7 @@ function MissingSession({ address: { room, webinarId, registrationToken } }: { a
   if (refusal === null) return <LoaderScene variant="screen" brand="neutral" />
   if (refusal)
     return <RefusalCard screen={refusal} webinarId={webinarId} emailsEnabled={registrationEmailsEnabled} />
+  if (room && !webinarId) return <Navigate to={buildWaitingRoomViewerUrl(null)} replace />
   return (
     <StateCardPage
       Icon={SearchX}
