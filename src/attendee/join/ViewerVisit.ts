@@ -47,6 +47,8 @@ export class ViewerVisit implements Visit {
   #askForSeat = () => {}
   #leaveMedia: (() => Promise<void>) | null = null
   #wasAdmitted = false
+  /** The tab is being closed, and its seat's proof has gone out with the goodbye. */
+  #isClosed = false
 
   constructor(attendee: Attendee, page: VisitPage) {
     this.attendee = attendee
@@ -85,7 +87,7 @@ export class ViewerVisit implements Visit {
     else this.#askForToken()
 
     window.addEventListener('online', this.askForSeat, { signal })
-    window.addEventListener('pageshow', ({ persisted }) => persisted && this.askDoor(), { signal })
+    window.addEventListener('pageshow', ({ persisted }) => persisted && this.#openAgain(), { signal })
     window.addEventListener('pagehide', () => this.#closePage(), { signal })
     document.addEventListener('visibilitychange', () => document.hidden && this.#saveForReturn(), { signal })
     return () => this.#end()
@@ -165,12 +167,20 @@ export class ViewerVisit implements Visit {
     return buildExitPageUrl({ ...join, ...run, ...ids, reason, isMeeting: !isWebinar })
   }
 
+  /** Browsers hide a page once more after they have closed it. */
   #saveForReturn(): void {
-    if (this.#wasAdmitted) saveViewerReturnSnapshot(this.attendee.roomId, this.attendee.webinarId)
+    if (this.#wasAdmitted && !this.#isClosed)
+      saveViewerReturnSnapshot(this.attendee.roomId, this.attendee.webinarId)
+  }
+
+  #openAgain(): void {
+    this.#isClosed = false
+    this.askDoor()
   }
 
   #closePage(): void {
     this.#saveForReturn()
+    this.#isClosed = true
     if (this.attendee.isWebinar) sendViewerLeaveBeacon(this.attendee)
   }
 

@@ -6,6 +6,7 @@ import {
   restoreViewerReturnSnapshot,
   saveViewerReturnSnapshot,
 } from '../identity/returnSnapshot'
+import { readViewerAdmissionToken } from '../identity/viewerCredentials'
 import { getViewerSessionId, readViewerHandoff, readViewerPrejoinState } from '../identity/viewerSession'
 import { NOT_ASKED, waitForAdmission } from '../waiting-room/waitForAdmission'
 import { buildWaitingRoomViewerUrl } from '../waiting-room/waitingRoomLink'
@@ -45,6 +46,7 @@ const script = (steps: Step[]) => () => {
 }
 
 const beacons: Blob[] = []
+const ends: (() => void)[] = []
 const after = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1_000)
 
 function door(admissions: Step[], tokens: Step[] = [TOKEN]) {
@@ -58,7 +60,7 @@ function door(admissions: Step[], tokens: Step[] = [TOKEN]) {
 async function visit() {
   const page = { navigate: vi.fn<(to: string) => void>(), renewIdentity: () => false }
   const begun = new ViewerVisit(RITA, page)
-  begun.start()
+  ends.push(begun.start())
   await after(0)
   return { visit: begun, now: begun.state.get, wentTo: () => page.navigate.mock.calls.map(([to]) => to) }
 }
@@ -71,6 +73,7 @@ beforeEach(() => {
 })
 
 afterEach(() => {
+  for (const end of ends.splice(0)) end()
   vi.clearAllTimers()
   vi.useRealTimers()
   vi.unstubAllGlobals()
@@ -200,6 +203,19 @@ describe('the waiting room', () => {
 })
 
 describe('a closed tab', () => {
+  it('finds its seat again, though browsers hide the page after they have closed it', async () => {
+    door([ADMITTED])
+    sessionStorage.setItem('webinar-viewer-session:show', 'rita')
+    await visit()
+    const isHidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
+    window.dispatchEvent(new Event('pagehide'))
+    document.dispatchEvent(new Event('visibilitychange'))
+    isHidden.mockRestore()
+    sessionStorage.clear()
+    restoreViewerReturnSnapshot('show')
+    expect(readViewerAdmissionToken('show', 'w1')).toBe('seat-1')
+  })
+
   const close = (seconds: number) => {
     sessionStorage.setItem('webinar-viewer-session:show', 'rita')
     sessionStorage.setItem('halvo-room-pw:other', 'not of this room')
