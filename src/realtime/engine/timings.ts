@@ -33,7 +33,6 @@ export const SPEAKER_CANDIDATE_DWELL_MS = 600
 export const SPEAKER_SILENCE_RELEASE_MS = 3_000
 
 /* Subscriptions */
-/** Below `VOLUME_REPORT_MIN_GAP_MS`: every report starts this wait anew, so a longer one would never end. */
 export const SUBSCRIPTION_PASS_MIN_DELAY_MS = 150
 export const BUDGET_BOOST_SETTLE_MS = 10_000
 export const AUDIO_ARRIVAL_GRACE_MS = 5_000

@@ -3,7 +3,7 @@ import { wait } from '@/lib/async/wait'
 import { translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { showToast } from '@/lib/toasts/toast'
-import { bestEffortLeave, isJoinTimeout } from '@/realtime/local-media/publishing/boundedCalls'
+import { bestEffortLeave } from '@/realtime/local-media/publishing/boundedCalls'
 import { detectWebRTCSupport } from '@/realtime/media/detectWebRTCSupport'
 import { loadMediaEngine } from '@/realtime/media/loadMediaEngine'
 import type { MediaClient } from '@/realtime/media/MediaClient'
@@ -18,7 +18,7 @@ import {
   JOIN_RETRY_MAX_DELAY_MS,
   POST_JOIN_CATCH_UP_MS,
 } from '../timings'
-import { askSeat, enterChannel, fetchFreshToken, showJoined } from './enterChannel'
+import { askSeat, enterChannel, fetchFreshToken, isClientStuck, showJoined } from './enterChannel'
 
 /** The pause before the next attempt, after this many have failed. */
 const joinRetryDelayMs = (retriesSoFar: number): number =>
@@ -228,11 +228,10 @@ export class Joining {
       }
       logger.error('[Agora] Failed to join channel:', errorMessageOf(error))
       engine.state.patch({ isConnectionRecovering: true })
-      const hasTimedOut = isJoinTimeout(error)
-      // A join that never answered may still be running, so its client is not used again.
-      if (hasTimedOut) this.#mainClient.replace({ isSwap: true })
+      const isStuck = isClientStuck(client, error)
+      if (isStuck) this.#mainClient.replace({ isSwap: true })
       else void engine.life.trackLeave(bestEffortLeave(client))
-      return hasTimedOut ? 'timed-out' : 'retry'
+      return isStuck ? 'timed-out' : 'retry'
     }
   }
 

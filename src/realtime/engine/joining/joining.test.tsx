@@ -49,6 +49,16 @@ it('moves to another channel with its token, and stays muted there', async () =>
   expect(anna.sends()).toEqual(['video'])
 })
 
+it('reaches the other channel with a new client when the old one cannot leave', async () => {
+  const anna = startTestSession()
+  await anna.waits()
+  anna.network.faults.leave = 'hangs'
+  await anna.isTold({ channelName: 'breakout', token: 'second' })
+  await anna.waits(15_000)
+  expect(anna.calls('join')).toEqual(['join room first', 'join breakout second'])
+  expect([anna.session().joined, anna.sends()]).toEqual([true, ['audio', 'video']])
+})
+
 it('leaves the errors of the last channel behind', async () => {
   const anna = startTestSession()
   await anna.waits()

@@ -19,6 +19,24 @@ type MaybeClient = MediaClient | null | undefined
 /** The last request of each client; never rejects. */
 const tails = new WeakMap<MediaClient, Promise<void>>()
 
+/** When the call that a client is working on began. */
+const callsSince = new WeakMap<MediaClient, number>()
+
+async function runCall(client: MediaClient, call: () => Promise<unknown>) {
+  callsSince.set(client, Date.now())
+  try {
+    await call()
+  } finally {
+    callsSince.delete(client)
+  }
+}
+
+/** For how long the client has been working on one publish or unpublish; 0 when it is on none. */
+export function publishRunsForMs(client: MediaClient): number {
+  const since = callsSince.get(client)
+  return since === undefined ? 0 : Date.now() - since
+}
+
 function enqueue<Result>(client: MediaClient, run: (before: Promise<void>) => Promise<Result>) {
   const request = run(tails.get(client) ?? Promise.resolve())
   const forget = () => {
@@ -56,7 +74,7 @@ export function publishQueued(
   return enqueue(client, async (before) => {
     const hasTurn = await hasSettled(before, options.queueTimeoutMs ?? UNPUBLISH_TIMEOUT_MS)
     if (!hasTurn || !isEligible(options.isStillEligible)) return { skipped: true }
-    await client.publish(tracks)
+    await runCall(client, () => client.publish(tracks))
     return { skipped: false }
   })
 }
@@ -73,7 +91,7 @@ export function unpublishQueued(
     await before
     if (!isEligible(options.isStillEligible)) return UNPUBLISH_RESULT.SKIPPED
     try {
-      await client.unpublish(track)
+      await runCall(client, () => client.unpublish(track))
       return UNPUBLISH_RESULT.COMPLETED
     } catch {
       return UNPUBLISH_RESULT.REJECTED

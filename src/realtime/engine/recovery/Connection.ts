@@ -5,6 +5,7 @@ import type { ClientBinding, Engine } from '../core/Engine'
 import type { MainClient } from '../core/MainClient'
 import type { Joining } from '../joining/Joining'
 import type { Leaving } from '../joining/Leaving'
+import { publishRunsForMs } from '../queue/publishQueue'
 import { stalledForMs } from '../queue/subscriptionQueue'
 import {
   DISCONNECT_GRACE_MS,
@@ -86,7 +87,8 @@ export class Connection {
     binding.on('media-reconnect-end', () => this.#reconcile('media-reconnect-end'))
     binding.every(RECONCILE_PERIOD_MS, () => {
       this.#reconcile('interval')
-      if (stalledForMs(binding.client) >= STALLED_CLIENT_REJOIN_MS) this.#replaceStalledClient()
+      const hungForMs = Math.max(stalledForMs(binding.client), publishRunsForMs(binding.client))
+      if (hungForMs >= STALLED_CLIENT_REJOIN_MS) this.#replaceStalledClient()
     })
     binding.every(
       REJOIN_BACKOFF_CAP_MS,
@@ -147,7 +149,7 @@ export class Connection {
     if (isCurrent()) rejoin.start('UID_BANNED', { immediate: true })
   }
 
-  /** A call that never settles blocks every later subscription; only a new client helps. */
+  /** A call that never settles blocks every later one of its kind; only a new client helps. */
   #replaceStalledClient() {
     const { life } = this.#engine
     if (!life.isLive || life.isRecovering || life.isJoining || life.isTerminal) return

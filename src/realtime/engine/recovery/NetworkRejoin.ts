@@ -4,7 +4,7 @@ import { bestEffortLeave, isJoinTimeout } from '@/realtime/local-media/publishin
 import { errorMessageOf } from '@/realtime/media/mediaErrors'
 import type { Engine } from '../core/Engine'
 import type { MainClient } from '../core/MainClient'
-import { askSeat, enterChannel, fetchFreshToken, showJoined } from '../joining/enterChannel'
+import { askSeat, enterChannel, fetchFreshToken, isClientStuck, showJoined } from '../joining/enterChannel'
 import type { Leaving } from '../joining/Leaving'
 import { REJOIN_BACKOFF_CAP_MS } from '../timings'
 
@@ -43,7 +43,7 @@ export class NetworkRejoin {
 
   /**
    * Leaves and joins with a fresh token; the caller holds the recovery lock. `isNeeded` is asked once the token is
-   * there. A client whose join times out is replaced. Answers whether the engine is back.
+   * there. A client that is stuck is replaced. Answers whether the engine is back.
    */
   async rejoin(label: string, fetchToken: () => Promise<string>, isNeeded: () => boolean): Promise<boolean> {
     const engine = this.#engine
@@ -62,7 +62,7 @@ export class NetworkRejoin {
       showJoined(engine, client)
     } catch (error) {
       if (!isCurrent()) return false
-      if (isJoinTimeout(error)) this.#mainClient.replace({ isSwap: true })
+      if (isClientStuck(client, error)) this.#mainClient.replace({ isSwap: true })
       throw error
     } finally {
       if (life.generation === generation) life.joiningSince = null

@@ -138,6 +138,23 @@ it('rejoins once, with a new client, when a call hangs for half a minute', async
   expect([anna.sees(), anna.sends(), anna.clients.length]).toEqual([[BEN, CARL], ['audio', 'video'], 2])
 })
 
+it('is seen and heard after half a minute, with a new client, when its first publish hangs', async () => {
+  const anna = startTestSession({ onTokenExpiring: () => 'fresh' })
+  anna.network.faults.publish = 'hangs'
+  await anna.meets([BEN])
+  anna.network.faults.publish = undefined
+  await anna.waits(50_000)
+  expect([anna.sends(), anna.sees(), anna.clients.length]).toEqual([['audio', 'video'], [BEN], 2])
+})
+
+it('rejoins with a new client when the old one cannot even leave', async () => {
+  const anna = await meeting()
+  anna.network.faults.leave = 'hangs'
+  anna.client().moveTo('RECONNECTING')
+  await anna.waits(40_000)
+  expect([anna.sends(), anna.sees(), anna.clients.length]).toEqual([['audio', 'video'], [BEN], 2])
+})
+
 it('publishes a stalled camera again, once for a run of warnings', async () => {
   const anna = await meeting()
   const publishes = () => anna.calls('publish').length
