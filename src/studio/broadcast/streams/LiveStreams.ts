@@ -163,11 +163,14 @@ class LiveStreams implements Live<StreamsState> {
     })
   }
 
-  /** For the leave. The platform's own stream goes on for as long as its audience has something to watch. */
+  /**
+   * For the leave. The platform's own stream goes on for as long as its audience has something to watch, and whoever
+   * stays goes on seeing that the room is live.
+   */
   async stopOnLeave(): Promise<void> {
     if (this.get().streams.length === 0) return
     await stopStreamDestinations(this.#studio, this.#outside)
-    this.#studio.room.get().emitLivestreamUpdate(false)
+    this.#studio.room.get().emitLivestreamUpdate(this.#own.some(isStreamActive))
   }
 
   /** Starts the platform's own stream for a webinar; the answer lists it, once the webinar has started too. */

@@ -227,6 +227,16 @@ it('takes each confirmed stop out at once, and keeps what still broadcasts', asy
   expect(toast.mock.lastCall?.[0].title).toBe('Live Stream Error')
 })
 
+it('leaves the room live with its own stream, which outlasts the host who leaves', async () => {
+  const { streams, isRoomLive } = openStudio()
+  await streams.startStreamDestination(typed('x'))
+  await streams.stopOnLeave()
+  expect(isRoomLive()).toBe(false)
+  await streams.startStreamDestination({ ...typed('halvo_cdn'), streamUrl: '', streamKey: '' })
+  await streams.stopOnLeave()
+  expect(isRoomLive()).toBe(true)
+})
+
 it.each([
   [200, 1],
   [409, 1],
