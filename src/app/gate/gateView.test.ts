@@ -38,6 +38,12 @@ describe('the route gate', () => {
     expect(viewOn(pathname, facts)).toBe(expected)
   })
 
+  it('waits at the root of an agency’s own site until it knows who comes: visitors see its offers', () => {
+    const route = classifyRoutePath('/', true)
+    expect(viewOn('/', { route, isLoadingAuth: true })).toBe('loading')
+    expect(viewOn('/', { route })).toBe('page')
+  })
+
   it('covers no door with a session screen: whoever was signed out needs them most', () => {
     for (const door of ['/login', '/SignUp', '/ForgotPassword', '/ResetPassword', '/invite/abc']) {
       expect(viewOn(door, error('signed_out'))).toBe('page')

@@ -49,7 +49,8 @@ export function decideGateView(facts: GateFacts): GateView {
   if (deletion) return deletion
   // A customer's visitors must not see our name and colours first, and the root's page depends on whose site it is.
   if (facts.isBrandPending) return { show: 'loading' }
-  if (route.isPublicPage) return { show: 'page' }
+  // An agency's own people must not see its offers flash by on their way in.
+  if (route.isPublicPage && !(route.isRootPath && isLoadingAuth)) return { show: 'page' }
   if (isLoadingAuth) return { show: 'loading' }
   if (authError?.type === 'mfa_required') return { show: 'mfa-enrollment' }
   if (authError?.type === 'profile_unavailable') return { show: 'profile-unavailable' }
