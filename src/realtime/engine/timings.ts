@@ -12,6 +12,8 @@ export const UNPUBLISH_TIMEOUT_MS = 3_000
 
 /* Recovery */
 export const REJOIN_BACKOFF_CAP_MS = 16_000
+/** A request that was under way when the network changed may never be answered. */
+export const FRESH_TOKEN_TIMEOUT_MS = 10_000
 export const RECONNECTING_WATCHDOG_MS = 20_000
 export const DISCONNECT_GRACE_MS = 60_000
 export const DISCONNECT_JOIN_EXTRA_GRACE_MS = 30_000

@@ -1,3 +1,4 @@
+import { TIMED_OUT, withDeadline } from '@/lib/async/withDeadline'
 import { logger } from '@/lib/logging/logger'
 import {
   isJoinTimeout,
@@ -8,6 +9,7 @@ import { enableDualStreamSafely } from '@/realtime/local-media/publishing/dualSt
 import type { MediaClient } from '@/realtime/media/MediaClient'
 import { errorMessageOf } from '@/realtime/media/mediaErrors'
 import type { Engine } from '../core/Engine'
+import { FRESH_TOKEN_TIMEOUT_MS } from '../timings'
 
 /**
  * The steps with the network that a join and every rejoin share. Answers the stage at which the work stopped being
@@ -51,10 +53,12 @@ export function showJoined(engine: Engine, client: MediaClient) {
   })
 }
 
-/** Asks the page for a fresh token of the main client; null when it has none. */
+/** Asks the page for a fresh token of the main client; null when it has none, or does not answer in time. */
 export async function fetchFreshToken({ inputs }: Engine): Promise<string | null> {
   const { onTokenExpiring, channelName, uid } = inputs.get()
-  return (channelName && (await onTokenExpiring?.(channelName, uid))) || null
+  if (!channelName || !onTokenExpiring) return null
+  const token = await withDeadline(Promise.resolve(onTokenExpiring(channelName, uid)), FRESH_TOKEN_TIMEOUT_MS)
+  return token === TIMED_OUT ? null : token || null
 }
 
 /** Asks the room who holds the seat. Without a room to ask the page does; a failed question is no answer. */

@@ -107,6 +107,26 @@ it('stays out after the server has ended the session, until the user asks to com
   expect(await anna.session().rejoinFromTerminal()).toBe(false)
 })
 
+it('rejoins with the token it has when no answer comes to the question for a fresh one', async () => {
+  const anna = await meeting({ onTokenExpiring: () => new Promise(() => {}) })
+  await anna.losesNetwork()
+  await anna.waits(2_000)
+  await anna.regainsNetwork()
+  await anna.waits(12_000)
+  expect([anna.sees(), anna.calls('join').at(-1)]).toEqual([[BEN], 'join room first'])
+})
+
+it('asks for a refused role again when the person tries their devices again', async () => {
+  const anna = await meeting({ mode: 'live', role: 'audience' })
+  const setRole = vi.spyOn(anna.client(), 'setClientRole').mockRejectedValue(new Error('Refused.'))
+  await anna.isTold({ role: 'host' })
+  await anna.waits(20_000)
+  setRole.mockRestore()
+  await anna.session().toggleMute({ muted: false })
+  await anna.waits()
+  expect(anna.calls('role')).toEqual(['role audience', 'role host'])
+})
+
 it('renews a token without a break, and rejoins when renewing fails four times', async () => {
   const onTokenExpiring = vi.fn<() => string | null>().mockReturnValueOnce(null).mockReturnValue('second')
   const anna = await meeting({ onTokenExpiring })

@@ -31,6 +31,8 @@ export function followRole(engine: Engine): void {
         logger.warn('[Agora] Failed to sync client role:', errorMessageOf(error))
       }
     }
+    // The session's next change, such as a device that the person tries again, asks once more.
+    if (!wanted.aborted) isInStep = false
   }
 
   const syncWhenJoined = () => {
