@@ -1,3 +1,4 @@
+import { fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { logger } from '@/lib/logging/logger'
 import { fakeApi, refusal, type SentRequest } from '@/lib/testing/fakeApi'
@@ -6,11 +7,13 @@ import type { ParticipantTile } from '@/realtime/engine/session/ParticipantTile'
 import { EMPTY_SNAPSHOT, type RoomSnapshot } from '@/realtime/room/client/state/RoomState'
 import { readStudioRoom } from '../../gate/lookups/lookUpRoom'
 import { goLive, startStudioWebinar } from '../../session/webinar/startWebinar'
+import { StudioContext } from '../../state/useStudio'
 import { createTestStudio } from '../../testing/createTestStudio'
 import { streamsOf } from './LiveStreams'
 import { matchRunningConverters, reconcileConverterStates } from './matchConverters'
 import { loadPlannedStreams } from './plannedStreams'
 import { persistPrelaunchStreams, readPrelaunchStreams } from './prelaunchStreams'
+import StreamsPanel from './screens/StreamsPanel'
 import { connectingEntry, type StreamStartRequest } from './streamDestination'
 import { followWebinarEnd, streamLayoutRefresh } from './StreamsService'
 
@@ -225,6 +228,20 @@ it('takes each confirmed stop out at once, and keeps what still broadcasts', asy
   await streams.stopLive()
   expect([listed(), isRoomLive()]).toEqual([['Halvo Webinar CDN live'], true])
   expect(toast.mock.lastCall?.[0].title).toBe('Live Stream Error')
+})
+
+it('ends a stream that the page no longer lists, as after a reload', async () => {
+  const { studio, room, sent, isRoomLive } = openStudio()
+  room.patch({ isLiveStreaming: true })
+  render(
+    <StudioContext value={studio}>
+      <StreamsPanel />
+    </StudioContext>,
+  )
+  fireEvent.click(screen.getByRole('button', { name: /^Streams/ }))
+  fireEvent.click(await screen.findByRole('button', { name: 'End Stream' }))
+  await expect.poll(isRoomLive).toBe(false)
+  expect(sent.map(({ path }) => path)).toEqual(['/agora/streaming/stop', '/webinar-broadcast/demo/stop'])
 })
 
 it('leaves the room live with its own stream, which outlasts the host who leaves', async () => {

@@ -11,6 +11,31 @@ import { streamsOf } from '../LiveStreams'
 import { isOwnStream } from '../streamDestination'
 import { StreamCard } from './StreamCard'
 
+const EMPTY_CLASSES = 'px-4 py-5 text-center text-sm text-balance text-muted-foreground'
+
+/** The room is live, but by another page, or by this one before it was loaded anew. It can be ended all the same. */
+function UnlistedStreams({ endsWithWebinar }: { endsWithWebinar: boolean }) {
+  const t = useTranslation()
+  const list = streamsOf(useStudio())
+  const { isBusy } = useLive(list)
+  if (endsWithWebinar)
+    return (
+      <p className={EMPTY_CLASSES}>
+        {t('Your attendees are watching this stream. It stops when you end the webinar.')}
+      </p>
+    )
+  return (
+    <div className="flex flex-col items-center gap-3 pb-4">
+      <p className={`${EMPTY_CLASSES} pb-0`}>
+        {t('This room is live. The stream was started on another page, or before this one was reloaded.')}
+      </p>
+      <Button variant="destructive" size="sm" disabled={isBusy} onClick={() => void list.stopLive()}>
+        {t('End Stream')}
+      </Button>
+    </div>
+  )
+}
+
 /** The "Streams" button, and under it a card for each destination. */
 export default function StreamsPanel() {
   const t = useTranslation()
@@ -18,6 +43,7 @@ export default function StreamsPanel() {
   const list = streamsOf(studio)
   const { streams, pending, needsAttention } = useLive(list)
   const webinarLive = useLive(studio.room, ({ snapshot }) => !!snapshot?.webinarLaunchedAt)
+  const isRoomLive = useLive(studio.room, ({ isLiveStreaming }) => isLiveStreaming)
   const { place, hidesCaptions, onUsed } = use(ControlPlace)
   const [isOpen, setIsOpen] = useState(false)
   const active = streams.filter(isStreamActive).length
@@ -56,8 +82,9 @@ export default function StreamsPanel() {
           <p className="text-xs text-muted-foreground tabular-nums">{counts}</p>
         </div>
         <section aria-label={t('Multi-Stream Manager')} className="max-h-[50dvh] overflow-y-auto">
-          {streams.length === 0 && (
-            <p className="px-4 py-5 text-center text-sm text-balance text-muted-foreground">
+          {streams.length === 0 && isRoomLive && <UnlistedStreams endsWithWebinar={webinarLive} />}
+          {streams.length === 0 && !isRoomLive && (
+            <p className={EMPTY_CLASSES}>
               {pending.length > 0
                 ? t('Go Live starts: {names}', { names: pending.map(({ name }) => name).join(', ') })
                 : t('No active streams. Configure streams to start broadcasting.')}
