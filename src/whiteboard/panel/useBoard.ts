@@ -1,6 +1,9 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { use, useEffect, useEffectEvent, useState } from 'react'
+import { wait } from '@/lib/async/wait'
 import { text } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
+import { MeetingStateContext } from '@/realtime/room/MeetingStateContext'
+import type { MeetingStateSource } from '@/realtime/room/client/MeetingStateValue'
 import { useMeetingState } from '@/realtime/room/useMeetingState'
 import { type BoardState, WhiteboardSession } from '../WhiteboardSession'
 
@@ -9,15 +12,42 @@ const NOT_STARTED: BoardState = {
   message: text('The host has not started a shared whiteboard yet.'),
 }
 
+const TELL_AGAIN_MS = 3_000
+const MOST_TELLS = 20
+
+/**
+ * Tells the room of a board that this page has opened. What goes out during a break of the room's link is lost: without
+ * a repeat the others would never see the board.
+ */
+async function tellRoom(
+  room: MeetingStateSource,
+  roomUUID: string,
+  isStillOpen: () => boolean,
+): Promise<void> {
+  const { stageScope, participantName } = room.get()
+  const openedAt = new Date().toISOString()
+  const board = { roomUUID, isOpen: true, openedBy: participantName || 'Host', openedAt }
+  const news = new AbortController()
+  const stop = room.subscribe(() => {
+    const { whiteboardSession, stageScope: scope } = room.get()
+    const isHeard = whiteboardSession.isOpen && whiteboardSession.roomUUID === roomUUID
+    if (isHeard || scope !== stageScope) news.abort()
+  })
+  for (let tells = 0; tells < MOST_TELLS && isStillOpen(); tells += 1) {
+    room.get().emitWhiteboardSessionUpdate(board, stageScope)
+    if (!(await wait(TELL_AGAIN_MS, news.signal))) break
+  }
+  stop()
+}
+
 /** Keeps this page at the board of its stage, with the rights that it has now. A host's page tells the room. */
 export function useBoard({ isHost, canDraw }: { isHost: boolean; canDraw: boolean }) {
-  const { meetingId, stageScope, roomUUID, isOpen, participantName, announce } = useMeetingState((room) => ({
-    meetingId: room.meetingId ?? '',
-    stageScope: room.stageScope,
-    roomUUID: room.whiteboardSession.roomUUID,
-    isOpen: room.whiteboardSession.isOpen,
-    participantName: room.participantName,
-    announce: room.emitWhiteboardSessionUpdate,
+  const room = use(MeetingStateContext)
+  const { meetingId, stageScope, roomUUID, isOpen } = useMeetingState((now) => ({
+    meetingId: now.meetingId ?? '',
+    stageScope: now.stageScope,
+    roomUUID: now.whiteboardSession.roomUUID,
+    isOpen: now.whiteboardSession.isOpen,
   }))
   const [session] = useState(() => new WhiteboardSession())
   const state = useLive(session.state)
@@ -32,11 +62,10 @@ export function useBoard({ isHost, canDraw }: { isHost: boolean; canDraw: boolea
       existingRoomUUID: roomUUID,
     })
     if (!board || !isHost || (isOpen && board.roomUUID === roomUUID)) return
-    const openedAt = new Date().toISOString()
-    announce(
-      { roomUUID: board.roomUUID, isOpen: true, openedBy: participantName || 'Host', openedAt },
-      stageScope,
-    )
+    void tellRoom(room, board.roomUUID, () => {
+      const now = session.state.get()
+      return now.at === 'open' && now.board === board
+    })
   }
 
   const join = useEffectEvent(reconnect)
