@@ -147,6 +147,26 @@ describe('a scene that moves on by itself', () => {
     expect(onScreen()).toBe(scene)
   })
 
+  it.each([
+    ['still stands at zero', { round: 1 }, 'a'],
+    ['runs anew', { round: 2 }, 'b'],
+  ])(
+    'that comes after the end of the timer it waits for, which %s (%j), leads to %s',
+    async (_, runtime, scene) => {
+      const { studio, room, show, onScreen } = await startShow(
+        {},
+        rule('timer_end', { element_id: idOf('1') }, 'a'),
+      )
+      const timer = element('1', 'timer', { _timerRuntime: { round: 1 } })
+      room.patch({ activeElements: [timer] })
+      stageElementsOf(studio).ended.emit(timer)
+      room.patch({ activeElements: [element('1', 'timer', { _timerRuntime: runtime })] })
+      show.applyScene(idOf('b'))
+      await vi.advanceTimersByTimeAsync(0)
+      expect(onScreen()).toBe(scene)
+    },
+  )
+
   it.each([[[]], [[element('1', 'poll', { status: 'closed' })]]])(
     'waits for a poll to end: %j',
     async (after) => {

@@ -1,3 +1,4 @@
+import type { StageElement } from '@protocol/room/records'
 import { transitionSeconds, type SceneTransitionRule } from '@/stage/rules/scenes/scene'
 import { stageElementsOf } from '../../../elements/StageElements'
 import { playbackAuthorityIn } from '../../../elements/studioStage'
@@ -24,17 +25,53 @@ function awaitPollEnd(studio: Studio, pollId: string, onEnd: () => void, signal:
   )
 }
 
-function awaitTrigger(studio: Studio, rule: SceneTransitionRule, onMet: () => void, signal: AbortSignal) {
+/** Each end moves the show on once. */
+interface Ends {
+  /** Takes the end of an element that still stands on stage as it ended; false when there is none. */
+  take: (elementId: string) => boolean
+}
+
+/** Remembers what has run out: a scene may come after the video or timer that it waits for. */
+function rememberEnds(studio: Studio, signal: AbortSignal): Ends {
+  const stage = stageElementsOf(studio)
+  const ended = new Map<string, string>()
+  const stateOf = ({ data }: StageElement) =>
+    JSON.stringify([data._timerRuntime, data._videoRuntime, data._presentationRuntime])
+  const stop = stage.ended.subscribe((element) => void ended.set(element.id, stateOf(element)))
+  signal.addEventListener('abort', stop)
+  return {
+    take(elementId) {
+      const endedAs = ended.get(elementId)
+      ended.delete(elementId)
+      return stage
+        .get()
+        .some(
+          ({ element, isStaged }) => !isStaged && element.id === elementId && stateOf(element) === endedAs,
+        )
+    },
+  }
+}
+
+function awaitTrigger(
+  studio: Studio,
+  rule: SceneTransitionRule,
+  ends: Ends,
+  onMet: () => void,
+  signal: AbortSignal,
+) {
   const { element_id: elementId } = rule.trigger_data
   if (rule.trigger_type === 'time') {
     const timer = setTimeout(onMet, Math.min(transitionSeconds(rule) * 1000, LONGEST_WAIT_MS))
     signal.addEventListener('abort', () => clearTimeout(timer))
   } else if (elementId && rule.trigger_type === 'poll_end') {
     awaitPollEnd(studio, elementId, onMet, signal)
-  } else {
+  } else if (elementId) {
+    if (ends.take(elementId)) return onMet()
     const stage = stageElementsOf(studio)
     const stop = stage.ended.subscribe((element) => {
-      if (element.id === elementId && !stage.find(element)?.isStaged) onMet()
+      if (element.id !== elementId || stage.find(element)?.isStaged) return
+      ends.take(elementId)
+      onMet()
     })
     signal.addEventListener('abort', stop)
   }
@@ -44,6 +81,7 @@ function awaitTrigger(studio: Studio, rule: SceneTransitionRule, onMet: () => vo
 export function runSceneTransitions(studio: Studio, signal: AbortSignal): void {
   const { library, applyScene } = scenesOf(studio)
   const readRule = () => library.find(studio.room.get().activeSceneId)?.scheduled_transition
+  const ends = rememberEnds(studio, signal)
   let waiting = new AbortController()
   signal.addEventListener('abort', () => waiting.abort())
 
@@ -60,7 +98,7 @@ export function runSceneTransitions(studio: Studio, signal: AbortSignal): void {
         applyScene(rule.next_scene_id, undefined, { transition: rule.transition_style })
     }
     // Not inside the room's own notice of a change.
-    awaitTrigger(studio, rule, () => queueMicrotask(moveOn), own.signal)
+    awaitTrigger(studio, rule, ends, () => queueMicrotask(moveOn), own.signal)
   }
 
   const readFacts = () => ({ sceneId: studio.room.get().activeSceneId, rule: JSON.stringify(readRule()) })
