@@ -1,6 +1,7 @@
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { createLive, createLiveRecord } from '@/lib/live/Live'
+import { enterPhoneApp } from '@/lib/platform/testing/fakeNativeRuntime'
 import { toast } from '@/lib/toasts/toast'
 import type { ShownElement } from '../../layer/ElementStage'
 import { createElementLibrary } from '../../library/ElementLibrary'
@@ -11,6 +12,7 @@ import {
   type LibraryDialog,
 } from '../ElementWorkspace'
 import { ElementMenu } from './ElementMenu'
+import { ElementsPanel } from './ElementsPanel'
 import { StudioElementCard } from './StudioElementCard'
 
 afterEach(cleanup)
@@ -69,3 +71,17 @@ it.each([
   )
   expect(screen.queryAllByText('Preview only')).toHaveLength(count)
 })
+
+it.each(['browser', 'phone app'])(
+  'opens the console beside a meeting where there is a second window: %s',
+  (host) => {
+    if (host === 'phone app') enterPhoneApp('ios')
+    render(
+      <ElementWorkspaceContext value={workspaceWith().workspace}>
+        <ElementsPanel />
+      </ElementWorkspaceContext>,
+    )
+    const wayThere = screen.queryByRole('button', { name: 'Open the library in the console' })
+    expect(wayThere !== null).toBe(host === 'browser')
+  },
+)

@@ -16,6 +16,7 @@ import { Tooltip, TooltipContent, TooltipTrigger } from '@/components/ui/Tooltip
 import { useTranslation } from '@/lib/language/translate'
 import { STUDIO_ELEMENTS_LIBRARY_PATH } from '@/lib/links/studioUrl'
 import { useLive } from '@/lib/live/useLive'
+import { isNativeApp } from '@/lib/platform/device'
 import { openLinkInNewWindow } from '@/lib/platform/openLinks'
 import { sameElementRecord } from '../../records/common/elementRecord'
 import { useElementWorkspace } from '../ElementWorkspace'
@@ -70,7 +71,8 @@ function PanelHeader({ children }: { children?: ReactNode }) {
       />
       <PanelTool icon={Images} label={t('Asset Library')} onClick={open('assets')} />
       <PanelTool icon={Package} label={t('Marketplace')} onClick={open('marketplace')} />
-      {library.store.source.access === 'editor' && (
+      {/* The phone app has a single window, and the meeting is in it. */}
+      {library.store.source.access === 'editor' && !isNativeApp() && (
         <PanelTool
           icon={SquareArrowOutUpRight}
           label={t('Open the library in the console')}
