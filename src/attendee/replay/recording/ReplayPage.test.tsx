@@ -19,7 +19,7 @@ const PART = { source: { by: 'link', token: 't' }, partId: 'v1' } as const
 
 const open = (address: string) =>
   render(
-    <QueryClientProvider client={new QueryClient()}>
+    <QueryClientProvider client={new QueryClient({ defaultOptions: { queries: { retry: false } } })}>
       <MemoryRouter initialEntries={[address]}>
         <Routes>
           <Route path="/:page/:shareToken?" element={<ReplayPage />} />
@@ -74,4 +74,23 @@ test.each([
 ])('a transcript answer %i %j fails', async (status, body, message) => {
   fakeApiAnswer(refusal(status, body))
   await expect(fetchReplayTranscript(PART)).rejects.toThrow(message)
+})
+
+test('a summary that could not be read is not told as missing', async () => {
+  const notes = [refusal(500), { notes: { summary: 'We ship on Monday.' } }]
+  fakeApi({
+    'GET /recording/share/t': () => ({ recording: RECORDING }),
+    'GET /recording/share/t/notes': () => notes.shift() ?? null,
+    'GET /recording/share/t/chat': () => refusal(403),
+    '*': () => ({ segments: [] }),
+  })
+  open('/recording/t')
+  const show = async (tab: string) =>
+    fireEvent.mouseDown(await screen.findByRole('tab', { name: tab }), { button: 0 })
+  await show('Chat')
+  await screen.findByText('No chat messages')
+  await show('Summary')
+  await screen.findByText('Could not load the summary.')
+  fireEvent.click(screen.getByRole('button', { name: 'Try again' }))
+  await screen.findByText('We ship on Monday.')
 })

@@ -1,6 +1,7 @@
 import { type AnyRecord, isRecord, listOf, recordOf } from '@protocol/fields'
 import { type JsonRequest, RequestError, requestJson } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
+import { isRefusal } from '@/lib/logging/logFailure'
 import { readStorageItem, writeStorageItem } from '@/lib/platform/storage'
 import { getAuthToken } from '@/lib/session/tokenStore'
 import { isViewOnly, recordingIdOf } from '@/recordings/record/recording'
@@ -103,11 +104,17 @@ export async function fetchReplayTranscript(part: PartRequest): Promise<Transcri
 
 const readNotes = (answer: AnyRecord): AnyRecord => recordOf(answer.notes ?? answer.data ?? answer)
 
-export const fetchReplayNotes = (part: PartRequest): Promise<AnyRecord | null> =>
-  askForWords('notes', part).then(readNotes, () => null)
+/** A refusal says that there is nothing for this viewer; without an answer nobody can tell. */
+function nothingIfRefused(error: unknown): AnyRecord {
+  if (isRefusal(error)) return {}
+  throw error
+}
+
+export const fetchReplayNotes = (part: PartRequest): Promise<AnyRecord> =>
+  askForWords('notes', part).catch(nothingIfRefused).then(readNotes)
 
 export async function fetchReplayChat(part: PartRequest): Promise<AnyRecord[]> {
-  const { messages, chat, data }: AnyRecord = await askForWords('chat', part).catch(() => ({}))
+  const { messages, chat, data }: AnyRecord = await askForWords('chat', part).catch(nothingIfRefused)
   const nested = part.source.by === 'link' ? recordOf(chat).messages : undefined
   return listOf(messages ?? nested ?? recordOf(data).messages).filter(isRecord)
 }

@@ -1,5 +1,5 @@
 import { type AnyRecord, trimmedTextOf } from '@protocol/fields'
-import { keepPreviousData, useQuery, useQueryClient } from '@tanstack/react-query'
+import { keepPreviousData, useQuery, useQueryClient, type UseQueryResult } from '@tanstack/react-query'
 import { useAction } from '@/components/actions/useAction'
 import { requestJson } from '@/lib/api/requestJson'
 import { useTranslation } from '@/lib/language/translate'
@@ -91,11 +91,12 @@ const readNotesWord = (recording: AnyRecord, notes: AnyRecord | null | undefined
 
 function useSummary(source: ReplaySource, { recording, isOwner }: Replay) {
   const t = useTranslation()
-  const { data: notes, isPending } = useQuery(wordsQuery('notes', fetchReplayNotes, source, recording))
+  const notesQuery = useQuery(wordsQuery('notes', fetchReplayNotes, source, recording))
+  const { data: notes, isPending } = notesQuery
   const generate = useOwnerAction(recording, 'generate-notes', t('Failed to generate summary'))
   const hasFailed = readNotesWord(recording, notes, 'notesStatus', 'notes_status').toLowerCase() === 'failed'
   const reason = readNotesWord(recording, notes, 'notesFailureReason', 'notes_failure_reason')
-  return {
+  const summary = {
     notes,
     session: recording,
     loading: isPending,
@@ -103,13 +104,22 @@ function useSummary(source: ReplaySource, { recording, isOwner }: Replay) {
     generating: generate.isBusy,
     generateError: generate.error || (isOwner && hasFailed ? reason : ''),
   }
+  return { summary, failedRead: failedReadOf(notesQuery) }
 }
+
+/** What was read before stays, whatever becomes of a later read. */
+const failedReadOf = ({ isLoadingError, isFetching, refetch }: UseQueryResult) =>
+  isLoadingError ? { onRetry: refetch, isRetrying: isFetching } : undefined
 
 /** Transcript, summary and chat of the watched part, as their panels take them. Only the owner gets actions. */
 export function useReplayWords(source: ReplaySource, replay: Replay) {
+  const transcript = useTranscript(source, replay)
+  const { summary, failedRead } = useSummary(source, replay)
+  const chat = useQuery(wordsQuery('chat', fetchReplayChat, source, replay.recording))
   return {
-    transcript: useTranscript(source, replay),
-    summary: useSummary(source, replay),
-    chat: useQuery(wordsQuery('chat', fetchReplayChat, source, replay.recording)).data ?? NOTHING,
+    transcript,
+    summary,
+    chat: chat.data ?? NOTHING,
+    failedReads: { summary: failedRead, chat: failedReadOf(chat) },
   }
 }
