@@ -3,7 +3,7 @@ import { wait } from '@/lib/async/wait'
 import { translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { showToast } from '@/lib/toasts/toast'
-import { bestEffortLeave } from '@/realtime/local-media/publishing/boundedCalls'
+import { bestEffortLeave, isClientStuck } from '@/realtime/local-media/publishing/boundedCalls'
 import { detectWebRTCSupport } from '@/realtime/media/detectWebRTCSupport'
 import { loadMediaEngine } from '@/realtime/media/loadMediaEngine'
 import type { MediaClient } from '@/realtime/media/MediaClient'
@@ -18,7 +18,7 @@ import {
   JOIN_RETRY_MAX_DELAY_MS,
   POST_JOIN_CATCH_UP_MS,
 } from '../timings'
-import { askSeat, enterChannel, fetchFreshToken, isClientStuck, showJoined } from './enterChannel'
+import { askSeat, enterChannel, fetchFreshToken, showJoined } from './enterChannel'
 
 /** The pause before the next attempt, after this many have failed. */
 const joinRetryDelayMs = (retriesSoFar: number): number =>

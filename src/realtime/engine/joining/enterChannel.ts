@@ -1,10 +1,6 @@
 import { TIMED_OUT, withDeadline } from '@/lib/async/withDeadline'
 import { logger } from '@/lib/logging/logger'
-import {
-  isJoinTimeout,
-  joinWithTimeout,
-  setClientRoleSafely,
-} from '@/realtime/local-media/publishing/boundedCalls'
+import { joinWithTimeout, setClientRoleSafely } from '@/realtime/local-media/publishing/boundedCalls'
 import { enableDualStreamSafely } from '@/realtime/local-media/publishing/dualStream'
 import type { MediaClient } from '@/realtime/media/MediaClient'
 import { errorMessageOf } from '@/realtime/media/mediaErrors'
@@ -36,10 +32,6 @@ export async function enterChannel(
   }
   return null
 }
-
-/** After a failed join: whether its client may still be joining, or has never left its last channel. It takes no other join. */
-export const isClientStuck = (client: MediaClient, error: unknown): boolean =>
-  isJoinTimeout(error) || client.connectionState !== 'DISCONNECTED'
 
 /** Shows the page as being in the channel, with the tracks it has. */
 export function showJoined(engine: Engine, client: MediaClient) {

@@ -1,10 +1,10 @@
 import { wait } from '@/lib/async/wait'
 import { logger } from '@/lib/logging/logger'
-import { bestEffortLeave, isJoinTimeout } from '@/realtime/local-media/publishing/boundedCalls'
+import { bestEffortLeave, isClientStuck, isJoinTimeout } from '@/realtime/local-media/publishing/boundedCalls'
 import { errorMessageOf } from '@/realtime/media/mediaErrors'
 import type { Engine } from '../core/Engine'
 import type { MainClient } from '../core/MainClient'
-import { askSeat, enterChannel, fetchFreshToken, isClientStuck, showJoined } from '../joining/enterChannel'
+import { askSeat, enterChannel, fetchFreshToken, showJoined } from '../joining/enterChannel'
 import type { Leaving } from '../joining/Leaving'
 import { REJOIN_BACKOFF_CAP_MS } from '../timings'
 

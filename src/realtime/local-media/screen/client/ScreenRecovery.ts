@@ -9,7 +9,8 @@ import {
 } from '@/realtime/engine/timings'
 import type { ConnectionState } from '@/realtime/media/MediaClient'
 import { errorMessageOf } from '@/realtime/media/mediaErrors'
-import { bestEffortLeave, isJoinTimeout } from '../../publishing/boundedCalls'
+import { bestEffortLeave, isClientStuck, isJoinTimeout } from '../../publishing/boundedCalls'
+import { isPublishBusyError } from '../../publishing/publishWithConfirmation'
 import type { ScreenClient } from './ScreenClient'
 
 const CONFIRMATIONS_BEFORE_FULL_REJOIN = 3
@@ -162,8 +163,9 @@ export class ScreenRecovery {
     } catch (error) {
       if (screen.signal.aborted) return false
       logger.warn('[Agora] Screen-share rejoin attempt failed (will retry):', errorMessageOf(error))
-      if (isJoinTimeout(error)) this.#goOnWithNewClient(rejoin)
-      else await bestEffortLeave(screen.client)
+      if (!isJoinTimeout(error)) await bestEffortLeave(screen.client)
+      const isStuck = isClientStuck(screen.client, error) || isPublishBusyError(error)
+      if (isStuck && !screen.signal.aborted) this.#goOnWithNewClient(rejoin)
       return false
     }
   }

@@ -160,13 +160,17 @@ describe('staying in the channel', () => {
     expect(page.sends()).toEqual(['audio', 'video'])
   })
 
-  it('goes on with a fresh client when a rejoin hangs', async () => {
+  it.each([
+    ['join', 'DISCONNECTED'],
+    ['publish', 'DISCONNECTED'],
+    ['leave', 'RECONNECTING'],
+  ] as const)('goes on with a fresh client when the %s of a rejoin hangs', async (call, state) => {
     const page = await sharing()
-    page.network.faults.join = 'hangs'
-    page.client().moveTo('DISCONNECTED', 'NETWORK_ERROR')
+    page.network.faults[call] = 'hangs'
+    page.client().moveTo(state, 'NETWORK_ERROR')
     await page.waits(5_000)
-    page.network.faults.join = undefined
-    await page.waits(15_000)
+    if (call !== 'leave') page.network.faults[call] = undefined
+    await page.waits(30_000)
     expect(page.clients).toHaveLength(3)
     expect(page.session()).toMatchObject({ screenShareReconnecting: false, screenShareRecoveredSignal: 1 })
     expect(page.sends()).toEqual(['audio', 'video'])
