@@ -83,7 +83,8 @@ export const sessionHandlers: Handlers = {
 
   'meeting-state:livestream-update': ({ isLiveStreaming }, seat) => {
     needManager(seat)
-    seat.state.isLiveStreaming = isLiveStreaming === true
+    // A page speaks for its own destinations only; another host's may still be on air.
+    seat.state.isLiveStreaming = isLiveStreaming === true || !!seat.state.converters?.length
     seat.room.tell('meeting-state:livestream-changed', { isLiveStreaming: seat.state.isLiveStreaming })
     seat.room.changed()
   },

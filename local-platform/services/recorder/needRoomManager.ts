@@ -29,5 +29,7 @@ export function needRoomManager(
     throw new Refusal(403, 'Only a host can do this.', { code: codes.forbidden })
   /** The present host or the room's owner, and no co-host. */
   const isHost = standing === 'owner' || role === 'owner'
-  return { ...found, isHost }
+  /** Tells the pages of several hosts apart. */
+  const askedBy = grant?.participantId ?? caller?.user.id ?? ''
+  return { ...found, isHost, askedBy }
 }

@@ -16,6 +16,8 @@ export interface Converter {
   destinationId?: string
   requestIdentity?: string
   notice: string
+  /** Whose page lists it. */
+  startedBy: string
 }
 
 type Target = Pick<Converter, 'platform' | 'destinationId' | 'requestIdentity'> & { isUsable: boolean }
@@ -28,9 +30,10 @@ export class Converters {
     this.#platform = platform
   }
 
-  /** Starts the saved destinations and the typed ones that a request names. */
-  start(room: LiveRoom, state: RoomState, body: Fields) {
-    const kept = body.flag('replaceExisting') ? [] : (state.converters ?? [])
+  /** Starts the saved destinations and the typed ones that a request names, if it says so in place of its sender's. */
+  start(room: LiveRoom, state: RoomState, body: Fields, startedBy: string) {
+    const isKept = (one: Converter) => !body.flag('replaceExisting') || one.startedBy !== startedBy
+    const kept = (state.converters ?? []).filter(isKept)
     const targets = [
       ...this.#savedTargets(room, body.all.destinationIds),
       ...typedTargets(body.all.platforms),
@@ -44,6 +47,7 @@ export class Converters {
         stopCapability: this.#platform.seals.fingerprint('converter', converterId),
         state: runs ? 'running' : 'failed',
         notice: REHEARSAL_NOTICE,
+        startedBy,
       }
     })
     const converters = started.filter(({ state }) => state === 'running')
@@ -52,10 +56,14 @@ export class Converters {
     return { converters, unavailableConverters: started.filter(({ state }) => state !== 'running') }
   }
 
-  /** Stops all of them: a page that was reloaded no longer knows which ones run. */
-  stop(room: LiveRoom) {
-    const stopped = room.state?.converters ?? []
-    if (room.state) room.state.converters = []
+  /** Stops those that are named, or all: a reloaded page no longer knows which ones run. */
+  stop(room: LiveRoom, body: Fields) {
+    const named = new Set(listOf(body.all.converterStops).map((stop) => recordOf(stop).converterId))
+    const areAllMeant = body.flag('all') || named.size === 0
+    const isMeant = ({ converterId }: Converter) => areAllMeant || named.has(converterId)
+    const running = room.state?.converters ?? []
+    const stopped = running.filter(isMeant)
+    if (room.state) room.state.converters = running.filter((one) => !isMeant(one))
     room.changed()
     return stopped.map(({ converterId }) => ({ converterId, deleted: true, state: 'stopped' }))
   }

@@ -35,16 +35,18 @@ function layoutTaker() {
 export function converterRoutes(api: FastifyInstance, platform: Platform) {
   const converters = new Converters(platform)
   const takeLayout = layoutTaker()
-  const roomOf = (request: FastifyRequest) =>
-    needRoomManager(platform, request, bodyOf(request).text('channelName')).room
+  const find = (request: FastifyRequest) =>
+    needRoomManager(platform, request, bodyOf(request).text('channelName'))
 
   api.post('/agora/streaming/start', (request) => {
-    const room = roomOf(request)
+    const { room, askedBy } = find(request)
     if (!room.state) throw notOpen()
-    return { ...converters.start(room, room.state, bodyOf(request)), channelName: room.key }
+    return { ...converters.start(room, room.state, bodyOf(request), askedBy), channelName: room.key }
   })
-  api.post('/agora/streaming/stop', (request) => ({ results: converters.stop(roomOf(request)) }))
-  api.post('/agora/streaming/layout', (request) => takeLayout(roomOf(request).state, request))
+  api.post('/agora/streaming/stop', (request) => ({
+    results: converters.stop(find(request).room, bodyOf(request)),
+  }))
+  api.post('/agora/streaming/layout', (request) => takeLayout(find(request).room.state, request))
 }
 
 /** The platform's own stream: its start and stop for hosts, its playlists and segments for whoever has the address. */

@@ -70,3 +70,31 @@ it('goes live only to usable destinations, says that nothing is sent, and gives 
   await test.platform.restart()
   expect((await ask('/agora/streaming/stop')).body.results).toMatchObject([{ deleted: true }])
 })
+
+it("leaves one host's streams running when another ends theirs", async () => {
+  const { hana, token } = await hostInRoom()
+  const gus = await test.page('Gus').enter()
+  await hana.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost: true })
+  const askAs = async (page: typeof gus, action: string, body: object) => {
+    const request = { channelName: 'demo', admissionGrant: page.grant, ...body }
+    const path = `/api/agora/streaming/${action}`
+    return (
+      await test.platform.call('POST', path, { token: page === hana ? token : undefined, body: request })
+    ).body
+  }
+  const to = (name: string) => ({ platforms: [{ name, rtmpUrl: 'rtmps://x.example/live', streamKey: 'k' }] })
+  await askAs(hana, 'start', to('youtube'))
+  await askAs(gus, 'start', to('x'))
+  const { converters } = await askAs(gus, 'start', { ...to('twitch'), replaceExisting: true })
+  expect(await askAs(gus, 'stop', { converterStops: converters })).toMatchObject({
+    results: [{ converterId: converters[0].converterId }],
+  })
+  const isLive = async () => {
+    gus.socket.emit('meeting-state:livestream-update', { meetingId: 'demo', isLiveStreaming: false })
+    return (await hana.next('meeting-state:livestream-changed')).isLiveStreaming
+  }
+  expect(await isLive(), "Hana's stream goes on").toBe(true)
+  await askAs(gus, 'start', to('x'))
+  expect((await askAs(gus, 'stop', { converterStops: converters, all: true })).results).toHaveLength(2)
+  expect(await isLive()).toBe(false)
+})

@@ -157,8 +157,7 @@ class LiveStreams implements Live<StreamsState> {
   stopLive(): Promise<void> {
     const isUnknown = this.get().streams.length === 0
     return this.#stopping('[Studio] Failed to stop all live streams:', async () => {
-      if (isUnknown) await stopStreamDestinations(this.#studio, [])
-      if (this.#outside.length > 0) await this.#stopOutside()
+      if (isUnknown || this.#outside.length > 0) await this.#stopOutside({ all: true })
       if (isUnknown || this.#own.length > 0) await this.#stopOwnStream()
     })
   }
@@ -169,7 +168,7 @@ class LiveStreams implements Live<StreamsState> {
    */
   async stopOnLeave(): Promise<void> {
     if (this.get().streams.length === 0) return
-    await stopStreamDestinations(this.#studio, this.#outside)
+    if (this.#outside.length > 0) await stopStreamDestinations(this.#studio, this.#outside)
     this.#studio.room.get().emitLivestreamUpdate(this.#own.some(isStreamActive))
   }
 
@@ -188,7 +187,9 @@ class LiveStreams implements Live<StreamsState> {
     const mayOthersRun = isUnknown || this.#outside.length > 0
     this.#show(this.#outside)
     if (mayOthersRun)
-      await this.#stopping('[Studio] Failed to stop the streams of a webinar:', () => this.#stopOutside())
+      await this.#stopping('[Studio] Failed to stop the streams of a webinar:', () =>
+        this.#stopOutside({ all: true }),
+      )
   }
 
   update(id: string, changes: Pick<LiveStreamDestination, 'config'>): void {
@@ -255,8 +256,8 @@ class LiveStreams implements Live<StreamsState> {
     )
   }
 
-  async #stopOutside() {
-    await stopStreamDestinations(this.#studio, this.#outside).catch(this.#repairing([]))
+  async #stopOutside(scope?: { all: boolean }) {
+    await stopStreamDestinations(this.#studio, this.#outside, scope).catch(this.#repairing([]))
     this.#showOutside([])
   }
 

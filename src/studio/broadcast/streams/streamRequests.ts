@@ -76,12 +76,16 @@ export async function startStreamDestinations(
   return annotateDestinations(destinations, converters, textOf(answer.channelName) || roomKeyOf(studio))
 }
 
-/** Stops all outside destinations; fails when one of them still broadcasts. */
-export async function stopStreamDestinations(studio: Studio, destinations: Destinations): Promise<void> {
+/** Stops these outside destinations, with `all` those of other pages too; fails when one of them still broadcasts. */
+export async function stopStreamDestinations(
+  studio: Studio,
+  destinations: Destinations,
+  { all = false } = {},
+): Promise<void> {
   const converterStops = destinations
     .filter(({ converterId, stopCapability }) => converterId && stopCapability)
     .map(({ converterId, stopCapability }) => ({ converterId, stopCapability }))
-  const { results } = await askConverters(studio, 'stop', { converterStops })
+  const { results } = await askConverters(studio, 'stop', { converterStops, all })
   const survivor = listOf(results)
     .map(recordOf)
     .find(({ deleted }) => deleted === false)
