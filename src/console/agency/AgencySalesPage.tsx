@@ -41,7 +41,7 @@ function Offer({ offer, signInAddress }: { offer: AgencySalesOffer; signInAddres
       style={brandStyleOf(offer.colors, offer.fontFamily)}
       className="min-h-dvh bg-radial-[at_50%_0] from-primary/30 to-transparent to-65%"
     >
-      <div className="mx-auto flex min-h-dvh max-w-5xl flex-col px-5">
+      <div className="mx-auto flex min-h-dvh max-w-5xl flex-col px-5 pt-[env(safe-area-inset-top)]">
         <header className="flex h-20 items-center justify-between gap-4">
           <AgencyLogo agency={offer} />
           <Button asChild variant="outline">

@@ -20,7 +20,7 @@ function WarningStrip({ visit, exit }: { visit: Visit | null; exit: Action<[]> }
   const customer = visit?.customer.name || visit?.customer.email
   return (
     <>
-      <div className="flex items-center gap-3 border-b border-warning/40 bg-warning/15 px-4 py-2 md:px-6">
+      <div className="flex items-center gap-3 border-b border-warning/40 bg-warning/15 px-4 pt-[max(0.5rem,env(safe-area-inset-top))] pb-2 md:px-6">
         <Eye aria-hidden className="size-4.5 shrink-0 text-warning" />
         <output className="min-w-0 flex-1 text-sm font-semibold wrap-anywhere">
           {customer ? t('Viewing as {customer} · Read-only', { customer }) : t('Viewing account · Read-only')}

@@ -91,7 +91,7 @@ function NavigationDrawer({ activeTab, onTabChange, overview }: NavigationProps)
         container={useFloatingContainer()}
         closeButton={false}
         aria-describedby={undefined}
-        className="w-72 gap-0 bg-sidebar p-0 text-sidebar-foreground sm:p-0"
+        className="w-72 gap-0 bg-sidebar p-0 pt-[env(safe-area-inset-top)] text-sidebar-foreground sm:p-0 sm:pt-[env(safe-area-inset-top)]"
       >
         <DialogTitle className="sr-only">{t('Agency portal navigation')}</DialogTitle>
         <div className="flex h-16 shrink-0 items-center justify-between gap-2 pr-2 pl-6">
@@ -157,7 +157,7 @@ export function AgencyPortalShell({ children, ...navigation }: NavigationProps &
           </aside>
         )}
         <div className="min-w-0 flex-1">
-          <header className="sticky top-0 z-20 flex h-16 items-center gap-1 border-b bg-background/90 px-2 backdrop-blur sm:px-5">
+          <header className="sticky top-0 z-20 box-content flex h-16 items-center gap-1 border-b bg-background/90 px-2 pt-[env(safe-area-inset-top)] backdrop-blur sm:px-5">
             {isNarrow ? (
               <>
                 <NavigationDrawer {...navigation} />
