@@ -192,6 +192,12 @@ class LiveStreams implements Live<StreamsState> {
       )
   }
 
+  /** Another host has ended what this page still lists. The platform's own stream is not told apart by that. */
+  takeEndByOthers(): void {
+    const { isBusy } = this.get()
+    if (!isBusy && this.#outside.some(isStreamActive)) this.#state.patch({ streams: this.#own })
+  }
+
   update(id: string, changes: Pick<LiveStreamDestination, 'config'>): void {
     this.#state.patch({
       streams: this.get().streams.map((one) => (one.id === id ? { ...one, ...changes } : one)),

@@ -75,10 +75,21 @@ export function followWebinarEnd(studio: Studio, signal: AbortSignal) {
   watch(studio.room, isWebinarRunning, onChange, signal)
 }
 
+/** The room is told to be live for as long as anybody streams it to an outside destination. */
+export function followEndByOthers(studio: Studio, signal: AbortSignal) {
+  let wasLive = false
+  const onChange = (isLive: boolean) => {
+    if (wasLive && !isLive) streamsOf(studio).takeEndByOthers()
+    wasLive = isLive
+  }
+  watch(studio.room, ({ isLiveStreaming }) => isLiveStreaming, onChange, signal)
+}
+
 /** What runs on the page of somebody who may stream. */
 export default service((studio, signal) => {
   streamLayoutRefresh(studio, signal)
   followWebinarEnd(studio, signal)
+  followEndByOthers(studio, signal)
   void streamsOf(studio).plan(() => loadPlannedStreams(studio))
   const run = () => streamsOf(studio).stopOnLeave()
   signal.addEventListener('abort', onLeave(studio, { stage: 'streams', failure: 'stop streams failed', run }))

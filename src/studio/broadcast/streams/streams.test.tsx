@@ -15,7 +15,7 @@ import { loadPlannedStreams } from './plannedStreams'
 import { persistPrelaunchStreams, readPrelaunchStreams } from './prelaunchStreams'
 import StreamsPanel from './screens/StreamsPanel'
 import { connectingEntry, type StreamStartRequest } from './streamDestination'
-import { followWebinarEnd, streamLayoutRefresh } from './StreamsService'
+import { followEndByOthers, followWebinarEnd, streamLayoutRefresh } from './StreamsService'
 
 interface StartBody {
   platforms?: { name: string; requestIdentity: string }[]
@@ -228,6 +228,16 @@ it('takes each confirmed stop out at once, and keeps what still broadcasts', asy
   await streams.stopLive()
   expect([listed(), isRoomLive()]).toEqual([['Halvo Webinar CDN live'], true])
   expect(toast.mock.lastCall?.[0].title).toBe('Live Stream Error')
+})
+
+it('lists no stream any more that another host has ended', async () => {
+  const { studio, room, streams, listed } = openStudio()
+  followEndByOthers(studio, new AbortController().signal)
+  await streams.startStreamDestination(typed('x'))
+  room.patch({ isLiveStreaming: true })
+  expect(listed()).toEqual(['x active'])
+  room.patch({ isLiveStreaming: false })
+  expect(listed()).toEqual([])
 })
 
 it('ends a stream that the page no longer lists, as after a reload', async () => {
