@@ -1,5 +1,6 @@
 import { BACKGROUND_FAILED_MESSAGE } from '@/components/backgrounds/backgroundChoice'
 import { wait } from '@/lib/async/wait'
+import { TIMED_OUT, withDeadline } from '@/lib/async/withDeadline'
 import { text } from '@/lib/language/translate'
 import type { BackgroundProcessor, TouchUpProcessor, VideoProcessor } from '@/realtime/media/effects'
 import type { LocalVideoTrack } from '@/realtime/media/tracks'
@@ -14,6 +15,8 @@ const TOUCH_UP_NEEDS_GRAPHICS_MESSAGE = text(
 )
 const TOUCH_UP_OVERLOAD_MESSAGE = text('Touch-up turned off to keep your video smooth.')
 
+/** Long enough for the background's files on a slow network. Until then the camera is not sent. */
+const BACKGROUND_START_LIMIT_MS = 30_000
 const PROCESSED_TRACK_WAIT_MS = 10_000
 const PROCESSED_TRACK_RECOVERY_WAIT_MS = 1000
 
@@ -60,6 +63,13 @@ export class EffectChain {
 
   async getBackgroundProcessor(): Promise<BackgroundProcessor> {
     if (this.#background) return this.#background
+    const starting = this.#startBackground()
+    const processor = await withDeadline(starting, BACKGROUND_START_LIMIT_MS, (late) => late.release())
+    if (processor === TIMED_OUT) throw new StalledError()
+    return (this.#background = processor)
+  }
+
+  async #startBackground(): Promise<BackgroundProcessor> {
     const processor = (await loadBackgroundExtension()).createProcessor()
     try {
       await processor.init()
@@ -68,7 +78,7 @@ export class EffectChain {
       quietly(() => processor.release())
       throw error
     }
-    return (this.#background = processor)
+    return processor
   }
 
   /** Switches the stages. When pictures stall behind touch-up, the background is tried once more without it. */

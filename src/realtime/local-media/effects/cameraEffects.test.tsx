@@ -30,7 +30,7 @@ class Link {
   disable = () => this.#switch(false)
   getProcessedTrack = () => this.output
   setOptions = (options: object) => void world.options.push(options)
-  init() {}
+  init = () => world.onInit()
   release() {}
   #switch(on: boolean) {
     this.enabled = on
@@ -39,7 +39,12 @@ class Link {
   }
 }
 
-const world = { options: [] as object[], playsFrames: true, onSwitch: () => {} }
+const world = {
+  options: [] as object[],
+  playsFrames: true,
+  onSwitch: () => {},
+  onInit: async () => {},
+}
 
 vi.mock('./probeWebGl2', () => ({ probeWebGl2: async () => true, isBackgroundCapableBrowser: () => true }))
 vi.mock('@/realtime/media/loadMediaEngine', () => {
@@ -72,7 +77,7 @@ const color = (value: string) => ({ mode: 'color', color: value }) as const
 // Every case runs in a hidden page, which plays pictures and calls back for none of them.
 beforeEach(() => {
   vi.useFakeTimers()
-  Object.assign(world, { options: [], playsFrames: true, onSwitch: () => {} })
+  Object.assign(world, { options: [], playsFrames: true, onSwitch: () => {}, onInit: async () => {} })
   vi.stubGlobal('MediaStream', class {})
   vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
   const video = {
@@ -116,6 +121,17 @@ test('a background without pictures leaves the camera dark until None is chosen'
   world.playsFrames = false
   expect(await apply(color('blue'))).toMatchObject({ dark: true, warning: BACKGROUND_FAILED_DARK_MESSAGE })
   expect(showsRoom()).toBe(false)
+  await apply(null)
+  expect(showsRoom()).toBe(true)
+})
+
+test('a background whose files never arrive is given up, and None still works', async () => {
+  const { track, apply, showsRoom } = openCamera()
+  world.onInit = () => new Promise(() => {})
+  const onAnswer = vi.fn<(result: object) => void>()
+  void applyCameraEffects(track, color('blue')).then(onAnswer)
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(onAnswer).toHaveBeenCalledWith(expect.objectContaining({ dark: true }))
   await apply(null)
   expect(showsRoom()).toBe(true)
 })
