@@ -134,7 +134,7 @@ function useStageInputs({
 }
 
 /** The sound lies outside of the stage's error boundary: the meeting stays audible whatever happens to the picture. */
-function RoomSound({ speakerMuted, duckedSpeakerIds, originalSpeechVolume }: LiveStageProps) {
+function RoomSound({ speakerMuted, duckedSpeakerIds, originalSpeechVolume, shareActions }: LiveStageProps) {
   const speakerId = useLive(chosenSpeaker, sinkIdOf)
   const sounds = useRealtimeSession(({ participants, remoteAuxAudio, participantPlaybackVolumes }) => ({
     participants,
@@ -155,7 +155,7 @@ function RoomSound({ speakerMuted, duckedSpeakerIds, originalSpeechVolume }: Liv
         {...sounds}
         {...{ speakerId, speakerMuted, duckedSpeakerIds, originalSpeechVolume }}
       />
-      <AuxAudioNotice {...sounds} />
+      <AuxAudioNotice {...sounds} actions={shareActions} />
     </>
   )
 }

@@ -1,4 +1,5 @@
 import { Volume2 } from 'lucide-react'
+import type { ReactNode } from 'react'
 import { useTranslation } from '@/lib/language/translate'
 import { displayNameOrFallback } from '@/realtime/room/records/participants/displayNames'
 import type { RoomSounds } from './remoteSounds'
@@ -7,7 +8,11 @@ import type { RoomSounds } from './remoteSounds'
 export function AuxAudioNotice({
   auxAudio = [],
   participants,
-}: Pick<RoomSounds, 'auxAudio' | 'participants'>) {
+  actions,
+}: Pick<RoomSounds, 'auxAudio' | 'participants'> & {
+  /** Buttons for the share, which has no picture to hold them. */
+  actions?: ReactNode
+}) {
   const t = useTranslation()
   const sources = auxAudio.filter(({ hasVideo }) => !hasVideo)
   if (sources.length === 0) return null
@@ -26,6 +31,7 @@ export function AuxAudioNotice({
           </span>
         </p>
       ))}
+      {actions && <div className="pointer-events-auto">{actions}</div>}
     </div>
   )
 }
