@@ -616,7 +616,7 @@ export interface RoomNotices
   }
   'meeting-state:unmute-granted': ForPerson & { replay?: boolean }
   'meeting-state:unmute-granted-all': { senderName?: string }
-  'meeting-state:camera-control': ForPerson & { action: 'force-off' | 'request-on' }
+  'meeting-state:camera-control': ForPerson & { action: 'force-off' | 'request-on'; replay?: boolean }
   'meeting-state:cameras-off-all': ForPerson
   'meeting-state:cameras-on-all': ForPerson
 

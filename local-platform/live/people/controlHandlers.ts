@@ -44,6 +44,7 @@ function changesIn({ state }: Seat, controls: unknown): HostControlChanges {
 function changeControls(seat: Seat, changes: HostControlChanges, { presentersToo = false } = {}) {
   const { state, room, live, place } = seat
   if (changes.muteAll) muteUntilLifted(state, othersIn(seat))
+  if (changes.camerasOff) for (const other of room.places.values()) other.mayShowCamera = false
   const { hostControls: before } = state
   const isAboutWaiting = Object.keys(changes).some((name) => OF_WAITING_ROOM.includes(name))
   state.hostControls = {
@@ -163,7 +164,9 @@ export const controlHandlers: Handlers = {
     if (action !== 'force-off' && action !== 'request-on') throw new Denied('invalid')
     // Nothing waits for them: they would come back with the camera as it was.
     if (!target.socket) throw new Denied('disconnected', 'They are reconnecting. Try again in a moment.')
+    target.mayShowCamera = action === 'request-on'
     seat.room.tellOne(target, 'meeting-state:camera-control', { ...named, action })
+    seat.room.changed()
     return { ok: true }
   },
 

@@ -157,6 +157,21 @@ it('repeats to somebody who comes back that a host lets them speak, until the ne
   expect(await comesBack()).toEqual([])
 })
 
+it('repeats to somebody who comes back that they may show their camera, until cameras go off again', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  const comesBack = async () => {
+    gus.heard = []
+    await gus.join()
+    return gus.all('meeting-state:camera-control')
+  }
+  await hana.ask('meeting-state:cameras-off-all')
+  await hana.ask('meeting-state:camera-control', { participantId: gus.participantId, action: 'request-on' })
+  expect(await comesBack()).toMatchObject([{ action: 'request-on', replay: true }])
+  await hana.ask('meeting-state:cameras-off-all')
+  expect(await comesBack()).toEqual([])
+})
+
 it('keeps attendees muted after a mute of them all, until a host lets everybody unmute', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()

@@ -44,6 +44,7 @@ export function takePlace(
     presenterKey: before?.presenterKey ?? live.platform.records.nextId(),
     forceMuteVersion: before?.forceMuteVersion ?? null,
     mayUnmute: before?.mayUnmute,
+    mayShowCamera: before?.mayShowCamera,
     socket: before?.socket ?? null,
     stay: null,
   }

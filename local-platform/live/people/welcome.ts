@@ -48,6 +48,14 @@ export function welcome(live: Live, room: LiveRoom, place: Place, { isMove, isNe
       replay: true,
     })
   }
+  if (place.mayShowCamera && state.hostControls.camerasOff) {
+    room.tellOne(place, 'meeting-state:camera-control', {
+      targetParticipantId: person.participantId,
+      targetAgoraUid: person.agoraUid,
+      action: 'request-on',
+      replay: true,
+    })
+  }
   if (isMove) return
   room.tell('meeting-state:participant-joined', person, { except: place })
   if (!isNew) return

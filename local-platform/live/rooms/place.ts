@@ -18,6 +18,8 @@ export interface PlaceRecord {
   forceMuteVersion: number | null
   /** A host lets this person speak though attendees are kept muted; told again after each join. */
   mayUnmute?: boolean
+  /** The same for their camera while cameras are kept off. */
+  mayShowCamera?: boolean
 }
 
 export interface Place extends PlaceRecord {

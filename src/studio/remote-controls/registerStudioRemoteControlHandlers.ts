@@ -156,6 +156,7 @@ function cameraHandlers(studio: Studio, signal: AbortSignal): Handlers {
       if (!isRemoteControlForMe(studio, notice)) return
       if (notice.action !== 'request-on') return switchOff()
       hostGrantsOf(studio).patch({ camera: true })
+      if (notice.replay) return
       const advice = media.get().isCameraOn ? text('Your camera is already on.') : USE_CAMERA_BUTTON
       ask(text('{name} wants you to turn on your camera'), advice, notice.senderName)
     },

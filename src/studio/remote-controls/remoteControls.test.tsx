@@ -104,9 +104,10 @@ test('while cameras are off for all, one comes on only when the host asks for it
   expect(media.get().isCameraOn).toBe(false)
   await toggleStudioCamera(studio)
   expect([media.get().isCameraOn, titles()]).toEqual([false, ['Cameras are turned off']])
-  host.onCameraControl({ targetParticipantId: 'me', targetAgoraUid: '', action: 'request-on' })
+  // After a reload the room only repeats what the host has allowed.
+  host.onCameraControl({ targetParticipantId: 'me', targetAgoraUid: '', action: 'request-on', replay: true })
   await toggleStudioCamera(studio)
-  expect(media.get().isCameraOn).toBe(true)
+  expect([media.get().isCameraOn, titles()]).toEqual([true, ['Cameras are turned off']])
 })
 
 test('an announcement that is sent again shows once', () => {
