@@ -1,5 +1,6 @@
 import { Search } from 'lucide-react'
-import { useMemo } from 'react'
+import { type ReactNode, useMemo } from 'react'
+import { useRowsInReach } from '@/components/tables/useRowsInReach'
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { NoticePanel } from '@/components/ui/NoticePanel'
@@ -72,6 +73,31 @@ function NothingShown({ tab }: { tab: LibraryTab }) {
   )
 }
 
+/** Some rows of the grid. */
+const CARDS_IN_REACH = { first: 24, step: 12 }
+
+interface ElementCardsProps {
+  elements: readonly ElementViewItem[]
+  handlers: ElementHandlers
+  dense: boolean
+  /** Stands before them. */
+  draft: ReactNode
+}
+
+/** A library may hold a thousand elements, of fifty nodes each: cards far below are drawn when they come near. */
+function ElementCards({ elements, handlers, dense, draft }: ElementCardsProps) {
+  const { shown, endRef } = useRowsInReach(elements, CARDS_IN_REACH)
+  return (
+    <div className={CARD_GRID}>
+      {draft}
+      {shown.map((el) => (
+        <ElementLibraryCard key={el.id} el={el} handlers={handlers} dense={dense} />
+      ))}
+      {shown.length < elements.length && <div ref={endRef} className="col-span-full h-px" />}
+    </div>
+  )
+}
+
 function ShownElements({ tab, shown }: { tab: LibraryTab; shown: readonly ElementViewItem[] }) {
   const { layout, cardStyle } = useLive(tab.tweaks)
   const { scope, search, tone, selectedIds } = useLive(tab.view)
@@ -80,16 +106,8 @@ function ShownElements({ tab, shown }: { tab: LibraryTab; shown: readonly Elemen
   const handlers = useMemo(() => handlersOf(tab), [tab])
   const draft = generating && <WendroGeneratingCard {...generating} />
   if (shown.length === 0) return draft ?? <NothingShown tab={tab} />
-  if (layout === 'canvas') {
-    return (
-      <div className={CARD_GRID}>
-        {draft}
-        {shown.map((el) => (
-          <ElementLibraryCard key={el.id} el={el} handlers={handlers} dense={cardStyle === 'dense'} />
-        ))}
-      </div>
-    )
-  }
+  if (layout === 'canvas')
+    return <ElementCards elements={shown} dense={cardStyle === 'dense'} {...{ handlers, draft }} />
   // An order holds within one folder, so all of that folder must be in sight.
   const isSortable = isFolder && !search && !tone
   return (

@@ -9,7 +9,7 @@ import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
 import { ListTrouble } from '../ListTrouble'
 import { getRoomKey, getRoomSlug, type Room } from '../room'
 import { latestRoom, RoomEditor, roomRecordId, type ListState, type RoomOperations } from '../roomsScreen'
-import { useRowsInReach } from '../useRowsInReach'
+import { useRowsInReach } from '@/components/tables/useRowsInReach'
 import { RoomCard, type RoomDialog } from './RoomCard'
 import { DeleteRoomDialog, RoomDefaultDialog } from './RoomDialogs'
 

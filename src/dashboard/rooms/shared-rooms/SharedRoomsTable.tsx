@@ -16,7 +16,7 @@ import { ListTrouble } from '../ListTrouble'
 import { getRoomFigures } from '../my-rooms/describeRoom'
 import * as read from '../room'
 import { useRoomSwitch, type ListState, type RoomOperations } from '../roomsScreen'
-import { useRowsInReach } from '../useRowsInReach'
+import { useRowsInReach } from '@/components/tables/useRowsInReach'
 import {
   canEditSharedRoom,
   canToggleRoom,
