@@ -1,11 +1,14 @@
 import { Users } from 'lucide-react'
 import { useTranslation } from '@/lib/language/translate'
+import { useRealtimeSession } from '@/realtime/engine/useRealtimeSession'
 import { useMeetingState } from '@/realtime/room/useMeetingState'
 
-/** The stage while nobody is on it. */
+/** The stage while nobody is on it. Before the page has joined it knows of nobody, and says nothing. */
 export function EmptyStageMessage() {
   const t = useTranslation()
   const room = useMeetingState(({ breakoutChannel }) => breakoutChannel?.roomName)
+  const isJoined = useRealtimeSession(({ joined }) => joined)
+  if (!room && !isJoined) return null
   return (
     <div
       role="status"

@@ -44,6 +44,29 @@ it('covers a picture that does not come, keeps trying to play it, and stops it a
   expect(stop).toHaveBeenCalledOnce()
 })
 
+it.each([
+  ['no frame yet', 0, true],
+  ['a frame that stands still', 2, false],
+])('a video that has not started, with %s', async (_what, readyState, isCovered) => {
+  vi.useFakeTimers()
+  const play = (place: HTMLElement) => {
+    if (place.firstChild) return
+    const video = document.createElement('video')
+    const state = { readyState, videoWidth: 320, paused: true }
+    for (const [name, value] of Object.entries(state)) Object.defineProperty(video, name, { value })
+    place.append(video)
+  }
+  const capture = { readyState: 'live' }
+  const videoTrack = {
+    getMediaStreamTrack: () => capture,
+    play,
+    stop: vi.fn(),
+  } as unknown as PlayableVideo
+  const { container } = render(<StageTile tile={{ id: '1', name: 'Ada', videoTrack }} density="normal" />)
+  for (let second = 0; second < 5; second += 1) await act(() => vi.advanceTimersByTimeAsync(1000))
+  expect(container.querySelector('[data-tile-loading-cover]') !== null).toBe(isCovered)
+})
+
 it('recovers from each failure by itself, however many a long session brings', () => {
   vi.useFakeTimers()
   vi.spyOn(console, 'error').mockImplementation(() => {})

@@ -42,7 +42,8 @@ export function awaitFirstPaint(watch: PaintWatch, isScreen: boolean, onPainted:
   // A screen on which nothing moves sends no second frame, and a paused video presents none.
   const timer = setInterval(() => {
     if (isScreen) check()
-    if (video.paused && performance.now() - startedAt > COVER_PAUSED_START_MS) onPainted()
+    // Without a frame there is nothing to see behind the cover, as on a slow connection.
+    if (video.paused && hasFrame(video) && performance.now() - startedAt > COVER_PAUSED_START_MS) onPainted()
   }, 400)
   signal.addEventListener('abort', () => clearInterval(timer))
 }
