@@ -46,7 +46,7 @@ function LibraryDialog({ panel, children }: { panel: ManagerPanel; children: Rea
     <Dialog open={isOpen}>
       <DialogContent
         closeButton={false}
-        className="flex h-dvh max-w-7xl flex-col gap-0 overflow-hidden p-0 max-sm:max-h-none max-sm:w-full max-sm:rounded-none sm:has-[.hv-live-launch]:h-fit sm:has-[.hv-live-launch]:max-w-xl"
+        className="flex h-dvh max-w-7xl flex-col gap-0 overflow-hidden p-0 max-sm:max-h-none max-sm:w-full max-sm:rounded-none max-sm:pt-[env(safe-area-inset-top)] sm:has-[.hv-live-launch]:h-fit sm:has-[.hv-live-launch]:max-w-xl"
         onEscapeKeyDown={stayOpen}
         onInteractOutside={stayOpen}
       >

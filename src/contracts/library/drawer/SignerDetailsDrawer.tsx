@@ -151,7 +151,7 @@ export function SignerDetailsDrawer({ workspace, row, actions, run, onClose }: S
     <Dialog open onOpenChange={onClose}>
       <SideSheetContent
         closeButton={false}
-        className="w-112 max-w-full gap-0 p-0"
+        className="w-112 max-w-full gap-0 p-0 pt-[env(safe-area-inset-top)]"
         onCloseAutoFocus={afterClosing}
       >
         <header className="flex items-start gap-3 border-b py-4 pr-3 pl-5">

@@ -34,7 +34,11 @@ export interface EditorDialogProps {
   children: ReactNode
 }
 
-const FULL_ON_PHONES = 'max-sm:h-dvh max-sm:max-h-none max-sm:w-full max-sm:rounded-none max-sm:border-0'
+/** The border keeps the title and the cross below an iPhone's clock. */
+const FULL_ON_PHONES = [
+  'max-sm:h-dvh max-sm:max-h-none max-sm:w-full max-sm:rounded-none max-sm:border-x-0 max-sm:border-b-0',
+  'max-sm:border-t-[length:env(safe-area-inset-top)] max-sm:border-t-transparent',
+]
 
 /** The frame of a long form: its title, error and buttons stay in view, and no stray press closes it. */
 export function EditorDialog({ form, isChanged, onClose, onSubmit, ...shown }: EditorDialogProps) {

@@ -104,7 +104,7 @@ function OpenDialog(given: Omit<SectionProps, 'webinar' | 'onDirtyChange'>) {
       <DialogContent
         data-webinar-manage-dialog=""
         closeButton={false}
-        className="flex h-dvh max-h-none w-full max-w-none flex-col gap-0 overflow-hidden rounded-none border-0 bg-background p-0"
+        className="flex h-dvh max-h-none w-full max-w-none flex-col gap-0 overflow-hidden rounded-none border-0 bg-background p-0 pt-[env(safe-area-inset-top)]"
         // Only toasts and other dialogs lie outside.
         onInteractOutside={(event) => event.preventDefault()}
         onCloseAutoFocus={returnFocus}

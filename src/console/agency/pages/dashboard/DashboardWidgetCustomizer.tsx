@@ -63,7 +63,7 @@ export function DashboardWidgetCustomizer({ widgets, onUpdate, onClose }: Custom
       <SideSheetContent
         container={useFloatingContainer()}
         closeButton={false}
-        className="w-112"
+        className="w-112 pt-[max(1.5rem,env(safe-area-inset-top))]"
         aria-label={t('Customize dashboard widgets')}
         aria-labelledby={undefined}
       >
