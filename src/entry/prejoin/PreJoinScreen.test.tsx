@@ -36,6 +36,15 @@ test('the press counts once and only with a room; a long name is cut between its
   )
 })
 
+test('nobody joins under a name that cannot be seen', async () => {
+  fakeApi({})
+  show({ roomName: 'demo', initialName: '\0\u200b ' })
+  const join = await screen.findByRole<HTMLButtonElement>('button', { name: 'Join' })
+  expect(join.disabled).toBe(true)
+  await userEvent.type(screen.getByLabelText('Your name'), 'Gus')
+  expect(join.disabled).toBe(false)
+})
+
 test('a phone code outlives a busy server, and not a refusal', async () => {
   const answers = [
     { number: '+12025550142', code: '481516' },

@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
-import { cutText } from '@protocol/fields'
 import { logger } from '@/lib/logging/logger'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { preloadMediaEngine } from '@/realtime/media/loadMediaEngine'
+import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
 import { PREJOIN_NAME_MAX_LENGTH, type PrejoinChoice, type PreJoinScreenProps } from './prejoinChoice'
 import { useOwnRooms } from './rooms/useOwnRooms'
 
@@ -20,8 +20,9 @@ export function useJoinForm(props: PreJoinScreenProps) {
   const selectedRoom = mustPickRoom ? ownRooms.picked : null
   // A name that arrives late, with the profile, fills the field as long as nobody has typed.
   const name = typedName ?? (initialName || user?.full_name || user?.name || '')
+  const shownName = cleanDisplayName(name, PREJOIN_NAME_MAX_LENGTH)
   const roomId = showRoomIdInput ? typedRoomId.trim() : (selectedRoom?.channelName ?? '')
-  const canJoin = name.trim() !== '' && (roomId !== '' || !(showRoomIdInput || mustPickRoom))
+  const canJoin = shownName !== '' && (roomId !== '' || !(showRoomIdInput || mustPickRoom))
 
   const preload = useEffectEvent(() => {
     // Whoever only watches may never need it.
@@ -42,7 +43,7 @@ export function useJoinForm(props: PreJoinScreenProps) {
   const join = (handOver: () => Promise<DeviceChoice>) => {
     if (!canJoin || wasPressed.current) return
     wasPressed.current = true
-    const person = { name: cutText(name.trim(), PREJOIN_NAME_MAX_LENGTH).trimEnd(), roomId, selectedRoom }
+    const person = { name: shownName, roomId, selectedRoom }
     setChoice(handOver().then((devices) => ({ ...person, ...devices })))
   }
   const channelName = roomName || selectedRoom?.channelName || ''
