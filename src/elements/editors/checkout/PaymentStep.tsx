@@ -32,7 +32,7 @@ interface MethodProps {
 
 function MethodSettings({ method, name, onChange }: MethodProps & { name: string }) {
   const t = useTranslation()
-  const { data: available } = useQuery({
+  const { data: available, isError } = useQuery({
     queryKey: ['paymentAvailability'],
     queryFn: async () => (await commerceApi.getPaymentAvailability()).data ?? {},
     staleTime: 0,
@@ -57,7 +57,7 @@ function MethodSettings({ method, name, onChange }: MethodProps & { name: string
       {type === 'paypal' && available && available.paypal !== true && !link && (
         <Alert severity="warning">{t(PAYPAL_IS_UNAVAILABLE)}</Alert>
       )}
-      {type === 'paypal' && available?.paypal === true && (
+      {type === 'paypal' && (available?.paypal === true || isError) && (
         <div className="flex flex-col gap-2">
           <TextField
             type="email"

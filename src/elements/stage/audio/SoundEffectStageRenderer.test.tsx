@@ -2,7 +2,8 @@ import { act, cleanup, fireEvent, render } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { logger } from '@/lib/logging/logger'
 import { setNotificationSoundGate } from '@/lib/platform/notificationSoundGate'
-import { SoundEffectStageRenderer } from './SoundEffectStageRenderer'
+import type { ElementRendererProps } from '../../layer/ElementStage'
+import SoundEffectRenderer, { SoundEffectStageRenderer } from './SoundEffectStageRenderer'
 
 afterEach(() => {
   cleanup()
@@ -35,4 +36,22 @@ it('ends at once without an address', () => {
   const onSoundEnd = vi.fn<() => void>()
   render(<SoundEffectStageRenderer sound={{}} onSoundEnd={onSoundEnd} />)
   expect(onSoundEnd).toHaveBeenCalledOnce()
+})
+
+it('stays on the stage for a moment, so that pages which began later hear its end', () => {
+  vi.useFakeTimers()
+  vi.spyOn(HTMLMediaElement.prototype, 'play').mockResolvedValue()
+  const takeOff = vi.fn<() => void>()
+  const shown = {
+    element: { id: 'gong', name: 'Gong', data: { url: 'https://example.com/gong.wav' } },
+    isStaged: false,
+    stage: { view: 'studio', isPlaybackAuthority: true, actions: { takeOff } },
+  } as unknown as ElementRendererProps
+  const { container } = render(<SoundEffectRenderer {...shown} />)
+  fireEvent.ended(container.querySelector('audio')!)
+  vi.advanceTimersByTime(400)
+  expect(takeOff).not.toHaveBeenCalled()
+  vi.advanceTimersByTime(600)
+  expect(takeOff).toHaveBeenCalledOnce()
+  vi.useRealTimers()
 })

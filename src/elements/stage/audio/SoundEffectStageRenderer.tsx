@@ -1,6 +1,6 @@
 // oxlint-disable jsx-a11y/media-has-caption -- a sound effect has no words
 import { Volume2 } from 'lucide-react'
-import { useEffect, useEffectEvent, useRef, useSyncExternalStore } from 'react'
+import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from 'react'
 import { recordOf, textOf, type AnyRecord } from '@protocol/fields'
 import { useTranslation } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
@@ -14,6 +14,9 @@ import { DEFAULT_AUDIO_VOLUME } from '../../records/media/audio'
 import { firstText } from '../../records/media/files'
 import { clampVolume } from '../../records/media/playback'
 import { playOnChosenSpeaker } from '../playback/playOnChosenSpeaker'
+
+/** Pages that loaded the sound a moment later than the host's still hear its end. */
+const LATE_PAGES_MS = 800
 
 /** Plays a sound once, unseen. It reports its end once, also when the sound cannot be played. */
 export function SoundEffectStageRenderer({
@@ -63,6 +66,15 @@ export function SoundEffectStageRenderer({
 /** A sound effect on a stage. The page that plays for the room takes it off at its end; a preview only names it. */
 export default function SoundEffectRenderer({ element, isStaged, stage }: ElementRendererProps) {
   const t = useTranslation()
+  const [hasEnded, setHasEnded] = useState(false)
+  const takeOff = useEffectEvent(() => {
+    if (stage.isPlaybackAuthority || isStaged) stage.actions.takeOff?.(element)
+  })
+  useEffect(() => {
+    if (!hasEnded) return
+    const timer = setTimeout(takeOff, LATE_PAGES_MS)
+    return () => clearTimeout(timer)
+  }, [hasEnded])
   if (stage.view === 'preview') {
     return (
       <div className="absolute inset-0 m-auto flex size-fit max-w-4/5 flex-col items-center gap-1 rounded-3xl border border-white/15 bg-black/75 px-14 py-9 text-center text-white">
@@ -74,12 +86,11 @@ export default function SoundEffectRenderer({ element, isStaged, stage }: Elemen
       </div>
     )
   }
-  const takeOff = stage.isPlaybackAuthority || isStaged ? stage.actions.takeOff : undefined
   return (
     <SoundEffectStageRenderer
       key={String(isStaged)}
       sound={element.data}
-      onSoundEnd={() => takeOff?.(element)}
+      onSoundEnd={() => setHasEnded(true)}
     />
   )
 }
