@@ -156,13 +156,15 @@ export async function askForMediaToken(studio: Studio, channel: string, signal: 
   } while (await wait(LATER_MS, signal))
 }
 
-/** Gets the room client of somebody inside another grant. Whoever was cut off while the meeting ended learns it here. */
+/**
+ * Gets the room client of somebody inside another grant. Whoever was cut off while the meeting ended, or their seat
+ * moved, learns it here.
+ */
 export async function askForGrant(studio: Studio, signal: AbortSignal): Promise<void> {
-  const { entry, session } = studio
-  const { room, mediaUid } = entry.get()
+  const { room, mediaUid } = studio.entry.get()
   // On the way in, an earlier meeting's grant may still be the one that is refused.
-  const { hasBeenInside } = session.get()
+  const { hasBeenInside } = studio.session.get()
   const answer = await fetchRtcToken(room.key, mediaUid, { ...tokenOptionsOf(studio, room.key), signal })
-  if (hasBeenInside && answer.token === null && answer.reason === 'meeting_ended')
-    session.patch({ isEnded: true })
+  if (signal.aborted || !hasBeenInside || answer.token !== null) return
+  follow(studio, routeRefusal(answer, { isFirstEntry: false, canRenewIdentity: false }))
 }

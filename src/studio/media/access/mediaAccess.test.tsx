@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { ASK_DOOR_EVENT } from '@/realtime/room/records/admission'
 import { createTestStudio } from '../../testing/createTestStudio'
@@ -111,12 +111,29 @@ it('follows into a breakout room, where a refusal no longer leads away', async (
   expect([sent.length, studio.mediaAccess.get().at, gate.navigate.mock.calls]).toEqual([4, 'refused', []])
 })
 
-it('ends the visit of somebody who was cut off while the meeting ended', async () => {
-  const { studio } = standAtDoor([() => TOKEN, no('ADMISSION_GRANT_REQUIRED', { reason: 'meeting_ended' })])
-  await pass(100)
-  window.dispatchEvent(new CustomEvent(ASK_DOOR_EVENT, { detail: { meetingId: 'demo' } }))
-  await pass(100)
-  expect(studio.session.get().isEnded).toBe(true)
+describe('somebody who was cut off, and whom the room no longer takes', () => {
+  async function comeBackTo(answer: () => object) {
+    const made = standAtDoor([() => TOKEN, answer])
+    await pass(100)
+    window.dispatchEvent(new CustomEvent(ASK_DOOR_EVENT, { detail: { meetingId: 'demo' } }))
+    await pass(100)
+    return made
+  }
+
+  it('leaves when the meeting has ended', async () => {
+    const { studio } = await comeBackTo(no('ADMISSION_GRANT_REQUIRED', { reason: 'meeting_ended' }))
+    expect(studio.session.get().isEnded).toBe(true)
+  })
+
+  it('leaves when another device has the seat', async () => {
+    const { gate } = await comeBackTo(no('REGISTRATION_SEAT_IN_USE'))
+    expect(gate.navigate).toHaveBeenCalledWith(expect.stringContaining('seat-in-use'))
+  })
+
+  it('stays while the door cannot answer', async () => {
+    const { studio, gate } = await comeBackTo(no('', {}, 500))
+    expect([studio.mediaAccess.get().at, gate.navigate.mock.calls]).toEqual(['granted', []])
+  })
 })
 
 it('renews only for the channel that was asked for, and passes on why a share is refused', async () => {
