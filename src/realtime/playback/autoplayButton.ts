@@ -3,8 +3,12 @@ import { cn } from '@/lib/look/classNames'
 import { LAYER_CLASSES } from '@/lib/look/layers'
 
 const BUTTON_ID = 'agora-autoplay-btn'
+const GESTURES = ['click', 'keydown']
 
-/** Offers the one click that a browser wants before it plays sound. At most one such button is shown. */
+/**
+ * Asks for the one gesture that a browser wants before it plays sound. A press beside the button or a key does as well.
+ * At most one such button is shown.
+ */
 export function showAutoplayButton(onClick: () => void) {
   if (document.getElementById(BUTTON_ID)) return
   const button = document.createElement('button')
@@ -17,10 +21,14 @@ export function showAutoplayButton(onClick: () => void) {
     'bg-primary text-base font-semibold text-primary-foreground shadow-float hover:bg-primary-hover',
     LAYER_CLASSES.tooltip,
   )
-  button.addEventListener('click', () => {
+  const enable = () => {
+    for (const name of GESTURES) window.removeEventListener(name, enable, true)
+    // Without the button there is no sound left to play.
+    if (!button.isConnected) return
     button.remove()
     onClick()
-  })
+  }
+  for (const name of GESTURES) window.addEventListener(name, enable, true)
   document.body.append(button)
 }
 

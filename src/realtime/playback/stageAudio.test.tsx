@@ -58,13 +58,17 @@ it("believes the browser's audio session over the media engine", () => {
   stop()
 })
 
-it('offers one button when sound is blocked, which starts every player', () => {
+it.each([
+  ['the button', () => document.querySelector('button')?.click()],
+  ['anything else', () => document.body.click()],
+])('offers one button when sound is blocked; a press on %s starts every player', (_, press) => {
   const { sdk } = bindSdk()
   const replay = vi.fn()
   window.addEventListener(REMOTE_AUDIO_REPLAY_EVENT, replay, { once: true })
   sdk.onAutoplayFailed?.()
   sdk.onAutoplayFailed?.()
-  document.querySelector('button')?.click()
+  expect(document.querySelectorAll('button')).toHaveLength(1)
+  press()
   expect(replay).toHaveBeenCalledOnce()
   expect(document.querySelector('button')).toBeNull()
 })
