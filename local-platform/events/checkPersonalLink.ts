@@ -39,14 +39,12 @@ export function checkPersonalLink(
   if (registration && hasSeat(registration)) return registration.id
   if (!event || !needsRegistration(event) || (wasInside && !registrationToken)) return null
 
-  const registrationEmailsEnabled = readMailSettings(event).sendsConfirmation
+  const more = { registrationEmailsEnabled: readMailSettings(event).sendsConfirmation, webinarId: event.id }
   if (!registrationToken) {
-    throw doorRefusal('WEBINAR_REGISTRATION_REQUIRED', 'This event is for registered guests.', {
-      registrationEmailsEnabled,
-    })
+    throw doorRefusal('WEBINAR_REGISTRATION_REQUIRED', 'This event is for registered guests.', more)
   }
   throw doorRefusal('WEBINAR_REGISTRATION_NOT_APPROVED', 'This link does not let you in.', {
-    registrationEmailsEnabled,
+    ...more,
     registrationRefusal: registration && refusalOf(registration.status),
   })
 }

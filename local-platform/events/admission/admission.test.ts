@@ -130,6 +130,14 @@ describe('the door of a webinar', () => {
     expect(await sam.ask()).toMatchObject({ code: 'WEBINAR_ENDED' })
   })
 
+  it('names the webinar that wants a registration to those who waited by the link of its room', async () => {
+    const sam = attendee('Sam')
+    expect(await sam.ask()).toMatchObject({ http: 202 })
+    const webinarId = eventOf('Product tour')
+    await launch(webinarId)
+    expect(await sam.ask()).toMatchObject({ code: 'WEBINAR_REGISTRATION_REQUIRED', webinarId })
+  })
+
   it('keeps people in the waiting room that an event asks for, until the host lets them in', async () => {
     const webinarId = eventOf('Product tour')
     sessionsIn(live.platform).update(webinarId, { waitingRoomEnabled: true, requireRegistration: false })

@@ -16,13 +16,22 @@ export interface Attendee extends ViewerIdentity {
   eventName: string
 }
 
+interface Refused {
+  is: 'refused'
+  screen: string
+  message?: string
+  emailsEnabled?: unknown
+  /** The webinar that has the room, for an address that names none. */
+  webinarId?: string
+}
+
 /** What stands between an attendee and the session; each one is a screen. */
 export type Obstacle =
   | { is: 'waiting'; reason: WaitReason | 'room-busy' | 'reconnecting' }
   | { is: 'password' | 'sign-in' }
   /** A meeting's lobby. */
   | { is: 'waiting-room' }
-  | { is: 'refused'; screen: string; message?: string; emailsEnabled?: unknown }
+  | Refused
 
 export interface VisitState {
   /** Null until a webinar has given a seat. `heartbeats` counts the answers that have confirmed it. */
@@ -43,6 +52,8 @@ export interface Visit {
   readonly wasAdmitted: () => boolean
   /** Ends the visit on another page. */
   readonly goTo: (address: string, options?: { replace: boolean }) => void
+  /** Ends the visit on the exit page. */
+  readonly leave: (reason: string) => Promise<void>
   /** Begins the visit anew under another viewer session id; false when that was tried already. */
   readonly renewIdentity: () => boolean
 }

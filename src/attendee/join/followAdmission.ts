@@ -42,7 +42,7 @@ function findWayOut(visit: Visit, verdict: Verdict, answer: AnyRecord): string |
 function obstacleOf(verdict: Verdict, answer: AnyRecord): Obstacle {
   const emailsEnabled = answer.registrationEmailsEnabled
   if (verdict.is === 'waiting') return verdict
-  if (verdict.is === 'refused') return { ...verdict, emailsEnabled }
+  if (verdict.is === 'refused') return { ...verdict, emailsEnabled, webinarId: idText(answer.webinarId) }
   if (verdict.is === 'password' || verdict.is === 'sign-in') return { is: verdict.is }
   const message = textOf(answer.message) || text('Could not join this webinar.')
   return { is: 'refused', screen: 'not-let-in', message }

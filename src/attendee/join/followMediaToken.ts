@@ -20,6 +20,7 @@ const PASSING = new Map<unknown, [Obstacle, number | null]>([
   ['WAITING_ROOM_REQUIRED', [{ is: 'waiting-room' }, null]],
   ['MEETING_LOCKED', [{ is: 'waiting', reason: 'locked' }, TOKEN_REFUSAL_RETRY_MS]],
   ['WEBINAR_OCCURRENCE_ACTIVE', [{ is: 'waiting', reason: 'room-busy' }, TOKEN_REFUSAL_RETRY_MS]],
+  ['capacity-reached', [{ is: 'refused', screen: 'full' }, TOKEN_REFUSAL_RETRY_MS]],
   ['ROOM_NOT_STARTED', [{ is: 'waiting', reason: 'not-started' }, PENDING_MS]],
   ['WEBINAR_BROADCAST_NOT_LIVE', [{ is: 'waiting', reason: 'not-started' }, PENDING_MS]],
 ])
@@ -35,6 +36,8 @@ const tokenOptions = ({ roomId, webinarId, viewerSessionId, registrationToken }:
 function onRefusal(visit: Visit, refusal: MediaTokenRefusal, attempt: number): number | null {
   const { code, status, retryAfterMs } = refusal
   if (code === 'REGISTRATION_SEAT_IN_USE') visit.goTo(seatExitUrl(visit))
+  // The page slept, or had no network, when its meeting was ended.
+  if (refusal.reason === 'meeting_ended') void visit.leave('meeting_ended')
   if (visit.signal.aborted || (code === 'PARTICIPANT_ID_IN_USE' && visit.renewIdentity())) return null
   if (code === 'ROOM_PASSWORD_REQUIRED') forgetRoomPasswordToken(visit.attendee.roomId)
 

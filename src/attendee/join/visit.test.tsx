@@ -57,9 +57,9 @@ function door(admissions: Step[], tokens: Step[] = [TOKEN]) {
   return () => sent.filter(({ path }) => path.endsWith('/admit')).map(({ body }) => body)
 }
 
-async function visit() {
+async function visit(attendee = RITA) {
   const page = { navigate: vi.fn<(to: string) => void>(), renewIdentity: () => false }
-  const begun = new ViewerVisit(RITA, page)
+  const begun = new ViewerVisit(attendee, page)
   ends.push(begun.start())
   await after(0)
   return { visit: begun, now: begun.state.get, wentTo: () => page.navigate.mock.calls.map(([to]) => to) }
@@ -128,12 +128,24 @@ describe('the Viewer at the door', () => {
     expect((await visit()).now().seat).toMatchObject({ playbackUrl: null })
   })
 
-  it('gets in by itself when a locked room opens', async () => {
-    door([ADMITTED], [[403, { code: 'MEETING_LOCKED' }], TOKEN])
+  it.each([
+    ['MEETING_LOCKED', { is: 'waiting', reason: 'locked' }],
+    ['capacity-reached', { is: 'refused', screen: 'full' }],
+  ])('gets in by itself when %s has passed', async (code, obstacle) => {
+    door([ADMITTED], [[403, { code }], TOKEN])
     const { now } = await visit()
-    expect(now().obstacle).toEqual({ is: 'waiting', reason: 'locked' })
+    expect(now().obstacle).toEqual(obstacle)
     await after(15)
     expect(now().obstacle).toBeNull()
+  })
+
+  it('says that the meeting is over to a page that slept through its end', async () => {
+    const over = { code: 'ADMISSION_GRANT_REQUIRED', reason: 'meeting_ended' }
+    door([], [TOKEN, [403, over]])
+    const { visit: rita, wentTo } = await visit({ ...RITA, webinarId: '', isWebinar: false })
+    rita.askDoor()
+    await after(0)
+    expect(wentTo()).toEqual([expect.stringContaining('reason=ended')])
   })
 
   it('frees the seat at once, and leaves although the media never let go; the first reason wins', async () => {

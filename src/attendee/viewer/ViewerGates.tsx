@@ -106,7 +106,9 @@ function ObstacleScreen({ door, visit, obstacle }: { door: Door; visit: ViewerVi
     case 'sign-in':
       return <SignInRequired />
     case 'refused':
-      return <RefusalCard {...obstacle} webinarId={webinarId} isWebinar={door.isWebinar} />
+      return (
+        <RefusalCard {...obstacle} webinarId={webinarId || obstacle.webinarId} isWebinar={door.isWebinar} />
+      )
     case 'waiting':
       if (obstacle.reason === 'not-started') return <BeforeStart {...door} />
       if (obstacle.reason === 'starting')

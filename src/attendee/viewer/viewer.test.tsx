@@ -144,6 +144,19 @@ it('says why an attendee of a meeting still waits to come in', async () => {
   expect((await screen.findAllByText(/It's busy right now/)).length).toBeGreaterThan(0)
 })
 
+it("leads whoever came by a room's plain link to the registration of the webinar that has begun in it", async () => {
+  vi.spyOn(navigator, 'sendBeacon').mockReturnValue(true)
+  const refused = { code: 'WEBINAR_REGISTRATION_REQUIRED', webinarId: 'w9' }
+  fakeApi({ 'POST /webinar-viewer/show/admit': () => refusal(403, refused), '*': () => ({}) })
+  rememberViewerPrejoin(['show', ''], 'Rita')
+  const address = readViewerAddress('room=show&type=webinar')
+  render(<ViewerGates address={address} roomId="show" meeting={{}} webinar={null} />, {
+    wrapper: MemoryRouter,
+  })
+  const link = await screen.findByRole('link', { name: 'Register for this webinar' })
+  expect(link.getAttribute('href')).toBe('/Register?webinar_id=w9')
+})
+
 it('shows the pictures and files that a host shares in the chat', async () => {
   const sent = (id: string, attachment: object) => ({ id, userId: 'host', message: '', ...attachment })
   const messages = [

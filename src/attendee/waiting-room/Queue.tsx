@@ -88,7 +88,8 @@ export default function Queue(props: QueueProps) {
     )
   }
   if (!obstacle) return props.loader
-  if (obstacle.is === 'refused') return <RefusalCard {...obstacle} webinarId={webinarId} />
+  if (obstacle.is === 'refused')
+    return <RefusalCard {...obstacle} webinarId={webinarId || obstacle.webinarId} />
 
   const leave = () => {
     props.onLeave()

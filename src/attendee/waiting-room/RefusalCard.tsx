@@ -4,7 +4,7 @@ import { RegistrationStatePage } from '@/public/register/RegistrationStatePage'
 
 export interface RefusalCardProps {
   screen: string
-  webinarId: string
+  webinarId: string | undefined
   message?: string
   emailsEnabled?: unknown
   isWebinar?: boolean

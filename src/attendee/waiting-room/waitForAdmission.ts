@@ -1,4 +1,4 @@
-import { type AnyRecord, textOf, trimmedTextOf } from '@protocol/fields'
+import { type AnyRecord, idText, textOf, trimmedTextOf } from '@protocol/fields'
 import { admissionRetryDelay } from '@/entry/event-gate/admissionPolling'
 import { buildSeatInUseExitUrl } from '@/entry/links/registration/seatInUseExitUrl'
 import type { Reply } from '@/lib/api/requestJson'
@@ -93,7 +93,8 @@ export function waitForAdmission(wait: Wait): () => void {
     failures = 0
     if (verdict.is === 'refused') {
       const message = verdict.screen === 'event-not-found' ? textOf(answer.message) : ''
-      state.patch({ obstacle: { ...verdict, message, emailsEnabled: answer.registrationEmailsEnabled } })
+      const { registrationEmailsEnabled: emailsEnabled, webinarId } = answer
+      state.patch({ obstacle: { ...verdict, message, emailsEnabled, webinarId: idText(webinarId) } })
       return isAwaitingApproval(verdict.screen) ? WAITING_ROOM_POLL_MS : null
     }
     state.patch({ obstacle: verdict })
