@@ -58,6 +58,9 @@ function useArrangement({
   const paneRatio = pane.token === paneRatioResetToken ? pane.ratio : PANE_RATIO.usual
   const pageSize = Math.min(budget.VISIBLE_VIDEO_MAX, screen.isPhoneStage ? PAGE_SIZE.phone : PAGE_SIZE.other)
   const hasContent = !!content
+  // A page that has gone must not come back with the next person, who would stand there alone.
+  const lastPage = Math.max(0, Math.ceil(resolution.cameraParticipants.length / pageSize) - 1)
+  if (page > lastPage) setPage(lastPage)
 
   const arrangement = useMemo(() => {
     const aspectOf = ({ id }: StageParticipant) => aspects.get(id) ?? DEFAULT_TILE_ASPECT
