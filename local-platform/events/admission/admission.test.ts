@@ -107,6 +107,15 @@ describe('the door of a webinar', () => {
     expect(await lookUp(`&webinarId=${webinarId}`)).toBeUndefined()
   })
 
+  it("leads from a room's plain link to the registration that its meeting asks for", async () => {
+    const webinarId = eventOf('Product tour')
+    const join = { scheduledMeetingId: webinarId, sessionType: 'meeting' }
+    const host = await live.host({ room: 'demo', join }).enter()
+    sessionsIn(live.platform).update(webinarId, { sessionType: 'meeting', roomId: 'demo' })
+    const { body } = await live.platform.call('GET', '/api/element/meeting-by-name?name=demo')
+    expect([host.room, body.door]).toEqual(['demo', `/Register?webinar_id=${webinarId}`])
+  })
+
   it("takes no token of an earlier session in place of the room's password", async () => {
     const host = await launch(null, 'secret')
     const { accessToken } = (

@@ -51,12 +51,13 @@ function findRoom({ platform, rooms }: Live, query: Fields) {
 const readGrants = ({ platform }: Live, sent: string): AdmissionGrant[] =>
   sent.split(',').flatMap((grant) => readGrant(platform, grant) ?? [])
 
-/** Where the audience of the webinar that has the room now belongs: on a page of its own, or first at the registration. */
+/** Where those belong who come while an event has the room: first at its registration, and a webinar's audience on a page of its own. */
 function leadAudienceOn({ platform }: Live, { key, state }: LiveRoom) {
-  if (!state?.eventId || state.sessionType !== 'webinar' || state.webinarEndedAt !== null) return {}
+  if (!state?.eventId || state.webinarEndedAt !== null) return {}
   const webinarId = state.eventId
   const event = sessionsIn(platform).get(webinarId)
   if (event && needsRegistration(event)) return { door: `/Register?webinar_id=${webinarId}` }
+  if (state.sessionType !== 'webinar') return {}
   const onNow = state.webinarLaunchedAt !== null
   return { forward: { roomId: key, webinarId, onNow, title: firstText(event ?? {}, 'title') } }
 }

@@ -131,11 +131,17 @@ it('promises no mail where the host has switched mails off', async () => {
   expect(screen.getByRole('link', { name: 'Check again' }).getAttribute('href')).toBe('/demo')
 })
 
-it('sends somebody without a registration to that of the meeting, and calls it one', async () => {
-  open({ reason: 'door-registration-required', session: 'meeting', webinar: ID, room: 'demo' })
-  const link = await screen.findByRole('link', { name: 'Register for this meeting' })
-  expect(link.getAttribute('href')).toBe(`/Register?webinar_id=${ID}`)
-})
+it.each([
+  [{ webinar: ID }, `/Register?webinar_id=${ID}`],
+  [{ inviteUrl: '/demo' }, '/demo'],
+])(
+  'sends somebody without a registration from %j to that of the meeting, and calls it one',
+  async (link, href) => {
+    open({ reason: 'door-registration-required', session: 'meeting', room: 'demo', ...link })
+    const register = await screen.findByRole('link', { name: 'Register for this meeting' })
+    expect(register.getAttribute('href')).toBe(href)
+  },
+)
 
 it('keeps rating and comment when feedback is refused', async () => {
   const answers = [refusal(200, { success: false, message: 'Not now' }), { success: true }]

@@ -89,6 +89,8 @@ interface RefusalProps {
 function Refusal({ params, kind, message, retryHref }: RefusalProps) {
   const invite = parseUrl(params.inviteUrl, window.location.origin)?.searchParams
   const webinarId = params.webinarId || (invite ? firstParam(invite, 'webinarId', 'webinar_id') : '')
+  // A room's plain link leads to the registration of the event that has the room.
+  const registerHref = registerPageUrl(webinarId) || (rejoinOrWaitingRoomPath(params.inviteUrl) ?? '')
   return (
     <ExitRefusalScreen
       kind={kind}
@@ -96,7 +98,7 @@ function Refusal({ params, kind, message, retryHref }: RefusalProps) {
       isWebinar={params.isWebinar}
       message={message}
       retryHref={retryHref}
-      registerHref={isRegistrationLinkScreen(kind) ? registerPageUrl(webinarId) : ''}
+      registerHref={isRegistrationLinkScreen(kind) ? registerHref : ''}
       keepsChecking={false}
     />
   )
