@@ -1,4 +1,4 @@
-import type { HandoffHistoryRequest } from '@protocol/clinic'
+import type { HandoffFacets, HandoffHistoryRequest } from '@protocol/clinic'
 import { ArrowRightLeft, Download } from 'lucide-react'
 import { Suspense, useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
@@ -64,9 +64,13 @@ export function HandoffLogsPage(props: HandoffLogsPageProps) {
   const { agency = false, timezone } = props
   const [chosen, setChosen] = useState(NO_FILTERS)
   const [openId, setOpenId] = useState('')
-  const filters = { ...chosen, filters: '1', timezone, locale: navigator.language || 'en-US' }
+  // A failed load keeps the lists of the filters, or the choice that failed could not be changed.
+  const [facets, setFacets] = useState<HandoffFacets>()
+  const roomName = facets?.rooms.find(({ id }) => id === chosen.room)?.name ?? ''
+  const filters = { ...chosen, roomName, filters: '1', timezone, locale: navigator.language || 'en-US' }
   const history = useHandoffHistory({ agency, filters, staleTime: FRESH_MS })
   const { query, requests, firstPage } = history
+  if (firstPage?.facets && firstPage.facets !== facets) setFacets(firstPage.facets)
   const columns = useColumns(props, setOpenId)
   const opened = requests.find(({ id }) => id === openId)
   const exporting = useAction(
@@ -105,7 +109,7 @@ export function HandoffLogsPage(props: HandoffLogsPageProps) {
           </>
         }
       />
-      <HandoffLogFilters agency={agency} facets={firstPage?.facets} filters={chosen} onChange={setChosen} />
+      <HandoffLogFilters agency={agency} facets={facets} filters={chosen} onChange={setChosen} />
       {exporting.error && <Alert>{t('Export could not be completed. Please try again.')}</Alert>}
       <LoadState
         history={history}
