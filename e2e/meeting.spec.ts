@@ -41,6 +41,12 @@ test('a host and a guest meet: from the link, through a reload, to the end for e
   await gus.page.keyboard.up('Space')
   await expect(gus.button('Unmute')).toBeVisible()
 
+  // The arrow stands beside the round button, also over the longer captions of other languages.
+  const share = hana.button('Share screen').locator('span')
+  await share.last().evaluate((caption) => void (caption.textContent = 'Compartilhar a tela'))
+  const [face, arrow] = [await share.first().boundingBox(), await hana.button('Share Options').boundingBox()]
+  expect(arrow?.x).toBeCloseTo((face?.x ?? 0) + (face?.width ?? 0), 0)
+
   await hana.endsForAll()
   await gus.isOnExitPage('ended')
 })

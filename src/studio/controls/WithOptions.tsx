@@ -14,8 +14,9 @@ interface WithOptionsProps extends OptionsPopoverProps {
   children: ReactNode
 }
 
+/** The pill keeps close to the control's round face, which is centred over a caption of any length. */
 const PILL =
-  'pr-5 before:absolute before:top-0 before:right-0 before:left-2 before:h-11 before:rounded-full before:bg-secondary/50'
+  'pr-5 before:absolute before:top-0 before:right-[max(0px,50%-2.5rem)] before:left-[calc(50%-2rem)] before:h-11 before:rounded-full before:bg-secondary/50'
 
 /** Gives a control a small neighbour that opens its options. */
 export function WithOptions({ label, renderOptions, disabled, children }: WithOptionsProps) {
@@ -33,7 +34,7 @@ export function WithOptions({ label, renderOptions, disabled, children }: WithOp
             disabled={disabled}
             className={cn(
               'focus-ring absolute grid h-11 w-7 place-items-center rounded-r-full pr-1 text-muted-foreground hover:text-foreground',
-              isInSheet ? 'top-3 left-[calc(50%+1.5rem)]' : 'top-0 right-0',
+              isInSheet ? 'top-3 left-[calc(50%+1.5rem)]' : 'top-0 right-[max(0px,50%-2.5rem)]',
             )}
             {...props}
           >
