@@ -32,7 +32,7 @@ it.each([
   ['funnel', SUMMARY, /100% of viewers.*-100% drop-off.*1 person abandoned checkout/],
   ['offers', SUMMARY, /Course.*AOV--/],
   ['offers', TWO_CURRENCIES, /Course\$40\.00.*AOV\$20\.00.*Mug€19\.20.*AOV€9\.60/],
-  ['buyers', SUMMARY, /Purchase HistoryGus purchased an itemtime unavailable\$20\.00Export/],
+  ['buyers', SUMMARY, /Purchase HistoryGus purchased an itemtime unavailable\$20\.00$/],
 ])('shows in %s only what was verified and paid', (tab, summary, words) => {
   const { container } = render(<CommerceAnalyticsPanel analyticsSummary={summary} activeTab={tab} />)
   expect(container.textContent).toMatch(words)

@@ -88,20 +88,23 @@ export function CommerceAnalyticsPanel(props: PanelProps) {
           <Body summary={summary} hasData={hasData} />
         </TabsContent>
       ))}
-      <footer className="grid grid-cols-2 gap-2 border-t pt-3">
-        <Button variant="outline" disabled={!hasData || !onExport} onClick={() => onExport?.(summary)}>
-          <Download aria-hidden />
-          {t('Export')}
-        </Button>
-        <Button
-          variant="outline"
-          disabled={!hasData || !reportUrl}
-          onClick={() => openLinkInNewWindow(reportUrl)}
-        >
-          <ExternalLink aria-hidden />
-          {t('Full Report')}
-        </Button>
-      </footer>
+      {/* Without a place that exports or reports, the two would never do anything. */}
+      {(onExport || reportUrl) && (
+        <footer className="grid grid-cols-2 gap-2 border-t pt-3">
+          <Button variant="outline" disabled={!hasData || !onExport} onClick={() => onExport?.(summary)}>
+            <Download aria-hidden />
+            {t('Export')}
+          </Button>
+          <Button
+            variant="outline"
+            disabled={!hasData || !reportUrl}
+            onClick={() => openLinkInNewWindow(reportUrl)}
+          >
+            <ExternalLink aria-hidden />
+            {t('Full Report')}
+          </Button>
+        </footer>
+      )}
     </Tabs>
   )
 }
