@@ -114,6 +114,8 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   featuredMessageId: string | null
   /** The outside destinations to which the room is live; absent until there was one. */
   converters?: readonly Converter[]
+  /** Whether a host has started the platform's own stream, and nobody has ended it; absent until then. */
+  hasOwnStream?: boolean
   prompter: Record<string, unknown> | null
   breakouts: BreakoutSession | null
   /** Null while the assistant is not in the room. */

@@ -49,6 +49,7 @@ export function endWebinar(live: Live, room: LiveRoom, { launchedAt, endedBy }: 
   state.webinarLaunchedAt = null
   state.webinarEndedAt = now
   state.lastWebinarEndedAt = now
+  state.hasOwnStream = false
   room.tell('meeting-state:webinar-ended', {
     keepRoles: ['host', 'cohost'],
     launchedAt: ended,

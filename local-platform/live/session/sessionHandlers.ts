@@ -83,10 +83,11 @@ export const sessionHandlers: Handlers = {
 
   'meeting-state:livestream-update': ({ isLiveStreaming }, seat) => {
     needManager(seat)
+    const { state, room } = seat
     // A page speaks for its own destinations only; another host's may still be on air.
-    seat.state.isLiveStreaming = isLiveStreaming === true || !!seat.state.converters?.length
-    seat.room.tell('meeting-state:livestream-changed', { isLiveStreaming: seat.state.isLiveStreaming })
-    seat.room.changed()
+    state.isLiveStreaming = isLiveStreaming === true || !!state.converters?.length || !!state.hasOwnStream
+    room.tell('meeting-state:livestream-changed', { isLiveStreaming: state.isLiveStreaming })
+    room.changed()
   },
 
   'meeting-state:brand-kit-update': ({ brandKit }, seat) => {

@@ -61,6 +61,8 @@ export function broadcastRoutes(api: FastifyInstance, platform: Platform) {
     if (!room.state) throw notOpen()
     needBrowser()
     const broadcast = broadcasts.open(room)
+    room.state.hasOwnStream = true
+    room.changed()
     return {
       status: 'live',
       startedAt: new Date(broadcast.startedAt).toISOString(),
@@ -70,7 +72,10 @@ export function broadcastRoutes(api: FastifyInstance, platform: Platform) {
   })
 
   api.post('/webinar-broadcast/:room/stop', (request: RoomRequest) => {
-    broadcasts.stop(roomOf(request).id)
+    const room = roomOf(request)
+    broadcasts.stop(room.id)
+    if (room.state) room.state.hasOwnStream = false
+    room.changed()
     return { success: true }
   })
 

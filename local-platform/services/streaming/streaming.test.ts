@@ -13,7 +13,12 @@ async function hostInRoom() {
       token,
       body: { channelName: 'demo', meetingId: 'demo', ...body },
     })
-  return { hana, token, ask }
+  /** Whether the room stays live when a page says that it streams nothing itself. */
+  const staysLive = async () => {
+    hana.socket.emit('meeting-state:livestream-update', { meetingId: 'demo', isLiveStreaming: false })
+    return (await hana.next('meeting-state:livestream-changed')).isLiveStreaming
+  }
+  return { hana, token, ask, staysLive }
 }
 
 it('streams a webinar from its first watcher until its end, on the browser that also records it', async () => {
@@ -72,7 +77,7 @@ it('goes live only to usable destinations, says that nothing is sent, and gives 
 })
 
 it("leaves one host's streams running when another ends theirs", async () => {
-  const { hana, token } = await hostInRoom()
+  const { hana, token, staysLive } = await hostInRoom()
   const gus = await test.page('Gus').enter()
   await hana.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost: true })
   const askAs = async (page: typeof gus, action: string, body: object) => {
@@ -89,12 +94,23 @@ it("leaves one host's streams running when another ends theirs", async () => {
   expect(await askAs(gus, 'stop', { converterStops: converters })).toMatchObject({
     results: [{ converterId: converters[0].converterId }],
   })
-  const isLive = async () => {
-    gus.socket.emit('meeting-state:livestream-update', { meetingId: 'demo', isLiveStreaming: false })
-    return (await hana.next('meeting-state:livestream-changed')).isLiveStreaming
-  }
-  expect(await isLive(), "Hana's stream goes on").toBe(true)
+  expect(await staysLive(), "Hana's stream goes on").toBe(true)
   await askAs(gus, 'start', to('x'))
   expect((await askAs(gus, 'stop', { converterStops: converters, all: true })).results).toHaveLength(2)
-  expect(await isLive()).toBe(false)
+  expect(await staysLive()).toBe(false)
+})
+
+it("keeps a room live for as long as the platform's own stream runs", async () => {
+  fakeBrowsers()
+  const { hana, ask, staysLive } = await hostInRoom()
+  await ask('/webinar-broadcast/demo/start')
+  expect(await staysLive()).toBe(true)
+  await ask('/webinar-broadcast/demo/stop')
+  expect(await staysLive()).toBe(false)
+
+  await ask('/webinar-broadcast/demo/start')
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  expect(await staysLive()).toBe(true)
+  await ask('/agora/force-end-meeting/demo', { webinarEnd: true })
+  expect(await staysLive(), 'it ends with its webinar').toBe(false)
 })

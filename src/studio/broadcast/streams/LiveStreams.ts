@@ -192,10 +192,10 @@ class LiveStreams implements Live<StreamsState> {
       )
   }
 
-  /** Another host has ended what this page still lists. The platform's own stream is not told apart by that. */
+  /** Another host has ended all that this page still lists. */
   takeEndByOthers(): void {
-    const { isBusy } = this.get()
-    if (!isBusy && this.#outside.some(isStreamActive)) this.#state.patch({ streams: this.#own })
+    const { isBusy, streams } = this.get()
+    if (!isBusy && streams.some(isStreamActive)) this.#state.patch({ streams: [], needsAttention: false })
   }
 
   update(id: string, changes: Pick<LiveStreamDestination, 'config'>): void {

@@ -75,7 +75,7 @@ export function followWebinarEnd(studio: Studio, signal: AbortSignal) {
   watch(studio.room, isWebinarRunning, onChange, signal)
 }
 
-/** The room is told to be live for as long as anybody streams it to an outside destination. */
+/** The room is told to be live for as long as any host streams it. */
 export function followEndByOthers(studio: Studio, signal: AbortSignal) {
   let wasLive = false
   const onChange = (isLive: boolean) => {

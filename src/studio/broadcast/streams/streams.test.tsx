@@ -233,9 +233,10 @@ it('takes each confirmed stop out at once, and keeps what still broadcasts', asy
 it('lists no stream any more that another host has ended', async () => {
   const { studio, room, streams, listed } = openStudio()
   followEndByOthers(studio, new AbortController().signal)
+  await streams.goLive()
   await streams.startStreamDestination(typed('x'))
   room.patch({ isLiveStreaming: true })
-  expect(listed()).toEqual(['x active'])
+  expect(listed()).toEqual(['Halvo Webinar CDN live', 'x active'])
   room.patch({ isLiveStreaming: false })
   expect(listed()).toEqual([])
 })
