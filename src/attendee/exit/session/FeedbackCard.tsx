@@ -83,6 +83,7 @@ export function FeedbackCard({ params }: { params: ExitParams }) {
             maxLength={LONGEST_COMMENT}
             aria-label={commentLabel}
             placeholder={commentLabel}
+            className="max-sm:placeholder:text-xs"
           />
           <Button type="submit" variant="outline" disabled={isBusy}>
             {t(isBusy ? 'Saving feedback...' : 'Submit feedback')}
