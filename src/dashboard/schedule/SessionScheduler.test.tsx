@@ -1,5 +1,5 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
-import { cleanup, render, screen, within } from '@testing-library/react'
+import { cleanup, fireEvent, render, screen, within } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
 import { fakeApi } from '@/lib/testing/fakeApi'
@@ -22,7 +22,7 @@ const session = (title: string, more: object) => ({
 })
 
 function show(sessions: object[], address = '/') {
-  fakeApi({ 'GET /entities/scheduled-meeting': () => sessions, '*': () => [] })
+  const api = fakeApi({ 'GET /entities/scheduled-meeting': () => sessions, '*': () => [] })
   const rooms = [{ id: 'lab', currentStatus: 'live', runStarts: [minutesAhead(-2)] }]
   render(
     <QueryClientProvider client={new QueryClient({ defaultOptions: { queries: { retry: false } } })}>
@@ -31,6 +31,7 @@ function show(sessions: object[], address = '/') {
       </MemoryRouter>
     </QueryClientProvider>,
   )
+  return api
 }
 
 it('shows a series as live only when no other session holds its room', async () => {
@@ -41,6 +42,33 @@ it('shows a series as live only when no other session holds its room', async () 
   cleanup()
   show([weekly, session('Interview', { currentStatus: 'live', startedAt: minutesAhead(-1) })])
   expect(within(await rowOf()).queryByText('Live')).toBeNull()
+})
+
+it('lists a session that nobody held under the past ones once its time is over', async () => {
+  const weekly = { recurringEvent: true, frequency: 'weekly', scheduled_start: minutesAhead(-60 * 50) }
+  show([
+    session('Missed', { scheduled_start: minutesAhead(-31) }),
+    session('Late', { scheduled_start: minutesAhead(-29) }),
+    session('Weekly', weekly),
+  ])
+  await screen.findByText('Late')
+  expect(screen.queryByText('Weekly')).not.toBeNull()
+  expect(screen.queryByText('Missed')).toBeNull()
+  fireEvent.mouseDown(screen.getByRole('tab', { name: /Past/ }))
+  expect(await screen.findByText('Missed')).not.toBeNull()
+})
+
+it.each([
+  [5, 1],
+  [-5, 0],
+])('publishes a draft that starts in %i minutes %i times', async (minutes, times) => {
+  const id = 'a'.repeat(24)
+  const draft = { id, session_type: 'webinar', status: 'draft', scheduled_start: minutesAhead(minutes) }
+  const sent = show([session('Tour', draft)], `/?manage=${id}`)
+  fireEvent.click(await screen.findByText('Publish'))
+  const requests = () => sent.filter(({ path }) => path === `/entities/scheduled-meeting/${id}`)
+  await vi.waitFor(() => expect(requests()).not.toEqual([]))
+  expect(requests().filter(({ method }) => method === 'PUT')).toHaveLength(times)
 })
 
 it.each([

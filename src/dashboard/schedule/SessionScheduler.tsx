@@ -13,7 +13,6 @@ import {
   getScheduledSessionId,
   scheduledSessionStatus,
   type SessionRecord,
-  type SessionStatus,
 } from '@/dashboard/sessions/sessionRecord'
 import { findSessionRoom } from '@/dashboard/sessions/sessionRooms'
 import { useOpenStartLink } from '@/dashboard/sessions/start/useOpenStartLink'
@@ -21,6 +20,7 @@ import { useHostScheduledSessions } from '@/dashboard/sessions/useHostScheduledS
 import { upcomingWebinarStarts } from '@/dashboard/sessions/webinarStarts'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
+import { isPastScheduledEnd } from '@/public/model/event-state/eventQuestions'
 import { compareScheduledSessions } from './actions/scheduleRules'
 import { ScheduleCalendar } from './calendar/ScheduleCalendar'
 import { SessionTypeChooser } from './dialog/SessionTypeChooser'
@@ -31,7 +31,6 @@ import { type Scheduler, useScheduler } from './useScheduler'
 
 interface List {
   label: string
-  statuses: readonly SessionStatus[]
   /** Title and message of the list without sessions. */
   empty: readonly [string, string]
 }
@@ -39,7 +38,6 @@ interface List {
 const LISTS = {
   upcoming: {
     label: text('Upcoming'),
-    statuses: ['live', 'scheduled'],
     empty: [
       text('Nothing is scheduled yet'),
       text('Plan a meeting, a webinar or a live stream, and it appears here.'),
@@ -47,12 +45,10 @@ const LISTS = {
   },
   drafts: {
     label: text('Drafts'),
-    statuses: ['draft'],
     empty: [text('No drafts'), text('A webinar that you save as a draft waits here until you publish it.')],
   },
   past: {
     label: text('Past'),
-    statuses: ['completed', 'cancelled'],
     empty: [text('No past sessions'), text('Sessions that have ended or were cancelled appear here.')],
   },
 } satisfies Record<string, List>
@@ -102,11 +98,19 @@ interface ContentProps {
   scheduler: Scheduler
 }
 
+/** In which list a session stands. One that nobody held is past once its time is over. */
+function listOf(session: SessionRecord): ListName {
+  const status = scheduledSessionStatus(session)
+  if (status === 'draft') return 'drafts'
+  const isOver =
+    status === 'scheduled'
+      ? !session.recurringEvent && isPastScheduledEnd(session)
+      : status === 'completed' || status === 'cancelled'
+  return isOver ? 'past' : 'upcoming'
+}
+
 function sessionsOf(name: ListName, sessions: readonly SessionRecord[]): SessionRecord[] {
-  const { statuses }: List = LISTS[name]
-  const sorted = sessions
-    .filter((session) => statuses.includes(scheduledSessionStatus(session)))
-    .toSorted(compareScheduledSessions)
+  const sorted = sessions.filter((session) => listOf(session) === name).toSorted(compareScheduledSessions)
   return name === 'past' ? sorted.toReversed() : sorted
 }
 

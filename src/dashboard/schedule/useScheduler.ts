@@ -83,12 +83,17 @@ export function useScheduler(sessions: readonly SessionRecord[], onCreated?: () 
   async function publish(draft: SessionRecord) {
     if (isClassicWebinar(draft)) {
       toast.info(t('Classic-scheduler webinars are already published; manage them from the dashboard.'))
-    } else if (firstText(draft, 'title') && scheduledSessionStart(draft) && draft.room_id) {
-      await publishSession(cache, draft)
-    } else {
-      toast.error(t('Cannot publish: Title, date, and room are required. Please edit the draft first.'))
-      await edit(draft)
+      return
     }
+    const start = scheduledSessionStart(draft)
+    const isComplete = firstText(draft, 'title') && start && draft.room_id
+    if (isComplete && +start > Date.now()) return publishSession(cache, draft)
+    toast.error(
+      isComplete
+        ? t('Start date and time must be in the future')
+        : t('Cannot publish: Title, date, and room are required. Please edit the draft first.'),
+    )
+    await edit(draft)
   }
 
   async function save(payload: AnyRecord) {

@@ -36,6 +36,7 @@ const LANDING_LOOKS: Record<LandingStatus, Look> = {
 const LIVE_LOOKS: Record<LiveStatus, Look> = {
   upcoming: { label: text('Upcoming'), tint: 'green' },
   live: { label: text('Live'), tint: 'red' },
+  missed: { label: text('Date passed'), tint: 'grey' },
   past: { label: text('Ended'), tint: 'grey' },
   draft: { label: text('Not published'), tint: 'grey' },
   cancelled: { label: text('Cancelled'), tint: 'grey' },

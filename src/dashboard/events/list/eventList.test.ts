@@ -37,6 +37,25 @@ it('lists a series by its next event, and a webinar with a page only once', () =
   expect(idsOf(past)).toEqual(['taken-back'])
 })
 
+it('counts an event that nobody held as past, unless it goes on', () => {
+  const missed = { status: 'scheduled', date_time_start: on(10), duration_minutes: 60 }
+  const weekly = { id: 'weekly', recurringEvent: true, scheduled_start: on(10), status: 'scheduled' }
+  const { upcoming, past } = groupEventList(
+    [
+      { ...missed, id: 'alone' },
+      { ...missed, id: 'running-late', duration_minutes: 240 },
+      { ...missed, id: 'on-demand', format: 'evergreen' },
+      { ...missed, id: 'of-series', linked_meeting_id: 'weekly' },
+      { ...missed, id: 'first', recurring_rule_id: 'r' },
+      { ...missed, id: 'second', recurring_rule_id: 'r', date_time_start: on(17) },
+    ],
+    [weekly],
+    NOW,
+  )
+  expect(idsOf(past)).toEqual(['alone'])
+  expect(idsOf(upcoming).toSorted()).toEqual(['of-series', 'on-demand', 'running-late', 'second'])
+})
+
 it.each([
   [{ status: 'published' }, 'not_configured'],
   [{ registration_enabled: false, linked_meeting_id: 's' }, 'not_configured'],

@@ -10,6 +10,7 @@ import { translate } from '@/lib/language/translate'
 import { createPageUrl } from '@/lib/links/pageUrl'
 import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
+import { isPastScheduledEnd } from '@/public/model/event-state/eventQuestions'
 import { findLinkedSession, mergeEventPageWithSession } from '@/public/model/event-state/eventPageRecord'
 import { toInstant } from '@/public/model/eventFields'
 import { firstId } from '../attendees/attendee'
@@ -17,7 +18,8 @@ import { firstId } from '../attendees/attendee'
 type Fields = Readonly<AnyRecord>
 
 export type LandingStatus = 'published' | 'draft' | 'not_configured'
-export type LiveStatus = 'upcoming' | 'live' | 'past' | 'draft' | 'cancelled'
+/** "missed" is an event whose time has passed without anybody holding it: it can still be started or taken back. */
+export type LiveStatus = 'upcoming' | 'live' | 'missed' | 'past' | 'draft' | 'cancelled'
 
 /** An event page or a webinar as the host's list shows it. */
 export interface EventListEntry {
@@ -58,9 +60,10 @@ function webinarLandingStatus(webinar: Fields): LandingStatus {
   return textField(webinar, 'layout_type') || hasContent ? 'published' : 'not_configured'
 }
 
-function liveStatusOf(record: Fields, now: number): LiveStatus {
+function liveStatusOf(record: Fields, session: SessionRecord | null, now: number): LiveStatus {
   const { lifecycle } = computeEventPageState(record, now)
-  if (lifecycle === 'published') return 'upcoming'
+  const goesOn = session?.recurringEvent === true || record.format === 'evergreen'
+  if (lifecycle === 'published') return !goesOn && isPastScheduledEnd(record, now) ? 'missed' : 'upcoming'
   return lifecycle === 'ended' ? 'past' : lifecycle
 }
 
@@ -74,7 +77,7 @@ function eventEntry(page: Fields, sessions: readonly SessionRecord[], now: numbe
     title: textField(raw, 'name', 'title') || translate('Untitled Event'),
     startTime: toInstant(raw.date_time_start),
     landingStatus: eventLandingStatus(raw),
-    liveStatus: liveStatusOf(raw, now),
+    liveStatus: liveStatusOf(raw, session, now),
     registrationUrl: id && toPublicAppUrl(createPageUrl(`EventLanding?id=${id}`)),
     raw,
     session,
@@ -88,7 +91,7 @@ const webinarEntry = (raw: SessionRecord, now: number): EventListEntry => ({
   title: textField(raw, 'title', 'internal_name', 'roomName') || translate('Untitled Webinar'),
   startTime: toInstant(firstField(raw, 'scheduledStartTime', 'scheduled_start')),
   landingStatus: webinarLandingStatus(raw),
-  liveStatus: liveStatusOf(raw, now),
+  liveStatus: liveStatusOf(raw, raw, now),
   registrationUrl: scheduledSessionRegistrationUrl(raw),
   raw,
   session: null,
@@ -128,6 +131,6 @@ export function groupEventList(pages: readonly Fields[], sessions: readonly Sess
     live: withStatus('live'),
     upcoming: withStatus('upcoming'),
     drafts: withStatus('draft'),
-    past: withStatus('past', 'cancelled').toReversed(),
+    past: withStatus('past', 'missed', 'cancelled').toReversed(),
   }
 }
