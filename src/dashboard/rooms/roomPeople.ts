@@ -49,15 +49,16 @@ export const identityMatches = (identity: UserIdentity, ids: unknown = [], email
   collectUserIds(ids).some((id) => identity.ids.includes(id)) ||
   collectEmails(emails).some((email) => identity.emails.includes(email))
 
-/** Whether the user owns the room. Its creator counts only when it names no owner. */
+/** Whether the user owns the room. Owner ids decide before owner addresses; its creator counts only without an owner. */
 export function isRoomOwnedBy(room: Room, user: User | null | undefined): boolean {
+  const identity = getUserIdentity(user)
   const ownerIds = collectUserIds(room.roomOwnerId, room.room_owner_id, room.ownerId, room.owner_id)
+  if (ownerIds.length > 0) return identityMatches(identity, ownerIds)
   const ownerEmails = collectEmails(room.ownerEmail, room.owner_email)
-  const creatorIds = [room.roomCreatedBy, room.createdBy, room.created_by, room.userId, room.user_id]
-  const namesOwner = ownerIds.length + ownerEmails.length > 0
+  if (ownerEmails.length > 0) return identityMatches(identity, [], ownerEmails)
   return identityMatches(
-    getUserIdentity(user),
-    ownerIds.length > 0 ? ownerIds : creatorIds,
-    namesOwner ? ownerEmails : [room.createdByEmail, room.created_by_email],
+    identity,
+    [room.roomCreatedBy, room.createdBy, room.created_by, room.userId, room.user_id],
+    [room.createdByEmail, room.created_by_email],
   )
 }

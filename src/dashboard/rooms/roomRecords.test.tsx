@@ -27,6 +27,10 @@ test('people are told apart in mixed lists, and a creator counts only without an
   expect(collectEmails(people)).toEqual(['ada@example.com', 'bo@example.com'])
   expect(isRoomOwnedBy({ createdBy: 'me' }, { id: 'me' })).toBe(true)
   expect(isRoomOwnedBy({ createdBy: 'me', ownerId: 'other' }, { id: 'me' })).toBe(false)
+  // A colleague's own record may carry the address of the workspace's owner.
+  const colleague = { id: 'me', owner_email: 'ada@example.com' }
+  expect(isRoomOwnedBy({ ownerEmail: 'ada@example.com' }, colleague)).toBe(true)
+  expect(isRoomOwnedBy({ ownerEmail: 'ada@example.com', ownerId: 'other' }, colleague)).toBe(false)
 })
 
 test('a room that both lists hold is one room with both ids', () => {
