@@ -4,6 +4,6 @@ import type { DialogProps } from '../places/Place'
 import { useStudio } from '../state/useStudio'
 
 export default function SupportDialog(dialog: DialogProps) {
-  const { requestedRoom, user } = useLive(useStudio().entry)
-  return <InCallSupportPanel {...dialog} roomSlug={requestedRoom} user={user} />
+  const { room, user } = useLive(useStudio().entry)
+  return <InCallSupportPanel {...dialog} roomSlug={room.key} user={user} />
 }
