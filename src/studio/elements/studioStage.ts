@@ -1,3 +1,4 @@
+import type { RoomParticipant } from '@protocol/room/records'
 import type { ElementStage, ElementStageActions } from '@/elements/layer/ElementStage'
 import { roomStageActions } from '@/elements/layer/roomStageActions'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
@@ -7,14 +8,18 @@ import { awaitBreakoutSeat } from './awaitBreakoutSeat'
 import { messageHostFromShowcase } from './messageHostFromShowcase'
 import { stageElementsOf } from './StageElements'
 
-/** Who plays shared video and audio for the room: the host, and while there is none the first co-host by id. */
-export function playbackAuthorityIn({
-  currentHostId,
-  cohostIds,
-  snapshot,
-}: Pick<MeetingStateValue, 'currentHostId' | 'cohostIds' | 'snapshot'>) {
+/**
+ * Who plays shared video and audio for the room: the host, and while there is none the first co-host by id. Where only
+ * some of them are able to act, `canAct` leaves out the others.
+ */
+export function playbackAuthorityIn(
+  { currentHostId, cohostIds, snapshot }: Pick<MeetingStateValue, 'currentHostId' | 'cohostIds' | 'snapshot'>,
+  canAct: (person: RoomParticipant) => boolean = () => true,
+) {
   const present = new Set(
-    Object.values(snapshot?.participants ?? {}).map(({ participantId }) => participantId),
+    Object.values(snapshot?.participants ?? {})
+      .filter(canAct)
+      .map(({ participantId }) => participantId),
   )
   return [currentHostId, ...cohostIds.toSorted()].find((id) => id && present.has(id)) ?? null
 }

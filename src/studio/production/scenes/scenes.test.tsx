@@ -123,17 +123,24 @@ describe('a scene that moves on by itself', () => {
     expect(seen.join('')).toBe('aabbbbbbbbbbaaab')
   })
 
-  it("stays without a next scene, and on a co-host's page while the host is there", async () => {
+  it.each([
+    ['host', 'a'],
+    [null, 'b'],
+  ])("on a co-host's page, beside a host with the account %s, is at %s", async (accountUserId, scene) => {
+    const { room, onScreen } = await startShow(rule('time', {}))
+    const participants = {
+      me: { participantId: 'me', accountUserId: 'me' },
+      host: { participantId: 'host', accountUserId },
+    }
+    room.patch({ currentHostId: 'host', cohostIds: ['me'], snapshot: { participants } as never })
+    await vi.advanceTimersByTimeAsync(11_000)
+    expect(onScreen()).toBe(scene)
+  })
+
+  it('stays without a next scene', async () => {
     const alone = await startShow(rule('time', {}, ''))
     await vi.advanceTimersByTimeAsync(11_000)
     expect(alone.onScreen()).toBe('a')
-
-    vi.useRealTimers()
-    const { room, onScreen } = await startShow(rule('time', {}))
-    const participants = { me: { participantId: 'me' }, host: { participantId: 'host' } }
-    room.patch({ currentHostId: 'host', cohostIds: ['me'], snapshot: { participants } as never })
-    await vi.advanceTimersByTimeAsync(11_000)
-    expect(onScreen()).toBe('a')
   })
 
   it.each([

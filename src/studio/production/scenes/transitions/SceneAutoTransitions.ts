@@ -1,4 +1,4 @@
-import type { StageElement } from '@protocol/room/records'
+import type { RoomParticipant, StageElement } from '@protocol/room/records'
 import { transitionSeconds, type SceneTransitionRule } from '@/stage/rules/scenes/scene'
 import { stageElementsOf } from '../../../elements/StageElements'
 import { playbackAuthorityIn } from '../../../elements/studioStage'
@@ -77,6 +77,9 @@ function awaitTrigger(
   }
 }
 
+/** A guest who hosts has no scenes to move on to. */
+const hasScenesToo = ({ accountUserId }: RoomParticipant) => accountUserId !== null
+
 /** Moves on from the scene on screen when its rule says so. Every manager's page waits, and one of them acts. */
 export function runSceneTransitions(studio: Studio, signal: AbortSignal): void {
   const { library, applyScene } = scenesOf(studio)
@@ -94,7 +97,7 @@ export function runSceneTransitions(studio: Studio, signal: AbortSignal): void {
       if (own.signal.aborted) return
       own.abort()
       const room = studio.room.get()
-      if (playbackAuthorityIn(room) === room.participantId)
+      if (playbackAuthorityIn(room, hasScenesToo) === room.participantId)
         applyScene(rule.next_scene_id, undefined, { transition: rule.transition_style })
     }
     // Not inside the room's own notice of a change.
