@@ -28,6 +28,7 @@ export function HostLowerThird({
 }) {
   const brand = readLiveBranding(branding)
   const motion = choiceOf(brand.lowerThirdAnimation, MOTIONS, 'slide-left')
+  const hasEdges = brand.lowerThirdBackground || brand.lowerThirdBorder
   const style = {
     '--mark': brand.primaryColor,
     '--mark-end': brand.accentColor,
@@ -42,7 +43,8 @@ export function HostLowerThird({
       key={motion}
       className="hv-lower-third"
       data-template={choiceOf(brand.lowerThirdTemplate, TEMPLATES, 'modern')}
-      data-plate={brand.lowerThirdBackground ? choiceOf(brand.lowerThirdShape, SHAPES, 'minimal') : undefined}
+      data-plate={brand.lowerThirdBackground ? '' : undefined}
+      data-shape={hasEdges ? choiceOf(brand.lowerThirdShape, SHAPES, 'minimal') : undefined}
       data-underline={brand.lowerThirdUnderline ? '' : undefined}
       data-motion={motion}
       style={style}

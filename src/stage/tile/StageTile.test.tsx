@@ -3,6 +3,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import type { PlayableVideo } from '../players/NativeVideoHost'
 import { normalizeBrandKit } from '../rules/branding/brandKit'
 import { brandKitToLiveBranding, readLiveBranding } from '../rules/branding/liveBranding'
+import { HostLowerThird } from './HostLowerThird'
 import { ParticipantNameTag } from './ParticipantNameTag'
 import { StageErrorBoundary } from './StageErrorBoundary'
 import { brandVariables } from './StageSurroundings'
@@ -104,3 +105,21 @@ it.each([
     '--hv-name-tag-size': size,
   })
 })
+
+it.each([
+  [false, false, undefined],
+  [true, false, 'bubble'],
+  [false, true, 'bubble'],
+])(
+  'a lower third with a background (%s) or a border (%s) keeps its words off the edge: %s',
+  (lowerThirdBackground, lowerThirdBorder, shape) => {
+    const branding = {
+      lowerThirdName: 'Ada',
+      lowerThirdShape: 'bubble',
+      lowerThirdBackground,
+      lowerThirdBorder,
+    }
+    const { container } = render(<HostLowerThird branding={branding} />)
+    expect(container.querySelector<HTMLElement>('.hv-lower-third')?.dataset.shape).toBe(shape)
+  },
+)

@@ -174,9 +174,10 @@ function LowerThirdSection(props: BrandingProps) {
       {color('lowerThirdTitleColor', t('Title color'))}
       {toggle('lowerThirdBackground', t('Background'))}
       {branding.lowerThirdBackground && color('lowerThirdBgColor', t('Background color'))}
-      {branding.lowerThirdBackground && choice('lowerThirdShape', t('Shape'), SHAPES)}
       {toggle('lowerThirdBorder', t('Border'))}
       {branding.lowerThirdBorder && color('lowerThirdBorderColor', t('Border color'))}
+      {(branding.lowerThirdBackground || branding.lowerThirdBorder) &&
+        choice('lowerThirdShape', t('Shape'), SHAPES)}
       {toggle('lowerThirdUnderline', t('Underline'))}
     </>
   )
