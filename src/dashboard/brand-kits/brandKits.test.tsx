@@ -63,6 +63,16 @@ it('takes a newer copy only while nothing is unsaved, and keeps what was typed d
   expect(result.current).toMatchObject({ kit: { description: 'Typed meanwhile' }, isChanged: true })
 })
 
+it.each([
+  [{}, false],
+  [{ name: 'example.com' }, true],
+])('asks before a new kit that starts with %j is left: %s', (start, asks) => {
+  const { result } = renderHook(() => useKitForm(start, true))
+  const leaving = new Event('beforeunload', { cancelable: true })
+  window.dispatchEvent(leaving)
+  expect([result.current.isChanged, leaving.defaultPrevented]).toEqual([asks, asks])
+})
+
 it('shows whom the previews are for by the first name that is filled in', () => {
   const user = { name: '', full_name: ' ada lovelace king ', username: 'ada' }
   expect(previewIdentity((words) => words, user, { company_name: '', companyName: 'Acme' })).toEqual({

@@ -96,10 +96,8 @@ function KitEditor({ id, stored }: { id?: string; stored: AnyRecord }) {
   const t = useTranslation()
   const navigate = useNavigate()
   const cache = useQueryClient()
-  const { kit, setValue, isChanged, markSaved } = useKitForm(stored)
+  const { kit, setValue, isChanged: isUnsaved, markSaved } = useKitForm(stored, !id)
   const { blocker } = checkBrandKit(kit)
-  // A kit from a website is unsaved before anything has been typed.
-  const isUnsaved = isChanged || (!id && kit.name !== '')
 
   const { BrandKit } = apiClient.entities
   const readAgain = () => cache.invalidateQueries({ queryKey: ['brandKits'] })

@@ -5,15 +5,24 @@ import type { BrandKit } from '@/stage/rules/branding/brandKit'
 import { editableKit } from '../kitRecords'
 import { withValue } from './kitRules'
 
-/** The kit being edited. A newer stored copy replaces it only while nothing is unsaved. */
-export function useKitForm(stored: AnyRecord) {
-  const { values: kit, set, update, isChanged, markSaved } = useDraft(() => editableKit(stored))
-  const [taken, setTaken] = useState(stored)
+/**
+ * The kit being edited. A newer stored copy replaces it only while nothing is unsaved. What a new kit starts with is
+ * unsaved before anything has been typed.
+ */
+export function useKitForm(stored: AnyRecord, isNew = false) {
+  const {
+    values: kit,
+    set,
+    update,
+    isChanged,
+    markSaved,
+  } = useDraft(() => editableKit(isNew ? undefined : stored))
+  const [taken, setTaken] = useState(isNew ? null : stored)
   if (stored !== taken) {
     setTaken(stored)
     if (!isChanged) {
       set(editableKit(stored))
-      markSaved(editableKit(stored))
+      if (!isNew) markSaved(editableKit(stored))
     }
   }
   const setValue = (path: string, value: unknown) => update((now: BrandKit) => withValue(now, path, value))
