@@ -1,4 +1,5 @@
 import type { OxaCommand, OxaRecapDigest } from '@protocol/oxa/records'
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { cleanup, render, screen } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
@@ -17,8 +18,10 @@ import {
   recordingToMeetingNote,
 } from './meetingNote'
 import { describeCommand } from './recap/OxaCommandList'
+import { OxaRecapView } from './recap/OxaRecapView'
 import { oxaRecapText } from './recap/recapTexts'
 
+vi.mock('@/assistant/chat/useOxaStatus', () => ({ useOxaStatus: () => ({ recaps: true }) }))
 vi.mock('@/lib/platform/clipboard', () => ({ copyToClipboard: () => Promise.reject(new Error('Refused')) }))
 afterEach(() => {
   cleanup()
@@ -89,6 +92,20 @@ test('a recap is copied as plain text', () => {
   expect(oxaRecapText(session, translate)).toBe(
     'Review\n\nShort.\n\nAction items\n• Call (Gus) · Friday\n• Write ✓',
   )
+})
+
+test.each([
+  [{ status: 'active' }, /still in this meeting/],
+  [{ status: 'ended', recapPending: true }, /is writing her recap/],
+  [{ status: 'ended' }, /wasn’t enough/],
+])('without a recap a visit that is %j says why', async (session, why) => {
+  fakeApi({ '*': () => ({ data: { id: 'v', roomName: 'Review', ...session } }) })
+  render(
+    <QueryClientProvider client={new QueryClient()}>
+      <OxaRecapView oxaSessionId="v" onBack={() => {}} />
+    </QueryClientProvider>,
+  )
+  expect(await screen.findByText(why)).toBeTruthy()
 })
 
 test.each<[Partial<OxaCommand>, string]>([

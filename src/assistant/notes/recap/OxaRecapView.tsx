@@ -80,7 +80,7 @@ function RecapActions({ session }: { session: OxaSessionRecap }) {
 
 function RecapHeader({ session }: { session: OxaSessionRecap }) {
   const t = useTranslation()
-  const { recap, roomName, startedAt, endedAt, invitedByName: name, status } = session
+  const { recap, roomName, startedAt, endedAt, invitedByName: name, status, recapPending } = session
   const minutes = meetingMinutes(startedAt, endedAt)
   const facts = [
     roomName !== titleOf(session) && roomName,
@@ -89,10 +89,13 @@ function RecapHeader({ session }: { session: OxaSessionRecap }) {
     // "auto" stands for the room's own setting, not for a person.
     name && name !== 'auto' && t('Invited by {name}', { name }),
   ]
+  const afterMeeting = recapPending
+    ? t('Oxa is writing her recap. It will show up here when it’s ready.')
+    : t('There wasn’t enough in this meeting for a recap.')
   const withoutRecap =
     status === 'active'
       ? t('Oxa is still in this meeting. Her recap shows up here when it ends.')
-      : t('There wasn’t enough in this meeting for a recap.')
+      : afterMeeting
   return (
     <header
       className={cn(
