@@ -40,6 +40,7 @@ async function decide(
 
 test.each([
   ['What meetings do I have this week?', 'Weekly product sync'],
+  ['When is my next meeting?', 'Weekly product sync'],
   ['Find my most recent recordings', '[Spring launch review](/Dashboard/recordings/'],
   ['Show my latest leads', '@'],
   ['Schedule the follow-up meeting', 'When should it be?'],
@@ -91,6 +92,10 @@ test("a meeting is scheduled on the asker's clocks", async () => {
       lines: [expect.stringContaining('12:00 PM'), { vars: { count: 90 } }],
     },
   )
+  expect(
+    (await chat('Schedule a meeting called Roadmap for 2 hours next Monday at 9:30')).pendingAction.titleVars
+      .title,
+  ).toBe('Roadmap')
   const sessions: { title: string }[] = (await ask('GET', '/entities/scheduled-meeting')).body
   expect(sessions.find(({ title }) => title === 'Budget')).toMatchObject({
     scheduledStart: expect.stringContaining('T05:30'),

@@ -58,7 +58,9 @@ function proposeMeeting(question: Question): Answer {
     return { text: text('That time has already passed. Pick a later one?') }
   const named = nameOf(
     /["“](.+?)["”]/.exec(words)?.[1] ??
-      /\b(?:called|named|about) (.+?)(?= (?:today|tomorrow|on|at)\b|$)/i.exec(words)?.[1],
+      /\b(?:called|named|about) (.+?)(?= (?:today|tomorrow|next (?:week|\w+day)|on|at)\b| for (?:an|[\d.]+)[- ](?:min|hour)|$)/i.exec(
+        words,
+      )?.[1],
   )
   const guests = nameOf(/\bwith (.+?)(?= (?:today|tomorrow|next|on|at|for)\b|$)/i.exec(words)?.[1])
   const kind = /\bcall\b/i.test(words) ? 'Call' : 'Meeting'

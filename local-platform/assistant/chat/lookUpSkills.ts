@@ -120,5 +120,5 @@ function listLatestLeads({ platform, caller, zone }: Question): Answer {
 export const LOOK_UP_SKILLS: readonly Skill[] = [
   { words: /\brecordings\b/i, answer: listRecordings },
   { words: /\bleads?\b/i, answer: listLatestLeads },
-  { words: /\b(meetings|calendar|my schedule)\b/i, answer: listMeetings },
+  { words: /\b(meetings|my next (meeting|call)|calendar|my schedule)\b/i, answer: listMeetings },
 ]

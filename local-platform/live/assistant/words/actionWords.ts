@@ -159,7 +159,7 @@ const ROOM_RULES = [
   ask('close_breakouts', '(?:close|end) BREAKOUTS|bring EVERYONE back', text('Close the breakout rooms?')),
   ask(
     'breakout_announce',
-    '(?:tell|announce to|message) (?:BREAKOUTS|the rooms)(?: that|:|,)? (?<message>.+)',
+    '(?:tell|announce to|message) (?:BREAKOUTS|the rooms)(?: that| to|:|,)? (?<message>.+)',
     text('Send this to every breakout room?'),
   ),
   ask(
@@ -195,7 +195,7 @@ const EVERYONE_RULES = [
   ask('mute_everyone', 'mute EVERYONE', text('Mute everyone except the hosts?')),
   ask(
     'ask_everyone_to_unmute',
-    '(?:ask|let) EVERYONE (?:to )?unmute|unmute EVERYONE',
+    '(?:ask|let|tell) EVERYONE (?:to )?unmute|unmute EVERYONE',
     text('Let everyone unmute?'),
   ),
   ask('lower_all_hands', 'lower (?:EVERYONE )?(?:the )?(?:raised )?hands', text('Lower all hands?'), INSTANT),
@@ -252,7 +252,7 @@ const PERSON_RULES = [
   ask('mute', 'mute WHO', text('Mute {name}?')),
   ask(
     'ask_to_unmute',
-    ['(?:ask|invite|let) WHO (?:to )?(?:unmute|speak)', 'unmute WHO'],
+    ['(?:ask|invite|let|tell) WHO (?:to )?(?:unmute|speak)', 'unmute WHO'],
     text('Ask {name} to unmute?'),
   ),
   ask('camera_off', switching(false, 'WHOSE camera'), text("Turn off {name}'s camera?")),
@@ -293,7 +293,7 @@ const PERSON_RULES = [
 const CHAT_RULES = [
   ask(
     'announce',
-    '(?:announce(?: to EVERYONE)?|tell EVERYONE)(?: that|:|,)? (?<message>.+)',
+    '(?:announce(?: to EVERYONE)?|tell EVERYONE)(?: that| to|:|,)? (?<message>.+)',
     text('Announce this to everyone?'),
   ),
   ask('pin_message', 'pin MESSAGE', text('Pin this message?'), ON_MESSAGE),
@@ -356,7 +356,12 @@ const STAGE_RULES = [
     STEP,
   ),
   ask('play_media', '(?:play|resume)(?: (?<element>.+))?', text('Play "{element}"?'), STEP),
-  ask('pause_media', 'pause (?<element>.+)', text('Pause "{element}"?'), STEP),
+  ask(
+    'pause_media',
+    ['pause (?<element>.+)', 'stop (?<element>(?:the )?(?:video|music|song|track))'],
+    text('Pause "{element}"?'),
+    STEP,
+  ),
   ask('spin_wheel', 'spin(?: (?<element>.+))?', text('Spin "{element}"?'), LOOKS),
   ask('hide_element', 'clear the stage', text('Take these off stage?'), {
     ...LOOKS,
@@ -368,6 +373,7 @@ const STAGE_RULES = [
       '(?:take|remove) (?<element>.+) (?:off|from) (?:the )?stage',
       'take (?<element>.+) down',
       '(?:hide|take down) (?<element>.+)',
+      'remove (?<element>the .+)',
     ],
     text('Take "{element}" off stage?'),
     LOOKS,
