@@ -27,7 +27,8 @@ export function useConsoleKeys(): void {
         isInside(event, '[role=dialog], [role=alertdialog], [role=menu], [role=listbox]')
       )
         return
-      const isPaletteKey = (event.ctrlKey || event.metaKey) && event.key === 'k'
+      const isPaletteKey =
+        (event.ctrlKey || event.metaKey) && !event.shiftKey && event.key.toLowerCase() === 'k'
       if (!isPaletteKey && !(canLaunch && plainKeyOf(event) === 'g')) return
       event.preventDefault()
       openOverlay(isPaletteKey ? 'palette' : 'launch')
