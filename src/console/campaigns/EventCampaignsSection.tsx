@@ -1,5 +1,6 @@
 import { Globe, LayoutTemplate, Plus } from 'lucide-react'
 import { useState } from 'react'
+import { useSearchParams } from 'react-router'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { Pager, usePage } from '@/components/tables/listPages'
 import { Button } from '@/components/ui/Button'
@@ -12,13 +13,30 @@ import { useBrandKits } from '../data/library'
 import { type CampaignDialog, CampaignDialogs } from './CampaignDialogs'
 import { CampaignCard } from './list/CampaignCard'
 import { useCampaignActions, useCampaigns } from './list/useCampaigns'
-import { campaignIdOf } from './record/campaign'
+import { type Campaign, campaignIdOf } from './record/campaign'
+
+/** The dialog that is open: one that was asked for here, or the editor of the campaign that a link names with `edit`. */
+function useCampaignDialog(campaigns: readonly Campaign[] = []) {
+  const [opened, setOpened] = useState<CampaignDialog | null>(null)
+  const [query, setQuery] = useSearchParams()
+  const linked = campaigns.find((campaign) => campaignIdOf(campaign) === query.get('edit'))
+  function open(dialog: CampaignDialog | null) {
+    setOpened(dialog)
+    if (query.has('edit'))
+      setQuery(
+        [...query].filter(([name]) => name !== 'edit'),
+        { replace: true },
+      )
+  }
+  const dialog: CampaignDialog | null = opened ?? (linked ? { kind: 'edit', campaign: linked } : null)
+  return { dialog, open }
+}
 
 /** The host's event landing pages. */
 export default function EventCampaignsSection() {
   const t = useTranslation()
-  const [dialog, open] = useState<CampaignDialog | null>(null)
   const { data, isError, isPending, refetch } = useCampaigns()
+  const { dialog, open } = useCampaignDialog(data?.campaigns)
   const { data: brandKits = [] } = useBrandKits()
   const { rows, ...pager } = usePage(data?.campaigns ?? [], '')
   const actions = useCampaignActions((created) =>

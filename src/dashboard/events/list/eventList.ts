@@ -101,6 +101,12 @@ const webinarEntry = (raw: SessionRecord, now: number): EventListEntry => ({
 /** Whether something is running or still to come. */
 export const isAhead = ({ liveStatus }: EventListEntry): boolean => ['upcoming', 'live'].includes(liveStatus)
 
+/** Where an event is edited. A campaign has an editor of its own: the event form would take its layout and format away. */
+export const editPathOf = ({ id, raw }: Pick<EventListEntry, 'id' | 'raw'>): string =>
+  createPageUrl(
+    textField(raw, 'landingPageSlug') ? `Dashboard?tab=event-landing&edit=${id}` : `NewEvent?edit=${id}`,
+  )
+
 const byStart = (one: EventListEntry, other: EventListEntry) =>
   (one.startTime ?? Number.MAX_SAFE_INTEGER) - (other.startTime ?? Number.MAX_SAFE_INTEGER)
 

@@ -8,12 +8,11 @@ import { useOpenStartLink } from '@/dashboard/sessions/start/useOpenStartLink'
 import { apiClient } from '@/lib/api/apiClient'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, useTranslation } from '@/lib/language/translate'
-import { createPageUrl } from '@/lib/links/pageUrl'
 import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { copyTextWithFallback } from '@/lib/platform/clipboard'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { toast } from '@/lib/toasts/toast'
-import type { EventListEntry } from './eventList'
+import { editPathOf, type EventListEntry } from './eventList'
 
 async function copy(link: string, done: string, failed: string) {
   if (await copyTextWithFallback(link)) toast.success(done)
@@ -47,7 +46,7 @@ export function useEventListActions(viewAttendees: (entry: EventListEntry) => vo
     copyJoinLink: (link: string) => copy(link, t('Link copied'), t('Could not copy join link')),
     copyRegistration: ({ registrationUrl }: EventListEntry) =>
       copy(registrationUrl, t('Registration link copied'), t('Unable to copy to clipboard')),
-    edit: ({ id }: EventListEntry) => void navigate(`${createPageUrl('NewEvent')}?edit=${id}`),
+    edit: (entry: EventListEntry) => void navigate(editPathOf(entry)),
     async cancel({ id, title }: EventListEntry) {
       const isSure = await confirmDialog({
         title: text('Make this page unavailable?'),

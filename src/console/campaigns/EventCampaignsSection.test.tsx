@@ -1,0 +1,25 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { MemoryRouter } from 'react-router'
+import { afterEach, expect, it, vi } from 'vitest'
+import { fakeApi } from '@/lib/testing/fakeApi'
+import EventCampaignsSection from './EventCampaignsSection'
+
+vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => ({ user: { id: 'me' } }) }))
+afterEach(cleanup)
+
+it('opens the editor of the campaign that a link names, until it is closed', async () => {
+  const campaigns = ['Launch week', 'Autumn tour'].map((title, id) => ({ id: `${id}`, title, userId: 'me' }))
+  fakeApi({ 'GET /entities/event': () => campaigns, '*': () => [] })
+  render(
+    <QueryClientProvider client={new QueryClient()}>
+      <MemoryRouter initialEntries={['/Dashboard?tab=event-landing&edit=1']}>
+        <EventCampaignsSection />
+      </MemoryRouter>
+    </QueryClientProvider>,
+  )
+  const editor = await screen.findByRole('dialog', { name: 'Edit Event Campaign' })
+  expect(await screen.findByDisplayValue('Autumn tour')).not.toBeNull()
+  fireEvent.keyDown(editor, { key: 'Escape' })
+  await vi.waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+})
