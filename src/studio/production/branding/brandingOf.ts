@@ -6,6 +6,8 @@ import { studioPart } from '../../state/studioPart'
 const SEND_EVERY_MS = 120
 /** Until this long after an own change, what the room says of that field may be the echo of an earlier one. */
 const ECHO_MS = 1_500
+/** How often a change is sent that the room does not answer. */
+const MOST_REPEATS = 20
 
 /** The room's brand as this host edits it: changes show at once and reach the room a few times a second. */
 export const brandingOf = studioPart(({ room }) => {
@@ -13,27 +15,52 @@ export const brandingOf = studioPart(({ room }) => {
   let ownFields: Partial<StageBranding> = {}
   let sending: ReturnType<typeof setTimeout> | undefined
   let settling: ReturnType<typeof setTimeout> | undefined
+  /** The brand that the latest change was sent over: the room answers each with a new one. */
+  let sentOver: unknown
+  let repeats = 0
+  let isCutOff = false
   const current = createLive(readLiveBranding(heard))
 
   function show() {
     heard = room.get().liveBrandKit
     current.set({ ...readLiveBranding(heard), ...ownFields })
   }
-  room.subscribe(() => room.get().liveBrandKit !== heard && show())
+
+  /** What goes out during a break of the room's link is lost, so it goes out again afterwards. */
+  room.subscribe(() => {
+    const { liveBrandKit, isRoomJoinConfirmed } = room.get()
+    if (liveBrandKit !== heard) show()
+    const isBack = isCutOff && isRoomJoinConfirmed
+    isCutOff = !isRoomJoinConfirmed
+    if (isBack && Object.keys(ownFields).length > 0) send()
+  })
+
+  function send() {
+    sending ??= setTimeout(() => {
+      sending = undefined
+      sentOver = heard
+      room.get().emitBrandKitUpdate(current.get())
+    }, SEND_EVERY_MS)
+    clearTimeout(settling)
+    settling = setTimeout(settle, ECHO_MS)
+  }
+
+  function settle() {
+    if (isCutOff) return
+    if (heard === sentOver && repeats < MOST_REPEATS) {
+      repeats += 1
+      return send()
+    }
+    ownFields = {}
+    show()
+  }
 
   /** Lays fields over the newest brand, so that neither a late upload nor a second host's work is undone. */
   function change(fields: Partial<StageBranding>) {
     ownFields = { ...ownFields, ...fields }
+    repeats = 0
     show()
-    sending ??= setTimeout(() => {
-      sending = undefined
-      room.get().emitBrandKitUpdate(current.get())
-    }, SEND_EVERY_MS)
-    clearTimeout(settling)
-    settling = setTimeout(() => {
-      ownFields = {}
-      show()
-    }, ECHO_MS)
+    send()
   }
 
   return { current: current as Live<StageBranding>, change }
