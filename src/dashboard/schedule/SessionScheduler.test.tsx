@@ -71,6 +71,12 @@ it.each([
   expect(requests().filter(({ method }) => method === 'PUT')).toHaveLength(times)
 })
 
+it('says of a meeting that is over that another date does not bring it back', async () => {
+  const id = 'b'.repeat(24)
+  show([session('Retro', { id, status: 'completed' })], `/?edit=${id}`)
+  expect(await screen.findByText(/^Changing the date keeps this event ended/)).not.toBeNull()
+})
+
 it.each([
   ['scheduled', true],
   ['live', false],

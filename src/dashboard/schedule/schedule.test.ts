@@ -143,6 +143,8 @@ describe('the calendar', () => {
     ],
     // In autumn it is the other way round, and one day of London has no such time.
     ['2027-11-07', { ...stored, scheduled_start: '2027-11-02T23:30:00Z' }, { tone: 'info' }],
+    ['2027-03-16', { ...stored, status: 'completed' }, { tone: 'info' }],
+    ['2027-03-16', { ...stored, current_status: 'cancelled' }, { tone: 'info' }],
   ])('moves a session to %s at its own time of day, or says why not', (day, session, expected) => {
     vi.stubEnv('TZ', 'Europe/London')
     expect(planMove(session, day, NOW)).toMatchObject(expected)

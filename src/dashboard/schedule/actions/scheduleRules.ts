@@ -13,6 +13,15 @@ import { isoToZonedLocal, normalizeZoneName, shiftDaysInZone } from '@/lib/time/
 export const isClassicWebinar = (session: SessionRecord): boolean =>
   session.hostedOnly === true && !session.presenterOnly
 
+/** Why another date does not bring a session back; empty for one that can still take place, as any series can. */
+export function describeClosed(session: SessionRecord): string {
+  const status = scheduledSessionStatus(session)
+  const isClosed = status === 'cancelled' || (status === 'completed' && !session.recurringEvent)
+  return isClosed
+    ? text('Changing the date keeps this event ended or cancelled. Schedule a new event to run it again.')
+    : ''
+}
+
 /** Running sessions first, then by start; one without a start comes last. */
 export function compareScheduledSessions(one: SessionRecord, other: SessionRecord): number {
   const isRunning = (session: SessionRecord) => Number(isLiveSessionStatus(scheduledSessionStatus(session)))
@@ -54,6 +63,8 @@ export function planMove(session: SessionRecord, day: string, now = Date.now()):
   const zone = normalizeZoneName(textOf(session.timezone))
   const daysToTarget = (instant: Date | string) => differenceInCalendarDays(new Date(`${day}T12:00`), instant)
   if (!start || daysToTarget(start) === 0) return null
+  const refusal = describeClosed(session)
+  if (refusal) return { tone: 'info', refusal }
 
   // A clock change in the session's zone can carry the time over the viewer's midnight.
   const firstTry = shiftDaysInZone(start, daysToTarget(start), zone)

@@ -7,6 +7,7 @@ import type { Room } from '@/dashboard/rooms/room'
 import { getScheduledSessionId, type SessionRecord } from '@/dashboard/sessions/sessionRecord'
 import { text, useTranslation } from '@/lib/language/translate'
 import type { User } from '@/lib/session/user'
+import { describeClosed } from '../actions/scheduleRules'
 import type { MeetingDraft } from '../fields/meetingFields'
 import { addInvitee, INVALID_ADDRESS, NO_INVITEE } from '../form/addresses'
 import { EditorDialog } from '../form/EditorDialog'
@@ -87,7 +88,7 @@ function OpenDialog({
       title={t(stored ? words.editTitle : words.newTitle)}
       description={
         stored
-          ? t('Invited people are told when the time or the title changes.')
+          ? t(describeClosed(stored)) || t('Invited people are told when the time or the title changes.')
           : t('Pick a time and invite your guests.')
       }
       form={form}
