@@ -9,7 +9,7 @@ import { eventLetter } from '../mails/eventLetter'
 import { putOutOfRoom } from '../registrations/putOutOfRoom'
 import { inviteSpeaker, speakerLinkOf, speakersIn } from '../speakers/speakers'
 import { type Invitee, typeOf } from './readSessionChanges'
-import { linksOf } from './showSession'
+import { lifecycleOf, linksOf } from './showSession'
 
 type Role = 'guest' | 'co-host' | 'presenter'
 type News = 'invited' | 'changed' | 'cancelled'
@@ -108,7 +108,10 @@ export function sendInvitations(
   const [were, are] = [invitedTo(before), invitedTo(after)]
   const missed = listOf(after.undeliveredTo).map(textOf)
   const isChanged = before !== null && changesCalendars(before, after)
+  // Whoever tidies up a session that is over must not call anybody to it.
+  const isOver = before !== null && [before, after].every((one) => lifecycleOf(platform, one) === 'ended')
   const newsFor = (email: string): News | null => {
+    if (isOver && !retries) return null
     if (!are.has(email)) return 'cancelled'
     if (!were.has(email) || (retries && missed.includes(email))) return 'invited'
     return isChanged ? 'changed' : null

@@ -141,6 +141,18 @@ describe('sessions', () => {
     expect([await mailsTo('c@x.io'), await mailsTo('d@x.io')].map((mails) => mails.length)).toEqual([1, 1])
   })
 
+  it('calls nobody to a meeting that is over when its host tidies it up', async () => {
+    const { id } = await plan({ emails: ['late@x.io', 'gone@x.io'] })
+    await change(id, { status: 'completed' })
+    await change(id, { title: 'Sync with Ann', emails: ['late@x.io', 'new@x.io'] })
+    const subjects = await Promise.all(['late@x.io', 'gone@x.io', 'new@x.io'].map(mailsTo))
+    expect(subjects.map((mails) => mails.map(({ subject }) => subject))).toEqual([
+      ['Invitation: Sync'],
+      ['Invitation: Sync'],
+      [],
+    ])
+  })
+
   it('lets only the owner cancel, once, and never reopens or deletes what was public', async () => {
     const { id } = await plan({ session_type: 'webinar' })
     expect((await change(id, { status: 'cancelled' }, await platform.signIn('ada@example.com'))).status).toBe(

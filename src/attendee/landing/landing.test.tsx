@@ -28,3 +28,11 @@ it('writes a calendar file that no title can break out of', () => {
   ).toBeLessThanOrEqual(75)
   expect(file.replaceAll('\r\n ', '')).toContain(`DESCRIPTION:${description}\r\n`)
 })
+
+it('puts the next meeting of a series into the calendar, not its first', () => {
+  const [start, end] = ['2020-01-06T15:00:00Z', '2020-01-06T15:45:00Z']
+  const series = { recurringEvent: true, frequency: 'daily', scheduled_start: start, scheduled_end: end }
+  const entry = readCalendarEntry({ ...series, duration_minutes: 45 }, '')
+  expect(entry?.end).toBeGreaterThan(Date.now())
+  expect((entry?.end ?? 0) - (entry?.start ?? 0)).toBe(45 * 60_000)
+})

@@ -1,4 +1,5 @@
 import { type AnyRecord, firstText, numberOf } from '@protocol/fields'
+import { readEventStart } from '@/public/model/event-state/readEventStart'
 import { toInstant } from '@/public/model/eventFields'
 
 const LONGEST_LINE_OCTETS = 75
@@ -16,10 +17,14 @@ export interface CalendarEntry {
 
 /** Null for a webinar without a time. */
 export function readCalendarEntry(webinar: AnyRecord, location: string): CalendarEntry | null {
-  const start = toInstant(firstText(webinar, 'scheduled_start', 'scheduledStartTime'))
+  const start = toInstant(readEventStart(webinar))
   if (start === null) return null
   const lengthMs = (numberOf(webinar.duration_minutes) || 60) * 60_000
-  const end = toInstant(firstText(webinar, 'scheduled_end', 'scheduledEndTime')) ?? start + lengthMs
+  // The end of a series is that of its first meeting.
+  const plannedEnd = webinar.recurringEvent
+    ? null
+    : toInstant(firstText(webinar, 'scheduled_end', 'scheduledEndTime'))
+  const end = plannedEnd ?? start + lengthMs
   if (Number.isNaN(new Date(end).getTime())) return null
   const title = firstText(webinar, 'title', 'name') || 'Event'
   return {
