@@ -143,6 +143,14 @@ test("the model's words are shown as they came, and a refused copy is not called
   expect(screen.queryByText('Copied!')).toBeNull()
 })
 
+test('a mood is only read from words that were spoken', () => {
+  const spoken = { ...NOTE, transcript_entries: normalizeTranscriptEntries([{ text: 'Hi' }]) }
+  const { rerender } = render(<AIMeetingAssistantPanel transcript={NOTE} />)
+  expect(screen.queryByText('Sentiment Analysis')).toBeNull()
+  rerender(<AIMeetingAssistantPanel transcript={spoken} />)
+  expect(screen.queryByText('Sentiment Analysis')).not.toBeNull()
+})
+
 test('insights are those of the own type, and only web addresses are played', () => {
   const scenario_insights = {
     sales: { objections: [], pain_points: [{ a: 1 }] },

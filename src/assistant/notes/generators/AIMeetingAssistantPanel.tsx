@@ -82,7 +82,7 @@ export function AIMeetingAssistantPanel({ transcript }: { transcript: MeetingNot
           </p>
         </div>
       </header>
-      {MEETING_ASSISTANT_SECTIONS.map((generator) => {
+      {MEETING_ASSISTANT_SECTIONS.filter(({ isFor }) => isFor?.(transcript) ?? true).map((generator) => {
         const isOpen = generator === open
         return (
           <section key={generator.title} className="border-t">

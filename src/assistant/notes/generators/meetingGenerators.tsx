@@ -20,6 +20,8 @@ export interface MeetingGenerator {
   button: string
   again: string
   request: (note: MeetingNote) => { prompt: string }
+  /** Whether a note holds what it is made of. Without this rule any note does. */
+  isFor?: (note: MeetingNote) => boolean
   hasContent: (answer: AnyRecord) => boolean
   View: ComponentType<{ answer: AnyRecord }>
   logged: string
@@ -72,6 +74,7 @@ export const MEETING_ASSISTANT_SECTIONS: readonly MeetingGenerator[] = [
     button: text('Analyze Sentiment'),
     again: text('Re-analyze'),
     request: sentimentRequest,
+    isFor: ({ transcript_entries: entries }) => !!entries?.length,
     hasContent: () => true,
     View: SentimentResult,
     logged: 'Error analyzing sentiment:',
