@@ -59,6 +59,7 @@ describe('breakout rooms', () => {
     const { client, pass, timesOf } = enterRoom()
     const onFailed = vi.fn()
     expect(client.actions.emitBreakoutStart(plan(25), { onFailed })).toBe(true)
+    await vi.dynamicImportSettled()
     await pass(9)
     expect(onFailed).toHaveBeenCalledOnce()
     expect(timesOf('breakout:add-room')).toEqual([])
@@ -71,6 +72,7 @@ describe('breakout rooms', () => {
       event === 'breakout:add-rooms' ? { success: true, rooms: [{}, {}] } : undefined
     const onFailed = vi.fn()
     client.actions.emitBreakoutStart(plan(2), { onFailed })
+    await vi.dynamicImportSettled()
     await pass(30)
     expect(onFailed).toHaveBeenCalledOnce()
     expect(timesOf('breakout:clear-rooms')).toHaveLength(2)
