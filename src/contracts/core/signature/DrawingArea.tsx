@@ -4,6 +4,7 @@ import {
   useEffect,
   useEffectEvent,
   useId,
+  useLayoutEffect,
   useRef,
   useState,
 } from 'react'
@@ -75,7 +76,8 @@ export function DrawingArea({ label, help, readyNote, png, onChange, disabled, i
   const canvas = useRef<HTMLCanvasElement>(null)
   const [pad, setPad] = useState<SignaturePad>()
   const report = useEffectEvent(onChange)
-  useEffect(() => {
+  // Before the pad is shown: whoever goes on by keyboard at once would draw on one that does not hear yet.
+  useLayoutEffect(() => {
     if (!canvas.current) return undefined
     const made = new SignaturePad(canvas.current, (drawing) => report(drawing))
     setPad(made)
