@@ -165,6 +165,20 @@ it('a page that cannot join says why instead of connecting for ever', () => {
   expect(getByRole('alert').textContent).toBe(`Connection problem${error}`)
 })
 
+it('a page that connects for too long offers to reload', async () => {
+  const { studio } = createTestStudio({ media: { joined: false } })
+  const { container, queryByRole } = render(
+    <StudioContext value={studio}>
+      <ConnectionNotice />
+    </StudioContext>,
+  )
+  const after = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms))
+  await after(20_000)
+  expect([container.textContent, queryByRole('button')]).toEqual(['Connecting…', null])
+  await after(5_000)
+  expect(queryByRole('button')?.textContent).toBe('Reload')
+})
+
 it.each([
   ['joins again where the seat is still its own', true, 'Others cannot see or hear you right now.', [1, 0]],
   [

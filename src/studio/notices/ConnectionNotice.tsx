@@ -11,6 +11,8 @@ import { useStudio } from '../state/useStudio'
 
 /** Most cuts heal sooner, and a notice would only make them look worse. */
 const WORTH_A_WORD_MS = 2_000
+/** A file of the page that hangs while it loads is only asked for again by a page that is loaded anew. */
+const RELOAD_MAY_HELP_MS = 25_000
 
 /** Whether the room has given this page's seat to another one, or to nobody. */
 const hasLostSeat = async ({ room }: Studio) => (await room.get().confirmMediaSeat?.())?.holder === false
@@ -65,8 +67,15 @@ export function ConnectionNotice() {
   )
   const isAsking = useLive(mediaAccess, ({ at }) => at === 'asking')
   const isAway = useSettledValue(link.isAway || session.isAway, WORTH_A_WORD_MS)
-  const isSlowToJoin = useHasLasted(isAsking || !session.isJoined, WORTH_A_WORD_MS)
+  const isOutside = isAsking || !session.isJoined
+  const isSlowToJoin = useHasLasted(isOutside, WORTH_A_WORD_MS)
+  const isStuck = useHasLasted(isOutside, RELOAD_MAY_HELP_MS)
 
+  const reload = (
+    <Button size="sm" variant="outline" onClick={() => window.location.reload()}>
+      {t('Reload')}
+    </Button>
+  )
   if (link.isBlocked)
     return (
       <StudioNotice
@@ -75,9 +84,7 @@ export function ConnectionNotice() {
         title={t('The room has not taken you in yet')}
         message={t('Close other tabs of this meeting, or reload this one.')}
       >
-        <Button size="sm" variant="outline" onClick={() => window.location.reload()}>
-          {t('Reload')}
-        </Button>
+        {reload}
       </StudioNotice>
     )
   if (session.isLost) return <LostMediaNotice />
@@ -91,6 +98,16 @@ export function ConnectionNotice() {
       />
     )
   if (link.isFinishing) return <StudioNotice title={t('The last session in this room is still closing…')} />
+  if (isStuck)
+    return (
+      <StudioNotice
+        severity="warning"
+        title={t('Still connecting')}
+        message={t('This is taking longer than usual.')}
+      >
+        {reload}
+      </StudioNotice>
+    )
   if (isAway) return <StudioNotice severity="warning" title={t('Reconnecting…')} />
   return isSlowToJoin ? <StudioNotice title={t('Connecting…')} /> : null
 }
