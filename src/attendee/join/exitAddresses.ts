@@ -31,17 +31,12 @@ export interface EndedWebinar extends Attending {
   endedWebinarId?: string
   eventName: string
   meetingId?: string
-  alreadyAdmitted?: boolean
 }
 
-/** Where somebody goes who hears at the door that the webinar is over: to its replay, unless they have seen it live. */
+/** Where somebody goes who comes for a webinar that is over: to its replay, if anything names the webinar. */
 export function webinarEndedUrl(facts: EndedWebinar): string {
-  const { roomId, webinarId, endedWebinarId, eventName, meetingId, name, alreadyAdmitted } = facts
-  const replay = postEventReplayRedirect({
-    webinarId: webinarId || endedWebinarId,
-    ended: true,
-    alreadyAdmitted,
-  })
+  const { roomId, webinarId, endedWebinarId, eventName, meetingId, name } = facts
+  const replay = postEventReplayRedirect({ webinarId: webinarId || endedWebinarId, ended: true })
   if (replay) return replay
   rememberExitFeedbackName(roomId, name)
   const invite = new URLSearchParams(carriedParams(['room', 'meeting', 'type', 'roomId', 'guest']))

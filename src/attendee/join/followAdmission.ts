@@ -36,7 +36,7 @@ function findWayOut(visit: Visit, verdict: Verdict, answer: AnyRecord): string |
   if (verdict.is === 'seat-in-use') return seatExitUrl(visit)
   if (verdict.is !== 'ended') return null
   const endedWebinarId = idText(answer.webinarId)
-  return webinarEndedUrl({ ...visit.attendee, endedWebinarId, alreadyAdmitted: visit.wasAdmitted() })
+  return webinarEndedUrl({ ...visit.attendee, endedWebinarId })
 }
 
 function obstacleOf(verdict: Verdict, answer: AnyRecord): Obstacle {
@@ -70,7 +70,9 @@ export function followAdmission(visit: Visit): () => void {
     busyAnswers = 0
     const answer = reply.body ?? {}
     const verdict = judgeAdmission(reply)
-    const wayOut = findWayOut(visit, verdict, answer)
+    // A page that slept through the end leaves as those do who heard of it: with the session's summary.
+    if (verdict.is === 'ended' && visit.wasAdmitted()) void visit.leave('webinar_ended')
+    const wayOut = signal.aborted ? null : findWayOut(visit, verdict, answer)
     if (wayOut) visit.goTo(wayOut)
     else if (answer.code === 'WEBINAR_WAITING_ROOM_REQUIRED')
       visit.goTo(webinarWaitingRoomUrl(attendee), { replace: false })

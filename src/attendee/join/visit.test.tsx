@@ -17,7 +17,7 @@ vi.mock('../room/ViewerRoom', () => ({
   ViewerRoom: class {
     join() {}
     sayGoodbye() {}
-    currentRun = () => ({ sessionId: null, runStartMs: null })
+    currentRun = () => ({ sessionId: 'show-7', runStartMs: 5 })
   },
 }))
 
@@ -114,7 +114,7 @@ describe('the Viewer at the door', () => {
     [[], 'REGISTRATION_SEAT_IN_USE', 'reason=seat-in-use'],
     [[ADMITTED], 'REGISTRATION_SEAT_IN_USE', 'reason=seat-moved'],
     [[], 'WEBINAR_ENDED', '/PostEventReplay?webinar_id=w1'],
-    [[ADMITTED], 'WEBINAR_ENDED', 'reason=webinar_ended'],
+    [[ADMITTED], 'WEBINAR_ENDED', 'reason=webinar-ended&room=show&sessionId=show-7&run=5'],
     [[], 'WEBINAR_WAITING_ROOM_REQUIRED', '/WaitingRoom?room=show&webinar_id=w1#viewerName=Rita'],
   ])('after %j leaves once for %s', async (before, code, address) => {
     door([...before, [403, { code }]])
