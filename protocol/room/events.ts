@@ -652,6 +652,8 @@ export interface RoomNotices
 
   'meeting-state:recording-changed': RecordingState
   'meeting-state:livestream-changed': { isLiveStreaming: boolean }
+  /** To managers: a host has ended these outside streams, or the platform's own. */
+  'meeting-state:streams-ended': { converterIds: string[]; ownStream: boolean }
   'meeting-state:brand-kit-changed': { brandKit: Record<string, unknown> }
   'meeting-state:reaction-broadcast': {
     reaction: unknown

@@ -65,6 +65,8 @@ export class Converters {
     const stopped = running.filter(isMeant)
     if (room.state) room.state.converters = running.filter((one) => !isMeant(one))
     room.changed()
+    const converterIds = stopped.map(({ converterId }) => converterId)
+    room.tell('meeting-state:streams-ended', { converterIds, ownStream: false }, { to: 'managers' })
     return stopped.map(({ converterId }) => ({ converterId, deleted: true, state: 'stopped' }))
   }
 

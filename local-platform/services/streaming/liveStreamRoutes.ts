@@ -76,6 +76,7 @@ export function broadcastRoutes(api: FastifyInstance, platform: Platform) {
     broadcasts.stop(room.id)
     if (room.state) room.state.hasOwnStream = false
     room.changed()
+    room.tell('meeting-state:streams-ended', { converterIds: [], ownStream: true }, { to: 'managers' })
     return { success: true }
   })
 

@@ -94,6 +94,10 @@ it("leaves one host's streams running when another ends theirs", async () => {
   expect(await askAs(gus, 'stop', { converterStops: converters })).toMatchObject({
     results: [{ converterId: converters[0].converterId }],
   })
+  expect(await hana.next('meeting-state:streams-ended')).toEqual({
+    converterIds: [converters[0].converterId],
+    ownStream: false,
+  })
   expect(await staysLive(), "Hana's stream goes on").toBe(true)
   await askAs(gus, 'start', to('x'))
   expect((await askAs(gus, 'stop', { converterStops: converters, all: true })).results).toHaveLength(2)
@@ -106,6 +110,7 @@ it("keeps a room live for as long as the platform's own stream runs", async () =
   await ask('/webinar-broadcast/demo/start')
   expect(await staysLive()).toBe(true)
   await ask('/webinar-broadcast/demo/stop')
+  expect(await hana.next('meeting-state:streams-ended')).toEqual({ converterIds: [], ownStream: true })
   expect(await staysLive()).toBe(false)
 
   await ask('/webinar-broadcast/demo/start')

@@ -1,3 +1,4 @@
+import type { RoomNotices } from '@protocol/room/events'
 import { text, translate } from '@/lib/language/translate'
 import { createLiveRecord, type Live } from '@/lib/live/Live'
 import { logger } from '@/lib/logging/logger'
@@ -195,7 +196,15 @@ class LiveStreams implements Live<StreamsState> {
   /** Another host has ended all that this page still lists. */
   takeEndByOthers(): void {
     const { isBusy, streams } = this.get()
-    if (!isBusy && streams.some(isStreamActive)) this.#state.patch({ streams: [], needsAttention: false })
+    if (!isBusy && streams.some(isStreamActive)) this.#list([])
+  }
+
+  /** A host has ended some streams, and the room goes on with the others. */
+  readonly dropEnded = ({ converterIds, ownStream }: RoomNotices['meeting-state:streams-ended']): void => {
+    const hasEnded = (one: LiveStreamDestination) =>
+      isOwnStream(one) ? ownStream : converterIds.includes(one.converterId ?? '')
+    const streams = this.get().streams.filter((one) => !hasEnded(one))
+    if (streams.length < this.get().streams.length) this.#list(streams)
   }
 
   update(id: string, changes: Pick<LiveStreamDestination, 'config'>): void {
@@ -300,8 +309,12 @@ class LiveStreams implements Live<StreamsState> {
 
   #showOutside = (outside: Destinations) => this.#show([...this.#own, ...outside])
 
-  #show(streams: Destinations) {
+  #list(streams: Destinations) {
     this.#state.patch({ streams, ...(streams.length === 0 && { needsAttention: false }) })
+  }
+
+  #show(streams: Destinations) {
+    this.#list(streams)
     this.#studio.room.get().emitLivestreamUpdate(streams.some(isStreamActive))
   }
 }

@@ -83,6 +83,10 @@ export function followEndByOthers(studio: Studio, signal: AbortSignal) {
     wasLive = isLive
   }
   watch(studio.room, ({ isLiveStreaming }) => isLiveStreaming, onChange, signal)
+  const { socket } = studio.room.get()
+  const { dropEnded } = streamsOf(studio)
+  socket?.on('meeting-state:streams-ended', dropEnded)
+  signal.addEventListener('abort', () => socket?.off('meeting-state:streams-ended', dropEnded))
 }
 
 /** What runs on the page of somebody who may stream. */

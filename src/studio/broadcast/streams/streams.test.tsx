@@ -1,9 +1,12 @@
+import { EventEmitter } from 'node:events'
+import type { RoomNotices } from '@protocol/room/events'
 import { fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { logger } from '@/lib/logging/logger'
 import { fakeApi, refusal, type SentRequest } from '@/lib/testing/fakeApi'
 import * as toasts from '@/lib/toasts/showToast'
 import type { ParticipantTile } from '@/realtime/engine/session/ParticipantTile'
+import type { RoomSocket } from '@/realtime/room/client/Room'
 import { EMPTY_SNAPSHOT, type RoomSnapshot } from '@/realtime/room/client/state/RoomState'
 import { readStudioRoom } from '../../gate/lookups/lookUpRoom'
 import { goLive, startStudioWebinar } from '../../session/webinar/startWebinar'
@@ -239,6 +242,21 @@ it('lists no stream any more that another host has ended', async () => {
   expect(listed()).toEqual(['Halvo Webinar CDN live', 'x active'])
   room.patch({ isLiveStreaming: false })
   expect(listed()).toEqual([])
+})
+
+it('lists what is left when another host has ended some of the streams', async () => {
+  const { studio, room, streams, listed } = openStudio()
+  const socket = new EventEmitter()
+  room.patch({ socket: socket as unknown as RoomSocket })
+  followEndByOthers(studio, new AbortController().signal)
+  await streams.goLive()
+  for (const platform of ['x', 'twitch']) await streams.startStreamDestination(typed(platform))
+  const tell = (ended: RoomNotices['meeting-state:streams-ended']) =>
+    socket.emit('meeting-state:streams-ended', ended)
+  tell({ converterIds: ['x', 'of another page'], ownStream: false })
+  expect(listed()).toEqual(['Halvo Webinar CDN live', 'twitch active'])
+  tell({ converterIds: [], ownStream: true })
+  expect(listed()).toEqual(['twitch active'])
 })
 
 it('ends a stream that the page no longer lists, as after a reload', async () => {
