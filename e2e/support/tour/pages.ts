@@ -165,6 +165,12 @@ export const PAGE_SCREENS: Record<AnyPage, readonly TourScreen[]> = {
       at: async (find) =>
         `${await find.linkFor('rita@example.com', '/Viewer')}#viewerSession=early&viewerName=Rita`,
     },
+    {
+      area: 'attendee',
+      name: 'queue',
+      at: async (find) =>
+        `${(await find.linkFor('rita@example.com', '/Viewer')).replace('/Viewer', '/WaitingRoom')}#viewerName=Rita`,
+    },
   ],
   ExitPage: [
     { area: 'attendee', name: 'exit', at: '/ExitPage?reason=left' },

@@ -103,7 +103,7 @@ export function EngagementSections({ stream, expanded, onExpandedChange }: Secti
           <Figure isLarge label={t('Live Engagement Score')} value={score} />
           <Figure label={t('Reactions')} value={reactions} />
           <Figure label={t('Boosted')} value={boosted} />
-          <Figure label={t('Active')} value={top.length} />
+          <Figure label={t('Active{#many}')} value={top.length} />
         </dl>
         {isQuiet && (
           <p className={NOTE}>

@@ -135,7 +135,7 @@ export function GuestInviteDialog(props: GuestInviteDialogProps) {
       <GuestLink {...props} copyButton={copyButton} />
       {webinarId && <WebinarSpeakerInvites key={webinarId} webinarId={webinarId} />}
       <DialogFooter>
-        <Button variant="ghost" onClick={onClose}>
+        <Button variant="outline" onClick={onClose}>
           {t('Close')}
         </Button>
       </DialogFooter>

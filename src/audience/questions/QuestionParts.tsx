@@ -16,13 +16,13 @@ export function Segments<Id extends string>({
   onChoose: (id: Id) => void
 }) {
   return (
-    <div role="group" aria-label={label} className="flex shrink-0 gap-0.5 rounded-lg bg-muted p-0.5">
+    <div role="group" aria-label={label} className="flex shrink-0 gap-0.5 rounded-[10px] bg-foreground/6 p-1">
       {(Object.keys(names) as Id[]).map((id) => (
         <button
           key={id}
           type="button"
           aria-pressed={id === chosen}
-          className="focus-ring h-8 flex-auto truncate rounded-md px-2 text-xs font-medium text-muted-foreground tabular-nums transition-colors hover:text-foreground aria-pressed:bg-background aria-pressed:text-foreground aria-pressed:shadow-xs pointer-coarse:h-10 pointer-coarse:text-sm"
+          className="focus-ring h-7 flex-auto truncate rounded-md px-2 text-xs font-medium text-muted-foreground tabular-nums transition-colors hover:text-foreground aria-pressed:bg-background aria-pressed:text-foreground aria-pressed:shadow-sm dark:aria-pressed:bg-accent pointer-coarse:h-10 pointer-coarse:text-sm"
           onClick={() => onChoose(id)}
         >
           {names[id]}

@@ -1,5 +1,5 @@
 import type { LucideIcon } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { Children, type ReactNode } from 'react'
 import { Link } from 'react-router'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
@@ -17,6 +17,7 @@ export interface StateCardPageProps {
 /** A whole page that says one thing to a visitor, under nobody's brand. */
 export function StateCardPage({ Icon, subject, title, body, children }: StateCardPageProps) {
   const t = useTranslation()
+  const hasActions = Children.toArray(children).length > 0
   return (
     <main className="grid min-h-dvh place-items-center p-4">
       <div className="flex w-full max-w-md flex-col items-center gap-3 rounded-2xl border bg-card p-6 text-center shadow-float motion-safe:animate-rise sm:p-10">
@@ -30,7 +31,7 @@ export function StateCardPage({ Icon, subject, title, body, children }: StateCar
         </div>
         <div className="mt-4 flex w-full flex-col gap-2">
           {children}
-          <Button asChild variant="ghost" size="lg">
+          <Button asChild variant={hasActions ? 'ghost' : 'outline'} size="lg">
             <Link to="/">{t('Back to home')}</Link>
           </Button>
         </div>

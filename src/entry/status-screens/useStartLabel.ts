@@ -3,12 +3,12 @@ import { dateFormatOf } from '@/lib/time/dateFormatOf'
 import { readEventStart } from '@/public/model/event-state/readEventStart'
 import { type EventLike, toInstant } from '@/public/model/eventFields'
 
-/** When an event is planned to begin, on the reader's clock: "3:05 PM, January 5"; empty without a plan. */
+/** When an event is planned to begin, on the reader's clock: "January 5 at 3:05 PM"; empty without a plan. */
 export function useStartLabel(event: EventLike): string {
   const locale = useUiLocale()
   const start = readEventStart(event)
   const instant = toInstant(start)
   if (instant === null) return start
-  const write = (parts: Intl.DateTimeFormatOptions) => dateFormatOf(locale, parts).format(instant)
-  return `${write({ timeStyle: 'short' })}, ${write({ month: 'long', day: 'numeric' })}`
+  const parts = { month: 'long', day: 'numeric', hour: 'numeric', minute: '2-digit' } as const
+  return dateFormatOf(locale, parts).format(instant)
 }

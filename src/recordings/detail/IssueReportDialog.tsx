@@ -68,7 +68,7 @@ function ReportForm({ recordingId, onClose, onChanged }: Omit<IssueReportDialogP
     <>
       <SupportAttachmentsUploader attachments={attachments} disabled={isSubmitting} />
       <DialogFooter>
-        <Button variant="ghost" onClick={onClose}>
+        <Button variant="outline" onClick={onClose}>
           {t('Cancel')}
         </Button>
         <Button disabled={isSubmitting} aria-busy={isSubmitting} onClick={() => void submitIssueReport()}>

@@ -75,7 +75,7 @@ function FolderForm({ folder, onSave, onClose }: Omit<RecordingFolderDialogProps
       </Field>
       <Swatches chosen={color} onChoose={setColor} />
       <DialogFooter>
-        <Button type="button" variant="ghost" disabled={save.isBusy} onClick={onClose}>
+        <Button type="button" variant="outline" disabled={save.isBusy} onClick={onClose}>
           {t('Cancel')}
         </Button>
         <Button type="submit" disabled={save.isBusy || !name.trim()}>

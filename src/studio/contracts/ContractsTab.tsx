@@ -9,9 +9,9 @@ export default function ContractsTab() {
   const state = liveContractsOf(useStudio())
   const offer = useCallback((listSlot: HTMLElement | null) => state.patch({ listSlot }), [state])
   return (
-    <div className="min-h-0 flex-1 overflow-y-auto p-3">
-      <div ref={offer} className="peer" />
-      <output className="hidden py-8 text-center text-sm text-muted-foreground peer-empty:block">
+    <div className="flex min-h-0 flex-1 flex-col overflow-y-auto p-3">
+      <div ref={offer} className="peer flex flex-auto flex-col empty:hidden" />
+      <output className="m-auto hidden text-center text-sm text-muted-foreground peer-empty:block">
         {t('Checking contracts…')}
       </output>
     </div>

@@ -162,7 +162,7 @@ export function ReplayAccessForm(props: ReplayAccessFormProps) {
           required: true,
           type: 'email',
           autoComplete: 'email',
-          placeholder: 'you@example.com',
+          placeholder: 'name@example.com',
         })}
         {suggestion && <Suggestion email={suggestion} onTake={() => type({ email: suggestion })} />}
         {asksPasscode(webinar) &&

@@ -4,7 +4,6 @@ import { Button } from '@/components/ui/Button'
 import { DialogFooter } from '@/components/ui/Dialog'
 import { Spinner } from '@/components/ui/Spinner'
 import { TitledDialog } from '@/components/ui/TitledDialog'
-import { STUDIO_DIALOG_OVERLAY_STYLE } from '@/components/ui/studioDialog'
 import { translateErrorMessage } from '@/lib/language/errorText'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
@@ -88,7 +87,7 @@ function InCallForm({
       {showsFallback && <SupportTicketFallbackNotice {...form} />}
       {message && <Alert>{translateErrorMessage(t, message)}</Alert>}
       <DialogFooter>
-        <Button type="button" variant="ghost" onClick={onClose}>
+        <Button type="button" variant="outline" onClick={onClose}>
           {t('Cancel')}
         </Button>
         <Button type="submit" disabled={isSubmitting || !maySubmit}>
@@ -124,8 +123,8 @@ export function InCallSupportPanel({ isOpen, onClose, roomSlug = '', user }: InC
           : t('Stay in your session while we attach your current room to this request.')
       }
       onClose={onClose}
-      overlayClassName={STUDIO_DIALOG_OVERLAY_STYLE}
-      className={cn(LAYER_CLASSES.studioDialog, 'dark sm:max-h-[min(42rem,90dvh)]')}
+      overlayClassName={LAYER_CLASSES.studioDialogOverlay}
+      className={cn(LAYER_CLASSES.studioDialog, 'sm:max-h-[min(42rem,90dvh)]')}
     >
       {isGuest ? (
         <GuestHelp roomReference={roomSlug} onClose={onClose} />

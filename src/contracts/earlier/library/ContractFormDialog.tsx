@@ -174,7 +174,7 @@ export function ContractFormDialog({ contract, saving, onClose }: ContractFormDi
         </div>
         <TextField multiline rows={2} label={t('Notes')} {...bind('notes')} />
         <DialogFooter>
-          <Button type="button" variant="ghost" onClick={onClose}>
+          <Button type="button" variant="outline" onClick={onClose}>
             {t('Cancel')}
           </Button>
           <Button disabled={saving.isBusy || upload.isBusy || lacksSignerEmail(form)}>

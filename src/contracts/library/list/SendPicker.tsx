@@ -25,7 +25,7 @@ export function SendPicker({ rows, onChoose, onNew, onClose }: SendPickerProps) 
   const shown = saved.filter(({ title }) => title.toLowerCase().includes(search.trim().toLowerCase()))
   const footer = (
     <>
-      <Button variant="ghost" onClick={onClose}>
+      <Button variant="outline" onClick={onClose}>
         {t('Cancel')}
       </Button>
       {saved.length === 0 && <Button onClick={onNew}>{t('New contract')}</Button>}

@@ -4,6 +4,7 @@ import { EmptyState } from '@/components/ui/EmptyState'
 import { ErrorText } from '@/components/ui/ErrorText'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
+import { cn } from '@/lib/look/classNames'
 import type { OwnContracts } from './OwnContracts'
 
 const ROW_CLASSES = 'flex min-h-14 w-full items-center gap-3 rounded-xl border bg-card px-3 py-2 text-left'
@@ -25,9 +26,13 @@ export function OwnContractsList({ own, followedId }: { own: OwnContracts; follo
   const t = useTranslation()
   const { copies, nextCursor, isLoading, hasLoaded, hasFailed } = useLive(own.state)
   const isChecking = isLoading || !hasLoaded
+  const isEmpty = copies.length === 0
   return (
-    <section aria-label={t('Your live contracts')} className="grid grid-cols-1 gap-3 text-sm">
-      {hasLoaded && !hasFailed && copies.length === 0 && (
+    <section
+      aria-label={t('Your live contracts')}
+      className={cn('grid grid-cols-1 gap-3 text-sm', isEmpty && 'my-auto')}
+    >
+      {hasLoaded && !hasFailed && isEmpty && (
         <EmptyState
           icon={FileSignature}
           title={t('No contracts yet')}

@@ -109,7 +109,7 @@ export function ESignSendDialog({ contract, onSend, onClose }: ESignSendDialogPr
               {t('Please add at least one recipient with name and email')}
             </ErrorText>
           )}
-          <Button type="button" variant="ghost" disabled={sending.isBusy} onClick={onClose}>
+          <Button type="button" variant="outline" disabled={sending.isBusy} onClick={onClose}>
             {t('Cancel')}
           </Button>
           <Button disabled={sending.isBusy}>{sending.isBusy ? t('Sending...') : title}</Button>

@@ -199,7 +199,7 @@ export function ESignSettingsDialog({
       onDismiss={onClose}
       footer={
         <>
-          <Button variant="ghost" onClick={onClose}>
+          <Button variant="outline" onClick={onClose}>
             {t('Cancel')}
           </Button>
           <Button onClick={save}>{t('Save Settings')}</Button>

@@ -54,7 +54,7 @@ export function BulkBar({ panel, selected, shown, matching }: BulkBarProps) {
       </div>
       <TableRowAction
         {...running('approve', seated < selected.length)}
-        label={t(isManual ? 'Approve' : 'Register')}
+        label={t(isManual ? 'Approve' : 'Register{#others}')}
         icon={Check}
         tone="success"
       />

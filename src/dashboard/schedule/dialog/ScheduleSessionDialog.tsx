@@ -99,7 +99,7 @@ function OpenDialog({
       footer={
         <>
           <DialogClose asChild>
-            <Button type="button" variant="ghost">
+            <Button type="button" variant="outline">
               {t('Cancel')}
             </Button>
           </DialogClose>

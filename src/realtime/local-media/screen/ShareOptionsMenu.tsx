@@ -78,14 +78,14 @@ function SoundSettings({ settings, onSettingsChange, isSharing }: ShareOptionsMe
           {t('Audio quality')}
           {isSharing && ` · ${t('applies to your next share')}`}
         </p>
-        <div className="grid grid-cols-2 gap-1 rounded-lg bg-muted p-1">
+        <div className="grid grid-cols-2 gap-1 rounded-[10px] bg-foreground/6 p-1">
           {QUALITIES.map(({ id, label, hint }) => (
             <button
               key={id}
               type="button"
               title={t(hint)}
               aria-pressed={settings.shareAudioQuality === id}
-              className="focus-ring h-8 rounded-md text-sm font-medium text-muted-foreground aria-pressed:bg-background aria-pressed:text-foreground pointer-coarse:h-11"
+              className="focus-ring h-8 rounded-md text-sm font-medium text-muted-foreground aria-pressed:bg-background aria-pressed:text-foreground aria-pressed:shadow-sm dark:aria-pressed:bg-accent pointer-coarse:h-11"
               onClick={() => onSettingsChange({ shareAudioQuality: id })}
             >
               {t(label)}

@@ -175,7 +175,7 @@ function ShareFields({ session, ...actions }: MeetingShareActions & { session: M
       />
       {error && <Alert>{error}</Alert>}
       <DialogFooter>
-        <Button type="button" variant="ghost" onClick={actions.onClose}>
+        <Button type="button" variant="outline" onClick={actions.onClose}>
           {t('Cancel')}
         </Button>
         <Button type="submit" disabled={mail !== 'draft'} aria-busy={mail === 'sending'}>

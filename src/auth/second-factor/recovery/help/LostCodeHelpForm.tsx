@@ -96,7 +96,7 @@ export function LostCodeHelpForm({ email, authSessionOptions, onClose }: LostCod
         <div>
           <HumanVerificationWidget turnstile={verification} className="mb-4" />
           <DialogFooter>
-            <Button type="button" variant="ghost" size="lg" className="text-sm" onClick={onClose}>
+            <Button type="button" variant="outline" size="lg" className="text-sm" onClick={onClose}>
               {t('Cancel')}
             </Button>
             <SubmitButton isBusy={form.isBusy} className="w-full text-sm font-semibold sm:w-auto">
