@@ -22,14 +22,16 @@ const TYPES = new Map<unknown, { Icon: LucideIcon; label: string }>([
 export function StatusChips({ recording }: OfRecording) {
   const t = useTranslation()
   const { status, overlay_finishing: isFinishing } = recording
-  if (status === 'failed') return <Badge variant="destructive">{t('Failed')}</Badge>
+  if (status === 'failed') return <Badge variant="destructive">{t('Failed{#recording}')}</Badge>
   if (status === 'delayed') return <Badge variant="warning">{t('Recording upload delayed')}</Badge>
   if (status === 'processing') return <Badge variant="warning">{t('Processing')}</Badge>
   const lacksOverlays = recordOf(recording.overlayRender).incomplete === true
   const partialReason = recording.partial === true && t(getPartialRecordingReason(recording))
   return (
     <>
-      {!isFinishing && !lacksOverlays && !partialReason && <Badge variant="success">{t('Ready')}</Badge>}
+      {!isFinishing && !lacksOverlays && !partialReason && (
+        <Badge variant="success">{t('Ready{#recording}')}</Badge>
+      )}
       {isFinishing && (
         <Badge
           variant="secondary"

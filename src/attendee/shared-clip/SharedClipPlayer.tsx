@@ -26,7 +26,7 @@ function Buttons({ core, clip }: { core: MediaCore; clip: OpenedClip }) {
       <PlayerButton label={isPlaying ? t('Pause') : t('Play')} onClick={core.togglePlay}>
         <Sign aria-hidden className="fill-current" />
       </PlayerButton>
-      <PlayerButton label={loudness === 0 ? t('Unmute') : t('Mute')} onClick={core.toggleMute}>
+      <PlayerButton label={loudness === 0 ? t('Unmute{#sound}') : t('Mute')} onClick={core.toggleMute}>
         {loudness === 0 ? <VolumeX aria-hidden /> : <Volume2 aria-hidden />}
       </PlayerButton>
       {!isIosDevice() && (

@@ -23,3 +23,18 @@ it('opens the editor of the campaign that a link names, until it is closed', asy
   fireEvent.keyDown(editor, { key: 'Escape' })
   await vi.waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
 })
+
+it('words a state that the editor does not offer, so that it can be translated', async () => {
+  fakeApi({
+    'GET /entities/event': () => [{ id: '1', title: 'Launch week', userId: 'me', status: 'published' }],
+    '*': () => [],
+  })
+  render(
+    <QueryClientProvider client={new QueryClient()}>
+      <MemoryRouter>
+        <EventCampaignsSection />
+      </MemoryRouter>
+    </QueryClientProvider>,
+  )
+  expect(await screen.findByText('Published')).not.toBeNull()
+})

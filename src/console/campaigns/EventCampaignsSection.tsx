@@ -4,7 +4,6 @@ import { useSearchParams } from 'react-router'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { Pager, usePage } from '@/components/tables/listPages'
 import { Button } from '@/components/ui/Button'
-import { Card } from '@/components/ui/Card'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { PageHeader } from '@/components/ui/PageHeader'
 import { ReadFailure } from '@/components/ui/ReadFailure'
@@ -81,17 +80,16 @@ export default function EventCampaignsSection() {
             <span className="text-muted-foreground tabular-nums">({data.campaigns.length})</span>
           </h3>
           {data.campaigns.length === 0 && (
-            <Card>
-              <EmptyState
-                icon={Globe}
-                title={t('No event campaigns yet')}
-                message={t(
-                  'Set up an event, choose a page layout, and get a shareable event landing page ready to publish.',
-                )}
-              >
-                {createButton('outline')}
-              </EmptyState>
-            </Card>
+            <EmptyState
+              className="rounded-xl border border-dashed"
+              icon={Globe}
+              title={t('No event campaigns yet')}
+              message={t(
+                'Set up an event, choose a page layout, and get a shareable event landing page ready to publish.',
+              )}
+            >
+              {createButton('outline')}
+            </EmptyState>
           )}
           <div className="flex flex-col gap-3">
             {rows.map((campaign) => (

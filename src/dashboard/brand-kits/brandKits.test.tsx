@@ -1,9 +1,11 @@
-import { act, cleanup, renderHook } from '@testing-library/react'
+import { act, cleanup, render, renderHook, screen } from '@testing-library/react'
 import { afterEach, expect, it } from 'vitest'
 import { checkBrandKit, lowContrastOf, payloadOf, previewIdentity, withValue } from './editor/kitRules'
 import { useKitForm } from './editor/useKitForm'
 import { brandKitSummaryChips, decorateBrandKits, editableKit } from './kitRecords'
+import { KitCard } from './library/KitCard'
 import { BRAND_KIT_TEMPLATES } from './library/templates'
+import type { KitActions } from './library/useKitActions'
 
 afterEach(cleanup)
 
@@ -40,6 +42,8 @@ it('counts and sends each field in one spelling, and stores colours that a brows
     [{ label: 'Logos', count: 1 }],
     true,
   ])
+  if (shown) render(<KitCard kit={shown} actions={{} as KitActions} />)
+  expect(screen.queryByText('1 Logo')).not.toBeNull()
 
   const payload = payloadOf(withValue(editableKit(answered), 'colors.error_color', 'ff0000'))
   expect(JSON.stringify(payload)).not.toMatch(/mainLogoUrl|"id"/)

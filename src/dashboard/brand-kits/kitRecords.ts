@@ -50,18 +50,20 @@ export const decorateBrandKits = (kits: readonly AnyRecord[]) =>
 
 export type ShownKit = ReturnType<typeof decorateBrandKits>[number]
 
-/** What a kit holds, counted. */
+/** What a kit holds, counted; `one` words a single thing. */
 export const brandKitSummaryChips = ({ record, colors }: ShownKit) =>
   [
-    { icon: '🎨', label: text('Colors'), count: colors.length },
+    { icon: '🎨', label: text('Colors'), one: text('Color'), count: colors.length },
     {
       icon: '🔤',
       label: text('Fonts'),
+      one: text('Font'),
       count: setEntries(record.fonts, Object.keys(BRAND_KIT_DEFAULTS.fonts)).length,
     },
     {
       icon: '🖼️',
       label: text('Logos'),
+      one: text('Logo'),
       count: setEntries(record.logos, Object.keys(BRAND_KIT_DEFAULTS.logos)).length,
     },
   ].filter(({ count }) => count > 0)

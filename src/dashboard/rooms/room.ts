@@ -62,7 +62,7 @@ export const isRoomLive = (room: Room): boolean =>
 /** "Live", "Inactive" or "Active", to be translated. */
 export function getRoomStatusLabel(room: Room): string {
   if (isRoomLive(room)) return text('Live')
-  return isRoomActive(room) ? text('Active') : text('Inactive')
+  return isRoomActive(room) ? text('Active{#room}') : text('Inactive{#room}')
 }
 
 /** How many people are in the room now. */

@@ -57,9 +57,10 @@ function NoCards({ library: { list, filter } }: { library: LibraryState }) {
     message: t('Record a meeting or webinar, and it appears here to watch, share and download.'),
   }
   return (
-    <Card className="py-6">
-      <EmptyState {...(filter.search ? searched : filter.folderId ? inFolder : none)} />
-    </Card>
+    <EmptyState
+      className="rounded-xl border border-dashed"
+      {...(filter.search ? searched : filter.folderId ? inFolder : none)}
+    />
   )
 }
 

@@ -6,7 +6,7 @@ import type { Recording } from '../record/recording'
 export const ACCESS_LEVELS = {
   private: {
     icon: Lock,
-    label: text('Private'),
+    label: text('Private{#recording}'),
     description: text('Only the owner can open this recording.'),
   },
   registered: {

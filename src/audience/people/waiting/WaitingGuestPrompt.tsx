@@ -68,7 +68,7 @@ function PromptRow({
           disabled={admittingId !== null}
           onClick={() => onReview()}
         >
-          {t('Review')}
+          {t('Review{#action}')}
         </Button>
       ) : (
         <Button

@@ -25,7 +25,7 @@ const DEFAULT_SERIES = [
 
 const FUNNEL_STEPS = [
   ['landingVisits', text('Landing visits')],
-  ['registered', text('Registered')],
+  ['registered', text('Registered{#people}')],
   ['attendedLive', text('Attended live')],
   ['watchedReplay', text('Watched replay')],
   ['bookedMeeting', text('Booked meeting')],

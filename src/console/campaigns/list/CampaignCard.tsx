@@ -18,7 +18,7 @@ import { formatInUiLocale } from '@/lib/time/datePatterns'
 import { isDraftEvent } from '@/public/model/event-state/eventQuestions'
 import { CampaignLinkOpenButton } from '../CampaignLinkCopyButton'
 import { type Campaign, campaignLayoutOf, campaignLinkOf, campaignTitleOf } from '../record/campaign'
-import { findPublishState, layoutNameOf } from '../record/catalogue'
+import { findPublishState, layoutNameOf, wordsOf } from '../record/catalogue'
 import { LandingLayoutPreview } from '../wizard/LandingLayoutPreview'
 import type { CampaignActions } from './useCampaigns'
 
@@ -29,13 +29,9 @@ function StatusBadge({ campaign }: { campaign: Campaign }) {
   const isDraft = isDraftEvent(campaign)
   const openLook = status === 'cancelled' ? 'destructive' : 'success'
   return (
-    <Badge
-      variant={isDraft ? 'warning' : openLook}
-      title={state && t(state.description)}
-      className="capitalize"
-    >
+    <Badge variant={isDraft ? 'warning' : openLook} title={state && t(state.description)}>
       {isDraft && <TriangleAlert aria-hidden />}
-      {state ? t(state.label) : status}
+      {t(state?.label ?? wordsOf([], status))}
     </Badge>
   )
 }

@@ -125,7 +125,7 @@ export function EventStep(step: WithSessions) {
         />
       </div>
       <SessionField {...step} />
-      <Field label={t('Start')} help={t('In your local time.')}>
+      <Field label={t('Start{#when}')} help={t('In your local time.')}>
         {({ id }) => (
           <DateTimeField
             id={id}
@@ -190,7 +190,7 @@ export function ReviewStep({ values, set, sessions }: WithSessions) {
       <FactList
         facts={[
           [t('Campaign name'), values.name],
-          [t('Start'), formatInUiLocale(values.date_time_start, 'PPPp') || t('No date set')],
+          [t('Start{#when}'), formatInUiLocale(values.date_time_start, 'PPPp') || t('No date set')],
           [
             t('Linked session'),
             session ? describeSession(session) : values.linked_meeting_id || t('Not connected yet'),

@@ -142,7 +142,7 @@ function OpenRequests({
       isFigure: true,
       cell: (row) => (
         <Button variant="outline" size="sm" onClick={() => onReview(row)}>
-          {readOnly ? t('View') : t('Review')}
+          {readOnly ? t('View') : t('Review{#action}')}
         </Button>
       ),
     },

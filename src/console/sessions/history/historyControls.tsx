@@ -79,7 +79,7 @@ export function HistoryFilters({ history, clinicHandoffs }: OfHistory) {
     />
   )
   return (
-    <div className="grid grid-cols-2 gap-3 md:grid-cols-[1fr_11rem_11rem]">
+    <div className="grid grid-cols-[5fr_6fr] gap-3 md:grid-cols-[1fr_11rem_12rem]">
       <SearchField
         className="max-md:col-span-2"
         placeholder={t('Search meetings...')}

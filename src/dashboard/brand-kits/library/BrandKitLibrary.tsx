@@ -97,6 +97,7 @@ function MyKits({ kits, actions, createButton }: KitsProps & { createButton: Rea
       </div>
       {visible.length === 0 && (
         <EmptyState
+          className="rounded-xl border border-dashed"
           icon={Palette}
           title={t('No brand kits yet')}
           message={t("Create your first brand kit to customize your room's visual identity")}

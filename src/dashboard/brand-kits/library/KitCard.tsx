@@ -131,10 +131,10 @@ export function KitCard(props: KitProps) {
           <p className="line-clamp-2 text-sm text-muted-foreground wrap-anywhere">{kit.displayDescription}</p>
         </div>
         <div className="mt-auto flex flex-wrap gap-1.5">
-          {brandKitSummaryChips(kit).map(({ icon, count, label }) => (
+          {brandKitSummaryChips(kit).map(({ icon, count, label, one }) => (
             <Badge key={label} variant="secondary">
               <span aria-hidden>{icon}</span>
-              {`${count} ${t(label)}`}
+              {`${count} ${t(count === 1 ? one : label)}`}
             </Badge>
           ))}
         </div>

@@ -21,12 +21,13 @@ import { type AttendeeFilters, filterAttendees, NO_FILTERS } from './attendeeLis
 import { AttendeeTable } from './AttendeeTable'
 import { eventRegistrationKeys, loadEventRegistrations } from './loadEventRegistrations'
 
-const COUNTERS: readonly (readonly [sentence: string, counts: (attendee: Attendee) => boolean])[] = [
-  [text('{count} registered'), () => true],
-  [text('{count} attended'), (one) => one.hasAttended],
-  [text('{count} pending'), (one) => one.status === 'pending_approval'],
-  [text('{count} no show'), (one) => one.isNoShow],
-  [text('{count} overrides'), (one) => one.isOverridden],
+/** Each with its sentence for a single one. */
+const COUNTERS: readonly (readonly [many: string, one: string, counts: (attendee: Attendee) => boolean])[] = [
+  [text('{count} registered'), text('{count} registered{#one}'), () => true],
+  [text('{count} attended'), text('{count} attended{#one}'), (one) => one.hasAttended],
+  [text('{count} pending'), text('{count} pending{#one}'), (one) => one.status === 'pending_approval'],
+  [text('{count} no show'), text('{count} no show{#one}'), (one) => one.isNoShow],
+  [text('{count} overrides'), text('{count} override'), (one) => one.isOverridden],
 ]
 
 export interface AttendeeDashboardDialogProps {
@@ -133,14 +134,13 @@ function Counters({ attendees }: { attendees: readonly Attendee[] }) {
   const t = useTranslation()
   return (
     <ul className="flex flex-wrap gap-x-6 gap-y-1 text-sm text-muted-foreground">
-      {COUNTERS.map(([sentence, counts]) => {
-        const [before, after] = t(sentence, { count: '#' }).split('#')
+      {COUNTERS.map(([many, one, counts]) => {
+        const count = attendees.filter(counts).length
+        const [before, after] = t(count === 1 ? one : many, { count: '#' }).split('#')
         return (
-          <li key={sentence}>
+          <li key={many}>
             {before}
-            <b className="font-semibold text-foreground tabular-nums sm:text-xl">
-              {attendees.filter(counts).length}
-            </b>
+            <b className="font-semibold text-foreground tabular-nums sm:text-xl">{count}</b>
             {after}
           </li>
         )

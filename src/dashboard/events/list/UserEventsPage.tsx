@@ -23,7 +23,7 @@ const HAS_AFFILIATE_PROGRAM = BUILD_ENV.AFFILIATE_PROGRAM_ENABLED?.toLowerCase()
 
 const GROUPS = [
   ['live', text('Live now')],
-  ['upcoming', text('Upcoming')],
+  ['upcoming', text('Upcoming{#events}')],
   ['drafts', text('Drafts')],
   ['past', text('Past and cancelled')],
 ] as const

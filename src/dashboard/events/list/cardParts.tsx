@@ -34,7 +34,7 @@ const LANDING_LOOKS: Record<LandingStatus, Look> = {
 }
 
 const LIVE_LOOKS: Record<LiveStatus, Look> = {
-  upcoming: { label: text('Upcoming'), tint: 'green' },
+  upcoming: { label: text('Upcoming{#event}'), tint: 'green' },
   live: { label: text('Live'), tint: 'red' },
   missed: { label: text('Date passed'), tint: 'grey' },
   past: { label: text('Ended'), tint: 'grey' },

@@ -117,6 +117,7 @@ export function RoomsList(props: RoomsListProps) {
       )}
       {hasList && rooms.length === 0 && (
         <EmptyState
+          className="rounded-xl border border-dashed"
           icon={DoorOpen}
           title={t('No rooms yet')}
           message={offersCreating && t('Create your first room to start hosting meetings or live events.')}

@@ -54,7 +54,7 @@ export function getRoomStatusBadge(
   if (room.warmHandoffInUse === true) return { label: text('In use - handoff in progress'), isLive: true }
   if (['live', 'in_progress', 'broadcasting'].includes(status)) return { label: text('Live'), isLive: true }
   if (['draft', 'setup', 'setup_needed'].includes(status)) return { label: text('Setup needed') }
-  return { label: active ? text('Ready') : text('Inactive') }
+  return { label: active ? text('Ready{#room}') : text('Inactive{#room}') }
 }
 
 const ACTIVITIES = [

@@ -187,6 +187,7 @@ export function RoomPresetsPage({
       )}
       {hasList && shown.length === 0 ? (
         <EmptyState
+          className="rounded-xl border border-dashed"
           icon={LayoutTemplate}
           title={t('No presets yet')}
           message={t('Build your first preset to spin up new rooms in seconds with the right defaults.')}

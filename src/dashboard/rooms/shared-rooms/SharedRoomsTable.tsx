@@ -166,6 +166,7 @@ export function SharedRoomsTable({ rooms, state, onRetry, isClinic, ...context }
       )}
       {hasList && rooms.length === 0 && (
         <EmptyState
+          className="rounded-xl border border-dashed"
           icon={Users}
           title={t('No shared rooms yet')}
           message={t('Rooms shared with your account will appear here.')}

@@ -1,9 +1,14 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { cleanup, render, screen } from '@testing-library/react'
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
+import { enterLocaleScope } from '@/lib/language/activeLocale'
+import { loadCatalog } from '@/lib/language/catalogs'
 import { ScheduledEventCard } from './ScheduledEventCard'
 
-afterEach(cleanup)
+afterEach(() => {
+  cleanup()
+  vi.unstubAllGlobals()
+})
 
 const show = (fields: object) =>
   render(
@@ -27,4 +32,18 @@ it.each([
 it('tells the team the name that only they see', () => {
   show({ session_type: 'webinar', internal_name: 'Q2 launch, second try' })
   expect(screen.getByTitle('Internal name').textContent).toBe('Q2 launch, second try')
+})
+
+it('counts a single guest in the singular, which English words alike', async () => {
+  const invited = { '{count} invited': '{count} invitados', '{count} invited{#one}': '{count} invitado' }
+  vi.stubGlobal('fetch', async () => Response.json(invited))
+  await loadCatalog('es')
+  const leave = enterLocaleScope({ depth: 1, locale: 'es' })
+  show({ session_type: 'meeting', invitees: ['ann@example.com'] })
+  show({ session_type: 'meeting', invitees: ['ann@example.com', 'ben@example.com'] })
+  expect(screen.getAllByText(/invitado/).map(({ textContent }) => textContent)).toEqual([
+    '1 invitado',
+    '2 invitados',
+  ])
+  leave()
 })

@@ -99,7 +99,7 @@ function Actions(props: ScheduledEventCardProps & { readOnly: boolean; registere
   return (
     <div className="flex flex-wrap items-center gap-2 *:z-1">
       {startLink && onStart && (
-        <Action icon={Play} variant="default" onClick={() => onStart(startLink)}>
+        <Action icon={Play} variant={kind.isLive ? 'default' : 'outline'} onClick={() => onStart(startLink)}>
           {t(startActionLabel(props.startAccess, kind))}
         </Action>
       )}

@@ -90,11 +90,15 @@ export function SessionFacts({ session, room, registered, now }: SessionFactsPro
         <Fact icon={Users} title={registered.floor ? t(LOWER_BOUND_HINT) : undefined}>
           {registered.floor
             ? t('At least {count} registered', { count })
-            : t('{count} registered', { count })}
+            : t(count === 1 ? '{count} registered{#one}' : '{count} registered', { count })}
         </Fact>
       )}
       {isWebinar && <SeatFacts session={session} hasRegistrations={count > 0} />}
-      {!isWebinar && invited > 0 && <Fact icon={Mail}>{t('{count} invited', { count: invited })}</Fact>}
+      {!isWebinar && invited > 0 && (
+        <Fact icon={Mail}>
+          {t(invited === 1 ? '{count} invited{#one}' : '{count} invited', { count: invited })}
+        </Fact>
+      )}
     </ul>
   )
 }

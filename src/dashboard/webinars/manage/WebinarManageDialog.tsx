@@ -17,7 +17,7 @@ import { Button } from '@/components/ui/Button'
 import { Dialog, DialogContent, DialogDescription, DialogTitle } from '@/components/ui/Dialog'
 import { useGlidingMarker } from '@/components/ui/useGlidingMarker'
 import { FollowUpCampaignsPanel } from '@/dashboard/events/follow-ups/FollowUpCampaignsPanel'
-import { LOWER_BOUND_HINT } from '@/dashboard/registrants/model/registrationCounts'
+import { type Count, LOWER_BOUND_HINT } from '@/dashboard/registrants/model/registrationCounts'
 import { RegistrantsPanel } from '@/dashboard/registrants/RegistrantsPanel'
 import { confirmDiscard } from '@/dashboard/schedule/form/EditorDialog'
 import { scheduledSessionType, type SessionRecord } from '@/dashboard/sessions/sessionRecord'
@@ -127,6 +127,11 @@ function OpenDialog(given: Omit<SectionProps, 'webinar' | 'onDirtyChange'>) {
   )
 }
 
+function pendingText({ value, floor }: Count): string {
+  if (floor) return text('At least {count} pending')
+  return value === 1 ? text('{count} pending{#one}') : text('{count} pending')
+}
+
 function ManageHeader({ session, onClose, webinar: { title, state, pending, start, now } }: SectionProps) {
   const t = useTranslation()
   const stillTone = state.is_cancelled ? 'destructive' : 'outline'
@@ -145,7 +150,7 @@ function ManageHeader({ session, onClose, webinar: { title, state, pending, star
           <Badge variant={state.is_live ? 'success' : stillTone}>{t(state.label)}</Badge>
           {pending && (
             <Badge variant="warning" title={pending.floor ? t(LOWER_BOUND_HINT) : undefined}>
-              {t(pending.floor ? 'At least {count} pending' : '{count} pending', { count: pending.value })}
+              {t(pendingText(pending), { count: pending.value })}
             </Badge>
           )}
         </div>
@@ -193,7 +198,7 @@ function SectionNavigation({ section, onSectionChange, webinar: { pending } }: S
           {id === 'registrants' && pending && (
             <Badge
               variant="warning"
-              className="ml-auto max-lg:hidden"
+              className="ml-auto bg-background max-lg:hidden"
               aria-label={pending.floor ? t('at least {count}', { count: pending.value }) : undefined}
             >
               <CountText count={pending} />

@@ -140,7 +140,7 @@ export function OverviewSection(props: SectionProps) {
   const { id, state, record, attendeeLink, isManual, pending } = props.webinar
   const review = (
     <Button size="sm" variant="outline" onClick={() => props.onSectionChange('registrants')}>
-      {t('Review')}
+      {t('Review{#action}')}
     </Button>
   )
   return (

@@ -22,7 +22,7 @@ const LINES = [
 const WEIGHTS = [
   { value: 'normal', label: text('Regular') },
   { value: 'semibold', label: text('Semibold') },
-  { value: 'bold', label: text('Bold') },
+  { value: 'bold', label: text('Bold{#weight}') },
 ]
 const [LEFT, CENTER, RIGHT] = [
   { value: 'left', label: text('Left') },

@@ -44,7 +44,7 @@ export function VolumeControl({ volume, isMuted, label, onMuteToggle, onVolumeCh
     <div className="hv-volume">
       <BarButton
         icon={isMuted ? VolumeX : Volume2}
-        title={isMuted ? t('Unmute') : t('Mute')}
+        title={isMuted ? t('Unmute{#sound}') : t('Mute')}
         aria-label={label}
         tone={isMuted ? 'marked' : undefined}
         onClick={onMuteToggle}

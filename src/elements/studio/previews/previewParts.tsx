@@ -86,7 +86,7 @@ export function VolumeBar({
       <Button
         variant="ghost"
         size="icon"
-        aria-label={isMuted ? t('Unmute') : t('Mute')}
+        aria-label={isMuted ? t('Unmute{#sound}') : t('Mute')}
         onClick={() => onChange({ volume, isMuted: !isMuted })}
       >
         {isMuted ? <VolumeX aria-hidden /> : <Volume2 aria-hidden />}

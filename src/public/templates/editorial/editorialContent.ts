@@ -12,6 +12,7 @@ export function editorialSeatsLabel(
   { seats, seatsLeft }: LandingContent,
   t: Translate,
 ): string {
+  if (seatsLeft === 1) return t('1 seat left')
   if (seatsLeft !== null)
     return seatsLeft <= 0 ? t('Join the waitlist') : t('{count} seats left', { count: seatsLeft })
   if (seats) return t('{count} seats available', { count: seats })
@@ -21,7 +22,7 @@ export function editorialSeatsLabel(
 /** The agenda, or the highlights of an event without one. */
 export function editorialAgendaSegments({ agenda, bullets }: LandingContent) {
   const tagOf = (position: number) =>
-    agenda.length === 0 ? text('Highlight') : position === 0 ? text('Start') : text('Session')
+    agenda.length === 0 ? text('Highlight') : position === 0 ? text('Start{#when}') : text('Session')
   return (agenda.length > 0 ? agenda : bullets).map((title, position) => ({
     time: `${String(position).padStart(2, '0')}:00`,
     title,

@@ -11,12 +11,18 @@ import { endingAt, startingAt, type Trim, type TrimGrip, withEnd, withMediaDurat
 const POINTS = [
   {
     point: 'start',
-    label: text('Start'),
+    label: text('Start{#when}'),
     name: text('Clip start time'),
     ink: 'text-success',
     take: startingAt,
   },
-  { point: 'end', label: text('End'), name: text('Clip end time'), ink: 'text-destructive', take: endingAt },
+  {
+    point: 'end',
+    label: text('End{#when}'),
+    name: text('Clip end time'),
+    ink: 'text-destructive',
+    take: endingAt,
+  },
 ] as const
 
 interface TrimProps {

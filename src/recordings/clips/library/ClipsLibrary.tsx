@@ -54,23 +54,31 @@ function NoClips({ list, isFiltered }: { list: ReturnType<typeof useClips>; isFi
   const t = useTranslation()
   if (list.isError) {
     return (
-      <NoticePanel
-        severity="error"
-        title={t('Could not load your clips')}
-        message={describeFailure(t, list.error)}
-      >
-        <Button variant="outline" disabled={list.isFetching} onClick={() => void list.refetch()}>
-          {t('Try again')}
-        </Button>
-      </NoticePanel>
+      <Card className="py-6">
+        <NoticePanel
+          severity="error"
+          title={t('Could not load your clips')}
+          message={describeFailure(t, list.error)}
+        >
+          <Button variant="outline" disabled={list.isFetching} onClick={() => void list.refetch()}>
+            {t('Try again')}
+          </Button>
+        </NoticePanel>
+      </Card>
     )
   }
   if (isFiltered)
     return (
-      <EmptyState icon={SearchX} title={t('No clips found')} message={t('Try another title or folder.')} />
+      <EmptyState
+        className="rounded-xl border border-dashed"
+        icon={SearchX}
+        title={t('No clips found')}
+        message={t('Try another title or folder.')}
+      />
     )
   return (
     <EmptyState
+      className="rounded-xl border border-dashed"
       icon={Scissors}
       title={t('No clips yet')}
       message={t('Cut the best moments out of a recording, and share them with a link.')}
@@ -97,11 +105,7 @@ function ClipGrid({ filter, onOpen }: { filter: ClipFilter; onOpen: (dialog: Ope
     )
   }
   if (clips.length === 0) {
-    return (
-      <Card className="py-6">
-        <NoClips list={list} isFiltered={filter.search !== '' || filter.folderId !== ALL_FOLDERS} />
-      </Card>
-    )
+    return <NoClips list={list} isFiltered={filter.search !== '' || filter.folderId !== ALL_FOLDERS} />
   }
   return (
     <>

@@ -11,7 +11,7 @@ export const QUALITY_LOOKS: Record<StreamQualityLevel, { label: string; dot: str
 }
 
 export const PROFILE_LABELS: Record<StreamProfile, string> = {
-  minimal: text('Minimal'),
+  minimal: text('Minimal{#level}'),
   low: text('Low'),
   medium: text('Medium'),
   high: text('High'),
