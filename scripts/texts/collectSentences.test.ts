@@ -35,7 +35,8 @@ it('finds what the local platform refuses with', () => {
   const source = `
     throw new Refusal(409, 'Taken.', { code: 'TAKEN' }); badRequest('Which one?'); fields.text('name')
     throw new Denied('is_host', 'The host stays.'); throw new Denied('invalid'); throw conflict('Too late.')
-    const REFUSALS = { locked: text('Locked.') }; const forbidden = (message = text('No.')) => message`
+    const REFUSALS = { locked: text('Locked.') }; const forbidden = (message = text('No.')) => message
+    return { audit: aboutUser(user, 'Deleted a note') }`
   expect(collectRefusals(parseSource('routes.ts', source))).toEqual([
     'Taken.',
     'Which one?',
@@ -43,6 +44,7 @@ it('finds what the local platform refuses with', () => {
     'Too late.',
     'Locked.',
     'No.',
+    'Deleted a note',
   ])
 })
 

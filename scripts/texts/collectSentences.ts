@@ -4,8 +4,10 @@ import { formatConfirmTitle } from '../../src/lib/dialogs/confirmTitle'
 /** Calls whose first argument is a sentence for the catalogs. */
 const TRANSLATING_CALLS = new Set(['t', 'text', 'translate', 'translateForLocale'])
 
-/** Calls with which the local platform refuses, and which of their arguments the page shows to people. */
+/** Calls with which the local platform refuses or notes what staff did, and which argument the page shows to people. */
 const REFUSING_CALLS = new Map([
+  ['aboutUser', 1],
+  ['auditNoteOn', 3],
   ['Refusal', 1],
   ['Denied', 1],
   ['badRequest', 0],

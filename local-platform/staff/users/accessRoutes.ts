@@ -1,4 +1,5 @@
 import { choiceOf, cutText } from '@protocol/fields'
+import { text } from '@/lib/language/text'
 import { openDeletions } from '../../accounts/deletion/deletions'
 import { closeChallenges } from '../../accounts/second-factor/challenges'
 import { USERS } from '../../accounts/users/users'
@@ -11,9 +12,9 @@ import { aboutUser, listValidSessions, needRightOver, needUser } from './staffUs
 import { sendPasswordReset } from './userRoutes'
 
 const ACCESS_MODES = {
-  disable: { staffBlock: 'disabled', done: 'Disabled the account' },
-  pause: { staffBlock: 'paused', done: 'Paused the account' },
-  enable: { staffBlock: undefined, done: 'Enabled the account' },
+  disable: { staffBlock: 'disabled', done: text('Disabled the account') },
+  pause: { staffBlock: 'paused', done: text('Paused the account') },
+  enable: { staffBlock: undefined, done: text('Enabled the account') },
 } as const
 const LONGEST_REASON = 500
 const ACCESS_UPDATE = 'platform.user.access.update'

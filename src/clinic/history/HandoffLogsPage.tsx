@@ -5,6 +5,7 @@ import { useAction } from '@/components/actions/useAction'
 import { DataTable, type DataTableColumn } from '@/components/tables/DataTable'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
+import { Card } from '@/components/ui/Card'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { PageHeader } from '@/components/ui/PageHeader'
 import { useTranslation } from '@/lib/language/translate'
@@ -116,10 +117,12 @@ export function HandoffLogsPage(props: HandoffLogsPageProps) {
         failure={t('Some handoff history could not be loaded. Please try Refresh.')}
       />
       {query.isSuccess && requests.length === 0 && (
-        <EmptyState
-          icon={ArrowRightLeft}
-          title={Object.values(chosen).some(Boolean) ? noMatch : t('No specialist requests yet.')}
-        />
+        <Card>
+          <EmptyState
+            icon={ArrowRightLeft}
+            title={Object.values(chosen).some(Boolean) ? noMatch : t('No specialist requests yet.')}
+          />
+        </Card>
       )}
       {requests.length > 0 && (
         <DataTable label={t('Handoff history')} columns={columns} rows={requests} rowKey={({ id }) => id} />

@@ -40,10 +40,7 @@ export function PageHeader({
 }: PageHeaderProps) {
   return (
     <header className="relative motion-safe:animate-rise">
-      <div
-        aria-hidden
-        className="pointer-events-none absolute -top-10 -left-10 size-40 rounded-full bg-primary/15 blur-3xl"
-      />
+      <div aria-hidden className="page-header-glow" />
       <div className="relative flex flex-col gap-4 pb-4 sm:flex-row sm:items-center sm:justify-between">
         <div className="flex min-w-0 items-center gap-3">
           {Icon && (

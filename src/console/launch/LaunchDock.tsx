@@ -47,7 +47,7 @@ function ModeCard({ card, onLaunch }: { card: (typeof QUICK_LAUNCH_MODES)[number
       type="button"
       aria-keyshortcuts={card.key}
       style={{ '--soft': soft, '--solid': solid } as CSSProperties}
-      className="focus-ring group relative flex items-center gap-4 rounded-xl border bg-linear-160 from-(--soft) to-transparent to-80% p-4 text-left transition hover:border-(--solid) md:flex-col md:items-start md:p-5 motion-safe:md:hover:-translate-y-0.5"
+      className="focus-ring group relative flex items-center gap-4 rounded-xl border bg-linear-160 from-(--soft) bg-origin-border to-transparent to-80% p-4 text-left transition hover:border-(--solid) md:flex-col md:items-start md:p-5 motion-safe:md:hover:-translate-y-0.5"
       onClick={onLaunch}
     >
       <SessionTypeTile type={card.mode} className="size-12 rounded-xl" />

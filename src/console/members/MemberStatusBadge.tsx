@@ -2,7 +2,7 @@ import { Badge } from '@/components/ui/Badge'
 import { text, useTranslation } from '@/lib/language/translate'
 import type { ClientMember } from './membersApi'
 
-export const MEMBER_STATUSES = {
+const MEMBER_STATUSES = {
   active: { label: text('Active'), variant: 'success' },
   flagged: { label: text('Flagged'), variant: 'warning' },
   suspended: { label: text('Suspended'), variant: 'destructive' },

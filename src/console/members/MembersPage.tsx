@@ -11,20 +11,24 @@ import { SearchField } from '@/components/ui/SearchField'
 import { Pager, usePage } from '@/components/tables/listPages'
 import { AnalyticsStatCard, grouped } from '@/dashboard/webinars/analytics/figures'
 import { saveCsv } from '@/lib/csv/writeCsv'
-import { useTranslation } from '@/lib/language/translate'
+import { text, useTranslation } from '@/lib/language/translate'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import { ViewSwitch } from '../settings/ViewSwitch'
 import { AddMemberDialog } from './AddMemberDialog'
 import { membersCsv, searchMembers, withStatus } from './memberList'
 import type { ClientMember } from './membersApi'
 import { MembersTable } from './MembersTable'
-import { MEMBER_STATUSES } from './MemberStatusBadge'
 import { type MemberActions, useMembers } from './useMembers'
 
 const ImportMembersDialog = lazyPage(() => import('./ImportMembersDialog'))
 
 const ROWS_PER_PAGE = 20
-const FILTERS = ['all', 'active', 'flagged', 'suspended'] as const
+const FILTERS = [
+  ['all', text('All')],
+  ['active', text('Active{#many}')],
+  ['flagged', text('Flagged{#many}')],
+  ['suspended', text('Suspended{#many}')],
+] as const
 
 function MemberList({
   members,
@@ -37,15 +41,15 @@ function MemberList({
 }) {
   const t = useTranslation()
   const [search, setSearch] = useState('')
-  const [filter, setFilter] = useState<(typeof FILTERS)[number]>('all')
+  const [filter, setFilter] = useState<(typeof FILTERS)[number][0]>('all')
   const found = searchMembers(members, search)
   const { rows, ...pager } = usePage(withStatus(found, filter), `${filter} ${search}`, ROWS_PER_PAGE)
   const count = (status: string) => withStatus(members, status).length
   const exportMembersCsv = () =>
     saveCsv(membersCsv(members), `members-${new Date().toISOString().slice(0, 10)}.csv`)
-  const chipOf = (status: typeof filter) => (
+  const chipOf = (status: typeof filter, label: string) => (
     <>
-      {status === 'all' ? t('All') : t(MEMBER_STATUSES[status].label)}
+      {t(label)}
       <span className="text-muted-foreground tabular-nums">{grouped(withStatus(found, status).length)}</span>
     </>
   )
@@ -81,7 +85,7 @@ function MemberList({
         label={t('Status')}
         value={filter}
         onChange={setFilter}
-        choices={FILTERS.map((status) => [status, chipOf(status)])}
+        choices={FILTERS.map(([status, label]) => [status, chipOf(status, label)])}
       />
       {members.length > 0 ? (
         <MembersTable members={rows} actions={actions} />

@@ -87,8 +87,12 @@ test('a series whose room has opened since the clock last moved has started just
 
 test("somebody else's home asks for nothing and opens nothing", () => {
   const sent = fakeApi({})
-  const sessions = [session('on', 0, 'live'), session('soon', 5)]
+  const sessions = [{ ...session('on', 0, 'live'), type: 'webinar', host_id: 'me' }, session('soon', 5)]
   show({ viewData: { sessions, recordings: [] }, rooms: [{ id: 'lab' }], onNavigate() {}, onLaunch() {} })
   expect(screen.getAllByRole<HTMLButtonElement>('button').filter(({ disabled }) => !disabled)).toEqual([])
   expect(sent).toEqual([])
+  // What it was not handed is not reported as missing.
+  screen.getByText('Room link')
+  expect(screen.queryByText('Landing page')).toBeNull()
+  screen.getByText('Leads are left out of this view.')
 })

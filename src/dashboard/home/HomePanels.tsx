@@ -111,19 +111,21 @@ function LeadRow({ lead }: { lead: AnyRecord }) {
   )
 }
 
-/** The hottest or newest leads. */
-export function LeadsPanel({ leads }: { leads: readonly AnyRecord[] }) {
+/** The hottest or newest leads; undefined where they are not handed over. */
+export function LeadsPanel({ leads }: { leads?: readonly AnyRecord[] }) {
   const t = useTranslation()
   return (
     <Card className="flex-1 p-4">
-      <CardTitle>{t(leadsHeading(leads))}</CardTitle>
-      {leads.length === 0 && (
+      <CardTitle>{t(leadsHeading(leads ?? []))}</CardTitle>
+      {!leads?.length && (
         <p className="mt-1 text-sm text-muted-foreground">
-          {t('People who leave their details in your sessions appear here.')}
+          {leads
+            ? t('People who leave their details in your sessions appear here.')
+            : t('Leads are left out of this view.')}
         </p>
       )}
       <ul>
-        {featuredLeads(leads).map((lead) => (
+        {featuredLeads(leads ?? []).map((lead) => (
           <LeadRow key={firstText(lead, 'id', '_id', 'email')} lead={lead} />
         ))}
       </ul>

@@ -78,7 +78,10 @@ export function NextUp(props: SessionProps) {
   // The page's clock moves by the minute, so a run may have begun after it.
   const since = liveSince ? new Date(Math.min(+liveSince, +facts.now)) : start
   const checklist = hasSessionStartRole(session, facts.user)
-    ? checklistOf(session, facts.rooms, links.hasStartLink)
+    ? checklistOf(session, facts.rooms, {
+        hasStartLink: links.hasStartLink,
+        isAccountView: facts.openLink === undefined,
+      })
     : []
   return (
     <>

@@ -61,8 +61,15 @@ export function nextUpLabel(session: read.SessionRecord, now: Date): string {
   return msAhead <= SOON_MS ? text('Starting soon') : text('Up next')
 }
 
-/** What a host would look over before starting; labels are to be translated. */
-export function checklistOf(session: read.SessionRecord, rooms: readonly Room[], hasStartLink: boolean) {
+/**
+ * What a host would look over before starting; labels are to be translated. The account view gets no addresses, so it
+ * cannot tell whether there is a landing page.
+ */
+export function checklistOf(
+  session: read.SessionRecord,
+  rooms: readonly Room[],
+  { hasStartLink, isAccountView }: { hasStartLink: boolean; isAccountView: boolean },
+) {
   const hasKit = (record: Room) =>
     firstText(record, 'brand_kit_id', 'brandKitId', 'default_brand_kit_id', 'defaultBrandKitId') !== ''
   const { reminderEnabled: nested } = { ...(session.notifications as AnyRecord | undefined) }
@@ -83,7 +90,7 @@ export function checklistOf(session: read.SessionRecord, rooms: readonly Room[],
   return [
     { label: text('Room link'), ok: hasStartLink },
     { label: text('Brand kit'), ok: hasKit(session) || rooms.some(hasKit) },
-    ...(read.scheduledSessionType(session) === 'webinar'
+    ...(read.scheduledSessionType(session) === 'webinar' && !isAccountView
       ? [{ label: text('Landing page'), ok: page !== '' }]
       : []),
     ...(reminder === null ? [] : [{ label: text('Reminder'), ok: Boolean(reminder) }]),

@@ -50,7 +50,8 @@ export function useHomeRecords(viewData?: HomeViewData) {
   return {
     sessions: viewData?.sessions ?? sessions.data,
     recordings: viewData?.recordings ?? recordings.data,
-    leads: (enabled && leads.data) || [],
+    /** Missing in the account view, which holds none. */
+    leads: enabled ? (leads.data ?? []) : undefined,
     /** Present when the sessions could not be loaded. */
     retrySessions: enabled && sessions.isError ? () => void sessions.refetch() : undefined,
   }

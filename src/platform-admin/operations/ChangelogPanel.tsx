@@ -19,7 +19,7 @@ const CATEGORIES = [
   { id: 'feature', label: text('Features'), Icon: Gift, tint: TINTS.green },
   { id: 'fix', label: text('Fixes'), Icon: Wrench, tint: TINTS.amber },
   { id: 'improvement', label: text('Improvements'), Icon: Sparkles, tint: TINTS.cyan },
-  { id: 'internal', label: text('Internal'), Icon: Cog, tint: GREY },
+  { id: 'internal', label: text('Internal{#changes}'), Icon: Cog, tint: GREY },
 ]
 
 const shaOf = (entry: ChangelogEntry) => entry.deploy_sha ?? entry.deploySha

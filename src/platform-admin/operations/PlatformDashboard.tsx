@@ -72,7 +72,7 @@ function Breakdown({ stats, showsAffiliates }: { stats: PlatformAdminStats; show
       <AdminSection title={t('Users')}>
         <AdminMetrics>
           <AdminMetricRow label={t('Active today')} value={users.activeToday} />
-          <AdminMetricRow label={t('Disabled')} value={users.disabled} />
+          <AdminMetricRow label={t('Disabled{#many}')} value={users.disabled} />
           <AdminMetricRow label={t('Paused')} value={users.paused} />
           <AdminMetricRow label={t('Admins')} value={users.admins} />
         </AdminMetrics>

@@ -21,8 +21,8 @@ const PAGE_SIZE = 25
 const POLL_MS = 30_000
 
 const STATUS_FILTERS: readonly AdminOption<TicketFilter>[] = [
-  ['active', text('Active')],
-  ...STAFF_TICKET_STATUSES.map(({ id, label }) => [id, label] as const),
+  ['active', text('Active{#many}')],
+  ...STAFF_TICKET_STATUSES.map(({ id, plural }) => [id, plural] as const),
   ['all', text('All')],
 ]
 const CATEGORY_FILTERS: readonly AdminOption[] = [

@@ -2,13 +2,13 @@ import type { SupportTicket, TicketStatus } from '@protocol/support'
 import { ticketNumberOf } from '@/console/support/tab/SupportTicketRow'
 import { text } from '@/lib/language/translate'
 
-/** The statuses as staff call them, in the order of their buttons. */
+/** The statuses as staff call them, in the order of their buttons; `plural` stands for all tickets of a status. */
 export const STAFF_TICKET_STATUSES = [
-  { id: 'open', label: text('Open{#status}'), tone: 'destructive' },
-  { id: 'in_progress', label: text('In progress'), tone: 'warning' },
-  { id: 'resolved', label: text('Resolved'), tone: 'success' },
-  { id: 'closed', label: text('Closed'), tone: 'secondary' },
-] as const satisfies readonly { id: TicketStatus; label: string; tone: string }[]
+  { id: 'open', label: text('Open{#status}'), plural: text('Open{#many}'), tone: 'destructive' },
+  { id: 'in_progress', label: text('In progress'), plural: text('In progress'), tone: 'warning' },
+  { id: 'resolved', label: text('Resolved'), plural: text('Resolved{#many}'), tone: 'success' },
+  { id: 'closed', label: text('Closed'), plural: text('Closed{#many}'), tone: 'secondary' },
+] as const satisfies readonly { id: TicketStatus; label: string; plural: string; tone: string }[]
 
 /** The row of a status. The help desk's "solved" is "resolved"; an unknown word stands for itself. */
 export const lookUpStatus = (status: string) =>

@@ -22,7 +22,7 @@ const USER_LIST_FILTERS: readonly AdminOption<UserFilter>[] = [
   ['all', text('All users')],
   ['active', text('Active this week')],
   ['paused', text('Paused')],
-  ['disabled', text('Disabled')],
+  ['disabled', text('Disabled{#many}')],
   ['staff', text('Staff')],
   ['partners', text('Partners')],
 ]
@@ -55,7 +55,7 @@ function SearchControls({ value, onChange }: { value: UserSearch; onChange: (val
   const t = useTranslation()
   const tags = useQuery({ queryKey: USER_TAGS_KEY, queryFn: platformAdminApi.userTags })
   return (
-    <div className="grid grid-cols-2 gap-2 @3xl:grid-cols-[minmax(0,1fr)_repeat(3,10.5rem)]">
+    <div className="grid grid-cols-2 gap-2 @3xl:grid-cols-[minmax(0,1fr)_repeat(3,12rem)]">
       <SearchField
         className="@max-3xl:col-span-2"
         placeholder={t('Search users')}

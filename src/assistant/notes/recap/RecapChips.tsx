@@ -42,4 +42,4 @@ export function RecapChips({ decisions = 0, actionItems = 0, done = 0, openQuest
 
 /** The violet light in the corner of everything that the assistant wrote. */
 export const RECAP_SURFACE =
-  'border border-highlight/25 bg-card bg-radial-[at_0%_0%] from-highlight/15 to-transparent to-60%'
+  'border border-highlight/25 bg-card bg-radial-[at_0%_0%] from-highlight/15 to-transparent to-60% bg-origin-border'

@@ -76,7 +76,7 @@ function LinkBox({ link }: { link: string }) {
   const { outcome, copy } = useCopied()
   return (
     <div className="flex items-center gap-3 rounded-lg border bg-field py-2 pr-2 pl-3">
-      <code className="min-w-0 flex-1 font-mono text-[13px] break-all select-all">{link}</code>
+      <code className="min-w-0 flex-1 font-mono text-[13px] wrap-anywhere select-all">{link}</code>
       <Button size="sm" onClick={() => void copy(link)}>
         {outcome === 'copied' ? <Check aria-hidden /> : <Copy aria-hidden />}
         {outcome === 'copied' ? t('Copied') : t('Copy')}

@@ -8,16 +8,19 @@ import { DoneLine } from '../../copies/dialogParts'
 import { describeContractFailure } from '../../core/messages/describeContractFailure'
 import type { Workspace } from '../actions/Workspace'
 import { countRows, type StatusFilter } from '../rows/filterRows'
-import { LIBRARY_STATUSES, type ListedRow } from '../rows/libraryRows'
-import { STATUS_LOOKS } from './rowCells'
+import type { ListedRow } from '../rows/libraryRows'
 
-const FILTERS = ['all', ...LIBRARY_STATUSES, 'unknown'] as const
-
-function filterLabel(filter: StatusFilter): string {
-  if (filter === 'all') return text('All')
-  if (filter === 'draft') return text('Templates')
-  return filter === 'unfinished' ? text('Drafts') : STATUS_LOOKS[filter].label
-}
+const FILTERS: readonly (readonly [filter: StatusFilter, label: string])[] = [
+  ['all', text('All')],
+  ['draft', text('Templates')],
+  ['unfinished', text('Drafts')],
+  ['sent', text('Sent{#many}')],
+  ['partially_signed', text('Partially signed{#many}')],
+  ['changes_requested', text('Changes requested')],
+  ['completed', text('Completed{#many}')],
+  ['expired', text('Expired{#many}')],
+  ['unknown', text('Unknown status')],
+]
 
 interface StatusFiltersProps {
   rows: readonly ListedRow[]
@@ -28,16 +31,18 @@ interface StatusFiltersProps {
 /** One button for each status, with the number of rows that it shows. */
 export function StatusFilters({ rows, value, onChange }: StatusFiltersProps) {
   const t = useTranslation()
-  const filters = FILTERS.map((filter) => ({ filter, count: countRows(rows, filter) })).filter(
-    ({ filter, count }) => filter !== 'unknown' || count > 0 || value === filter,
-  )
+  const filters = FILTERS.map(([filter, label]) => ({
+    filter,
+    label,
+    count: countRows(rows, filter),
+  })).filter(({ filter, count }) => filter !== 'unknown' || count > 0 || value === filter)
   return (
     <div
       role="group"
       aria-label={t('Filter contracts by status')}
       className="-m-1 flex min-w-0 gap-1 overflow-x-auto p-1"
     >
-      {filters.map(({ filter, count }) => (
+      {filters.map(({ filter, label, count }) => (
         <Button
           key={filter}
           variant="ghost"
@@ -49,7 +54,7 @@ export function StatusFilters({ rows, value, onChange }: StatusFiltersProps) {
           )}
           onClick={() => onChange(filter)}
         >
-          {t(filterLabel(filter))} <span className="text-muted-foreground tabular-nums">{count}</span>
+          {t(label)} <span className="text-muted-foreground tabular-nums">{count}</span>
         </Button>
       ))}
     </div>

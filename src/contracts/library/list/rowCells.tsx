@@ -173,7 +173,7 @@ export function ContractSourceLabel({ row }: { row: LibraryRecord }) {
   const t = useTranslation()
   const [tag, words] = sourceOf(row, t)
   return (
-    <span className="inline-flex max-w-full min-w-0 items-center gap-2 text-muted-foreground">
+    <span className="inline-flex max-w-full min-w-0 flex-wrap items-center gap-x-2 gap-y-0.5 text-muted-foreground @max-[44rem]:justify-end">
       <span className="shrink-0 rounded border px-1.5 text-[0.625rem]/4.5 font-semibold tracking-wider">
         {tag}
       </span>

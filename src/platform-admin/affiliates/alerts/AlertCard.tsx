@@ -32,18 +32,11 @@ const DELETION_ALERT_KINDS = [
 ]
 const SUBJECT_KEYS = ['userId', 'accountId', 'recordingId', 'cleanupId']
 
-/** The states of an alert and "all", with their labels, to be translated. */
-export const ALERT_STATUS_FILTERS = new Map<string, string>([
-  ['new', text('New')],
-  ['acknowledged', text('Acknowledged')],
-  ['resolved', text('Resolved')],
-  ['all', text('All')],
-])
-
-const STATUS_TONES = new Map<string, BadgeProps['variant']>([
-  ['new', 'destructive'],
-  ['acknowledged', 'warning'],
-  ['resolved', 'success'],
+/** The states of an alert, with their labels, to be translated. */
+const STATUS_LOOKS = new Map<string, { label: string; variant: BadgeProps['variant'] }>([
+  ['new', { label: text('New{#alert}'), variant: 'destructive' }],
+  ['acknowledged', { label: text('Acknowledged{#alert}'), variant: 'warning' }],
+  ['resolved', { label: text('Resolved{#alert}'), variant: 'success' }],
 ])
 
 function DeliveryDetails({ data }: { data: AnyRecord }) {
@@ -74,13 +67,14 @@ function DeliveryDetails({ data }: { data: AnyRecord }) {
 export function AlertCard({ alert, children }: { alert: SystemAlert; children: ReactNode }) {
   const t = useTranslation()
   const { type = '', status = 'new', message, data = {}, createdAt, acknowledgedAt, resolvedAt } = alert
+  const { label, variant } = STATUS_LOOKS.get(status) ?? { label: status, variant: 'outline' }
   return (
     <li className="flex flex-wrap items-start justify-between gap-4 rounded-xl border bg-card p-4 text-sm sm:p-5">
       <div className="flex min-w-0 flex-1 basis-72 flex-col gap-2 wrap-anywhere">
         <div className="flex flex-wrap gap-2">
           <Badge variant="secondary">{ALERT_KIND_LABELS.get(type) ?? (type || t('Alert'))}</Badge>
-          <Badge variant={STATUS_TONES.get(status) ?? 'outline'} className="capitalize">
-            {t(ALERT_STATUS_FILTERS.get(status) ?? status)}
+          <Badge variant={variant} className="capitalize">
+            {t(label)}
           </Badge>
         </div>
         <p className="font-medium">{message || type}</p>
@@ -96,7 +90,7 @@ export function AlertCard({ alert, children }: { alert: SystemAlert; children: R
         {status === 'resolved' && (
           <div className="border-l-2 border-success/50 pl-3">
             <p className="text-xs text-success">
-              {t('Resolved')} {resolvedAt && formatAdminDateTime(resolvedAt)}
+              {t('Resolved{#alert}')} {resolvedAt && formatAdminDateTime(resolvedAt)}
             </p>
             <p className="mt-1 whitespace-pre-line">
               {alert.resolutionNotes?.trim() || t('No resolution notes recorded.')}

@@ -4,16 +4,22 @@ import { BellOff } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { Input } from '@/components/ui/Input'
-import { useTranslation } from '@/lib/language/translate'
+import { text, useTranslation } from '@/lib/language/translate'
 import { AdminChoices } from '../../kit/controls'
 import { AdminList, AdminPager } from '../../kit/lists'
 import { usePagedList } from '../../kit/paging'
 import { AFFILIATE_KEYS, affiliatesApi, countNewAlerts } from '../affiliatesApi'
 import { MessageLine, PanelHeading } from '../panelParts'
 import { useAffiliateChange } from '../useAffiliateChange'
-import { ALERT_STATUS_FILTERS, AlertCard } from './AlertCard'
+import { AlertCard } from './AlertCard'
 
 const ALERTS_PAGE_SIZE = 20
+const ALERT_STATUS_FILTERS = new Map([
+  ['new', text('New{#alerts}')],
+  ['acknowledged', text('Acknowledged{#alerts}')],
+  ['resolved', text('Resolved{#alerts}')],
+  ['all', text('All{#alerts}')],
+])
 
 const focus = (field: HTMLInputElement | null) => field?.focus()
 

@@ -5,13 +5,14 @@ import { Badge, type BadgeProps } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
-import { useTranslation } from '@/lib/language/translate'
-import { payeeOf, PAYOUT_QUEUE_STATUSES, type ReceiptDraft, receiptOf } from './rallyPayouts'
+import { text, useTranslation } from '@/lib/language/translate'
+import { payeeOf, type ReceiptDraft, receiptOf } from './rallyPayouts'
 
-const STATUS_TONES = new Map<string, BadgeProps['variant']>([
-  ['pending', 'warning'],
-  ['completed', 'success'],
-  ['reconciliation_required', 'destructive'],
+const STATUS_LOOKS = new Map<string, { label: string; variant: BadgeProps['variant'] }>([
+  ['pending', { label: text('Pending'), variant: 'warning' }],
+  ['processing', { label: text('Processing'), variant: 'secondary' }],
+  ['completed', { label: text('Completed'), variant: 'success' }],
+  ['reconciliation_required', { label: text('Being reviewed'), variant: 'destructive' }],
 ])
 
 interface ReceiptFormProps {
@@ -61,6 +62,7 @@ export function RallyPayoutCard({ payout, children }: { payout: RallyPayout; chi
   const t = useTranslation()
   const { usdAmountCents, suggestedRallyAmount = 0, walletAddress, status = 'pending' } = payout
   const { name, email } = payeeOf(payout)
+  const { label, variant } = STATUS_LOOKS.get(status) ?? { label: status, variant: 'secondary' }
   return (
     <li className="flex flex-wrap justify-between gap-4 rounded-xl border bg-card p-4 text-sm sm:p-5">
       <div className="flex min-w-0 flex-1 flex-col gap-1 wrap-anywhere">
@@ -76,9 +78,7 @@ export function RallyPayoutCard({ payout, children }: { payout: RallyPayout; chi
         <p className="text-muted-foreground">
           {t('~{value} RALLY', { value: suggestedRallyAmount.toFixed(2) })}
         </p>
-        <Badge variant={STATUS_TONES.get(status) ?? 'secondary'}>
-          {t(PAYOUT_QUEUE_STATUSES.get(status) ?? status)}
-        </Badge>
+        <Badge variant={variant}>{t(label)}</Badge>
       </div>
       {children}
     </li>

@@ -5,9 +5,9 @@ import { text } from '@/lib/language/translate'
 
 /** The queue's filters with their labels, to be translated. */
 export const PAYOUT_QUEUE_STATUSES = new Map<string, string>([
-  ['pending', text('Pending')],
+  ['pending', text('Pending{#many}')],
   ['processing', text('Processing')],
-  ['completed', text('Completed')],
+  ['completed', text('Completed{#many}')],
   ['reconciliation_required', text('Being reviewed')],
   ['all', text('All')],
 ])

@@ -81,7 +81,7 @@ function Counts({ checklist: { overall = 'blocked', counts } }: { checklist: Lau
       <PlatformMetricCard
         icon={CircleCheck}
         tone="green"
-        label={t('Passed')}
+        label={t('Passed{#many}')}
         value={formatAdminNumber(pass)}
       />
       <PlatformMetricCard
@@ -93,7 +93,7 @@ function Counts({ checklist: { overall = 'blocked', counts } }: { checklist: Lau
       <PlatformMetricCard
         icon={CircleX}
         tone={fail ? 'red' : 'green'}
-        label={t('Blocking')}
+        label={t('Blocking{#many}')}
         value={formatAdminNumber(fail)}
       />
       {info > 0 && (

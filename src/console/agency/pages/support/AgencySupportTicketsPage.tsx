@@ -74,12 +74,7 @@ export default function AgencySupportTicketsPage() {
       />
       <AgencyMetrics>
         <AgencyMetricCard label={t('Total Tickets')} value={counts?.total ?? 0} icon={Ticket} />
-        <AgencyMetricCard
-          label={t('Open{#status}')}
-          value={counts?.open ?? 0}
-          tone="red"
-          icon={CircleAlert}
-        />
+        <AgencyMetricCard label={t('Open{#many}')} value={counts?.open ?? 0} tone="red" icon={CircleAlert} />
         <AgencyMetricCard
           label={t('In Progress')}
           value={counts?.inProgress ?? 0}
@@ -87,7 +82,7 @@ export default function AgencySupportTicketsPage() {
           icon={Clock}
         />
         <AgencyMetricCard
-          label={t('Resolved')}
+          label={t('Resolved{#many}')}
           value={counts?.resolved ?? 0}
           tone="green"
           icon={CircleCheck}
