@@ -25,6 +25,7 @@ const { Page: StudioPrejoin, preload: preloadPrejoin } = preloadablePage(
 const importScreens = () => import('./screens/ClosedGateScreen')
 const ClosedGateScreen = lazyPage(async () => ({ default: (await importScreens()).ClosedGateScreen }))
 const LinkChoiceScreen = lazyPage(async () => ({ default: (await importScreens()).LinkChoiceScreen }))
+const LostSignInScreen = lazyPage(async () => ({ default: (await importScreens()).LostSignInScreen }))
 const RoomPasswordGate = lazyPage(async () => ({
   default: (await import('@/audience/password/RoomPasswordGate')).RoomPasswordGate,
 }))
@@ -38,8 +39,9 @@ function useLeavePage(): (address: string) => void | Promise<void> {
 }
 
 /** Where the link leads instead of into the Studio; empty when it leads here. */
-function useDetour({ lookup, room }: EntryWay): string {
+function useDetour({ lookup, room, step }: EntryWay): string {
   const endedWebinarId = useEndedWebinarId()
+  if (step.at === 'signed-out') return ''
   if (lookup?.to === 'elsewhere') return lookup.address
   const missesWebinar = endedWebinarId !== '' && lookup?.to === 'room' && !room.standing
   return missesWebinar
@@ -83,6 +85,8 @@ function Entrance({ address, account }: { address: StudioAddress; account: User 
         />,
       )
     }
+    case 'signed-out':
+      return whenLoaded(<LostSignInScreen onGoOnAsGuest={steps.goOnAsGuest} {...brand} />)
     case 'choice':
       return whenLoaded(
         <LinkChoiceScreen choices={lookup?.to === 'choice' ? lookup.choices : []} onPick={steps.pick} />,

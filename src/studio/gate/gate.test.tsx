@@ -1,11 +1,19 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { act, renderHook, waitFor } from '@testing-library/react'
+import type { ReactNode } from 'react'
 import { beforeEach, expect, it } from 'vitest'
+import { fakeApi } from '@/lib/testing/fakeApi'
 import { entryGateState } from './lookups/entryGateState'
 import { readRoomLookup } from './lookups/lookUpRoom'
 import { getMeetingParticipantId } from './participantId'
 import { recallPrejoin, rememberPrejoin } from './prejoinMemory'
 import { buildStudioAddress, readStudioAddress } from './studioAddress'
+import { useEntryWay } from './useEntryWay'
 
-beforeEach(() => sessionStorage.clear())
+beforeEach(() => {
+  sessionStorage.clear()
+  window.history.replaceState(null, '', '/')
+})
 
 it('gives each identity its own lasting id, and adopts one of the older form', () => {
   const [guest, account] = [getMeetingParticipantId('demo'), getMeetingParticipantId('demo', 'u1')]
@@ -22,6 +30,33 @@ it('skips the prejoin screen only for the room and the link that it was passed f
   expect(recallPrejoin(scope)).toEqual(choices)
   expect(recallPrejoin({ ...scope, roomScope: 'other' })).toBeNull()
   expect(recallPrejoin({ ...scope, registrationToken: 'r1' })).toBeNull()
+})
+
+it('asks somebody who had entered with their account to sign in again, unless they go on as a guest', async () => {
+  fakeApi({ 'GET /element/meeting-by-name': () => ({ meeting: { id: 'm1', roomId: 'demo' } }) })
+  const enterAs = (isGuest: boolean) => {
+    const scope = { roomScope: 'demo', registrationToken: '', webinarId: '' }
+    const choices = { name: 'Hana', isCameraOn: true, isMicOn: true }
+    rememberPrejoin(choices, { ...scope, isGuest, waitingForSession: false })
+  }
+  const comeBackSignedOut = async () => {
+    const client = new QueryClient()
+    const wrapper = ({ children }: { children: ReactNode }) => (
+      <QueryClientProvider client={client}>{children}</QueryClientProvider>
+    )
+    const address = readStudioAddress(window.location.search, 'demo')
+    const way = renderHook(() => useEntryWay(address, null), { wrapper }).result
+    await waitFor(() => expect(way.current.step.at).not.toBe('pending'))
+    return way
+  }
+  enterAs(true)
+  expect((await comeBackSignedOut()).current.step.at).toBe('live')
+  enterAs(false)
+  const way = await comeBackSignedOut()
+  expect(way.current.step.at).toBe('signed-out')
+  act(() => way.current.steps.goOnAsGuest())
+  expect(way.current.step.at).toBe('live')
+  expect((await comeBackSignedOut()).current.step.at, 'they have chosen').toBe('live')
 })
 
 it.each([

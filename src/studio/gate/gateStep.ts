@@ -3,12 +3,14 @@ import type { RoomLookup } from './lookups/lookUpRoom'
 
 /** What the gate shows. */
 export type GateStep =
-  | { at: 'pending' | 'choice' | 'password' | 'prejoin' | 'waiting-room' | 'live' }
+  | { at: 'pending' | 'choice' | 'password' | 'prejoin' | 'waiting-room' | 'signed-out' | 'live' }
   | { at: 'closed'; state: EntryGateState | 'missing' }
 
 export interface GateFacts {
   isRecorder: boolean
   isLookupPending: boolean
+  /** Somebody who had entered with their account comes back without it. */
+  hasLostSignIn: boolean
   isRoomMissing: boolean
   leadsTo: RoomLookup['to'] | null
   closedBecause: EntryGateState | null
@@ -22,7 +24,10 @@ export interface GateFacts {
 /** The first rule that fits wins. No late answer of a lookup takes somebody out of a running meeting. */
 export function gateStep(facts: GateFacts): GateStep {
   if (facts.isRecorder || facts.isInside) return { at: 'live' }
-  if (facts.isLookupPending || facts.leadsTo === 'elsewhere') return { at: 'pending' }
+  if (facts.isLookupPending) return { at: 'pending' }
+  // All that follows is true for a stranger only.
+  if (facts.hasLostSignIn) return { at: 'signed-out' }
+  if (facts.leadsTo === 'elsewhere') return { at: 'pending' }
   if (facts.isRoomMissing) return { at: 'closed', state: 'missing' }
   if (facts.leadsTo === 'choice') return { at: 'choice' }
   if (facts.closedBecause) return { at: 'closed', state: facts.closedBecause }

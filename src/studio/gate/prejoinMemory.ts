@@ -26,6 +26,8 @@ const remove = (...keys: string[]) => keys.forEach((key) => removeStorageItem('s
 /** Which room the stored choices belong to. */
 export interface PrejoinCompletion {
   complete?: boolean
+  /** They were made by somebody who was signed in. */
+  hasAccount?: boolean
   roomScope?: string
   registrationToken?: string
   webinarId?: string
@@ -97,6 +99,7 @@ export function rememberPrejoin(
   if (roomScope)
     writeCompletion({
       complete: true,
+      hasAccount: !isGuest,
       ...(registrationToken ? { ...scope, waitingForSession } : { roomScope }),
     })
   write(KEYS.name, name)

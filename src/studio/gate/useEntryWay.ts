@@ -26,6 +26,7 @@ interface Progress {
   choices: memory.EntryChoices | null
   isExplicit: boolean
   returnsAfterHostEnd: boolean
+  hasLostSignIn: boolean
   /** Where the room's door has sent the page, or that it is inside. */
   place: 'outside' | 'inside' | 'password' | 'waiting-room' | 'deleted'
   isAdmitted: boolean
@@ -39,11 +40,21 @@ const scopeOf = ({ requestedRoom, webinarId, registrationToken }: StudioAddress)
   webinarId,
 })
 
-function begin(address: StudioAddress): Progress {
+function begin(address: StudioAddress, user: User | null): Progress {
   const choices = memory.recallPrejoin(scopeOf(address))
-  const returnsAfterHostEnd = choices !== null && memory.readPrejoinCompletion().returnsAfterHostEnd === true
+  const stored = memory.readPrejoinCompletion()
+  const returnsAfterHostEnd = choices !== null && stored.returnsAfterHostEnd === true
+  const needsNoAccount = user !== null || address.asksAsGuest || address.recorder !== null
+  const hasLostSignIn = choices !== null && stored.hasAccount === true && !needsNoAccount
   const untouched = { place: 'outside', isAdmitted: false, identityEpoch: 0, givenMediaUid: null } as const
-  return { address, choices, isExplicit: returnsAfterHostEnd, returnsAfterHostEnd, ...untouched }
+  return {
+    address,
+    choices,
+    isExplicit: returnsAfterHostEnd,
+    returnsAfterHostEnd,
+    hasLostSignIn,
+    ...untouched,
+  }
 }
 
 /** Whether the waiting room holds somebody before the door has said so: there they learn at once when the host comes. */
@@ -55,7 +66,7 @@ function isHeldByRoom({ key, standing, record }: StudioRoom): boolean {
 
 /** The way from a link into its room: where the person stands on it, and the steps that lead on. */
 export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
-  const [progress, setProgress] = useState(() => begin(firstAddress))
+  const [progress, setProgress] = useState(() => begin(firstAddress, user))
   const advance = (changes: Partial<Progress>) => setProgress((before) => ({ ...before, ...changes }))
   const { address, choices, place } = progress
   const { lookup, isPending, isRoomMissing, registration, isVisitRoom } = useEntryLookups(
@@ -71,6 +82,7 @@ export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
     isRecorder: address.recorder !== null,
     isInside: place === 'inside',
     isLookupPending: isPending,
+    hasLostSignIn: progress.hasLostSignIn,
     isRoomMissing,
     leadsTo: lookup?.to ?? null,
     closedBecause: entryGateState({
@@ -112,6 +124,10 @@ export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
   const steps = {
     join,
     pick: (pick: string) => advance({ address: { ...address, pick } }),
+    goOnAsGuest() {
+      noteInAddress('guest', 'true')
+      advance({ hasLostSignIn: false })
+    },
     waitForNext: () => advance({ choices: null, isExplicit: true }),
     passPassword(token: string) {
       storeRoomPasswordToken(room.key, token)

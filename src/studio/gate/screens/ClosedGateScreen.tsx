@@ -1,8 +1,18 @@
-import { Ban, CalendarX, CircleCheck, Hourglass, Link2Off, SearchX, type LucideIcon } from 'lucide-react'
+import {
+  Ban,
+  CalendarX,
+  CircleCheck,
+  Hourglass,
+  KeyRound,
+  Link2Off,
+  SearchX,
+  type LucideIcon,
+} from 'lucide-react'
 import { Button } from '@/components/ui/Button'
 import { registerPageUrl } from '@/entry/links/refusals/refusalScreens'
 import { StudioStatusScreen, type StudioStatusScreenProps } from '@/entry/status-screens/StudioStatusScreen'
 import { text, useTranslation } from '@/lib/language/translate'
+import { openSignIn } from '@/lib/links/openSignIn'
 import type { EntryGateState } from '../lookups/entryGateState'
 import type { LinkChoice } from '../lookups/lookUpRoom'
 
@@ -54,6 +64,30 @@ export function ClosedGateScreen(props: ClosedGateScreenProps) {
   const { state, brandName, loaderBrand } = props
   const [icon, title, description] = SCREENS[state]
   return <StudioStatusScreen {...{ icon, title, description, brandName, loaderBrand }} {...wayOn(props)} />
+}
+
+interface LostSignInScreenProps extends ScreenBrand {
+  onGoOnAsGuest: () => void
+}
+
+/** For somebody who reloads the room that they had entered with their account, and is signed out by now. */
+export function LostSignInScreen({ onGoOnAsGuest, ...brand }: LostSignInScreenProps) {
+  const t = useTranslation()
+  return (
+    <StudioStatusScreen
+      icon={KeyRound}
+      title={text("You're signed out")}
+      description={text('Sign in again to come back to this room as yourself. A guest has no host controls.')}
+      actionLabel={text('Sign in')}
+      onAction={openSignIn}
+      footer={
+        <Button variant="ghost" size="lg" onClick={onGoOnAsGuest}>
+          {t('Continue as a guest')}
+        </Button>
+      }
+      {...brand}
+    />
+  )
 }
 
 /** Asks which of the sessions behind one link is meant. */
