@@ -160,6 +160,17 @@ describe('buying', () => {
     expect((await shop.asHost('GET', `/products/${shop.productId}`)).body.data.stockCount).toBe(1)
   })
 
+  it('keeps the stock that sales have counted down while the product was being edited', async () => {
+    const shop = await openShop()
+    const save = async (changes: object) =>
+      (await shop.asHost('PUT', `/products/${shop.productId}`, { ...shop.form, ...changes })).body.data
+    const opened = await save({ trackInventory: true, stockCount: 5 })
+    await shop.paidOrder()
+    const edited = { ...opened, name: 'Masterclass', seenStockCount: 5 }
+    expect(await save(edited)).toMatchObject({ name: 'Masterclass', stockCount: 3 })
+    expect(await save({ ...edited, stockCount: 8 })).toMatchObject({ stockCount: 8 })
+  })
+
   it('marks an order paid only while its products last', async () => {
     const shop = await openShop()
     const stock = { ...shop.form, trackInventory: true, stockCount: 2 }

@@ -137,9 +137,13 @@ export function productRoutes(api: FastifyInstance, platform: Platform) {
 
   api.put('/commerce/products/:id', (request: ProductRequest) => {
     const before = needProduct(sellerOf(request), request)
-    const form = readForm(bodyOf(request).sent)
+    const { sent } = bodyOf(request)
+    const form = readForm(sent)
     const stripePriceId = hasSameTerms(before, form) ? before.stripePriceId : undefined
-    return announce('record.updated', products.update(before.id, { ...form, stripePriceId }))
+    // Whoever sends the stock back as they saw it has not changed it, but sales may have.
+    const isStockUntouched = 'seenStockCount' in sent && sent.seenStockCount === sent.stockCount
+    const stockCount = isStockUntouched ? before.stockCount : form.stockCount
+    return announce('record.updated', products.update(before.id, { ...form, stockCount, stripePriceId }))
   })
 
   api.delete('/commerce/products/:id', (request: ProductRequest) => {

@@ -110,7 +110,8 @@ export const commerceApi = {
   getProduct: (id: string) => get<CommerceProduct>(productPath(id)),
   createProduct: (product: ProductForm & { requestKey: string }) =>
     post<CommerceProduct>('/products', product),
-  updateProduct: (id: string, product: ProductForm) =>
+  /** `seenStockCount` is the stock as the form was opened with: sales may have counted it down since. */
+  updateProduct: (id: string, product: ProductForm & { seenStockCount: number | null }) =>
     commerceRequest<CommerceProduct>('PUT', productPath(id), product),
   deleteProduct: (id: string) => commerceRequest('DELETE', productPath(id)),
   syncProductStripe: (id: string) => post<{ stripePriceId?: string }>(`${productPath(id)}/sync-stripe`),

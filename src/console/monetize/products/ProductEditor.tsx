@@ -155,7 +155,9 @@ export function ProductEditor({ product, onSaved, onClose }: ProductEditorProps)
   )
   const save = useAction(
     async () => {
-      await (product ? commerceApi.updateProduct(product._id, form) : create(form))
+      await (product
+        ? commerceApi.updateProduct(product._id, { ...form, seenStockCount: form.stockCount })
+        : create(form))
       onSaved()
     },
     {

@@ -53,7 +53,7 @@ it('lets no late upload land on another product, and keeps the fields that it do
   await waitFor(() =>
     expect(sent.find(({ method }) => method === 'PUT')).toMatchObject({
       path: '/commerce/products/p2',
-      body: { image: '', stockCount: 0, tags: ['live'] },
+      body: { image: '', stockCount: 0, seenStockCount: 0, tags: ['live'] },
     }),
   )
 })
