@@ -23,7 +23,7 @@ interface Activity {
 
 const ACTIVITY = recordKind<Activity>('agency-activity', [['ownerId', 'type']])
 
-const MOST_SHOWN = 1_000
+const MOST_SHOWN = 5_000
 
 /** Adds a line to the agency's activity log. */
 export function logActivity({ records }: Platform, { ownerId }: StoredAgency, entry: Activity): void {

@@ -121,3 +121,16 @@ it('asks nothing of a refused file again, nor of a batch that has become members
   expect((email as HTMLInputElement).value).toBe('')
   expect(sent.filter(({ path }) => path.endsWith('preview'))).toHaveLength(2)
 }, 20_000)
+
+it('says when the activity log holds more than it shows', async () => {
+  const activity = ['a1', 'a2'].map((id) => ({ id, typeLabel: 'Member', actionLabel: id, actorName: 'Alma' }))
+  let total = 2
+  const { refresh } = open('activity-log', {
+    'GET /agency/activity-log': () => ({ data: { activity, counts: { total } } }),
+  })
+  await screen.findByText('a2', {}, PATIENT)
+  expect(screen.queryByText(/^These are the newest/)).toBeNull()
+  total = 3
+  await refresh()
+  await screen.findByText('These are the newest 2 entries.')
+}, 20_000)

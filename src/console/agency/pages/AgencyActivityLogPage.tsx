@@ -3,11 +3,13 @@ import { Cog, CreditCard, Download, Users } from 'lucide-react'
 import { useState } from 'react'
 import { HandoffHistorySection } from '@/clinic/history/HandoffHistorySection'
 import { DataTable, type DataTableColumn } from '@/components/tables/DataTable'
+import { Alert } from '@/components/ui/Alert'
 import { Badge, type BadgeProps } from '@/components/ui/Badge'
 import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { SearchField } from '@/components/ui/SearchField'
 import { toCsv } from '@/lib/csv/toCsv'
 import { saveCsv } from '@/lib/csv/writeCsv'
+import { getIntlLocale } from '@/lib/language/activeLocale'
 import { type Translate, useTranslation } from '@/lib/language/translate'
 import { normalizeTimezoneName } from '@/lib/time/zonePreference'
 import { useAgencyQuery } from '../agencyQueries'
@@ -167,6 +169,13 @@ export default function AgencyActivityLogPage({ overview: { account } }: AgencyP
           </div>
         }
       >
+        {counts && counts.total > activity.length && (
+          <Alert severity="info" role="note">
+            {t('These are the newest {count} entries.', {
+              count: activity.length.toLocaleString(getIntlLocale()),
+            })}
+          </Alert>
+        )}
         {shown.length > 0 ? (
           <>
             <DataTable
