@@ -1,5 +1,6 @@
 import type { AnyRecord } from '@protocol/fields'
 import { text } from '@/lib/language/text'
+import { answersTo } from '../../../services/integrations/wendro/writePoll'
 
 /** The named groups of a pattern. `who` is a person in the room, `author` the writer of a chat message. */
 export type Said = Readonly<Partial<Record<string, string>>>
@@ -337,9 +338,9 @@ const STAGE_RULES = [
     '(?:(?:make|create|start|run) )?(?:an? )?(?:quick )?poll(?: asking| about|:|,)? (?<question>.+?(?:\\?|(?=:| with | options )|$)):?(?: with)?(?: the)?(?: options)?:? ?(?<options>.*)',
     text('Put this poll on stage?'),
     {
-      args: ({ question, options }) => ({
+      args: ({ question = '', options }) => ({
         question: capitalized(question),
-        options: options ? splitList(options).map(capitalized) : ['Yes', 'No'],
+        options: options ? splitList(options).map(capitalized) : answersTo(question),
       }),
     },
   ),

@@ -85,6 +85,8 @@ const REQUESTS: [request: string, action: string, args?: object][] = [
     { question: 'Lunch?', options: ['Pizza', 'Sushi', 'Salad'] },
   ],
   ['start a poll asking are we ready?', 'quick_poll', { question: 'Are we ready?', options: ['Yes', 'No'] }],
+  ['quick poll: Pizza or pasta?', 'quick_poll', { question: 'Pizza or pasta?', options: ['Pizza', 'Pasta'] }],
+  ['poll: do you prefer tea or coffee?', 'quick_poll', { options: ['Tea', 'Coffee'] }],
   ['tell everyone that we start now', 'announce', { message: 'we start now' }],
   ['tell everyone to come back', 'announce', { message: 'come back' }],
   ["pin Gus's message", 'pin_message', { message: { id: 'm2' } }],

@@ -116,6 +116,9 @@ function writeChoice(words: string) {
   }
 }
 
+/** The answers that a question names, as "Tea or coffee?" does, or neutral ones. */
+export const answersTo = (question: string): readonly string[] => writeChoice(question).options
+
 /** A question with the request's own answers, or neutral ones where it gives none. */
 export function writePoll(request: string): Written {
   const words =
