@@ -121,6 +121,15 @@ function readReplayAccess(platform: Platform, session: EventRecord): AnyRecord {
   }
 }
 
+/** Nobody registers for a date that has passed. A series goes on, and so does what an on-demand page offers. */
+function findMissedEnd(platform: Platform, session: EventRecord): number | null {
+  const { startMs, durationMs, series } = readSchedule(session)
+  const endMs = startMs === null ? Infinity : startMs + durationMs
+  if (endMs > platform.clock.now() || series.recurringEvent) return null
+  const pages = eventPagesIn(platform).list({ ownerId: session.ownerId, linkedMeetingId: session.id })
+  return pages.some(({ format }) => format === 'evergreen') ? null : endMs
+}
+
 function stateOfSession(platform: Platform, session: EventRecord): AnyRecord {
   const now = platform.clock.now()
   // A record that was marked as ended must not turn late guests away from a room that still runs.
@@ -135,7 +144,9 @@ function stateOfSession(platform: Platform, session: EventRecord): AnyRecord {
     current_status: readFirst(session, 'current_status'),
   }
   const status = isRunning ? 'live' : normalizeEventStatus({ ...facts, ...stored }, now)
-  const window = registrationWindow(facts, now)
+  const closesAt =
+    facts.registration_closes_at || (status === 'published' && findMissedEnd(platform, session))
+  const window = registrationWindow({ ...facts, registration_closes_at: closesAt }, now)
   const replay = facts.replay_share_token ? replayOf(platform, session) : null
   const hasExpired = replay !== null && !isShared(platform, replay)
   return {

@@ -5,6 +5,7 @@ import { readMessages } from '../testMailbox'
 import { calendarFileOf } from './mails/calendarFile'
 
 const test = startLiveTest()
+const HOUR_MS = 3_600_000
 
 const call = async (method: string, path: string, body?: object, token?: string) =>
   (await test.platform.call(method, path.startsWith('/local') ? path : `/api${path}`, { body, token })).body
@@ -40,6 +41,20 @@ it.each([
   ['Studio basics', {}, { registered: true, ended: true }],
 ])('answers a registration for %s with %j', async (title, more, expected) => {
   expect(await register(await idOf(title), 'ann', more)).toMatchObject(expected)
+})
+
+it('takes nobody for a date that has passed, unless the host is late or the page is on demand', async () => {
+  const [id, onDemand] = [await idOf('Product tour'), await idOf('Your first live launch')]
+  const closed = { message: 'Registration for this event has closed.' }
+  await test.moveClock(24.5 * HOUR_MS)
+  expect(await register(id, 'ann')).toMatchObject({ registered: true })
+  await test.moveClock(25.5 * HOUR_MS)
+  expect(await register(id, 'bob')).toMatchObject(closed)
+  const hana = await test.host({ room: 'show', join: { scheduledMeetingId: id } }).enter()
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  expect(await register(id, 'bob')).toMatchObject({ registered: true })
+  await test.moveClock(40 * 24 * HOUR_MS)
+  expect(await register(onDemand, 'bob')).toMatchObject({ registered: true })
 })
 
 it('keeps attribution apart from the answers, and lets no visitor write the note of the host', async () => {
