@@ -90,6 +90,12 @@ describe('the public state of an event', () => {
       registration_target_id: linked_meeting_id,
     })
     expect(await stateOf(lost)).toMatchObject({ session_unavailable: true })
+
+    const mark = (status: string) => call('PUT', `/api/entities/event/${page.id}`, { status }, host)
+    await mark('cancelled')
+    expect(await stateOf(page)).toMatchObject({ page_unavailable: true })
+    await mark('scheduled')
+    expect((await stateOf(page)).page_unavailable).toBeUndefined()
   })
 })
 

@@ -50,7 +50,9 @@ export function useEventListActions(viewAttendees: (entry: EventListEntry) => vo
     async cancel({ id, title }: EventListEntry) {
       const isSure = await confirmDialog({
         title: text('Make this page unavailable?'),
-        description: text('Visitors can no longer register here. The session and its registrations stay.'),
+        description: text(
+          'Visitors can no longer register here, until you publish the page again under Event Landing Pages. The session and its registrations stay.',
+        ),
         subject: title,
         confirmLabel: text('Make page unavailable'),
         tone: 'danger',
