@@ -60,7 +60,7 @@ async function openShell(
   const liveSessions = createLiveSessions()
   const updates = createLateUpdates()
   const screenShares = createScreenShares(runtime)
-  const windows = createStudioWindows(runtime, files, addresses)
+  const windows = createStudioWindows({ runtime, files, addresses, liveSessions })
   const zoom = createDesktopZoom(runtime, windows, () => appState.broadcastDesktopAppState())
   const appState = createAppState({
     runtime,

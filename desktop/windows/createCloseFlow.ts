@@ -1,17 +1,18 @@
+import type { LiveSessions } from '../commands/createLiveSessions'
 import type { Runtime } from '../runtime/Runtime'
 import type { StudioWindowRecord } from './StudioWindow'
 
 const LEAVE = 0
 const STAY = 1
 
-/** Closing a window, and quitting with it, asks every page first: nobody loses a meeting or unsaved work. */
-export function createCloseFlow({ app, dialog }: Runtime) {
+/** Closing a window, and quitting with it, asks first: nobody loses a meeting or unsaved work. */
+export function createCloseFlow({ app, dialog }: Runtime, liveSessions: LiveSessions) {
   let quitRequested = false
   app.on('before-quit', () => {
     quitRequested = true
   })
 
-  function mayLeave({ win }: StudioWindowRecord): boolean {
+  function mayLeave({ win }: StudioWindowRecord, detail: string): boolean {
     const answer = dialog.showMessageBoxSync(win as Electron.BaseWindow, {
       type: 'question',
       buttons: ['Leave', 'Stay'],
@@ -19,7 +20,7 @@ export function createCloseFlow({ app, dialog }: Runtime) {
       cancelId: STAY,
       title: 'Halvo Studio',
       message: 'Leave this page?',
-      detail: 'Changes you made may not be saved.',
+      detail,
       noLink: true,
     })
     if (answer === LEAVE) return true
@@ -35,11 +36,12 @@ export function createCloseFlow({ app, dialog }: Runtime) {
     win.on('close', (event) => {
       if (record.pageClosed || contents.isDestroyed() || record.pageHangs) return
       event.preventDefault()
+      if (liveSessions.isLive(contents.id) && !mayLeave(record, 'You are in a live session.')) return
       contents.close({ waitForBeforeUnload: true })
     })
     // The page wants to stay; preventing that lets it go.
     contents.on('will-prevent-unload', (event) => {
-      if (mayLeave(record)) event.preventDefault()
+      if (mayLeave(record, 'Changes you made may not be saved.')) event.preventDefault()
     })
     contents.on('destroyed', () => {
       record.pageClosed = true

@@ -7,6 +7,7 @@ import {
   type ChromeZoomState,
 } from '@protocol/desktopChannels'
 import type { Channels } from '../channels/createChannels'
+import type { LiveSessions } from '../commands/createLiveSessions'
 import type { AppAddresses } from '../policies/addresses'
 import type { Page, Runtime, ShellView, ShellWindow, ViewOptions } from '../runtime/Runtime'
 import type { ShellFiles } from '../shellFiles'
@@ -25,14 +26,21 @@ export interface StudioWindowOptions extends BaseWindowConstructorOptions {
   webContents?: ViewOptions['webContents']
 }
 
+interface WindowServices {
+  runtime: Runtime
+  files: ShellFiles
+  addresses: AppAddresses
+  liveSessions: LiveSessions
+}
+
 export type StudioWindows = ReturnType<typeof createStudioWindows>
 
 /** Windows without a title bar: a slim strip for moving them and for their buttons, and the application under it. */
-export function createStudioWindows(runtime: Runtime, files: ShellFiles, addresses: AppAddresses) {
+export function createStudioWindows({ runtime, files, addresses, liveSessions }: WindowServices) {
   const { platform, clock } = runtime
   const windowsByApp = new Map<number, StudioWindowRecord>()
   const windowsByChrome = new Map<number, StudioWindowRecord>()
-  const attachCloseFlow = createCloseFlow(runtime)
+  const attachCloseFlow = createCloseFlow(runtime, liveSessions)
   const scheduleTint = createTinting(clock, sendChromeState)
   let zoomState: ChromeZoomState = { factor: 1, min: 1, max: 1 }
   const nextTurn = (run: () => void) => void clock.after(0, run)

@@ -84,6 +84,21 @@ test('a page with unsaved work is asked before its window closes', async () => {
   expect(shell.windows).toHaveLength(0)
 })
 
+test('nobody loses a meeting to the close button or to quitting, unless they say so', async () => {
+  const shell = await startTestShell()
+  shell.setLive(true)
+  shell.answer = STAY
+  shell.tell(shell.strip().webContents, CHROME_ACTION_CHANNEL, 'close')
+  await shell.run('quit')
+  const detail = 'You are in a live session.'
+  expect(shell.questions).toMatchObject([{ detail }, { detail }])
+  expect(shell.windows).toHaveLength(1)
+  shell.answer = LEAVE
+  shell.window().close()
+  expect(shell.windows).toHaveLength(0)
+  expect(shell.app.hasQuit).toBe(true)
+})
+
 test('quitting goes from window to window until a page stays', async () => {
   const shell = await startTestShell()
   const second = shell.openFrom(shell.page(), 'halvo-studio://app/Studio')
