@@ -56,7 +56,7 @@ function Filters({ filter, onFilter }: NotesListProps) {
       />
       <ChoiceSelect
         aria-label={t('Meeting type')}
-        className="w-32 sm:w-48"
+        className="w-auto max-w-1/2 sm:w-48"
         value={filter.type}
         choices={[
           ['all', t('All Types')],

@@ -16,7 +16,7 @@ export function Input({ type, autoHeight = false, className, ...props }: InputPr
       type={type}
       className={cn(
         FIELD_CLASSES,
-        'px-3 py-1 placeholder:text-muted-foreground pointer-coarse:min-h-11',
+        'px-3 py-1 text-ellipsis placeholder:text-muted-foreground pointer-coarse:min-h-11',
         'file:mr-3 file:h-full file:border-0 file:bg-transparent file:text-sm file:font-medium file:text-foreground',
         autoHeight ? 'min-h-9' : 'h-9',
         className,

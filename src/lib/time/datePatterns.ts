@@ -3,7 +3,17 @@ import { es } from 'date-fns/locale/es'
 import { ptBR } from 'date-fns/locale/pt-BR'
 import { getUiLocale } from '../language/activeLocale'
 
-const LOCALES: Record<string, Locale | undefined> = { es, 'pt-BR': ptBR }
+/** Brazilians shorten "segunda" to "seg"; the library's abbreviated weekdays ("EEE") do not. */
+const brazilian: Locale = {
+  ...ptBR,
+  localize: {
+    ...ptBR.localize,
+    day: (day, options) =>
+      ptBR.localize.day(day, options?.width === 'abbreviated' ? { ...options, width: 'short' } : options),
+  },
+}
+
+const LOCALES: Record<string, Locale | undefined> = { es, 'pt-BR': brazilian }
 
 /** The words and habits of dates in an interface language; none for English, which patterns speak by themselves. */
 export const getDateFormatLocale = (locale: string): Locale | undefined => LOCALES[locale]

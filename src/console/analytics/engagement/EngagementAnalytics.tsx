@@ -49,14 +49,14 @@ function AnalyticsFilters({ filters, options, onChange }: FiltersProps) {
       />
       <ChoiceSelect
         aria-label={t('Analytics mode filter')}
-        className="w-40 max-sm:flex-1"
+        className="w-40 max-sm:w-auto max-sm:grow"
         value={filters.mode}
         choices={[['all', t('All modes')], ...modes]}
         onChange={(mode) => onChange({ ...filters, mode })}
       />
       <ChoiceSelect
         aria-label={t('Analytics host filter')}
-        className="w-52 max-sm:flex-1"
+        className="w-52 max-sm:w-auto max-sm:grow"
         value={filters.host}
         choices={[['all', t('All hosts')], ...(options?.hosts ?? [])]}
         onChange={(host) => onChange({ ...filters, host })}

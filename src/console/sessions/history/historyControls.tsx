@@ -73,15 +73,16 @@ export function HistoryFilters({ history, clinicHandoffs }: OfHistory) {
   const select = (name: 'dateFilter' | 'contentFilter', label: string, choices: Record<string, string>) => (
     <ChoiceSelect
       aria-label={label}
+      className="w-auto grow md:w-48 md:grow-0"
       value={history.filter[name]}
       choices={Object.entries(choices).map(([value, words]) => [value, t(words)])}
       onChange={(value) => history.narrow({ [name]: value })}
     />
   )
   return (
-    <div className="grid grid-cols-[5fr_6fr] gap-3 md:grid-cols-[1fr_11rem_12rem]">
+    <div className="flex flex-wrap gap-3">
       <SearchField
-        className="max-md:col-span-2"
+        className="flex-1 max-md:basis-full"
         placeholder={t('Search meetings...')}
         value={history.typed}
         onChange={history.setTyped}

@@ -84,7 +84,7 @@ function EventActions({ entry, actions, type }: CardProps & { type: string }) {
         <Button
           size="sm"
           variant={isLive ? 'default' : 'outline'}
-          className="mr-2"
+          className="max-sm:w-full sm:mr-2"
           onClick={() => actions.goLive(startLink)}
         >
           <Play aria-hidden />
