@@ -30,7 +30,7 @@ interface RewardsCardProps {
 /** One block of the rewards dialog. */
 export function RewardsCard({ title, aside, className, children }: RewardsCardProps) {
   return (
-    <section className={cn('flex flex-col gap-3 rounded-xl border bg-foreground/3 p-4 text-sm', className)}>
+    <section className={cn('flex flex-col gap-3 rounded-xl border bg-card p-4 text-sm', className)}>
       {title && (
         <div className="flex items-center justify-between gap-3">
           <h4 className="flex items-center gap-2 font-semibold text-foreground [&>svg]:size-4 [&>svg]:shrink-0">
