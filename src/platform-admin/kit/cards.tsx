@@ -32,12 +32,12 @@ export function PlatformMetricCard(props: PlatformMetricCardProps) {
     <Frame
       onClick={onClick}
       className={cn(
-        'grid grid-cols-[minmax(0,1fr)_auto] content-start gap-x-3 gap-y-1 rounded-xl border bg-card p-5 text-left',
+        'grid grid-cols-[minmax(0,1fr)_auto] content-start gap-x-3 gap-y-1 rounded-xl border bg-card p-4 text-left sm:p-5',
         onClick && 'focus-ring transition-colors hover:border-highlight/45',
       )}
     >
       <span className="text-xs font-medium tracking-wider text-muted-foreground uppercase">{label}</span>
-      <span className={cn('row-span-2 grid size-10 place-items-center rounded-xl', TINTS[tone])}>
+      <span className={cn('row-span-2 grid size-9 place-items-center rounded-xl sm:size-10', TINTS[tone])}>
         <Icon aria-hidden className="size-5" />
       </span>
       <span className="text-3xl font-semibold tracking-tight tabular-nums">{value}</span>

@@ -71,7 +71,7 @@ export function LeadFilters({ leads, view, set }: LeadFiltersProps) {
         onChange={(tag) => set({ tag })}
       />
       <div className="col-span-full flex flex-wrap items-center gap-1.5 pt-1">
-        <span className="text-xs text-muted-foreground">{t('Sort by:')}</span>
+        <span className="text-xs text-muted-foreground max-sm:sr-only">{t('Sort by:')}</span>
         {SORT_CHOICES.map(([sortBy, label]) => (
           <Chip key={sortBy} isChosen={sortBy === view.sortBy} onClick={() => set({ sortBy })}>
             {t(label)}

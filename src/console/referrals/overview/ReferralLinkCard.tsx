@@ -4,6 +4,7 @@ import { QRCodeSVG } from 'qrcode.react'
 import { useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { useCopied } from '@/components/clipboard/useCopied'
+import { WebAddress } from '@/components/clipboard/WebAddress'
 import { ReferralsSectionCard } from '@/components/money/ReferralsCards'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
@@ -76,7 +77,9 @@ function LinkBox({ link }: { link: string }) {
   const { outcome, copy } = useCopied()
   return (
     <div className="flex items-center gap-3 rounded-lg border bg-field py-2 pr-2 pl-3">
-      <code className="min-w-0 flex-1 font-mono text-[13px] wrap-anywhere select-all">{link}</code>
+      <code className="min-w-0 flex-1 font-mono text-[13px] wrap-anywhere select-all">
+        <WebAddress address={link} />
+      </code>
       <Button size="sm" onClick={() => void copy(link)}>
         {outcome === 'copied' ? <Check aria-hidden /> : <Copy aria-hidden />}
         {outcome === 'copied' ? t('Copied') : t('Copy')}

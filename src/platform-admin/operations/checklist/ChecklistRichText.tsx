@@ -1,6 +1,6 @@
 import { Check, Copy } from 'lucide-react'
-import { Fragment } from 'react'
 import { useCopied } from '@/components/clipboard/useCopied'
+import { WebAddress } from '@/components/clipboard/WebAddress'
 import { useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 
@@ -20,12 +20,7 @@ function CopyableAddress({ address }: { address: string }) {
       onClick={() => void copyAddress()}
       className="focus-ring max-w-full rounded-md bg-primary/12 px-1.5 py-0.5 text-left font-mono text-xs text-highlight select-text wrap-anywhere hover:bg-primary/20"
     >
-      {address.split(/(?<=[/.\-?=&])/).map((piece, at) => (
-        <Fragment key={at}>
-          {piece}
-          <wbr />
-        </Fragment>
-      ))}
+      <WebAddress address={address} />
       {outcome === 'copied' ? (
         <Check aria-label={t('Copied')} className="ml-1.5 inline size-3 text-success" />
       ) : (

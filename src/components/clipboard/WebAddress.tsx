@@ -1,0 +1,10 @@
+import { Fragment } from 'react'
+
+/** A long web address as text: it wraps after its separators instead of within a word. */
+export const WebAddress = ({ address }: { address: string }) =>
+  address.split(/(?<=[/.\-?=&])/).map((piece, at) => (
+    <Fragment key={at}>
+      {piece}
+      <wbr />
+    </Fragment>
+  ))
