@@ -146,3 +146,23 @@ it('outside of a room nothing is there, and what is tried says so', async () => 
     expect(name in value).toBe(false)
   await expect(value.emitScreenShareStart({})).resolves.toEqual({ allowed: false, reason: 'not_connected' })
 })
+
+it('runs an element only after it has gone on stage, however long its press waits', async () => {
+  const { client, server, pass, timesOf, admit } = createFakeRoom()
+  client.hold()
+  admit()
+  // By now the server's time is uncertain, and a press first asks for it.
+  vi.setSystemTime(Date.now() + 60_000)
+  server.onEvent = (event) => (event === 'meeting-state:element-add' ? { ok: true } : undefined)
+  const added = client.actions.emitElementAdd({ id: 'deck', type: 'presentation', data: {} })
+  for (const currentSlide of [2, 3])
+    client.actions.emitElementRuntime('deck', { _presentationRuntime: { currentSlide } })
+  client.actions.emitElementRuntime('other', { _timerRuntime: {} })
+  expect(timesOf('meeting-state:element-add')).toEqual([])
+  expect(timesOf('meeting-state:element-runtime')).toHaveLength(1)
+  recordServerClockSample(Date.now(), Date.now())
+  await pass(1)
+  await expect(added).resolves.toMatchObject({ ok: true })
+  expect(timesOf('meeting-state:element-add')).toHaveLength(1)
+  expect(timesOf('meeting-state:element-runtime')).toHaveLength(3)
+})

@@ -114,16 +114,26 @@ async function syncPrompter(
 export function createStageActions(room: Room): StageActions {
   const { socket, store, inputs } = room
   const { meetingId } = inputs
-  const runIn = (elementId: string, data: Record<string, unknown>) =>
-    socket.emit('meeting-state:element-runtime', {
-      meetingId,
-      elementId,
-      data,
-      stageScope: currentScope(room),
-    })
+  /** Elements that are shown here already, while the room may not know them yet. */
+  const onTheWay = new Map<string, Promise<PressOutcome>>()
+  function add(element: StageElement, takeOver = false) {
+    const added = addElement(room, element, takeOver)
+    const id = stageElementId(element) ?? ''
+    onTheWay.set(id, added)
+    void added.then(() => onTheWay.get(id) === added && onTheWay.delete(id))
+    return added
+  }
+  function runIn(elementId: string, data: Record<string, unknown>) {
+    const change = { meetingId, elementId, data, stageScope: currentScope(room) }
+    const send = () => socket.emit('meeting-state:element-runtime', change)
+    // The room ignores what runs in an element that it does not know.
+    const added = onTheWay.get(elementId)
+    if (added) void added.then(send)
+    else send()
+  }
 
   return {
-    emitElementAdd: (element, { takeOver = false } = {}) => addElement(room, element, takeOver),
+    emitElementAdd: (element, { takeOver } = {}) => add(element, takeOver),
     emitElementRemove: (elementId, elementType) => removeElement(room, elementId, elementType),
     emitElementUpdate: (elementId, config) =>
       socket.emit('meeting-state:element-update', {
