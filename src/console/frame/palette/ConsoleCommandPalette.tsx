@@ -14,6 +14,7 @@ import { useOpenNavItem } from '../../navigation/useOpenNavItem'
 import { closeOverlay, focusOpener, openOverlay, useOverlayDialog } from '../frameState'
 import { Eyebrow, KeyHint } from '../marks'
 import { buildPaletteCommands, searchCommands, type PaletteCommand } from './paletteCommands'
+import { useRecordCommands } from './useRecordCommands'
 
 const MOST_ROWS = 14
 
@@ -49,7 +50,9 @@ function AskOxaRow({ text }: { text: string }) {
 function PaletteSearch() {
   const t = useRoomTranslation()
   const [query, setQuery] = useState('')
-  const matches = searchCommands(usePaletteCommands(), query)
+  const commands = usePaletteCommands()
+  const records = useRecordCommands()
+  const matches = searchCommands(query.trim() ? [...commands, ...records] : commands, query)
   const choose = ({ run }: PaletteCommand) => {
     closeOverlay()
     run()
@@ -67,7 +70,7 @@ function PaletteSearch() {
         <AskOxaRow text={query.trim()} />
         {matches.slice(0, MOST_ROWS).map((command) => {
           const { label, meta, kind, icon: Icon } = command
-          const id = [kind, label, meta].join(' ')
+          const id = command.id ?? [kind, label, meta].join(' ')
           return (
             <CommandItem
               key={id}
@@ -96,7 +99,7 @@ function PaletteSearch() {
   )
 }
 
-/** Finds a section, a launch, an action or a recent room by typing. */
+/** Finds a section, a launch, an action, or a room, session, lead or recording by typing. */
 export function ConsoleCommandPalette() {
   const t = useRoomTranslation()
   return (

@@ -6,6 +6,8 @@ import type { ConsoleNavItem } from '../../navigation/navItems'
 import { visibleNavItems, type NavViewer } from '../../navigation/navModel'
 
 export interface PaletteCommand {
+  /** Of a record, whose name others may have, too. */
+  id?: string
   label: string
   icon: LucideIcon
   /** The category at the end of the row. */

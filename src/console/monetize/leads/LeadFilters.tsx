@@ -37,6 +37,7 @@ export function LeadFilters({ leads, view, set }: LeadFiltersProps) {
         onChange={(search) => set({ search })}
       />
       <ChoiceSelect
+        className="text-sm"
         aria-label={t('Source')}
         value={view.source}
         choices={[
@@ -47,6 +48,7 @@ export function LeadFilters({ leads, view, set }: LeadFiltersProps) {
         onChange={(source) => set({ source, ...(source === 'lead_capture' && { webinar: 'all' }) })}
       />
       <ChoiceSelect
+        className="text-sm"
         aria-label={t('Webinar')}
         disabled={view.source === 'lead_capture'}
         value={view.webinar}
@@ -54,6 +56,7 @@ export function LeadFilters({ leads, view, set }: LeadFiltersProps) {
         onChange={(webinar) => set({ webinar })}
       />
       <ChoiceSelect
+        className="text-sm"
         aria-label={t('Score')}
         value={view.score}
         choices={[
@@ -65,6 +68,7 @@ export function LeadFilters({ leads, view, set }: LeadFiltersProps) {
         onChange={(score) => set({ score })}
       />
       <ChoiceSelect
+        className="text-sm"
         aria-label={t('Tags')}
         value={view.tag}
         choices={[['all', t('All Tags')], ...tags]}

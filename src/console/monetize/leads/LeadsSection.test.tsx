@@ -1,5 +1,6 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act, cleanup, render, screen } from '@testing-library/react'
+import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import LeadsSection from './LeadsSection'
@@ -13,7 +14,9 @@ afterEach(() => {
 const show = () =>
   render(
     <QueryClientProvider client={new QueryClient()}>
-      <LeadsSection />
+      <MemoryRouter>
+        <LeadsSection />
+      </MemoryRouter>
     </QueryClientProvider>,
   )
 

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Download, Mail, Target } from 'lucide-react'
 import { useState } from 'react'
+import { useSearchParams } from 'react-router'
 import { useAction } from '@/components/actions/useAction'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { Alert } from '@/components/ui/Alert'
@@ -52,12 +53,11 @@ function useOrigins(): OriginOf {
   }
 }
 
-/** The people who filled in a form on stage or registered for a webinar. */
-export default function LeadsSection() {
+function Leads({ search }: { search: string }) {
   const t = useTranslation()
   const { data, isError, isPending, refetch } = useLeads()
   const originOf = useOrigins()
-  const [view, setView] = useState(ALL_LEADS)
+  const [view, setView] = useState({ ...ALL_LEADS, search })
   const [openId, setOpenId] = useState('')
   const shown = showLeads(data ?? [], view)
   const { rows, ...pager } = usePage(shown, JSON.stringify(view))
@@ -139,4 +139,10 @@ export default function LeadsSection() {
       )}
     </div>
   )
+}
+
+/** The people who filled in a form on stage or registered for a webinar. A link may bring a `search`. */
+export default function LeadsSection() {
+  const search = useSearchParams()[0].get('search') ?? ''
+  return <Leads key={search} search={search} />
 }
