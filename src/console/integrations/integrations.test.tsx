@@ -5,9 +5,12 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { translate } from '@/lib/language/translate'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import { toast } from '@/lib/toasts/toast'
+import { describeAccess } from '../access/consoleAccess'
+import { useConsoleAccess } from '../access/WorkspaceProvider'
 import { StripeConnectDialog } from '../monetize/payment-account/StripeConnectDialog'
 import { startGoogleCalendarConnect, waitForCalendarConnection } from './calendar/calendarConsent'
 import { INTEGRATION_CATEGORIES } from './page/catalogue'
+import IntegrationsSection from './page/IntegrationsSection'
 import {
   describeCalendarCard,
   describeGoHighLevelCard,
@@ -19,6 +22,7 @@ import { refreshWaitOf, stepMarkOf, validateQuentaToken } from './quenta/quentaR
 import { describeInboundTestResult } from './webhooks/inbound/inboundTexts'
 import { needsRegistrationApprovedEvent, validateWebhookUrl } from './webhooks/outbound/webhookEvents'
 
+vi.mock('../access/WorkspaceProvider', () => ({ useConsoleAccess: vi.fn(), useWorkspace: vi.fn() }))
 afterEach(() => {
   cleanup()
   vi.useRealTimers()
@@ -156,4 +160,26 @@ it('shows that it asks Stripe again', async () => {
   await screen.findByText('Stripe is not connected yet.')
   fireEvent.click(screen.getByRole('button', { name: 'Refresh' }))
   expect(await screen.findByText('Checking Stripe status...')).toBeTruthy()
+})
+
+it.each([
+  ['the owner', 'owner', true, ['CRM', 'Live Streaming', 'Payments']],
+  ['an admin of all rooms', 'admin', true, ['CRM', 'Live Streaming', 'Payments']],
+  ['an admin of one room', 'admin', false, ['Live Streaming']],
+  ['a co-host', 'cohost', false, ['Live Streaming']],
+])('offers %s only what the platform lets them link', (_who, role, all_rooms, offered) => {
+  fakeApi({ '*': () => ({}) })
+  const membership = { role, all_rooms, room_ids: ['r'], room_scoped: !all_rooms }
+  const access = describeAccess({ user: { id: 'u' }, account: { id: 'a' }, membership })
+  vi.mocked(useConsoleAccess).mockReturnValue(access)
+  render(
+    <QueryClientProvider client={new QueryClient()}>
+      <MemoryRouter>
+        <IntegrationsSection />
+      </MemoryRouter>
+    </QueryClientProvider>,
+  )
+  const names = screen.getAllByRole('heading', { level: 3 }).map(({ textContent }) => textContent)
+  expect(names).toEqual(expect.arrayContaining(offered))
+  expect(names.includes('CRM')).toBe(offered.includes('CRM'))
 })

@@ -135,6 +135,8 @@ const StripeDialog = lazyPage<ConnectionDialogProps<StripeConnectStatus>>(async 
 
 interface Category {
   name: string
+  /** Whoever runs rooms uses it, too. Everything else sees the whole workspace. */
+  isForRoomHosts?: true
   description: string
   icon: LucideIcon
   cards: ReactNode
@@ -221,6 +223,7 @@ export const INTEGRATION_CATEGORIES: readonly Category[] = [
   },
   {
     name: text('Live Streaming'),
+    isForRoomHosts: true,
     description: text('Send your show to YouTube, socials, and any RTMP destination'),
     icon: Radio,
     cards: <StreamDestinationCards />,
