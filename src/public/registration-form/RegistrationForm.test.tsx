@@ -72,6 +72,14 @@ it('knows a returning visitor by the word of the server, without having a link m
   expect(sent.map(({ body }) => JSON.stringify(body)).join()).not.toMatch(/send_?link/i)
 })
 
+it('tells a registered visitor that the event is off, not that they are registered', async () => {
+  rememberRegistration('w1', 'a@b.co', 'Ann Lee')
+  fakeApi({ 'POST /auth/check-registration': () => ({ registered: true }) })
+  render(<RegistrationForm {...pageOf({ status: 'cancelled' })} />)
+  await screen.findByText('This webinar was cancelled')
+  expect(screen.queryByText("You're Registered!")).toBeNull()
+})
+
 it('drops a lookup whose address has changed, and sends a double press once', async () => {
   fakeApi({ 'POST /auth/check-registration': () => ({ registered: true }) })
   const page = pageOf()

@@ -7,7 +7,7 @@ import { FormContext, type FormLook } from './formContext'
 import { chooseEmailSetting, chooseView, type FormView, readFormFacts } from './formFacts'
 import { RegistrationFlow } from './RegistrationFlow'
 import type { LandingProps } from './registrationTypes'
-import { ClosedCard, OpenAccessPanel } from './views/AccessPanels'
+import { CancelledCard, ClosedCard, OpenAccessPanel } from './views/AccessPanels'
 import { FieldsView } from './views/FieldsView'
 import { RegisteredCard, WaitingCard } from './views/RegisteredCard'
 import { RegistrationVerifyForm } from './views/RegistrationVerifyForm'
@@ -25,6 +25,7 @@ export interface RegistrationFormProps extends LandingProps {
 }
 
 const VIEWS: Record<FormView, ComponentType> = {
+  cancelled: CancelledCard,
   replay: ReplayAccessCard,
   waiting: WaitingCard,
   registered: RegisteredCard,

@@ -41,14 +41,23 @@ export function chooseEmailSetting({ event }: LandingProps, { emailsAnswer }: Fo
   )
 }
 
-export type FormView = 'replay' | 'waiting' | 'registered' | 'verify' | 'open-access' | 'closed' | 'fields'
+export type FormView =
+  | 'cancelled'
+  | 'replay'
+  | 'waiting'
+  | 'registered'
+  | 'verify'
+  | 'open-access'
+  | 'closed'
+  | 'fields'
 
 /** What the form shows: the first rule that fits. */
 export function chooseView({ event, eventState: state }: LandingProps, form: FormState): FormView {
   const { standing } = form
+  const isListed = standing.at === 'submitted' || standing.at === 'recognised'
+  if (isListed && state.is_cancelled) return 'cancelled'
   if (standing.at === 'submitted' && isWaiting(standing.outcome)) return 'waiting'
-  if (standing.at === 'submitted' || standing.at === 'recognised')
-    return state.is_ended ? 'replay' : 'registered'
+  if (isListed) return state.is_ended ? 'replay' : 'registered'
   if (isReplaySignupClosed(state) || form.isVerifyOpen) return 'verify'
   if (event.open_access && state.can_join && !state.is_live && !form.isOptionalOpen) return 'open-access'
   return state.registration_state === 'closed' && !state.is_ended ? 'closed' : 'fields'

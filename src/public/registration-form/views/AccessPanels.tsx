@@ -47,3 +47,14 @@ export function ClosedCard() {
     </div>
   )
 }
+
+/** For somebody who had registered before the host called the event off. */
+export function CancelledCard() {
+  const { t } = useShownForm()
+  return (
+    <div role="status" className="flex flex-col gap-2 text-center">
+      <FormTitle>{t('This webinar was cancelled')}</FormTitle>
+      <p className="text-muted-foreground">{t('The host called it off. There is nothing you need to do.')}</p>
+    </div>
+  )
+}
