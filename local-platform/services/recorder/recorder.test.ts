@@ -54,9 +54,13 @@ it('records everything but the pauses, and tells the room', async () => {
   browser.captures(10.5)
   await ask('resume')
   browser.captures(2.5)
+  const ida = await test.page('Ida').enter()
+  await ida.ask('meeting-state:leave')
   expect((await ask('stop', { sid })).body).toEqual({ success: true, captureStopped: true })
+  const recording = await saved(sid)
+  expect(recording.participants.map(({ name }) => name).toSorted()).toEqual(['Gus', 'Hana', 'Ida'])
   // After the pause it goes on with the next key frame.
-  expect((await saved(sid)).file).toMatchObject({
+  expect(recording.file).toMatchObject({
     duration: expect.closeTo(5, 1),
     hasAudio: true,
     width: 1280,

@@ -8,6 +8,7 @@ import { readableMessages } from '../../../live/chat/readableMessages'
 import type { LiveRoom } from '../../../live/rooms/liveRoom'
 import type { RoomState } from '../../../live/rooms/roomState'
 import type { Platform } from '../../../platform'
+import { findSavedSession } from '../../history/savedSessions'
 import { ROOMS } from '../../rooms/roomRecord'
 import { changeRecording } from '../changeRecording'
 import { NOT_SHARED, type RecordedMessage, RECORDINGS, type StoredRecording } from '../recordingRecords'
@@ -60,7 +61,11 @@ export function stopRecording(
 ): void {
   const recording = platform.records.of(RECORDINGS).get(id)
   if (recording?.status !== 'recording') return
-  const names = new Set([...recording.participants, ...listPresent(room)].map(({ name }) => name))
+  const names = new Set(
+    [...recording.participants, ...listPresent(room), ...listAttended(platform, recording, room)].map(
+      ({ name }) => name,
+    ),
+  )
   if (room.state) changeWords(platform, recording, { messages: listPublicChat(room.state, recording) })
   // Once a host has switched transcription off, it stays off for the session.
   const wasUnheard = recording.transcriptStatus === 'none' && room.state?.hostControls.transcriptionOff
@@ -129,6 +134,12 @@ export const listUnfinished = ({ records }: Platform): StoredRecording[] =>
 
 const listPresent = ({ places }: LiveRoom) =>
   Array.from(new Set(Array.from(places.values(), ({ person }) => person.name)), (name) => ({ name }))
+
+/** Everybody whom the history has seen in the session: also who only watched a webinar, or has left by now. */
+const listAttended = (platform: Platform, recording: StoredRecording, room: LiveRoom) =>
+  (findSavedSession(platform, recording)?.participants ?? []).map(({ uid, name }) => ({
+    name: room.placeOf(uid)?.person.name ?? name,
+  }))
 
 /** What was written to everybody during the capture, but for its pauses. Direct messages never enter a recording. */
 function listPublicChat(state: RoomState, { startedAt, pauses = [] }: StoredRecording): RecordedMessage[] {
