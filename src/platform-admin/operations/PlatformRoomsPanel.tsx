@@ -26,7 +26,7 @@ const columnsOf = (t: Translate): DataTableColumn<PlatformRoom>[] => [
     key: 'name',
     label: t('Room Name'),
     kind: 'primary',
-    className: '@min-[44rem]:min-w-57',
+    className: '@min-[44rem]:min-w-56',
     render: ({ roomName, roomId }) => <TwoLines isTitle first={roomName || t('Unnamed')} second={roomId} />,
   },
   {

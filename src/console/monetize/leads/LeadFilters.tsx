@@ -37,7 +37,7 @@ export function LeadFilters({ leads, view, set }: LeadFiltersProps) {
         onChange={(search) => set({ search })}
       />
       <ChoiceSelect
-        className="text-sm"
+        className="gap-1 px-2.5 text-sm md:px-3"
         aria-label={t('Source')}
         value={view.source}
         choices={[
@@ -48,7 +48,7 @@ export function LeadFilters({ leads, view, set }: LeadFiltersProps) {
         onChange={(source) => set({ source, ...(source === 'lead_capture' && { webinar: 'all' }) })}
       />
       <ChoiceSelect
-        className="text-sm"
+        className="gap-1 px-2.5 text-sm md:px-3"
         aria-label={t('Webinar')}
         disabled={view.source === 'lead_capture'}
         value={view.webinar}
@@ -56,7 +56,7 @@ export function LeadFilters({ leads, view, set }: LeadFiltersProps) {
         onChange={(webinar) => set({ webinar })}
       />
       <ChoiceSelect
-        className="text-sm"
+        className="gap-1 px-2.5 text-sm md:px-3"
         aria-label={t('Score')}
         value={view.score}
         choices={[
@@ -68,7 +68,7 @@ export function LeadFilters({ leads, view, set }: LeadFiltersProps) {
         onChange={(score) => set({ score })}
       />
       <ChoiceSelect
-        className="text-sm"
+        className="gap-1 px-2.5 text-sm md:px-3"
         aria-label={t('Tags')}
         value={view.tag}
         choices={[['all', t('All Tags')], ...tags]}

@@ -79,7 +79,7 @@ export function AlertCard({ alert, children }: { alert: SystemAlert; children: R
         </div>
         <p className="font-medium">{message || type}</p>
         <p className="text-xs text-muted-foreground">
-          {t('Created')} {createdAt ? formatAdminDateTime(createdAt) : t('unknown')}
+          {t('Created{#alert}')} {createdAt ? formatAdminDateTime(createdAt) : t('unknown')}
         </p>
         {DELETION_ALERT_KINDS.includes(type) && <DeliveryDetails data={data} />}
         {acknowledgedAt && (
