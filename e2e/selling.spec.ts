@@ -62,6 +62,11 @@ test('a product goes from the catalogue to a guest, and half of its price goes b
   await expect(second.getByText('Payment received')).toBeVisible()
   await gus.reads('Your order has been confirmed.')
   await hana.reads('New Purchase!')
+  // It stays until she closes it, and must not hide what she is told of her connection.
+  await hana.page.setViewportSize({ width: 1280, height: 800 })
+  await hana.opensPeople()
+  await hana.platform.fault({ switch: 'media.cut', seconds: 5 })
+  await hana.text('Reconnecting…').first().click({ trial: true })
   await gus.presses('Close checkout')
   await gus.presses('Open checkout')
   await expect(download).toHaveAttribute('href', DOWNLOAD)

@@ -14,7 +14,11 @@ export default function PurchaseNotices() {
   const notices = useLive(purchases)
   if (notices.length === 0) return null
   return (
-    <div className="pointer-events-none fixed top-16 right-0 z-50 flex max-h-[calc(100dvh-10rem)] max-w-full flex-col items-end gap-3 overflow-x-hidden overflow-y-auto p-4 pb-12 md:right-[var(--studio-panel-width,3.5rem)] md:pl-8">
+    <div
+      // They stay for long, and must not cover what the column of notices says of the connection.
+      style={{ top: 'max(4rem, anchor(--studio-notices bottom, 4rem))' }}
+      className="pointer-events-none fixed top-16 right-0 z-50 flex max-h-[calc(100dvh-10rem)] max-w-full flex-col items-end gap-3 overflow-x-hidden overflow-y-auto p-4 pb-12 md:right-[var(--studio-panel-width,3.5rem)] md:pl-8"
+    >
       <LoadBoundary>
         {notices.map((notice) => (
           <PurchaseNotice

@@ -20,7 +20,7 @@ function StudioTopNoticeStack({ isInFlow }: { isInFlow: boolean }) {
     <div
       data-studio-top-notice
       className={cn(
-        'pointer-events-none flex flex-col items-center gap-2 p-2 empty:hidden',
+        'pointer-events-none flex flex-col items-center gap-2 p-2 [anchor-name:--studio-notices] empty:hidden',
         isInFlow
           ? 'z-40 max-h-[35dvh] overflow-y-auto [grid-area:notices]'
           : 'z-50 self-start pt-4 [grid-area:stage]',
