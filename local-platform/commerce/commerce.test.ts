@@ -227,6 +227,8 @@ describe('buying', () => {
     await shop.press(order.checkoutUrl, 'pay')
     expect((await shop.asHost('PATCH', `/orders/${order.orderId}`, { status: 'paid' })).status).toBe(409)
     expect((await shop.status(order)).body.data).toMatchObject({ status, paymentStatus: 'pending' })
+    const [listed] = (await shop.asHost('GET', '/orders')).body.data
+    expect(listed, 'as the seller sees it').toMatchObject({ status, paymentStatus: status })
   })
 
   it('takes a PayPal payment only after its approval, and keeps it then', async () => {

@@ -114,15 +114,19 @@ function providerFields(platform: Platform, order: Stored<Order>): Partial<Comme
   }
 }
 
+/** A payment that has failed is no longer awaited, although its buyer may still begin another one. */
+const paymentStatusOf = ({ status, paymentStatus }: Order) =>
+  paymentStatus === 'pending' && (status === 'failed' || status === 'cancelled') ? status : paymentStatus
+
 /** An order as its seller sees it. */
 export function showOrder(platform: Platform, order: Stored<Order>): CommerceOrder {
-  const { id, orderNumber, status, paymentStatus, paymentMethod, currency, refundAttempt: attempt } = order
+  const { id, orderNumber, status, paymentMethod, currency, refundAttempt: attempt } = order
   const { customerName, customerEmail, answers, createdAt, paidAt, refunds } = order
   return {
     _id: id,
     orderNumber,
     status,
-    paymentStatus,
+    paymentStatus: paymentStatusOf(order),
     paymentMethod,
     currency,
     ...priceLinesOf(order),

@@ -60,7 +60,7 @@ export type OrderStatus =
   | 'refunded'
   | 'cancelled'
   | 'failed'
-export type PaymentStatus = 'pending' | 'paid' | 'partially_refunded' | 'refunded'
+export type PaymentStatus = 'pending' | 'paid' | 'partially_refunded' | 'refunded' | 'failed' | 'cancelled'
 export type RefundStatus = 'pending' | 'succeeded' | 'failed' | 'manual'
 
 export interface OrderRefund {
