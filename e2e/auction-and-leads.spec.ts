@@ -72,6 +72,10 @@ test('a host builds a lead form, and a guest fills it once and becomes a contact
   await expect(hana.page.getByRole('dialog')).toBeHidden()
   await hana.putsOnStage('Download the Free Guide')
 
+  const form = gus.page.getByRole('region', { name: 'Download the Free Guide' })
+  const title = (await form.getByRole('heading').boundingBox())!
+  const cross = (await form.getByRole('button', { name: 'Close' }).boundingBox())!
+  expect(title.x + title.width, 'the title keeps clear of the cross').toBeLessThanOrEqual(cross.x)
   await gus.fills('Name', 'Gus Green')
   await gus.presses('Send Me the Guide')
   await gus.reads('This field is required')

@@ -82,7 +82,7 @@ export function LeadForm({ form, send, onSent }: LeadFormProps) {
         void run(event.currentTarget)
       }}
     >
-      <header className="px-5 text-center text-balance wrap-anywhere">
+      <header className="px-9 text-center text-balance wrap-anywhere">
         <h2 className="text-2xl font-semibold tracking-tight text-(--lead-headline)">
           {formConfig.headline || t('Get Access')}
         </h2>
