@@ -43,7 +43,7 @@ function Cover({
       </span>
       {seconds > 0 && (
         <span className="absolute right-1.5 bottom-1.5 rounded-sm bg-black/55 px-1 text-xs tabular-nums">
-          {formatPlaybackTime(seconds)}
+          {formatPlaybackTime(Math.round(seconds))}
         </span>
       )}
     </span>

@@ -153,7 +153,7 @@ test.each([true, false])(
 
 test('staff can change nothing in a library, and hand out view-only links until the server blocks that', async () => {
   const sent = fakeApi({})
-  const recordings = [{ id: 'r1', name: 'Review', status: 'completed', hasVideo: true }]
+  const recordings = [{ id: 'r1', name: 'Review', status: 'completed', hasVideo: true, duration: 164.6 }]
   const copyViewOnlyLink = vi
     .fn<() => Promise<AnyRecord>>()
     .mockResolvedValueOnce({ sharePath: '/recording/abc' })
@@ -168,6 +168,8 @@ test('staff can change nothing in a library, and hand out view-only links until 
     </MemoryRouter>,
   )
   await screen.findByText('Review')
+  // Its length is the same on the cover and beside it.
+  expect(document.body.textContent).toMatch(/2:45.*2m 45s/)
   const usable = () =>
     screen
       .getAllByRole<HTMLButtonElement>('button')
