@@ -92,5 +92,5 @@ test("an event's attendees are all counted, set by hand and exported", async ({ 
   await hana.fills('Search attendees', 'amara.abara')
   await hana.field('Status of Amara Abara').click()
   await hana.page.getByRole('option', { name: 'No show' }).click()
-  await hana.reads('1 overrides')
+  await hana.reads('1 override')
 })

@@ -115,11 +115,14 @@ describe('leaving', () => {
       { endedByHost: true },
       {
         saves: 1,
-        completion: { complete: true, roomScope: 'demo', returnsAfterHostEnd: true },
+        completion: { complete: true, hasAccount: true, roomScope: 'demo', returnsAfterHostEnd: true },
         admitted: false,
       },
     ],
-    [{ movedScreens: true }, { saves: 0, completion: { complete: true, roomScope: 'demo' }, admitted: true }],
+    [
+      { movedScreens: true },
+      { saves: 0, completion: { complete: true, hasAccount: true, roomScope: 'demo' }, admitted: true },
+    ],
   ])('with %o leaves behind what the way back needs', async (options, left) => {
     const sent = fakeApi({ [SAVE]: () => ({ success: true }) })
     const scope = { roomScope: 'demo', registrationToken: '', webinarId: '' }
