@@ -182,11 +182,14 @@ test('publishing and devices keep their rules', async ({ join, mediaChannel: cha
   await ben.hears(ANNA)
 
   await platform.call('POST', '/local/faults', { switch: 'media.unpublish', channel, never: true })
-  const isStillPublished = await anna.does(async ({ client, camera }) => {
-    await Promise.race([client.unpublish(camera), new Promise((resolve) => setTimeout(resolve, 300))])
-    return client.localTracks.includes(camera)
-  })
-  expect(isStillPublished).toBe(true)
+  const isStillPublished = () =>
+    anna.does(async ({ client, camera }) => {
+      if (!client.localTracks.includes(camera)) await client.publish(camera)
+      await Promise.race([client.unpublish(camera), new Promise((resolve) => setTimeout(resolve, 300))])
+      return client.localTracks.includes(camera)
+    })
+  // The platform tells the page in its own time that there is a fault.
+  await expect.poll(isStillPublished).toBe(true)
 })
 
 test('a camera that is switched off lets go of its device, and comes back as a new capture', async ({

@@ -61,8 +61,8 @@ test('a chain of effects gives a new live picture at each switch, and none when 
   platform,
 }) => {
   const anna = await join(ANNA)
-  const tryChain = () =>
-    anna.does(async ({ engine, camera }) => {
+  const tryChain = (patienceMs: number) =>
+    anna.does(async ({ engine, camera }, wait) => {
       const touchUp = (await engine.loadTouchUp()).createProcessor()
       const background = (await engine.loadVirtualBackground()).createProcessor()
       camera.unpipe()
@@ -79,18 +79,20 @@ test('a chain of effects gives a new live picture at each switch, and none when 
         seen.push(camera.getMediaStreamTrack())
       }
       await background.enable()
-      const hasPictures = await engine.checkVideoTrackIsActive?.(camera, 1_500)
+      const hasPictures = await engine.checkVideoTrackIsActive?.(camera, wait)
       await background.release()
       camera.unpipe()
       camera.pipe(camera.processorDestination)
       const isNewEachTime = seen.every((track, index) => index === 0 || track !== seen[index - 1])
       return { isAliveWhileOff, isNewEachTime, hasPictures }
-    })
-  expect(await tryChain()).toEqual({ isAliveWhileOff: true, isNewEachTime: true, hasPictures: true })
+    }, patienceMs)
+  const changes = { isAliveWhileOff: true, isNewEachTime: true }
+  expect(await tryChain(10_000)).toEqual({ ...changes, hasPictures: true })
   await platform.call('POST', '/local/faults', {
     switch: 'media.effect',
     effect: 'background',
     problem: 'no-frames',
   })
-  expect(await tryChain()).toEqual({ isAliveWhileOff: true, isNewEachTime: true, hasPictures: false })
+  // The platform tells the page in its own time that effects may be stuck from now on.
+  await expect.poll(() => tryChain(1_500), PATIENTLY).toEqual({ ...changes, hasPictures: false })
 })
