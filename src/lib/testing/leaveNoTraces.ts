@@ -6,11 +6,13 @@ interface ModuleStore {
 }
 
 /** Test files of one process follow each other: a file's stand-ins and the state of its modules end with it. */
-afterAll(() => {
+afterAll(async () => {
+  vi.useRealTimers()
+  // An import that is broken off here would be missing in the next file.
+  await vi.dynamicImportSettled()
   vi.unstubAllGlobals()
   vi.unstubAllEnvs()
   vi.restoreAllMocks()
-  vi.useRealTimers()
   vi.resetModules()
   forgetMockedModules()
 })
