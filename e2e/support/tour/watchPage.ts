@@ -71,6 +71,8 @@ export function watchPage(page: Page) {
         calm = isCalm ? calm + 1 : 0
         await new Promise((resolve) => setTimeout(resolve, POLL_MS))
       }
+      // A request whose end is never told is waited for once, not again on each screen that follows.
+      if (Date.now() >= end) open.clear()
     },
 
     /** What went wrong since the last call. */
