@@ -1,4 +1,4 @@
-import { Suspense, type ReactNode } from 'react'
+import type { ReactNode } from 'react'
 import { BrowserRouter, Route, Routes } from 'react-router'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { LoadBoundary } from '@/components/parts/LoadBoundary'
@@ -13,9 +13,9 @@ function SmallDocument({ name, children }: { name: string; children: ReactNode }
   return (
     <BrowserRouter>
       <PageErrorBoundary resetKey={name}>
-        <Suspense fallback={<LoaderScene variant="screen" />}>
+        <LoadBoundary pending={<LoaderScene variant="screen" />}>
           <Routes>{children}</Routes>
-        </Suspense>
+        </LoadBoundary>
       </PageErrorBoundary>
     </BrowserRouter>
   )

@@ -2,6 +2,7 @@ import { Suspense, useEffect, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { loadMfaEnrollmentGate } from '@/components/chrome/mfa-grace/loadMfaEnrollmentGate'
 import { LoaderScene } from '@/components/loading/LoaderScene'
+import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { useBrandingContext } from '@/lib/branding/WhiteLabelBrandingProvider'
 import { isCustomDomainHost } from '@/lib/links/isCustomDomainHost'
 import { createPageUrl } from '@/lib/links/pageUrl'
@@ -105,9 +106,9 @@ export function RouteGate() {
             </Suspense>
           )}
           <PageErrorBoundary resetKey={address}>
-            <Suspense fallback={loading}>
+            <LoadBoundary pending={loading}>
               <RouteTable />
-            </Suspense>
+            </LoadBoundary>
           </PageErrorBoundary>
         </>
       )

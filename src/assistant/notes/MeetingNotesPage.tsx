@@ -1,8 +1,9 @@
 import { listOf } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
-import { Suspense, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { LoaderScene } from '@/components/loading/LoaderScene'
+import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { requestJson } from '@/lib/api/requestJson'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import { AskOxaDrawer } from '../chat/AskOxaDrawer'
@@ -33,13 +34,13 @@ export default function MeetingNotesPage() {
         {recapId ? (
           <OxaRecapView key={recapId} oxaSessionId={recapId} onBack={() => setQuery({})} />
         ) : picked ? (
-          <Suspense fallback={<LoaderScene variant="panel" />}>
+          <LoadBoundary pending={<LoaderScene variant="panel" />}>
             <MeetingNoteDetail
               transcript={picked}
               onBack={() => pick(null)}
               onTranscriptDeleted={() => void notes.refetch()}
             />
-          </Suspense>
+          </LoadBoundary>
         ) : (
           <NotesList
             notes={notes}

@@ -2,11 +2,12 @@ import { type AnyRecord, firstText, textOf } from '@protocol/fields'
 import { viewerMediaUid } from '@protocol/mediaUids'
 import { isWebinarLikeSessionType } from '@protocol/roles'
 import { KeyRound } from 'lucide-react'
-import { Suspense, useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { StateCardPage } from '@/components/chrome/StateCardPage'
 import { buildLoaderBrand } from '@/components/loading/loaderBrand'
 import { LoaderScene } from '@/components/loading/LoaderScene'
+import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { Button } from '@/components/ui/Button'
 import { useOwnerBrandTitle } from '@/lib/branding/ownerBrand'
 import { useTranslation } from '@/lib/language/translate'
@@ -210,12 +211,12 @@ export function ViewerGates(found: FoundRoom) {
   const loader = <Loader brand={brand} />
   const prejoin = { address, roomId, webinarId: address.webinarId, isWebinar, title, brand, loader }
   return (
-    <Suspense fallback={loader}>
+    <LoadBoundary pending={loader}>
       {needsPassword && <Password door={door} onPassed={() => setNeedsPassword(false)} />}
       {!needsPassword && name === null && (
         <AttendeePrejoin {...prejoin} preload={preloadSession} onJoin={setName} />
       )}
       {!needsPassword && name !== null && <Attending door={door} name={name} />}
-    </Suspense>
+    </LoadBoundary>
   )
 }

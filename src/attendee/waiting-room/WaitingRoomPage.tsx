@@ -1,10 +1,11 @@
 import { firstText } from '@protocol/fields'
 import { SearchX } from 'lucide-react'
-import { Suspense, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { Navigate, useLocation } from 'react-router'
 import { StateCardPage } from '@/components/chrome/StateCardPage'
 import { buildLoaderBrand } from '@/components/loading/loaderBrand'
 import { LoaderScene } from '@/components/loading/LoaderScene'
+import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { EventStatusScreen } from '@/entry/event-gate/EventStatusScreen'
 import { useRegistrationLinkRefusal } from '@/entry/links/registration/useRegistrationLink'
 import { useOwnerBrandTitle } from '@/lib/branding/ownerBrand'
@@ -89,7 +90,7 @@ function WaitingRoom({ address }: { address: ViewerAddress }) {
   const webinarId = address.webinarId || firstText(record, 'id', '_id')
   const shared = { address, roomId: address.room || ownRoom || webinarId, webinarId, brand, loader }
   return (
-    <Suspense fallback={loader}>
+    <LoadBoundary pending={loader}>
       {name === null ? (
         <AttendeePrejoin {...shared} isWebinar title={firstText(record, 'title', 'name')} onJoin={setName} />
       ) : (
@@ -100,7 +101,7 @@ function WaitingRoom({ address }: { address: ViewerAddress }) {
           onLeave={() => forgetPrejoin(lookupKey)}
         />
       )}
-    </Suspense>
+    </LoadBoundary>
   )
 }
 

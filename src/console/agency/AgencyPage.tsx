@@ -1,9 +1,10 @@
 import { choiceOf } from '@protocol/fields'
 import { ShieldAlert } from 'lucide-react'
-import { type ComponentType, Suspense, useState } from 'react'
+import { type ComponentType, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { describeFailure } from '@/components/actions/useAction'
 import { LoaderScene } from '@/components/loading/LoaderScene'
+import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { RequestError } from '@/lib/api/requestJson'
@@ -72,9 +73,9 @@ export default function Agency() {
   const Page = PAGES[tab]
   return (
     <AgencyPortalShell activeTab={tab} onTabChange={onTabChange} overview={overview}>
-      <Suspense fallback={<LoaderScene variant="panel" />}>
+      <LoadBoundary pending={<LoaderScene variant="panel" />}>
         <Page {...{ overview, onTabChange, onboarding }} onOnboarding={setOnboarding} />
-      </Suspense>
+      </LoadBoundary>
     </AgencyPortalShell>
   )
 }

@@ -1,6 +1,7 @@
 import { Hourglass, Lock } from 'lucide-react'
-import { Suspense, useState } from 'react'
+import { useState } from 'react'
 import { LoaderScene } from '@/components/loading/LoaderScene'
+import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { NoticePanel } from '@/components/ui/NoticePanel'
@@ -34,9 +35,9 @@ function ShownScreen({ screen }: { screen: Screen }) {
   // Chosen once: a script that finishes loading must not replace the screen that is already shown.
   const [Shown] = useState(screen.get)
   return (
-    <Suspense fallback={<LoaderScene variant="page" />}>
+    <LoadBoundary pending={<LoaderScene variant="page" />}>
       <Shown />
-    </Suspense>
+    </LoadBoundary>
   )
 }
 

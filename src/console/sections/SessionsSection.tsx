@@ -1,5 +1,5 @@
 import { Film } from 'lucide-react'
-import { Suspense } from 'react'
+import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Skeleton } from '@/components/ui/Skeleton'
@@ -59,9 +59,9 @@ export default function SessionsSection() {
         />
       ) : (
         <LazyPanelBoundary renderError={() => <Alert>{t('Could not load your schedule.')}</Alert>}>
-          <Suspense fallback={<Skeleton className="h-96 rounded-xl" />}>
+          <LoadBoundary pending={<Skeleton className="h-96 rounded-xl" />}>
             <SchedulePanel isCreating={current.id === 'CREATE'} />
-          </Suspense>
+          </LoadBoundary>
         </LazyPanelBoundary>
       )}
     </div>

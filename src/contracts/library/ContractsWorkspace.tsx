@@ -1,4 +1,5 @@
 import { Suspense, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { Skeleton } from '@/components/ui/Skeleton'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import { useLive } from '@/lib/live/useLive'
@@ -105,9 +106,9 @@ export function ContractsWorkspace(props: ContractsWorkspaceProps) {
       </div>
       {isEditing && (
         <div className={props.inline ? 'h-[calc(100dvh-13rem)] min-h-140' : 'h-full min-h-120'}>
-          <Suspense fallback={<Skeleton className="h-full rounded-xl" />}>
+          <LoadBoundary pending={<Skeleton className="h-full rounded-xl" />}>
             <OpenEditor {...{ library, host, createAssetFolder, onDirtyChange }} />
-          </Suspense>
+          </LoadBoundary>
         </div>
       )}
       <Suspense>

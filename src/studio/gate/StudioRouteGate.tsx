@@ -1,5 +1,6 @@
-import { Suspense, useEffect, useEffectEvent, useState, type ReactElement } from 'react'
+import { useEffect, useEffectEvent, useState, type ReactElement } from 'react'
 import { useLocation, useNavigate, useParams } from 'react-router'
+import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { EventJoinLifecycleGate } from '@/entry/event-gate/EventJoinLifecycleGate'
 import { useEndedWebinarId } from '@/entry/event-gate/endedWebinar'
 import { isGuestEntry } from '@/entry/prejoin/entryRules'
@@ -69,7 +70,7 @@ function Entrance({ address, account }: { address: StudioAddress; account: User 
   useEffect(() => void (detour && takeDetour(detour)), [detour])
 
   const pending = <PendingScreen awaits="room" {...brand} />
-  const whenLoaded = (screen: ReactElement) => <Suspense fallback={pending}>{screen}</Suspense>
+  const whenLoaded = (screen: ReactElement) => <LoadBoundary pending={pending}>{screen}</LoadBoundary>
   if (detour) return pending
   switch (step.at) {
     case 'pending':

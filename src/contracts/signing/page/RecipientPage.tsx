@@ -1,5 +1,6 @@
 import { DoorClosed, FileWarning, X } from 'lucide-react'
-import { type ReactNode, Suspense, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { Button } from '@/components/ui/Button'
 import { Spinner } from '@/components/ui/Spinner'
 import { translateErrorMessage } from '@/lib/language/errorText'
@@ -120,9 +121,9 @@ function VisitScreen({ visit, followView, onClose }: VisitScreenProps) {
         <EmailCapture visit={visit} onSkip={() => setIsEmailSkipped(true)} />
       )}
       {copy && facts && (
-        <Suspense fallback={<Loading />}>
+        <LoadBoundary pending={<Loading />}>
           <CopyScreen visit={visit} copy={copy} facts={facts} redirect={redirect} followView={followView} />
-        </Suspense>
+        </LoadBoundary>
       )}
     </main>
   )

@@ -3,6 +3,7 @@ import { ChartColumn, Scissors, SearchX, Sparkles } from 'lucide-react'
 import { Suspense, useDeferredValue, useState } from 'react'
 import { Link } from 'react-router'
 import { describeFailure } from '@/components/actions/useAction'
+import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
 import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
@@ -180,9 +181,9 @@ export default function ClipsLibrary() {
         <ClipGrid filter={{ search, folderId }} onOpen={setOpen} />
       </TabsContent>
       <TabsContent value="analytics">
-        <Suspense fallback={<Skeleton className="h-96 rounded-xl" />}>
+        <LoadBoundary pending={<Skeleton className="h-96 rounded-xl" />}>
           <ClipAnalyticsDashboard />
-        </Suspense>
+        </LoadBoundary>
       </TabsContent>
       <Suspense>{open && <LibraryDialog open={open} onClose={() => setOpen(null)} />}</Suspense>
     </Tabs>
