@@ -19,6 +19,8 @@ const EVENT_NAMES = [
   'order.paid',
   'order.refunded',
   'account.created',
+  /** An account (`ownerId`) that came with a typed address (`data.email`) has proved that it is theirs. */
+  'address.proved',
   /** An account (`ownerId`, `data.email`) is about to go with all that it owns: its records can still be read. */
   'account.deleting',
   'account.deleted',

@@ -16,6 +16,8 @@ export interface User {
   /** Made for tests: left out of the staff's lists and figures. */
   isSynthetic?: true
   lastActiveAt?: string
+  /** Typed at a sign-up, and nobody has shown yet that they read its mail. Ask `hasProvedAddress`. */
+  isAddressUnproved?: true
   /** From then on nobody gets in without a second factor; absent once it is set up, or when nobody asks for it. */
   secondFactorDueAt?: string
   /** The client that made this account and looks after it. */
