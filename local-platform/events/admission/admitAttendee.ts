@@ -8,6 +8,7 @@ import { entryRefusal, REFUSAL_TEXTS } from '../../live/doors/entryRefusal'
 import { takeRegistrationSeat } from '../../live/doors/registrationSeats'
 import { opensWithPassword } from '../../live/doors/roomPassword'
 import type { Live } from '../../live/live'
+import { deviceMarkOf, personKeysOf } from '../../live/people/personKey'
 import { type Standing, standingOf } from '../../live/rooms/roomRecords'
 import { shortText } from '../../live/socket/seat'
 import { findAdmission } from '../../live/waiting-room/findAdmission'
@@ -143,7 +144,9 @@ export function admitAttendee(live: Live, name: string, body: Fields, caller: Ca
   spend()
   const registered = registrationId ? registrationsIn(platform).get(registrationId)?.email : null
   const email = registered ?? caller?.user.email ?? (normalizeEmail(shortText(body.all.email, 320)) || null)
-  const attendee = { id, doorId: id, accountUserId, standing, email, name: body.text('name') }
+  const device = deviceMarkOf(platform, body.text('registrationDevice'))
+  const personKeys = personKeysOf({ participantId: id, accountUserId, registrationId, device })
+  const attendee = { id, doorId: id, accountUserId, standing, personKeys, email, name: body.text('name') }
   const seat = seatAttendee(live, room, state, { ...attendee, viewerType: 'webinar' })
   arrived(room, id)
   seat.serial = platform.records.nextId()

@@ -3,6 +3,7 @@ import type { Fields } from '../../ground/http/fields'
 import { Refusal } from '../../ground/refusal'
 import type { Live } from '../live'
 import { endMedia } from '../mediaRules'
+import type { PersonKey } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import type { Standing } from '../rooms/roomRecords'
@@ -21,9 +22,10 @@ export interface Attendee extends Pick<ViewerSeat, 'id' | 'doorId' | 'viewerType
   email: string | null
   accountUserId: string | null
   standing: Standing
+  personKeys: readonly [PersonKey, ...PersonKey[]]
 }
 
-function placeFor({ id, email, accountUserId, standing }: Attendee): Place {
+function placeFor({ id, email, accountUserId, standing, personKeys }: Attendee): Place {
   return {
     person: {
       participantId: id,
@@ -39,6 +41,7 @@ function placeFor({ id, email, accountUserId, standing }: Attendee): Place {
       connectionState: 'connected',
       disconnectedAt: null,
     },
+    personKey: personKeys[0],
     email,
     standing,
     clientSessionId: id,
@@ -56,6 +59,7 @@ function announce(live: Live, room: LiveRoom, name: 'joined' | 'left', { place }
     channel: room.key,
     sessionId: room.state?.sessionId,
     participantId: place.person.participantId,
+    personKey: place.personKey,
     name: place.person.name,
     email: place.email,
     ...more,
@@ -91,6 +95,7 @@ export function seatAttendee(live: Live, room: LiveRoom, state: RoomState, atten
   room.audience.seats.set(id, seat)
   room.audience.queue.delete(id)
   state.identities[id] = attendee.accountUserId
+  state.personKeys[id] = attendee.personKeys
   if (!state.admittedIds.includes(doorId)) state.admittedIds.push(doorId)
   room.changed()
   announce(live, room, 'joined', seat)

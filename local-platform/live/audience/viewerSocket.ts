@@ -6,6 +6,7 @@ import { readableMessages, shownMessage } from '../chat/readableMessages'
 import { readGrant } from '../doors/admissionGrants'
 import { isGrantGood } from '../doors/isGrantGood'
 import type { Live } from '../live'
+import { personKeysOf } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { callerOfToken, type Standing, standingOf } from '../rooms/roomRecords'
 import { type RoomState, stageOf } from '../rooms/roomState'
@@ -52,7 +53,8 @@ function seatByGrant(live: Live, { room, state, payload, standing }: Joining, id
   const { seats } = room.audience
   if (!seats.has(id) && seats.size >= MOST_SEATS) throw new Denied('admission_unavailable')
   const { participantId: doorId, accountUserId } = grant
-  const attendee = { id, doorId, accountUserId, standing, name: payload.name, email: null }
+  const personKeys = personKeysOf(grant)
+  const attendee = { id, doorId, accountUserId, standing, personKeys, name: payload.name, email: null }
   const seat = seatAttendee(live, room, state, { ...attendee, viewerType: 'meeting' })
   seat.place.person.agoraUid = grant.agoraUid
   return seat

@@ -10,6 +10,8 @@ export interface AdmissionGrant {
   sittingId: string
   /** The registration whose seat the person has. */
   registrationId: string | null
+  /** The browser that was let in, as `deviceMarkOf` answers it. Grants from before this was kept have none. */
+  device?: string
 }
 
 type Ground = Pick<Platform, 'seals'>

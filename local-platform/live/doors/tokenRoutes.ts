@@ -7,8 +7,10 @@ import { bodyOf, type Fields } from '../../ground/http/fields'
 import { issueMediaToken } from '../media/tokens'
 import type { Room } from '../../workspace/rooms/roomRecord'
 import type { Stored } from '../../ground/storage/records'
+import { seatSpecialist } from '../clinic/specialistSeat'
 import { claimInHeader, passVisitDoor } from '../clinic/visitDoor'
 import type { Live } from '../live'
+import { deviceMarkOf } from '../people/personKey'
 import { isPersonId, type LiveRoom } from '../rooms/liveRoom'
 import { entersAsCohost, maySend, shareRefusal } from '../rooms/rights'
 import { type Standing, standingOf } from '../rooms/roomRecords'
@@ -110,6 +112,7 @@ function admit(
   const wall = passVisitDoor(platform, room, record, {
     participantId,
     caller,
+    registrationDevice: body.text('registrationDevice'),
     invite,
     claim: claimInHeader(claim),
   })
@@ -140,6 +143,7 @@ function admit(
   if (registrationId) needSeat(live, room, { registrationId, participantId }, body)
   if (registrationId && live.isSpeaker(registrationId)) bringOnStage(room, participantId)
   spend()
+  if (wall.specialist) seatSpecialist(live, room, wall.specialist)
   return {
     id: held?.id ?? platform.records.nextId(),
     roomId: room.id,
@@ -148,6 +152,7 @@ function admit(
     accountUserId,
     sittingId: room.sittingId,
     registrationId,
+    device: held?.device || deviceMarkOf(platform, body.text('registrationDevice')),
   }
 }
 

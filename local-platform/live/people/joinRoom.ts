@@ -16,6 +16,7 @@ import { arrived } from '../waiting-room/reviewWaitingRoom'
 import { changeHost } from './changeHost'
 import { muteOnEntry } from './forceMutes'
 import { type Entrant, identifyEntrant } from './identifyEntrant'
+import { personKeysOf } from './personKey'
 import { removeOtherPages } from './removeOtherPages'
 import { takePlace } from './takePlace'
 import { welcome } from './welcome'
@@ -36,6 +37,7 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   if (before?.socket && before.socket !== socket) retire(room, before.socket, isMove)
   place.socket = socket
   state.identities[participantId] = grant.accountUserId
+  state.personKeys[participantId] = personKeysOf(grant)
   if (!state.admittedIds.includes(participantId)) state.admittedIds.push(participantId)
 
   if (place.standing) state.eventId = eventOf(payload) || state.eventId

@@ -5,6 +5,7 @@ import type { Place } from '../rooms/place'
 import { shortText } from '../socket/seat'
 import type { Entrant } from './identifyEntrant'
 import { leaveRoom } from './leaveRoom'
+import { personKeysOf } from './personKey'
 
 /** Seats a person, or seats them again with all that the room knew of them. */
 export function takePlace(
@@ -37,6 +38,7 @@ export function takePlace(
       connectionState: 'connected',
       disconnectedAt: null,
     },
+    personKey: personKeysOf(grant)[0],
     email: caller?.user.email ?? (shortText(payload.participantEmail, 320) || null),
     standing,
     clientSessionId: shortText(payload.clientSessionId, 128),

@@ -64,6 +64,7 @@ export function welcome(live: Live, room: LiveRoom, place: Place, { isMove, isNe
     channel: room.key,
     sessionId: state.sessionId,
     participantId: person.participantId,
+    personKey: place.personKey,
     agoraUid: person.agoraUid,
     name: person.name,
     email: place.email,

@@ -1,5 +1,6 @@
 import { type AnyRecord, recordOf } from '@protocol/fields'
 import type { SessionParts } from '../../ground/storage/sessionParts'
+import { personKeysOf } from '../people/personKey'
 import type { LiveRoom } from './liveRoom'
 import type { KeptMessage, RoomState } from './roomState'
 
@@ -70,8 +71,10 @@ export class KeptSession {
     }
     if (this.#stored.size === 0) return false
     messages.sort((one, other) => one.serverTs - other.serverTs)
-    room.state = { ...fields, messages, stages } as unknown as RoomState
+    // Sessions from before the keys of people were kept have none.
+    room.state = { personKeys: {}, ...fields, messages, stages } as unknown as RoomState
     for (const place of room.state.places) {
+      place.personKey ??= personKeysOf(place.person)[0]
       room.places.set(place.person.agoraUid, { ...place, socket: null, stay: null })
     }
     return true

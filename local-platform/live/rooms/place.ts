@@ -1,11 +1,14 @@
 import type { RoomParticipant } from '@protocol/room/records'
 import type { Socket } from 'socket.io'
+import type { PersonKey } from '../people/personKey'
 import type { Standing } from './roomRecords'
 
 /** One person's place in a session, as it outlives a restart. */
 export interface PlaceRecord {
   /** As everybody in the room sees the person. */
   person: RoomParticipant & { participantId: string }
+  /** Stays the same on every page of this person, unlike the participant id. */
+  personKey: PersonKey
   email: string | null
   standing: Standing
   /** The page that holds the place: it keeps this id over all of its connections. */

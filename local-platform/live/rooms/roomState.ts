@@ -15,6 +15,7 @@ import type { WaitingRecord } from '../waiting-room/waitingRoom'
 import type { RegistrationSeat } from '../doors/registrationSeats'
 import type { TranslationChoices } from '../translation/translationChoices'
 import type { Converter } from '../../services/streaming/converters'
+import type { PersonKey } from '../people/personKey'
 import type { PlaceRecord } from './place'
 
 export interface Stage extends StageSurface {
@@ -95,6 +96,8 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   admittedIds: string[]
   /** Every identity of this sitting and its account: nobody else may come in under it. */
   identities: Record<string, string | null>
+  /** All that is known of the person behind each identity, the surest first. */
+  personKeys: Record<string, readonly PersonKey[]>
   /** When the last of those who have left was surely still there. */
   lastSeenAt?: number
   /** When it was last stored: after a crash, until when people were surely there. */
@@ -180,6 +183,7 @@ export function newRoomState(start: SessionStart): RoomState {
     },
     admittedIds: [],
     identities: {},
+    personKeys: {},
     removals: [],
     eventId: null,
     seats: {},

@@ -83,7 +83,7 @@ export function restartSession({ platform }: Live, room: LiveRoom) {
     hostControls,
   })
   const { hostId, isHostChosen, cohostIds, roleAssignments, shareBlocks } = before
-  const { admittedIds, identities, removals, bannedParticipants, shadowBannedParticipants } = before
+  const { admittedIds, identities, personKeys, removals, bannedParticipants, shadowBannedParticipants } = before
   const { eventId, seats, greenRoomParticipants, lockedParticipants } = before
   room.state = {
     ...fresh,
@@ -99,6 +99,7 @@ export function restartSession({ platform }: Live, room: LiveRoom) {
     shareBlocks,
     admittedIds,
     identities,
+    personKeys,
     removals,
     bannedParticipants,
     shadowBannedParticipants,
