@@ -1,6 +1,7 @@
 import type { HandoffHistoryPage, HandoffPatients, WarmHandoff } from '@protocol/clinic'
 import { type JsonRequest, RequestError, requestFile, requestJson } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
+import { getRegistrationDeviceId } from '@/realtime/room/credentials/registration/registrationDevice'
 
 const warmHandoffRequest = <Answer>(path: string, request: JsonRequest = {}) =>
   requestJson<Answer>(`/telehealth${path}`, { ...request, fallbackText: text('Request failed') })
@@ -58,8 +59,12 @@ interface ClaimAnswer {
   resume?: boolean
 }
 
+/** The claim is this browser's: its secret opens the visit to no other. */
 export const claimWarmHandoff = (handoffId: string, body: { name?: string; claimSecret?: string }) =>
-  warmHandoffRequest<ClaimAnswer>(`${claimPath(handoffId)}/claim`, { method: 'POST', body })
+  warmHandoffRequest<ClaimAnswer>(`${claimPath(handoffId)}/claim`, {
+    method: 'POST',
+    body: { ...body, registrationDevice: getRegistrationDeviceId() },
+  })
 
 export type HistoryFilters = Readonly<Record<string, string | undefined>>
 

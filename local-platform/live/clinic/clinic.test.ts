@@ -69,18 +69,25 @@ async function mailsToDesk(): Promise<string[]> {
   return messages.filter(({ to }) => to === DESK).map(({ text }) => text)
 }
 
-const claim = (token: string, name: string) =>
-  test.platform.call('POST', `/api/telehealth/warm-handoff-claims/${token}/claim`, { body: { name } })
+const claim = (token: string, name: string, registrationDevice?: string) =>
+  test.platform.call('POST', `/api/telehealth/warm-handoff-claims/${token}/claim`, {
+    body: { name, registrationDevice },
+  })
 
 async function claimByMail(name: string) {
   const [mail = ''] = await mailsToDesk()
-  const { status, body } = await claim(/handoff\/claim\/(\S+)/.exec(mail)?.[1] ?? '', name)
+  const ownDevice = `browser-of-${name}`
+  const { status, body } = await claim(/handoff\/claim\/(\S+)/.exec(mail)?.[1] ?? '', name, ownDevice)
   const { handoffId, claimSecret } = body
-  const doorHeaders = { 'X-Halvo-Warm-Handoff': `${handoffId}.${claimSecret}` }
-  return {
-    status,
-    page: test.page(name, { room, doorHeaders, join: { warmHandoff: { handoffId, claimSecret } } }),
-  }
+  /** A page that shows the claim, in the specialist's browser or in another one. */
+  const open = (registrationDevice = ownDevice) =>
+    test.page(name, {
+      room,
+      door: { registrationDevice },
+      doorHeaders: { 'X-Halvo-Warm-Handoff': `${handoffId}.${claimSecret}` },
+      join: { warmHandoff: { handoffId, claimSecret }, registrationDevice },
+    })
+  return { status, open, page: open() }
 }
 
 it('opens a visit to its invite only, and to no later visit', async () => {
@@ -164,6 +171,60 @@ it('asks once, lets one specialist claim, and only by the link of the mail', asy
   expect((await claimByMail('Sue')).status).toBe(409)
   await letIn(sam.page)
   await reaches('hosting')
+})
+
+it('gives a claim one place: to its specialist, on the page that came last', async () => {
+  const { doctor, letIn, request, reaches, invited } = await openVisit()
+  const pia = await letIn(invited('Pia'))
+  await request(pia)
+  const sam = await claimByMail('Sam')
+  const first = await letIn(sam.page)
+  await reaches('hosting')
+  await doctor.ask('meeting-state:leave', { participantId: doctor.participantId })
+
+  const friend = await sam.open('browser-of-a-friend').connect()
+  expect((await friend.askDoor()).body.code).toBe('telehealth_offer_not_live')
+  friend.tell('join-waiting-room', { odId: friend.participantId, odName: 'Sam', ...friend.settings.join })
+  expect(await friend.next('admission-response')).toMatchObject({ code: 'telehealth_offer_not_live' })
+  expect((await first.ask('meeting-state:stage-sync')).ok).not.toBe(false)
+
+  // A knock changes nothing; the first page keeps its place until the second one is let in.
+  const second = await sam.open().connect()
+  expect((await second.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
+  await reaches('hosting')
+  second.tell('join-waiting-room', { odId: second.participantId, odName: 'Sam', ...second.settings.join })
+  await second.next('waiting-room-join-complete')
+  first.close()
+  expect(await second.next('admission-response')).toMatchObject({ admitted: true })
+  expect((await second.askDoor()).status).toBe(200)
+  expect(await second.join()).toBe('in')
+  await reaches('hosting')
+  expect((await first.askDoor()).status).toBe(403)
+})
+
+it('puts the specialist out of call and media when the doctor takes the request back, whatever they do', async () => {
+  const { doctor, letIn, request, reaches, invited } = await openVisit()
+  const pia = await letIn(invited('Pia'))
+  const { handoffId } = (await request(pia)).body.handoff
+  const claimed = await claimByMail('Sam')
+  const sam = await letIn(claimed.page)
+  await reaches('hosting')
+  await claimed.open().askDoor()
+  // Without a waiting room, nothing but the claim keeps them out.
+  await doctor.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
+  const token = await test.platform.signIn('dorian@example.com')
+  await test.platform.call('POST', `${VISIT}/warm-handoff/${handoffId}/cancel`, { token })
+
+  expect(await sam.next('meeting-state:force-disconnect')).toMatchObject({ reason: 'handoff_changed' })
+  expect(await sam.ask('meeting-state:force-mute', { participantId: pia.participantId })).toMatchObject({
+    ok: false,
+  })
+  const renewed = await test.platform.call('POST', '/api/agora/rtc-token/renew', {
+    body: { admissionGrant: sam.grant },
+  })
+  expect(renewed.status).toBe(403)
+  expect(await sam.join()).toBe('door_changed')
+  expect((await sam.askDoor()).body.code).toBe('telehealth_offer_not_live')
 })
 
 it('lets the patient choose when the specialist drops after the doctor has left, and keeps all of it', async () => {

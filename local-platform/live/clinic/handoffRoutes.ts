@@ -9,6 +9,7 @@ import { Refusal } from '../../ground/refusal'
 import { handoffEmailOf } from '../../workspace/account/handoffEmail'
 import { needGrant } from '../doors/tokenRoutes'
 import type { Live } from '../live'
+import { deviceMarkOf, personKeysOf } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { roomKeyOf, standingOf } from '../rooms/roomRecords'
 import { STATUS_LIMITS_MS } from './handoffLife'
@@ -140,14 +141,18 @@ function claimRoutes(api: FastifyInstance, live: Live) {
     if (!handoff || !record || !isActive(handoff)) throw refuse(410, 'session_ended')
     void reply.header('Cache-Control', 'no-store')
     const answer = { success: true, handoffId, roomId: roomKeyOf(record) }
-    if (findClaimedHandoff(platform, { handoffId, claimSecret: body.text('claimSecret') }))
+    const accountUserId = platform.callers.find(request)?.user.id
+    const device = deviceMarkOf(platform, body.text('registrationDevice'))
+    const personKeys =
+      accountUserId || device ? personKeysOf({ participantId: '', accountUserId, device }) : []
+    if (findClaimedHandoff(platform, { handoffId, claimSecret: body.text('claimSecret') }, personKeys))
       return { ...answer, claimantName: handoff.specialistName, resume: true }
     if (handoff.status !== 'pending') throw refuse(409, 'already_claimed')
     const specialistName = cleanDisplayName(body.text('name'))
     if (!specialistName) throw refuse(400, 'name_required')
     const claimSecret = newSecret()
     takeStep(live, handoff, ['waiting', 'claimed'], {
-      changes: { specialistName, claim: { secretDigest: digestOf(claimSecret) } },
+      changes: { specialistName, claim: { secretDigest: digestOf(claimSecret), personKeys } },
     })
     return { ...answer, claimantName: specialistName, claimSecret, resume: false }
   })

@@ -4,7 +4,18 @@ import { SPECIALIST_ACTIVE_STATUSES } from '@/lib/studio/specialistRequest'
 import { digestOf } from '../../ground/oneTimeSecrets'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
+import type { PersonKey } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
+
+/** One specialist's right to a request, and so to the visit. */
+export interface Claim {
+  secretDigest: string
+  /** By which the door tells the specialist from others who have the secret; empty until they are known. */
+  personKeys: readonly PersonKey[]
+  /** As whom the specialist was let in; unknown while they are outside. */
+  participantId?: string
+  isAdmitted?: boolean
+}
 
 /** A doctor's request for a specialist, with all that has happened to it. */
 export interface Handoff {
@@ -21,8 +32,8 @@ export interface Handoff {
   patientName: string
   /** The last one who claimed it. */
   specialistName: string
-  /** Null while it is open to everybody. The participant id is known once the specialist is at the door. */
-  claim: { secretDigest: string; participantId?: string; isAdmitted?: boolean } | null
+  /** Null while it is open to everybody. */
+  claim: Claim | null
   status: HandoffStatus
   /** When the time of the status runs out. */
   dueAt: number | null
@@ -70,9 +81,16 @@ export function findHandoffByToken(platform: Platform, token: string): StoredHan
     : null
 }
 
-/** The running request that a specialist's credentials belong to. */
-export function findClaimedHandoff(platform: Platform, credentials: unknown): StoredHandoff | null {
+/** The running request that a specialist has claimed: their credentials open it to nobody else. */
+export function findClaimedHandoff(
+  platform: Platform,
+  credentials: unknown,
+  personKeys: readonly PersonKey[],
+): (StoredHandoff & { claim: Claim }) | null {
   const { handoffId, claimSecret } = recordOf(credentials)
   const handoff = findHandoffByToken(platform, textOf(handoffId))
-  return isActive(handoff) && handoff?.claim?.secretDigest === digestOf(textOf(claimSecret)) ? handoff : null
+  const claim = handoff?.claim
+  if (!claim || !isActive(handoff) || claim.secretDigest !== digestOf(textOf(claimSecret))) return null
+  const isTheirs = claim.personKeys.length === 0 || claim.personKeys.some((key) => personKeys.includes(key))
+  return isTheirs ? { ...handoff, claim } : null
 }

@@ -7,13 +7,10 @@ import type { Platform } from '../../platform'
 import { handoffEmailOf } from '../../workspace/account/handoffEmail'
 import { keepSession } from '../../workspace/history/savedSessions'
 import type { Live } from '../live'
-import { endMedia } from '../mediaRules'
 import { changeHost } from '../people/changeHost'
-import { leaveRoom } from '../people/leaveRoom'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { applyRole } from '../rooms/roles'
 import { endMeeting } from '../session/endMeeting'
-import { forgetGuest } from '../waiting-room/keptGuests'
 import { admitGuest } from '../waiting-room/reviewWaitingRoom'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import {
@@ -31,6 +28,7 @@ import {
   isActive,
   type StoredHandoff,
 } from './handoffs'
+import { listWaitingSpecialists, unseatSpecialist } from './specialistSeat'
 import { isDoctorPresent } from './visitDoor'
 
 type EventDetails = Pick<HandoffHistoryEvent, 'type' | 'actorName' | 'reason'>
@@ -96,27 +94,6 @@ function promote(room: LiveRoom, participantId = '') {
   room.changed()
 }
 
-/** Takes back all that a claim has given: the place in the lobby or the room, and the way back into it. */
-function dismiss(live: Live, room: LiveRoom, participantId = '') {
-  const { state } = room
-  if (!state || !participantId) return
-  const [entry, place] = [waitingRoomOf(room).entries.get(participantId), room.placeOf(participantId)]
-  state.admittedIds = state.admittedIds.filter((id) => id !== participantId)
-  state.cohostIds = state.cohostIds.filter((id) => id !== participantId)
-  room.changed()
-  if (entry && entry.decision?.admitted !== false) {
-    entry.socket?.emit('admission-response', { admitted: false, code: 'visit_ended' })
-    forgetGuest(room, entry)
-  }
-  if (!place) return
-  room.tellOne(place, 'meeting-state:force-disconnect', {
-    reason: 'handoff_changed',
-    targetParticipantId: participantId,
-  })
-  leaveRoom(live, room, place, 'left')
-  endMedia(live, room, place.person.agoraUid)
-}
-
 /** Moves a request into a status, and does what belongs to that. */
 export function takeStep(
   live: Live,
@@ -142,7 +119,7 @@ export function takeStep(
   reviewWhenDue(live, handoff)
   const room = live.rooms.byId(handoff.roomId)
   if (room?.state?.sittingId !== handoff.sittingId) return handoff
-  if (losesClaim) dismiss(live, room, before.claim?.participantId)
+  if (losesClaim && before.claim) unseatSpecialist(live, room, before.claim)
   if (status === 'hosting') promote(room, handoff.claim?.participantId)
   // Nobody is left who looks after the patient.
   if (status === 'ended' && !isDoctorPresent(room)) endMeeting(live, room, { endedBy: null })
@@ -152,7 +129,7 @@ export function takeStep(
 function whereIs(room: LiveRoom, { claim, status }: Handoff): Whereabouts {
   const participantId = claim?.participantId ?? ''
   if (room.placeOf(participantId)?.socket) return 'inside'
-  const entry = waitingRoomOf(room).entries.get(participantId)
+  const entry = listWaitingSpecialists(room).at(-1)
   if (entry && !entry.decision) return 'lobby'
   if (entry?.decision) return entry.decision.admitted ? 'admitted' : 'denied'
   if (status === 'waiting') return 'outside'
@@ -176,7 +153,7 @@ function review(live: Live, room: LiveRoom) {
     if (facts.isDoctorPresent) live.platform.records.of(HANDOFFS).update(handoff.id, changes)
     else noteEvent(live, handoff, { type: 'doctor_left', actorName: doctorName }, changes)
   }
-  const entry = waitingRoomOf(room).entries.get(claim?.participantId ?? '')
+  const entry = listWaitingSpecialists(room).at(-1)
   if (entry && facts.specialist === 'lobby' && !facts.isDoctorPresent) {
     admitGuest(live, room, entry)
     waitingRoomOf(room).changed('changed')

@@ -6,9 +6,10 @@ import { nextStartOf, readSchedule } from '../../events/eventSettings'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import type { Room } from '../../workspace/rooms/roomRecord'
+import { deviceMarkOf, personKeysOf } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { findRoomRecord, roomKeyOf, standingOf } from '../rooms/roomRecords'
-import { currentHandoffOf, findClaimedHandoff, HANDOFFS } from './handoffs'
+import { currentHandoffOf, findClaimedHandoff } from './handoffs'
 
 const INVITE_PURPOSE = 'visit invite'
 const INVITE_VERSION = 'v1.'
@@ -83,6 +84,7 @@ export const isWithSpecialist = (platform: Platform, room: LiveRoom): boolean =>
 interface VisitVisitor {
   participantId: string
   caller: Caller | null
+  registrationDevice: string
   invite: unknown
   /** A specialist's `handoffId` and `claimSecret`. */
   claim: unknown
@@ -110,7 +112,7 @@ function refusalCodeOf(
 
 /**
  * A clinic's visit is open to its doctors, to the holders of this visit's invite, and to the specialist who has claimed
- * its request, whom it knows by this participant id from now on. Other rooms are not its business.
+ * its request; whoever lets that one in calls `seatSpecialist`. Other rooms are not its business.
  */
 export function passVisitDoor(
   platform: Platform,
@@ -118,18 +120,25 @@ export function passVisitDoor(
   record: Stored<Room>,
   visitor: VisitVisitor,
 ) {
-  if (record.kind !== 'visit') return { isSpecialist: false, mustWait: false, refusal: null }
-  const handoff = findClaimedHandoff(platform, visitor.claim)
-  const { participantId } = visitor
+  if (record.kind !== 'visit') return { specialist: null, mustWait: false, refusal: null }
+  const { participantId, caller, registrationDevice } = visitor
+  const personKeys = personKeysOf({
+    participantId,
+    accountUserId: caller?.user.id,
+    device: deviceMarkOf(platform, registrationDevice),
+  })
+  const handoff = findClaimedHandoff(platform, visitor.claim, personKeys)
   const isFree =
-    handoff?.claim?.participantId === participantId || !(participantId in (room.state?.identities ?? {}))
-  if (handoff?.claim && handoff.sittingId === room.sittingId && isFree) {
-    platform.records.of(HANDOFFS).update(handoff.id, { claim: { ...handoff.claim, participantId } })
-    return { isSpecialist: true, mustWait: false, refusal: null }
-  }
+    handoff?.claim.participantId === participantId || !(participantId in (room.state?.identities ?? {}))
+  if (handoff?.sittingId === room.sittingId && isFree)
+    return {
+      specialist: { handoffId: handoff.id, participantId, personKeys },
+      mustWait: false,
+      refusal: null,
+    }
   const code = refusalCodeOf(platform, room, record, visitor)
   return {
-    isSpecialist: false,
+    specialist: null,
     // Whoever comes early for an appointment must not walk into the visit before it.
     mustWait: Boolean(openInvite(platform, room, visitor.invite)?.appointmentId),
     refusal: code ? { code, message: text('You do not have access to this room.') } : null,

@@ -1,0 +1,66 @@
+import { withdrawUids } from '../doors/mediaUidOwners'
+import type { Live } from '../live'
+import { passHostOn } from '../people/changeHost'
+import { leaveRoom } from '../people/leaveRoom'
+import type { PersonKey } from '../people/personKey'
+import { moveRole } from '../people/removeOtherPages'
+import type { LiveRoom } from '../rooms/liveRoom'
+import { forgetGuest } from '../waiting-room/keptGuests'
+import type { WaitingEntry } from '../waiting-room/waitingRoom'
+import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
+import { type Claim, HANDOFFS } from './handoffs'
+
+interface Specialist {
+  handoffId: string
+  participantId: string
+  personKeys: readonly PersonKey[]
+}
+
+/** Those who wait with the claim on a room's request, the latest last: one specialist, perhaps on several pages. */
+export const listWaitingSpecialists = (room: LiveRoom): WaitingEntry[] =>
+  [...waitingRoomOf(room).entries.values()].filter(({ guest }) => guest.isHandoffClaimant)
+
+/** A claim is one place in the visit: whoever comes in on it takes the place of the page before. */
+export function seatSpecialist(live: Live, room: LiveRoom, { handoffId, ...specialist }: Specialist) {
+  const handoffs = live.platform.records.of(HANDOFFS)
+  const { claim } = handoffs.need(handoffId)
+  const { participantId } = specialist
+  if (!claim || claim.participantId === participantId) return
+  const personKeys = claim.personKeys.length > 0 ? claim.personKeys : specialist.personKeys
+  handoffs.update(handoffId, { claim: { ...claim, participantId, personKeys } })
+  if (!claim.participantId) return
+  if (room.state) moveRole(room.state, claim.participantId, participantId)
+  putOut(live, room, claim.participantId, 'joined-from-another-device')
+}
+
+/** Takes back all that a claim has given: the wait in the lobby, the place in the room, and every way back. */
+export function unseatSpecialist(live: Live, room: LiveRoom, claim: Claim) {
+  for (const entry of listWaitingSpecialists(room)) {
+    // Whoever was denied has heard why, and may claim again.
+    if (entry.decision?.admitted !== false)
+      entry.socket?.emit('admission-response', { admitted: false, code: 'visit_ended' })
+    forgetGuest(room, entry)
+    putOut(live, room, entry.guest.odId, 'handoff_changed')
+  }
+  if (claim.participantId) putOut(live, room, claim.participantId, 'handoff_changed')
+}
+
+function putOut(
+  live: Live,
+  room: LiveRoom,
+  participantId: string,
+  reason: 'handoff_changed' | 'joined-from-another-device',
+) {
+  const { state } = room
+  if (!state) return
+  state.admittedIds = state.admittedIds.filter((id) => id !== participantId)
+  state.cohostIds = state.cohostIds.filter((id) => id !== participantId)
+  const place = room.placeOf(participantId)
+  if (place) {
+    room.tellOne(place, 'meeting-state:force-disconnect', { reason, targetParticipantId: participantId })
+    leaveRoom(live, room, place, reason === 'handoff_changed' ? 'left' : 'joined_elsewhere')
+  }
+  if (state.hostId === participantId) passHostOn(room)
+  withdrawUids(room, participantId)
+  room.changed()
+}
