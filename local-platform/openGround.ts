@@ -6,6 +6,7 @@ import { Tokens } from './accounts/users/tokens'
 import { FileStore } from './services/files/fileStore'
 import { ActivityLog } from './ground/activityLog'
 import { Clock } from './ground/clock'
+import { DueWork } from './ground/dueWork'
 import { openDatabase } from './ground/storage/database'
 import { EventBus } from './ground/events'
 import { Faults } from './ground/faults'
@@ -27,7 +28,8 @@ export function openGround(server: Server, { dataFolder, settings, humanCheck }:
   const database = openDatabase(dataFolder)
   const clock = new Clock()
   const records = new Records(database, clock)
-  const events = new EventBus(clock.isoNow)
+  const due = new DueWork(records, clock)
+  const events = new EventBus({ records, due, isoNow: clock.isoNow })
   const faults = new Faults()
   const log = new ActivityLog()
   const signIns = new SignIns({ records, clock, events, tokens: new Tokens(dataFolder) })
@@ -44,6 +46,7 @@ export function openGround(server: Server, { dataFolder, settings, humanCheck }:
     clock,
     records,
     sessionParts: new SessionParts(database, records),
+    due,
     events,
     faults,
     log,
@@ -51,7 +54,7 @@ export function openGround(server: Server, { dataFolder, settings, humanCheck }:
     outbox: new Outbox(records, dataFolder),
     repeats: new Repeats({ database, seals, clock }),
     seals,
-    callers: new Callers(records, signIns),
+    callers: new Callers({ records, signIns, clock, events }),
     files: new FileStore({ dataFolder, records, origin: () => origin }),
     sockets: openSockets(server, { signIns, events, log, faults, clock }),
   }
@@ -66,6 +69,7 @@ export function openGround(server: Server, { dataFolder, settings, humanCheck }:
     },
     close() {
       clock.stop()
+      due.close()
       // The file alone then holds everything, so that it can be copied.
       database.exec('PRAGMA wal_checkpoint(TRUNCATE)')
       database.close()

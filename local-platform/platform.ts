@@ -7,6 +7,7 @@ import type { FileStore } from './services/files/fileStore'
 import type { HumanCheckMood } from './accounts/human-check/moods'
 import type { ActivityLog } from './ground/activityLog'
 import type { Clock } from './ground/clock'
+import type { DueWork } from './ground/dueWork'
 import type { EventBus } from './ground/events'
 import type { Faults } from './ground/faults'
 import type { Outbox } from './ground/outbox'
@@ -26,6 +27,8 @@ export interface Platform {
   readonly clock: Clock
   readonly records: Records
   readonly sessionParts: SessionParts
+  /** What must follow a stored fact, also after a crash. */
+  readonly due: DueWork
   readonly events: EventBus
   readonly outbox: Outbox
   readonly repeats: Repeats

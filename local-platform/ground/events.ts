@@ -1,5 +1,7 @@
 import { WEBHOOK_EVENT_IDS } from '@protocol/webhooks'
 import { createSignal } from '@/lib/live/Live'
+import { type DueKind, dueKind, type DueWork } from './dueWork'
+import type { Records } from './storage/records'
 
 /** What families tell each other. Webhooks, integrations, rewards and notifications live on these. */
 const EVENT_NAMES = [
@@ -45,19 +47,38 @@ export interface PlatformEvent {
   data: Readonly<Record<string, unknown>>
 }
 
-type Listener = (event: PlatformEvent) => void
+/** Told while what is about to go can still be read, so also in the middle of a transaction. */
+const TOLD_BEFOREHAND: readonly EventName[] = ['account.deleting', 'room.ending']
+
+type Names = EventName | readonly EventName[] | 'all'
+type Listener = (event: PlatformEvent) => unknown
+
+interface Follower {
+  names: readonly EventName[]
+  work: DueKind<PlatformEvent>
+}
+
+const namesIn = (names: Names): readonly EventName[] => (names === 'all' ? EVENT_NAMES : [names].flat())
 
 export class EventBus {
   readonly #happened = createSignal<[PlatformEvent]>()
+  readonly #followers: Follower[] = []
+  readonly #records: Records
+  readonly #due: DueWork
   readonly #isoNow: () => string
 
-  constructor(isoNow: () => string) {
+  constructor({ records, due, isoNow }: { records: Records; due: DueWork; isoNow: () => string }) {
+    this.#records = records
+    this.#due = due
     this.#isoNow = isoNow
   }
 
-  /** Hears the named events, or all of them when none is named; the answer ends it. */
-  on(names: EventName | readonly EventName[] | 'all', listener: Listener): () => void {
-    const wanted: readonly EventName[] = names === 'all' ? EVENT_NAMES : [names].flat()
+  /**
+   * Hears the named events, or all of them when none is named; the answer ends it. An event is lost if the platform
+   * ends just then: good for what is only in memory, and for what pages are told.
+   */
+  on(names: Names, listener: Listener): () => void {
+    const wanted = namesIn(names)
     return this.#happened.subscribe((event) => {
       try {
         if (wanted.includes(event.name)) listener(event)
@@ -67,8 +88,23 @@ export class EventBus {
     })
   }
 
-  /** Tells what happened, after it is stored. A listener that fails never undoes it. */
+  /**
+   * The same for what must follow: mails, money, records. Whoever announces in the transaction that stores the fact can
+   * rely on it, also after a crash. `work` names the follower for good. What holds for `due.handle` holds for `run`.
+   */
+  follow(names: Names, work: string, run: Listener) {
+    const kind = dueKind<PlatformEvent>(work)
+    this.#followers.push({ names: namesIn(names), work: kind })
+    this.#due.handle(kind, run)
+  }
+
+  /** Tells what happened: at once, or when the transaction that it happened in is stored. */
   announce(name: EventName, ownerId: string, data: Readonly<Record<string, unknown>> = {}) {
-    this.#happened.emit({ name, ownerId, at: this.#isoNow(), data })
+    const event: PlatformEvent = { name, ownerId, at: this.#isoNow(), data }
+    const followers = this.#followers.filter(({ names }) => names.includes(name))
+    if (followers.length > 0)
+      this.#records.together(() => followers.forEach(({ work }) => this.#due.add(work, event)))
+    if (TOLD_BEFOREHAND.includes(name)) this.#happened.emit(event)
+    else this.#records.afterwards(() => this.#happened.emit(event))
   }
 }

@@ -1,5 +1,6 @@
 /** The program of the process that `runApart` starts: it does one job, and is then ended. */
 import { register } from 'node:module'
+import { BadFile } from './BadFile'
 import type { Job, JobOutcome } from './runApart'
 
 register('./loadLibrariesUnchanged.mjs', import.meta.url)
@@ -10,7 +11,8 @@ async function doJob({ module, name, values }: Job): Promise<JobOutcome> {
     const work = exported[name]
     return work ? { result: await work(...values) } : { failure: `${module} does not export "${name}".` }
   } catch (error) {
-    return { failure: error instanceof Error ? error.message : String(error) }
+    const failure = error instanceof Error ? error.message : String(error)
+    return { failure, isBadFile: error instanceof BadFile }
   }
 }
 

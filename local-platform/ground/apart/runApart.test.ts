@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { BadFile } from './BadFile'
 import { runApart } from './runApart'
 
 const jobOf = (code: string, timeLimitMs?: number) => ({
@@ -15,4 +16,15 @@ it('ends work that never stops, outlives work that ends its process, and goes on
   ]
   const outcomes = await Promise.allSettled(jobs.map((job) => runApart<(n: number) => number>(job, 21)))
   expect(outcomes).toMatchObject([{ status: 'rejected' }, { status: 'rejected' }, { value: 42 }])
+})
+
+it('tells a bad file from work that could not be done', async () => {
+  const badFile = JSON.stringify(new URL('BadFile.ts', import.meta.url).href)
+  const read = (failure: string) =>
+    `() => import(${badFile}).then(({ readingFile }) => readingFile(async () => { throw ${failure} }))`
+  const outcomeOf = (failure: string) => runApart(jobOf(read(failure))).catch((error: unknown) => error)
+  expect(await outcomeOf('new TypeError("No such table")')).toBeInstanceOf(BadFile)
+  expect(
+    await outcomeOf('Object.assign(new Error("Too many open files"), { code: "EMFILE" })'),
+  ).not.toBeInstanceOf(BadFile)
 })

@@ -1,6 +1,7 @@
 import { fork } from 'node:child_process'
 import { createRequire } from 'node:module'
 import { fileURLToPath, pathToFileURL } from 'node:url'
+import { BadFile } from './BadFile'
 
 /** An exported function of a module, and what it is called with. Arguments and result must be plain data. */
 export interface Job {
@@ -10,7 +11,7 @@ export interface Job {
   values: unknown[]
 }
 
-export type JobOutcome = { result: unknown } | { failure: string }
+export type JobOutcome = { result: unknown } | { failure: string; isBadFile?: boolean }
 
 const TIME_LIMIT_MS = 20_000
 const MEMORY_LIMIT_MB = 512
@@ -19,7 +20,8 @@ const lanes: Promise<unknown>[] = [Promise.resolve(), Promise.resolve()]
 
 /**
  * Runs work on a user's file in a process of its own, with a limit on its time and memory: no file holds up the
- * sockets or ends the platform. Fails when the job fails or runs into a limit.
+ * sockets or ends the platform. Rejects with `BadFile` only when the job has thrown that. Any other failure, such as a
+ * limit or an ended process, says nothing about the file: keep it, and try again.
  */
 export function runApart<Work extends (...values: never[]) => unknown>(
   { module, name, timeLimitMs = TIME_LIMIT_MS }: { module: URL; name: string; timeLimitMs?: number },
@@ -44,7 +46,7 @@ function run(job: Job, timeLimitMs: number): Promise<unknown> {
   return new Promise((resolve, reject) => {
     child.once('message', (outcome: JobOutcome) => {
       if ('result' in outcome) resolve(outcome.result)
-      else reject(new Error(outcome.failure))
+      else reject(outcome.isBadFile ? new BadFile(outcome.failure) : new Error(outcome.failure))
       child.kill('SIGKILL')
     })
     child.on('error', reject)

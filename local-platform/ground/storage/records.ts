@@ -48,6 +48,7 @@ export class Records {
   readonly #sql: Statements
   readonly #clock: Clock
   #indexed = new WeakSet<object>()
+  #afterwards: (() => void)[] = []
 
   constructor(database: Connection, clock: Clock) {
     this.#database = database
@@ -59,13 +60,29 @@ export class Records {
   /** A transaction: a failure inside takes all of its changes back. The work cannot wait for anything. */
   together<T>(work: () => T): T {
     if (this.#database.inTransaction) return work()
+    let result: T
     try {
-      return this.#database.transaction(work)() as T
+      result = this.#database.transaction(work)() as T
     } catch (error) {
       // Indexes that were made inside are gone as well.
       this.#indexed = new WeakSet()
+      this.#afterwards = []
       throw error
     }
+    for (const run of this.#afterwards.splice(0)) {
+      try {
+        run()
+      } catch (error) {
+        console.error('Something that followed a stored change failed:', error)
+      }
+    }
+    return result
+  }
+
+  /** Runs once the changes of this transaction are stored, and never if they are taken back; at once outside of one. */
+  afterwards(run: () => void) {
+    if (this.#database.inTransaction) this.#afterwards.push(run)
+    else run()
   }
 
   /** The records of a kind that `recordKind` has declared. */

@@ -1,0 +1,98 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { Clock } from './clock'
+import { dueKind, DueWork } from './dueWork'
+import { openDatabase } from './storage/database'
+import { recordKind, Records } from './storage/records'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+
+const folders: string[] = []
+afterEach(() => {
+  for (const folder of folders.splice(0)) rmSync(folder, { recursive: true, force: true })
+  vi.restoreAllMocks()
+})
+
+const ORDERS = recordKind<{ isPaid: boolean }>('order')
+const LETTERS = recordKind<{ orderId: string }>('letter')
+const RECEIPT = dueKind<{ orderId: string }>('receipt')
+
+function open(folder = mkdtempSync(join(tmpdir(), 'halvo-due-'))) {
+  folders.push(folder)
+  const clock = new Clock()
+  const records = new Records(openDatabase(folder), clock)
+  const due = new DueWork(records, clock)
+  const pay = () =>
+    records.together(() => {
+      const { id: orderId } = records.of(ORDERS).create({ isPaid: true })
+      due.add(RECEIPT, { orderId })
+    })
+  const write = ({ orderId }: { orderId: string }) => void records.of(LETTERS).create({ orderId })
+  return { folder, clock, records, due, pay, write, letters: () => records.of(LETTERS).count() }
+}
+
+it('does what follows right after the fact is stored, and not if it is taken back', () => {
+  const { records, due, pay, write, letters } = open()
+  due.handle(RECEIPT, write)
+  records.together(() => {
+    pay()
+    expect(letters()).toBe(0)
+  })
+  expect(letters()).toBe(1)
+  const changeOfMind = () =>
+    records.together(() => {
+      pay()
+      throw new Error('No.')
+    })
+  expect(changeOfMind).toThrow('No.')
+  pay()
+  expect(letters()).toBe(2)
+})
+
+it('finds after a crash what was left, and does it once', () => {
+  const before = open()
+  // Nobody does the work any more: the platform has ended between the fact and its receipt.
+  before.pay()
+  for (const expected of [1, 1]) {
+    const after = open(before.folder)
+    after.due.handle(RECEIPT, after.write)
+    after.due.resume()
+    expect(after.letters()).toBe(expected)
+  }
+})
+
+it('takes back what failed work has stored, and tries again', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const { clock, due, pay, write, letters } = open()
+  due.handle(RECEIPT, (subject, attempt) => {
+    write(subject)
+    if (attempt < 3) throw new Error('No paper.')
+  })
+  pay()
+  expect(letters()).toBe(0)
+  for (const [minutes, expected] of [
+    [2, 0],
+    [20, 1],
+    [400, 1],
+  ] as const) {
+    await new Promise((done) => setTimeout(done, 5))
+    clock.moveTo(minutes * 60_000)
+    await vi.waitFor(() => expect(letters()).toBe(expected))
+  }
+})
+
+it('keeps slow work until it is done, and gives it up after the last of its waits', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const { clock, due, pay, folder } = open()
+  const run = vi.fn(() => Promise.reject(new Error('Nobody answers.')))
+  due.handle(RECEIPT, run, { waitsMs: [60_000] })
+  pay()
+  await new Promise((done) => setTimeout(done, 5))
+  clock.moveTo(61_000)
+  await vi.waitFor(() => expect(run).toHaveBeenCalledTimes(2))
+  await new Promise((done) => setTimeout(done, 5))
+  const later = open(folder)
+  later.due.handle(RECEIPT, run)
+  later.due.resume()
+  expect(run).toHaveBeenCalledTimes(2)
+})
