@@ -16,7 +16,7 @@ export function chooseSource(platform: Platform, room: LiveRoom, seat: ViewerSea
   if (seat.source === 'channel' && isAmongFirst(room, seat)) return null
   const broadcasts = broadcastsOf(platform)
   broadcasts.ask(room)
-  const playbackUrl = broadcasts.playbackUrlOf(room)
+  const playbackUrl = broadcasts.playbackUrlOf(room, seat.id)
   seat.source = playbackUrl ? 'stream' : 'channel'
   return playbackUrl
 }

@@ -1,6 +1,9 @@
-import { randomBytes } from 'node:crypto'
+import { isManagerRole } from '@protocol/roles'
 import { createSignal } from '@/lib/live/Live'
+import { noSeat } from '../../live/audience/seats'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
+import { roleOf } from '../../live/rooms/roles'
+import { Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { capturesOf } from '../recorder/capture/captures'
 import { HlsStream, MASTER_PLAYLIST } from './HlsStream'
@@ -10,15 +13,27 @@ const REST_AFTER_FAILURE_MS = 30_000
 
 /** A room's own stream. Its browser runs only from the moment that somebody wants to watch. */
 interface Broadcast {
+  id: string
   room: LiveRoom
-  /** Whoever knows it can watch: only admitted people are told. */
-  secret: string
   startedAt: number
   /** The start of the webinar that it carries, which ends it too. */
   webinarLaunchedAt: number | null
   feed: { stream: HlsStream; settled: Promise<void>; end: () => void } | null
   failedAt: number
 }
+
+/** What an address says, sealed. Players can send nothing but their address, so that alone tells them apart. */
+interface Ticket {
+  broadcastId: string
+  /** The attendee or co-host to whom it was given; null for the room's own people, who may hand theirs on. */
+  watcherId: string | null
+}
+
+const TICKET = 'broadcast'
+
+/** Whether somebody still belongs where they were given a stream's address. */
+const isInside = ({ state, audience }: LiveRoom, watcherId: string) =>
+  audience.seats.has(watcherId) || (state !== null && isManagerRole(roleOf(state, watcherId)))
 
 /** The HLS streams of rooms. */
 class Broadcasts {
@@ -34,10 +49,10 @@ class Broadcasts {
     platform.events.on('platform.reset', () => this.#byRoom.forEach(({ room }) => this.stop(room.id)))
   }
 
-  /** Where the room's stream plays; null until it has its first segments. */
-  playbackUrlOf(room: LiveRoom): string | null {
+  /** Where the room's stream plays for an attendee, while they have their seat; null until it has its first segments. */
+  playbackUrlOf(room: LiveRoom, watcherId: string): string | null {
     const broadcast = this.#byRoom.get(room.id)
-    return broadcast?.feed?.stream.isPlayable ? this.addressOf(broadcast) : null
+    return broadcast?.feed?.stream.isPlayable ? this.addressOf(broadcast, watcherId) : null
   }
 
   /** Somebody would like to watch the room as a stream. Where none can be made, the address stays null. */
@@ -45,16 +60,28 @@ class Broadcasts {
     if (room.state && !this.#platform.faults.switched('broadcast.withheld')) void this.feed(this.open(room))
   }
 
-  addressOf = ({ secret }: Broadcast): string =>
-    `${this.#platform.origin}/api/webinar-stream/${secret}/${MASTER_PLAYLIST}`
+  /** The same at each asking: a player that gets a new one begins anew. */
+  addressOf({ id: broadcastId }: Broadcast, watcherId: string | null): string {
+    const { origin, seals } = this.#platform
+    const ticket = seals.seal(TICKET, { broadcastId, watcherId } satisfies Ticket)
+    return `${origin}/api/webinar-stream/${ticket}/${MASTER_PLAYLIST}`
+  }
 
-  withSecret = (secret: string) => [...this.#byRoom.values()].find((broadcast) => broadcast.secret === secret)
+  /** The broadcast that a ticket opens now. */
+  needByTicket(sent: string): Broadcast {
+    const ticket = this.#platform.seals.open<Ticket>(TICKET, sent)
+    const broadcast = [...this.#byRoom.values()].find(({ id }) => id === ticket?.broadcastId)
+    if (!ticket || !broadcast) throw new Refusal(410, 'This stream has ended.')
+    // Not "gone": a player whose link was cut tries on, and its page takes the seat again.
+    if (ticket.watcherId !== null && !isInside(broadcast.room, ticket.watcherId)) throw noSeat()
+    return broadcast
+  }
 
   /** The room's broadcast, begun now if there is none. */
   open(room: LiveRoom): Broadcast {
     const broadcast = this.#byRoom.get(room.id) ?? {
+      id: this.#platform.records.nextId(),
       room,
-      secret: randomBytes(24).toString('hex'),
       startedAt: this.#platform.clock.now(),
       webinarLaunchedAt: room.state?.webinarLaunchedAt ?? null,
       feed: null,

@@ -11,7 +11,7 @@ import { Converters } from './converters'
 import { MASTER_PLAYLIST } from './HlsStream'
 
 type RoomRequest = FastifyRequest<{ Params: { room: string } }>
-type FileRequest = FastifyRequest<{ Params: { secret: string; file: string } }>
+type FileRequest = FastifyRequest<{ Params: { ticket: string; file: string } }>
 
 /** A player gives a playlist twenty seconds. */
 const FIRST_SEGMENT_WAIT_MS = 15_000
@@ -49,15 +49,15 @@ export function converterRoutes(api: FastifyInstance, platform: Platform) {
   api.post('/agora/streaming/layout', (request) => takeLayout(find(request).room.state, request))
 }
 
-/** The platform's own stream: its start and stop for hosts, its playlists and segments for whoever has the address. */
+/** The platform's own stream: its start and stop for hosts, its playlists and segments for those inside. */
 export function broadcastRoutes(api: FastifyInstance, platform: Platform) {
   const broadcasts = broadcastsOf(platform)
   const takeLayout = layoutTaker()
-  const roomOf = (request: RoomRequest) =>
-    needRoomManager(platform, request, request.params.room, REFUSAL_CODES).room
+  const find = (request: RoomRequest) =>
+    needRoomManager(platform, request, request.params.room, REFUSAL_CODES)
 
   api.post('/webinar-broadcast/:room/start', (request: RoomRequest) => {
-    const room = roomOf(request)
+    const { room, standing, askedBy } = find(request)
     if (!room.state) throw notOpen()
     needBrowser()
     const broadcast = broadcasts.open(room)
@@ -67,12 +67,12 @@ export function broadcastRoutes(api: FastifyInstance, platform: Platform) {
       status: 'live',
       startedAt: new Date(broadcast.startedAt).toISOString(),
       converterIds: [],
-      playbackUrl: broadcasts.addressOf(broadcast),
+      playbackUrl: broadcasts.addressOf(broadcast, standing ? null : askedBy),
     }
   })
 
   api.post('/webinar-broadcast/:room/stop', (request: RoomRequest) => {
-    const room = roomOf(request)
+    const { room } = find(request)
     broadcasts.stop(room.id)
     if (room.state) room.state.hasOwnStream = false
     room.changed()
@@ -81,18 +81,18 @@ export function broadcastRoutes(api: FastifyInstance, platform: Platform) {
   })
 
   api.post('/webinar-broadcast/:room/layout', (request: RoomRequest) =>
-    takeLayout(roomOf(request).state, request),
+    takeLayout(find(request).room.state, request),
   )
 
-  api.get('/webinar-stream/:secret/:file', async ({ params: { secret, file } }: FileRequest, reply) => {
-    const broadcast = broadcasts.withSecret(secret)
-    if (!broadcast) throw new Refusal(410, 'This stream has ended.')
+  api.get('/webinar-stream/:ticket/:file', async ({ params: { ticket, file } }: FileRequest, reply) => {
+    const broadcast = broadcasts.needByTicket(ticket)
     if (file === MASTER_PLAYLIST && !broadcast.feed?.stream.isPlayable) {
       const waiting = new AbortController()
       await Promise.race([broadcasts.feed(broadcast), wait(FIRST_SEGMENT_WAIT_MS, waiting.signal)])
       waiting.abort()
     }
-    const stream = broadcast.feed?.stream
+    // Whoever waited for it may have been put out meanwhile.
+    const { stream } = broadcasts.needByTicket(ticket).feed ?? {}
     if (!stream?.isPlayable) throw new Refusal(503, 'The stream is starting.', { retryAfterSeconds: 2 })
     const content = stream.file(file)
     if (!content) throw notFound()

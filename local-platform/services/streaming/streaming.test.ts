@@ -47,6 +47,38 @@ it('streams a webinar from its first watcher until its end, on the browser that 
   await expect.poll(() => browsers).toMatchObject([{ isClosed: true }])
 })
 
+it('plays for nobody with the address of somebody who was put out', async () => {
+  const browsers = fakeBrowsers()
+  const { hana, ask } = await hostInRoom()
+  const gus = await test.page('Gus').enter()
+  await hana.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost: true })
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const startAsGus = { body: { admissionGrant: gus.grant } }
+  const ofGus = (await test.platform.call('POST', '/api/webinar-broadcast/demo/start', startAsGus)).body
+  const master = fetch(ofGus.playbackUrl)
+  const browser = await vi.waitUntil(() => browsers[0])
+  await ask('/recording/ready', { readyToken: browser.readyToken })
+  browser.captures(20)
+  expect((await master).status).toBe(200)
+
+  const admit = async (viewerSessionId: string) =>
+    (await ask('/webinar-viewer/demo/admit', { viewerSessionId, registrationDevice: viewerSessionId })).body
+  for (const early of ['1', '2', '3', '4', '5'])
+    expect(await admit(early)).toMatchObject({ playbackUrl: null })
+  const [ann, sam] = [await admit('ann'), await admit('sam')]
+  expect((await admit('sam')).playbackUrl, 'a heartbeat interrupts no player').toBe(sam.playbackUrl)
+  const page = await test.page('Sam').connect()
+  const joining = { viewerSessionId: 'sam', admissionToken: (await admit('sam')).admissionToken }
+  const { participantId } = await page.ask('meeting-state:viewer-join', joining)
+
+  const playing = () =>
+    Promise.all([ann, sam, ofGus].map(async ({ playbackUrl }) => (await fetch(playbackUrl)).status))
+  expect(await playing()).toEqual([200, 200, 200])
+  for (const put of [participantId, gus.participantId])
+    expect(await hana.ask('meeting-state:ban', { participantId: put })).toMatchObject({ ok: true })
+  expect(await playing()).toEqual([200, 403, 403])
+})
+
 it('goes live only to usable destinations, says that nothing is sent, and gives no key back', async () => {
   const { token, ask } = await hostInRoom()
   const { destinations } = (await test.platform.call('GET', '/api/streaming/destinations', { token })).body
