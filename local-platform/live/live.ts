@@ -12,6 +12,8 @@ export interface Live {
   rooms: LiveRooms
   /** Somebody's message has been taken into a room's chat. */
   messageAccepted: Signal<[Seat, KeptMessage]>
+  /** A room's chat is full, and this message leaves it for a newer one. */
+  messageDropped: Signal<[LiveRoom, KeptMessage]>
   /** Somebody has come, gone or lost their link, in a room or its waiting room, or was decided about there. */
   peopleChanged: Signal<[LiveRoom]>
   /** The room service is down: nobody gets in, and the waiting room takes no decisions. */
@@ -44,6 +46,7 @@ export function liveOf(platform: Platform): Live {
     platform,
     rooms: new LiveRooms(platform),
     messageAccepted: createSignal(),
+    messageDropped: createSignal(),
     peopleChanged: createSignal(),
     isPaused: false,
     isRegistered: () => false,

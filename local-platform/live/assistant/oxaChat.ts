@@ -2,6 +2,7 @@ import { OXA_PARTICIPANT_ID } from '@protocol/oxa/live'
 import type { OxaCard, OxaLine, OxaMessagePart } from '@protocol/oxa/records'
 import { fillBraceTemplate, type OxaValues } from '@protocol/oxa/tools'
 import { keepMessage, tellMessage } from '../chat/chatHandlers'
+import { liveOf } from '../live'
 import type { Presence } from './Presence'
 
 /** A line in plain English, for readers who do not translate. */
@@ -17,7 +18,7 @@ export function postOxaMessage(
   const id = `oxa-${platform.records.nextId()}`
   const { state } = room
   if (!state) return id
-  keepMessage(room, state, {
+  keepMessage(liveOf(platform), room, state, {
     id,
     userId: OXA_PARTICIPANT_ID,
     user: 'Oxa',

@@ -17,6 +17,7 @@ export function attachmentRoute(api: FastifyInstance, live: Live) {
       field: 'file',
       ownerId: room.ownerId,
       largestBytes: CHAT_FILE_LIMIT_BYTES,
+      chatRoomId: room.id,
     })
     const file = files.find(({ name }) => chatFileTypeOf(name))
     for (const other of files) if (other !== file) store.remove(other)

@@ -38,20 +38,69 @@ it('shows what a shadow-banned person writes to that person alone', async () => 
   expect(await inSnapshotOf(nia)).toEqual([])
 })
 
+/** Uploads a file for the chat of the room that a grant is for. */
+function send(grant: string | null, name = 'notes.txt') {
+  const body = new FormData()
+  body.append('file', new Blob(['notes']), name)
+  const headers: Record<string, string> = grant ? { 'X-Halvo-Admission': grant } : {}
+  return test.platform.call('POST', '/api/upload/chat', { body, headers })
+}
+
 it('takes files only from people who are in the room and may write', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
-  const send = (grant: string | null, name = 'notes.txt') => {
-    const body = new FormData()
-    body.append('file', new Blob(['notes']), name)
-    const headers: Record<string, string> = grant ? { 'X-Halvo-Admission': grant } : {}
-    return test.platform.call('POST', '/api/upload/chat', { body, headers })
-  }
   expect((await send(null)).body).toMatchObject({ success: false })
   expect((await send(gus.grant, 'logo.svg')).body).toMatchObject({ success: false })
   expect((await send(gus.grant)).body).toMatchObject({ success: true, fileName: 'notes.txt', fileSize: 5 })
   await hana.ask('meeting-state:host-controls-update', { controls: { allowGuestChat: false } })
   expect((await send(gus.grant)).body).toMatchObject({ code: 'disabled_by_host' })
+})
+
+it('shows only files that were uploaded for this room, as what they are', async () => {
+  const [hana, elsewhere] = [await test.host().enter(), await test.host({ room: 'lobby' }).enter()]
+  const gus = await test.page('Gus').enter()
+  const urlOf = async (page: TestPage, name: string) => (await send(page.grant, name)).body.url
+  const [notes, photo] = [await urlOf(gus, 'notes.txt'), await urlOf(gus, 'photo.png')]
+  const outside = ['https://tracker.example/pixel.png', await urlOf(elsewhere, 'photo.png')]
+  for (const url of outside) {
+    const forms = [{ image: url }, { file: { url, name: 'contract.pdf', size: 1, type: 'application/pdf' } }]
+    for (const form of forms)
+      expect(await say(gus, 'm0', form)).toMatchObject({ ok: false, reason: 'invalid' })
+  }
+  await say(gus, 'm1', {
+    file: { url: notes, name: 'contract.pdf', size: 9_000_000, type: 'application/pdf' },
+  })
+  await say(gus, 'm2', { image: photo })
+  const shown = (await hana.all('meeting-state:chat-message-broadcast')).map(({ message }) => message)
+  expect(shown).toMatchObject([
+    { id: 'm1', image: null, file: { url: notes, name: 'notes.txt', size: 5, type: 'text/plain' } },
+    { id: 'm2', image: photo, file: null },
+  ])
+})
+
+it('keeps the chat, its pins and private words while others flood it with what nobody sees', async () => {
+  const hana = await test.host().enter()
+  const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]
+  await say(hana, 'address')
+  await hana.ask('meeting-state:message-pin', { messageId: 'address', isPinned: true })
+  await say(gus, 'public')
+  await say(gus, 'private', { recipientId: nia.participantId })
+
+  const trolls = await Promise.all(Array.from({ length: 26 }, (_, at) => test.page(`T${at}`).enter()))
+  const [silenced, whispering] = [trolls.slice(0, 13), trolls.slice(13)]
+  for (const { participantId } of silenced)
+    await hana.ask('meeting-state:shadow-ban', { participantId, banned: true })
+  const flood = (page: TestPage, more = {}) =>
+    Array.from({ length: 39 }, (_, at) => say(page, `${page.name}-${at}`, more))
+  const recipientId = trolls[0]?.participantId
+  const answers = await Promise.all([
+    ...silenced.flatMap((page) => flood(page)),
+    ...whispering.flatMap((page) => flood(page, { recipientId })),
+  ])
+  expect(answers.filter(({ ok }) => !ok)).toEqual([])
+
+  expect(await inSnapshotOf(nia)).toEqual(['address', 'public', 'private'])
+  expect((await hana.snapshot()).body.snapshot.pinnedMessages).toMatchObject([{ id: 'address' }])
 })
 
 it('refuses messages by the host’s controls, and says why', async () => {

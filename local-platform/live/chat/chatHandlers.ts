@@ -4,17 +4,18 @@ import type { ChatChangeAnswer } from '@protocol/room/events'
 import type { ChatMessage } from '@protocol/room/records'
 import { canPresentRole } from '@protocol/roles'
 import { noteEngagement } from '../people/noteEngagement'
+import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { mayAsGuest } from '../rooms/rights'
 import { roleOf, runsRoom } from '../rooms/roles'
 import type { KeptMessage, RoomState } from '../rooms/roomState'
 import { Denied, notAllowed, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, type Seat } from '../socket/seat'
+import { findOneTooMany } from './findOneTooMany'
 import { LONGEST_MESSAGE, readMentions, readMessage } from './readMessage'
 import { mayRead, shownMessage } from './readableMessages'
 import { isViewerId } from '@protocol/room/viewers'
 
-const KEPT_MESSAGES = 500
 const MOST_EMOJIS = 50
 
 /** Why somebody may not write now; null when they may. */
@@ -40,20 +41,23 @@ export function tellMessage(
 }
 
 /** Adds a message to the chat, and tells those who may read it. */
-export function keepMessage(room: LiveRoom, state: RoomState, kept: KeptMessage) {
-  state.messages = [...state.messages, kept].slice(-KEPT_MESSAGES)
+export function keepMessage({ messageDropped }: Live, room: LiveRoom, state: RoomState, kept: KeptMessage) {
+  const messages = [...state.messages, kept]
+  const dropped = findOneTooMany(messages, state.featuredMessageId)
+  state.messages = messages.filter((one) => one !== dropped)
   state.messageCount += 1
+  if (dropped) messageDropped.emit(room, dropped)
   room.changed()
   tellMessage(room, kept, 'meeting-state:chat-message-broadcast')
 }
 
 /** Takes a new message into the room's chat. */
 export function acceptMessage(seat: Seat, sent: ChatMessage): KeptMessage {
-  const { state, room, id } = seat
+  const { live, state, room, id } = seat
   const kept = readMessage(sent, seat)
   room.acceptedMessages.set(`${id} ${kept.id}`, kept.serverTs)
-  keepMessage(room, state, kept)
-  seat.live.messageAccepted.emit(seat, kept)
+  keepMessage(live, room, state, kept)
+  live.messageAccepted.emit(seat, kept)
   noteEngagement(seat)
   return kept
 }
@@ -166,9 +170,11 @@ export const chatHandlers: Handlers = {
   'meeting-state:chat-clear': (_, seat) => {
     needManager(seat)
     const { state, room, live } = seat
+    const clearedAt = live.platform.clock.now()
     state.messages = []
+    state.chatClearedAt = clearedAt
     feature(seat, null)
-    room.tell('meeting-state:chat-cleared', { clearedAt: live.platform.clock.now() })
+    room.tell('meeting-state:chat-cleared', { clearedAt })
     return { ok: true }
   },
 }

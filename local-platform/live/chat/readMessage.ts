@@ -1,5 +1,6 @@
 import { numberOrNull, recordOf } from '@protocol/fields'
 import { OXA_PARTICIPANT_ID } from '@protocol/oxa/live'
+import { chatFileTypeOf, isChatImage } from '@protocol/room/chatFiles'
 import type { ChatMessage } from '@protocol/room/records'
 import type { KeptMessage } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
@@ -20,11 +21,15 @@ export const readMentions = (mentions: unknown) =>
     }
   })
 
-function readFile(file: unknown) {
-  const { url, name, size, type } = recordOf(file)
-  return shortText(url)
-    ? { url: shortText(url, 2000), name: shortText(name), size: numberOrNull(size), type: shortText(type) }
-    : null
+/** Pages load what a message shows by themselves, so it is always a file that was uploaded for this room's chat. */
+function readAttachment({ live, room }: Seat, sent: ChatMessage): Pick<KeptMessage, 'image' | 'file'> {
+  const url = shortText(sent.image || recordOf(sent.file).url, 2000)
+  if (!url) return { image: null, file: null }
+  const uploaded = live.platform.files.findByUrl(url)
+  if (uploaded?.chatRoomId !== room.id) throw new Denied('invalid')
+  const { name, size } = uploaded
+  if (isChatImage(name)) return { image: url, file: null }
+  return { image: null, file: { url, name, size, type: chatFileTypeOf(name) } }
 }
 
 /** The quoted words are the room's own: nobody is quoted with what they have not written, or in front of others. */
@@ -60,8 +65,7 @@ export function readMessage(sent: ChatMessage, seat: Seat): KeptMessage {
     avatar,
     message: shortText(sent.message, LONGEST_MESSAGE),
     mentions: readMentions(sent.mentions),
-    image: shortText(sent.image, 2000) || null,
-    file: readFile(sent.file),
+    ...readAttachment(seat, sent),
     replyTo: readQuote(seat, sent.replyTo, recipientId),
     qaQuestion: shortText(sent.qaQuestion, 2000) || undefined,
     recipientId,

@@ -43,6 +43,8 @@ export interface Removal {
   id: string
   participantId: string
   accountUserId: string | null
+  /** All that was known of the person. Removals from before this was kept have none. */
+  personKeys?: readonly PersonKey[]
   reason: 'removed_by_host' | 'banned_by_host'
   at: number
 }
@@ -114,6 +116,8 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   messages: readonly Readonly<KeptMessage>[]
   /** How many were ever written in this session; only the latest are kept. */
   messageCount: number
+  /** Absent until a host has cleared the chat. */
+  chatClearedAt?: number
   featuredMessageId: string | null
   /** The outside destinations to which the room is live; absent until there was one. */
   converters?: readonly Converter[]

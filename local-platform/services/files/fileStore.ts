@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { createWriteStream, mkdirSync, rmSync } from 'node:fs'
+import { createReadStream, createWriteStream, mkdirSync, rmSync } from 'node:fs'
 import { rm, stat, writeFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import type { Readable } from 'node:stream'
@@ -16,6 +16,8 @@ export interface StoredFile {
   slideNotes?: readonly string[]
   /** It has no open address: only a route that checks who asks may send it. */
   isGuarded?: boolean
+  /** The room for whose chat it was uploaded. */
+  chatRoomId?: string
 }
 
 export const FILES = recordKind<StoredFile>('file', ['key'])
@@ -46,7 +48,7 @@ export class FileStore {
     name: string,
     content: Readable | Buffer | string,
     ownerId: string | null,
-    more: Pick<StoredFile, 'slideNotes' | 'isGuarded'> = {},
+    more: Pick<StoredFile, 'slideNotes' | 'isGuarded' | 'chatRoomId'> = {},
   ): Promise<Stored<StoredFile>> {
     const key = randomBytes(16).toString('hex') + safeEnding(name)
     const path = this.pathOf({ key })
@@ -73,18 +75,35 @@ export class FileStore {
   /** Absolute, for pages of the desktop shell live at another address. */
   urlOf = ({ key }: Pick<StoredFile, 'key'>) => `${this.#origin()}/api/files/${key}`
 
-  /** The record goes last, so that a file which the disk refuses to delete can be tried again. */
+  /** A file of its own for an account, which outlives the first one. */
+  async copy(file: StoredFile, ownerId: string | null) {
+    if (file.isGuarded) throw new Error('This file is not open to everybody.')
+    return this.save(file.name, createReadStream(this.pathOf(file)), ownerId)
+  }
+
+  /** The account's own file behind an address has been signed. */
+  keepForGood(address: string, ownerId: string | null) {
+    const file = this.findByUrl(address)
+    if (file && file.ownerId === ownerId) this.#records.update(file.id, { isSigned: true })
+  }
+
+  /** Deletes a file, unless it has been signed. */
   remove(file: Stored<StoredFile>) {
-    rmSync(this.pathOf(file), { force: true })
-    this.#records.remove(file.id)
+    if (!this.#records.get(file.id)?.isSigned) this.#erase(file)
   }
 
   removeAll() {
-    for (const file of this.#records.list()) this.remove(file)
+    for (const file of this.#records.list()) this.#erase(file)
   }
 
   removeOwnedBy(ownerId: string) {
-    for (const file of this.#records.list({ ownerId })) this.remove(file)
+    for (const file of this.#records.list({ ownerId })) this.#erase(file)
+  }
+
+  /** The record goes last, so that a file which the disk refuses to delete can be tried again. */
+  #erase(file: Stored<StoredFile>) {
+    rmSync(this.pathOf(file), { force: true })
+    this.#records.remove(file.id)
   }
 }
 

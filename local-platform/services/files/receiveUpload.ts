@@ -16,13 +16,14 @@ interface UploadRules {
   largestBytes?: number
   /** The files get no open address. */
   isGuarded?: boolean
+  chatRoomId?: string
 }
 
 /** Stores the files of a form that came in the named field, and reads the form's texts. */
 export async function receiveUpload(
   request: FastifyRequest,
   store: FileStore,
-  { field, ownerId, largestBytes, isGuarded }: UploadRules,
+  { field, ownerId, largestBytes, ...more }: UploadRules,
 ): Promise<Upload> {
   if (!request.isMultipart()) throw badRequest('Please choose a file.')
   const upload: Upload = { files: [], fields: {} }
@@ -30,7 +31,7 @@ export async function receiveUpload(
     for await (const part of request.parts(largestBytes ? { limits: { fileSize: largestBytes } } : {})) {
       if (part.type === 'field') upload.fields[part.fieldname] = textOf(part.value)
       else if (part.fieldname === field)
-        upload.files.push(await store.save(part.filename, part.file, ownerId, { isGuarded }))
+        upload.files.push(await store.save(part.filename, part.file, ownerId, more))
       else part.file.resume()
     }
   } catch (error) {

@@ -110,7 +110,10 @@ export interface Notes {
   openQuestions: string[]
 }
 
-/** What was said and written in a recording. It is kept apart, so that lists of recordings stay light. */
+/**
+ * What was said and written in a recording. It is kept apart, so that lists of recordings stay light, and a recording
+ * that runs or is long has several of these: `wordsOf` reads them together.
+ */
 export interface RecordingWords {
   recordingId: string
   segments: SpokenLine[]

@@ -1,4 +1,5 @@
 import type { Family } from '../../platform'
+import { keepLongChats } from './capture/recordingLife'
 import { fileRoutes } from './files/fileRoutes'
 import { folderRoutes } from './folderRoutes'
 import { libraryRoutes } from './libraryRoutes'
@@ -11,6 +12,7 @@ export const recordingsFamily: Family = {
   routes(api, platform) {
     for (const addRoutes of [libraryRoutes, folderRoutes, shareRoutes, fileRoutes, wordRoutes])
       addRoutes(api, platform)
+    keepLongChats(platform)
   },
   seed: seedRecordings,
 }

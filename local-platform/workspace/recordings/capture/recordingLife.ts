@@ -4,15 +4,16 @@ import { runApart } from '../../../ground/apart/runApart'
 import { newSecret } from '../../../ground/oneTimeSecrets'
 import { oneOf } from '../../../ground/storage/conditions'
 import { isDiskFull } from '../../../ground/storage/database'
-import { readableMessages } from '../../../live/chat/readableMessages'
+import { mayRead } from '../../../live/chat/readableMessages'
+import { liveOf } from '../../../live/live'
 import type { LiveRoom } from '../../../live/rooms/liveRoom'
-import type { RoomState } from '../../../live/rooms/roomState'
+import type { KeptMessage, RoomState } from '../../../live/rooms/roomState'
 import type { Platform } from '../../../platform'
-import { findSavedSession } from '../../history/savedSessions'
+import { findSavedSession, recordingsOf } from '../../history/savedSessions'
 import { ROOMS } from '../../rooms/roomRecord'
 import { changeRecording } from '../changeRecording'
 import { NOT_SHARED, type RecordedMessage, RECORDINGS, type StoredRecording } from '../recordingRecords'
-import { changeWords, settleTranscript } from '../words/recordingWords'
+import { addWords, changeWords, settleTranscript, wordsOf } from '../words/recordingWords'
 import type { measureMedia } from './measureMedia'
 
 const MEASURING = { module: new URL('measureMedia.ts', import.meta.url), name: 'measureMedia' }
@@ -66,7 +67,7 @@ export function stopRecording(
       ({ name }) => name,
     ),
   )
-  if (room.state) changeWords(platform, recording, { messages: listPublicChat(room.state, recording) })
+  if (room.state) keepChat(platform, recording, room.state)
   // Once a host has switched transcription off, it stays off for the session.
   const wasUnheard = recording.transcriptStatus === 'none' && room.state?.hostControls.transcriptionOff
   changeRecording(platform, id, {
@@ -141,16 +142,39 @@ const listAttended = (platform: Platform, recording: StoredRecording, room: Live
     name: room.placeOf(uid)?.person.name ?? name,
   }))
 
-/** What was written to everybody during the capture, but for its pauses. Direct messages never enter a recording. */
-function listPublicChat(state: RoomState, { startedAt, pauses = [] }: StoredRecording): RecordedMessage[] {
-  const isInPause = (at: number) => pauses.some(({ from, to = Infinity }) => at >= from && at < to)
-  return readableMessages(state, null)
-    .filter(({ isDeleted, serverTs = 0 }) => !isDeleted && serverTs >= Date.parse(startedAt))
-    .filter(({ serverTs = 0 }) => !isInPause(serverTs))
-    .map(({ id, userName = '', message, serverTs = 0 }) => ({
-      id,
-      senderName: userName,
-      text: message,
-      timestamp: new Date(serverTs).toISOString(),
-    }))
+/** The message as a recording has it; null for one that was not written to everybody during the capture, or in a pause. */
+function recordedMessage(
+  { startedAt, pauses = [] }: StoredRecording,
+  sent: KeptMessage,
+): RecordedMessage | null {
+  const { id, userName = '', message, serverTs, isDeleted } = sent
+  const isInPause = pauses.some(({ from, to = Infinity }) => serverTs >= from && serverTs < to)
+  if (isDeleted || isInPause || serverTs < Date.parse(startedAt) || !mayRead(sent, null)) return null
+  return { id, senderName: userName, text: message, timestamp: new Date(serverTs).toISOString() }
+}
+
+/** The room keeps only its latest messages: a recording that runs takes over those that have to go. */
+export function keepLongChats(platform: Platform): void {
+  liveOf(platform).messageDropped.subscribe(({ ownerId, id: roomId, state }, dropped) => {
+    const session = { ownerId, roomId, sessionId: state?.sessionId ?? '' }
+    for (const recording of recordingsOf(platform, session)) {
+      const message = recording.status === 'recording' && recordedMessage(recording, dropped)
+      if (message) addWords(platform, recording, { messages: [message] })
+    }
+  })
+}
+
+/** Joins what the room still has of its chat to what was taken over before. What hosts have cleared is gone. */
+function keepChat(
+  platform: Platform,
+  recording: StoredRecording,
+  { messages, chatClearedAt = 0 }: RoomState,
+) {
+  const before = wordsOf(platform, recording.id).messages.filter(
+    ({ timestamp }) => Date.parse(timestamp) > chatClearedAt,
+  )
+  const latest = messages.flatMap((message) => recordedMessage(recording, message) ?? [])
+  // A crash may have left a message in both.
+  const all = new Map([...before, ...latest].map((message) => [message.id, message]))
+  changeWords(platform, recording, { messages: [...all.values()] })
 }

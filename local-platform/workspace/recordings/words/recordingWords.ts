@@ -9,29 +9,71 @@ import {
 } from '../recordingRecords'
 import { writeNotes } from './writeNotes'
 
-const NO_WORDS = { segments: [], messages: [], notes: null }
+type Lists = Pick<RecordingWords, 'segments' | 'messages'>
+
+/** How much text goes into one record: a long meeting has more than the store takes in one piece. */
+const RECORD_LENGTH = 1_000_000
 
 /** Transcript, chat and notes of a recording; empty where there are none. */
-export const wordsOf = ({ records }: Platform, recordingId: string): RecordingWords =>
-  records.of(RECORDING_WORDS).find({ recordingId }) ?? { ...NO_WORDS, recordingId }
+export function wordsOf({ records }: Platform, recordingId: string): RecordingWords {
+  const stored = records.of(RECORDING_WORDS).list({ recordingId })
+  return {
+    recordingId,
+    segments: stored.flatMap(({ segments }) => segments),
+    messages: stored.flatMap(({ messages }) => messages),
+    notes: stored.find(({ notes }) => notes)?.notes ?? null,
+  }
+}
+
+/** Adds to the words of a recording, at a cost that doesn't grow with them. */
+export function addWords({ records }: Platform, recording: StoredRecording, added: Partial<Lists>): void {
+  const { id: recordingId, ownerId } = recording
+  records
+    .of(RECORDING_WORDS)
+    .create({ segments: [], messages: [], notes: null, ...added, recordingId, ownerId })
+}
+
+function splitForRecords<Item>(items: readonly Item[]): Item[][] {
+  const parts: Item[][] = [[]]
+  let length = 0
+  for (const item of items) {
+    length += JSON.stringify(item).length
+    if (length > RECORD_LENGTH) {
+      parts.push([])
+      length = 0
+    }
+    parts.at(-1)?.push(item)
+  }
+  return parts
+}
 
 export function changeWords(
-  { records }: Platform,
+  platform: Platform,
   recording: StoredRecording,
   changes: Partial<RecordingWords>,
 ) {
   const { id: recordingId, ownerId } = recording
-  const words = records.of(RECORDING_WORDS)
-  const stored = words.find({ recordingId })
-  if (stored) words.update(stored.id, changes)
-  else words.create({ ...NO_WORDS, ...changes, recordingId, ownerId })
+  const words = platform.records.of(RECORDING_WORDS)
+  platform.records.together(() => {
+    const { notes, ...lists } = { ...wordsOf(platform, recordingId), ...changes }
+    const [segments, messages] = [splitForRecords(lists.segments), splitForRecords(lists.messages)]
+    words.removeWhere({ recordingId })
+    for (let at = 0; at < Math.max(segments.length, messages.length); at += 1) {
+      const part = {
+        segments: segments[at] ?? [],
+        messages: messages[at] ?? [],
+        notes: at === 0 ? notes : null,
+      }
+      words.create({ ...part, recordingId, ownerId })
+    }
+  })
 }
 
 /** Adds what was said to a recording's transcript. The last words may come when its video is finished already. */
 export function addSpokenLines(platform: Platform, id: string, lines: readonly SpokenLine[]): void {
   const recording = platform.records.of(RECORDINGS).get(id)
   if (!recording || recording.transcriptStatus === 'deleted') return
-  changeWords(platform, recording, { segments: [...wordsOf(platform, id).segments, ...lines] })
+  addWords(platform, recording, { segments: [...lines] })
   const growing =
     recording.transcriptStatus === 'recording'
       ? recording

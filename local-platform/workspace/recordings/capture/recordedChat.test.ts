@@ -1,0 +1,63 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { startLiveTest } from '../../../live/startLiveTest'
+import type { TestPage } from '../../../live/TestPage'
+import { fakeBrowsers } from '../../../services/recorder/testing/fakeBrowsers'
+import { RECORDINGS } from '../recordingRecords'
+import { wordsOf } from '../words/recordingWords'
+
+const test = startLiveTest()
+afterEach(() => vi.unstubAllEnvs())
+
+async function startRecording() {
+  const browsers = fakeBrowsers()
+  const hana = await test.host().enter()
+  const token = await test.platform.signIn()
+  const ask = async (action: string, body: object = {}) =>
+    (
+      await test.platform.call('POST', `/api/recording/${action}`, {
+        token,
+        body: { meetingId: 'demo', ...body },
+      })
+    ).body
+  const { sid } = await ask('start')
+  const [browser] = browsers
+  await ask('ready', { readyToken: browser?.readyToken })
+  browser?.captures(3)
+  /** Ends it, and reads the chat that it has kept. */
+  const stop = async () => {
+    await ask('stop', { sid })
+    const recordings = test.platform.records.of(RECORDINGS)
+    const find = () => recordings.list({ status: 'completed' }).find((one) => one.sid === sid)
+    const { id } = await vi.waitUntil(find, { timeout: 20_000 })
+    return wordsOf(test.platform, id).messages
+  }
+  return { hana, stop }
+}
+
+const write = (page: TestPage, id: string, more: object = {}) =>
+  page.ask('meeting-state:chat-message', { message: { id, message: id, ...more } })
+
+it('keeps the whole chat, however long it and its messages are, and no private word', async () => {
+  const { hana, stop } = await startRecording()
+  const people = await Promise.all(Array.from({ length: 20 }, (_, at) => test.page(`P${at}`).enter()))
+  const talk = (page: TestPage) =>
+    Array.from({ length: 30 }, (_, at) => write(page, `${page.name}-${at}`, { message: 'x'.repeat(9_000) }))
+  await write(hana, 'private', { recipientId: people[0]?.participantId })
+  await write(hana, 'first')
+  await Promise.all(people.flatMap(talk))
+  const messages = await stop()
+  expect(messages.map(({ id }) => id)).toHaveLength(601)
+  expect(messages[0]).toMatchObject({ id: 'first', senderName: 'Hana' })
+})
+
+it('keeps nothing of what a host has cleared, whether or not the room still had it', async () => {
+  const { hana, stop } = await startRecording()
+  const people = await Promise.all(Array.from({ length: 17 }, (_, at) => test.page(`P${at}`).enter()))
+  await Promise.all(
+    people.flatMap((page) => Array.from({ length: 30 }, (_, at) => write(page, `${page.name}-${at}`))),
+  )
+  await hana.ask('meeting-state:chat-clear')
+  await test.moveClock(1_000)
+  await write(hana, 'afterwards')
+  expect((await stop()).map(({ id }) => id)).toEqual(['afterwards'])
+})
