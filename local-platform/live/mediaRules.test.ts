@@ -1,57 +1,195 @@
-import { type ChannelMember, MEDIA_NAMESPACE } from '@protocol/mediaSignalling'
 import { screenShareUidFor } from '@protocol/mediaUids'
-import { io, type Socket } from 'socket.io-client'
 import { afterEach, expect, it } from 'vitest'
+import { askForClient, LOUD, TestLine } from './media/TestLine'
 import { startLiveTest } from './startLiveTest'
-import type { TestPage } from './TestPage'
+import type { Any, TestPage } from './TestPage'
 
 const test = startLiveTest()
-const lines: Socket[] = []
-afterEach(() => lines.splice(0).forEach((line) => line.disconnect()))
+const lines: TestLine[] = []
+afterEach(() => lines.splice(0).forEach(({ socket }) => socket.disconnect()))
 
-/** Joins the room's media as a page does, with the token of the door, and watches what the others send. */
-async function openMedia(page: TestPage, uid = page.uid) {
-  await page.askDoor()
-  const renewal = { channelName: page.room, uid, admissionGrant: page.grant }
-  const { body } = await test.platform.call('POST', '/api/agora/rtc-token/renew', { body: renewal })
-  const { token, appId, mediaChannel } = body
-  const line = io(test.platform.origin + MEDIA_NAMESPACE, { forceNew: true, transports: ['websocket'] })
+const newLine = () => {
+  const line = new TestLine(test.platform.origin)
   lines.push(line)
-  const heard = new Map<string, string>()
-  let isPutOut = false
-  const note = ({ uid: sender, audio }: ChannelMember) => heard.set(String(sender), audio)
-  line.on('member', note)
-  line.on('put-out', () => {
-    isPutOut = true
-  })
-  const sent = { audio: 'on', video: 'on', hasLowStream: false }
-  const place = { appId, channel: mediaChannel, token, uid, mode: 'live', role: 'host' }
-  const { members } = await line.emitWithAck('join', { ...place, ...sent })
-  members.forEach(note)
-  return { hears: (other: TestPage) => heard.get(String(other.uid)), isPutOut: () => isPutOut }
+  return line
+}
+const doorOf = async (page: TestPage): Promise<Any> => (await page.askDoor()).body
+
+/** A page's camera and microphone, both on. */
+async function onAir(page: TestPage) {
+  const line = newLine()
+  await line.join(await doorOf(page), LOUD)
+  return line
+}
+
+/** Whether somebody with these credentials gets the sound of a speaker. */
+async function opensEars(door: Any, speaker: TestLine) {
+  const spy = newLine()
+  return (await spy.join(door, { mode: 'rtc' })) && spy.overhears(speaker)
+}
+
+async function leave(page: TestPage) {
+  await page.ask('meeting-state:leave', { leftOnPurpose: true })
 }
 
 it('keeps backstage people from the ears of the others, and removed ones out of the media', async () => {
   const hana = await test.host().enter()
   const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]
-  const gusMedia = await openMedia(gus)
-  const [atHost, atNia] = [await openMedia(hana), await openMedia(nia)]
-  expect([atHost.hears(gus), atNia.hears(gus)]).toEqual(['on', 'on'])
+  const gusMedia = await onAir(gus)
+  const [atHost, atNia] = [await onAir(hana), await onAir(nia)]
+  expect([atHost.from(gus), atNia.from(gus)]).toEqual([
+    ['on', 'on'],
+    ['on', 'on'],
+  ])
 
   const backstage = (inGreenRoom: boolean) =>
     hana.ask('meeting-state:green-room', { participantId: gus.participantId, inGreenRoom })
   await backstage(true)
-  await expect.poll(() => [atHost.hears(gus), atNia.hears(gus)]).toEqual(['on', 'off'])
+  await expect.poll(() => atNia.from(gus)).toEqual(['off', 'off'])
+  expect(atHost.from(gus)).toEqual(['on', 'on'])
   await backstage(false)
-  await expect.poll(() => atNia.hears(gus)).toBe('on')
+  await expect.poll(() => atNia.from(gus)).toEqual(['on', 'on'])
 
-  const gusShare = await openMedia(gus, screenShareUidFor(gus.uid))
+  const gusShare = newLine()
+  await gusShare.join(await askForClient(gus, screenShareUidFor(gus.uid)))
   await hana.ask('meeting-state:kick', { participantId: gus.participantId })
-  await expect.poll(() => [gusMedia, gusShare].map((media) => media.isPutOut())).toEqual([true, true])
+  await expect.poll(() => [gusMedia, gusShare].map(({ isPutOut }) => isPutOut)).toEqual([true, true])
 })
 
 it('lets a co-host be heard in a webinar from the first token on', async () => {
   await test.host({ room: 'show' }).enter()
   const ada = test.page('Ada', { room: 'show', token: await test.platform.signIn('ada@example.com') })
   expect((await ada.askDoor()).body).toMatchObject({ rtcRole: 'publisher' })
+})
+
+it('connects people as long as they are in the room: not before they join, nor after they leave', async () => {
+  const hana = await test.host().enter()
+  const speaker = await onAir(hana)
+  const lea = test.page('Lea')
+  const early = newLine()
+  expect(await early.join(await doorOf(lea), LOUD)).toBe(true)
+  expect([await early.overhears(speaker), early.members.size, speaker.from(lea)]).toEqual([false, 0, null])
+
+  await lea.enter()
+  await expect.poll(() => speaker.from(lea)).toEqual(['on', 'on'])
+  await expect.poll(() => early.from(hana)).toEqual(['on', 'on'])
+  expect(await early.overhears(speaker)).toBe(true)
+
+  const door = await doorOf(lea)
+  await leave(lea)
+  await expect.poll(() => speaker.wanted.get(early.stay)).toBeNull()
+  expect([await early.overhears(speaker), await opensEars(door, speaker)]).toEqual([false, false])
+})
+
+it('lets nobody of an earlier meeting listen to the next one', async () => {
+  const [first, gus] = [await test.host().enter(), await test.page('Gus').enter()]
+  const [door, gusMedia] = [await doorOf(gus), await onAir(gus)]
+  for (const page of [gus, first]) await leave(page)
+  await test.moveClock(2 * 60_000)
+  await expect.poll(() => gusMedia.isPutOut).toBe(true)
+  const speaker = await onAir(await test.host().enter())
+  expect(await opensEars(door, speaker)).toBe(false)
+})
+
+it('brings everybody’s sound back after a restart, but nobody who was put out', async () => {
+  const [hana, ben, gus] = [await test.host().enter(), await test.page('Ben').enter(), await test.page('Gus').enter()]
+  const doors = await Promise.all([hana, ben, gus].map(doorOf))
+  await hana.ask('meeting-state:ban', { participantId: ben.participantId })
+  await test.platform.restart()
+  const [atHana, atBen, atGus] = [newLine(), newLine(), newLine()]
+  expect(await atBen.join(doors[1], LOUD)).toBe(false)
+  await atHana.join(doors[0], LOUD)
+  await atGus.join(doors[2], LOUD)
+  expect(await atGus.overhears(atHana)).toBe(true)
+})
+
+it('gives no two people one uid for their shared screens', async () => {
+  const hana = await test.host().enter()
+  const uid = screenShareUidFor(hana.uid)
+  const share = newLine()
+  await share.join(await askForClient(hana, uid), LOUD)
+  const eve = test.page('Eve')
+  for (eve.uid = 1_000_000; screenShareUidFor(eve.uid) !== uid || eve.uid === hana.uid; ) eve.uid += 1
+  await eve.enter()
+  expect(screenShareUidFor(eve.uid)).not.toBe(uid)
+  expect(await newLine().join(await askForClient(eve, uid), LOUD)).toBe(false)
+  expect(share.isPutOut).toBe(false)
+})
+
+it('shows a shared screen only while it is on stage', async () => {
+  const [hana, gus] = [await test.host().enter(), await test.page('Gus').enter()]
+  const [watching, share] = [await onAir(hana), newLine()]
+  const screenShareAgoraUid = screenShareUidFor(gus.uid)
+  const screen = { uid: screenShareAgoraUid }
+  const { reservationId } = await gus.ask('meeting-state:screen-share-start')
+  await share.join(await askForClient(gus, screen.uid), LOUD)
+  await expect.poll(() => watching.from(screen)).toEqual(['on', 'on'])
+  await gus.ask('meeting-state:screen-share-start', { reservationId, screenShareAgoraUid })
+  expect(watching.from(screen)).toEqual(['on', 'on'])
+  await hana.ask('meeting-state:screen-share-stop')
+  await expect.poll(() => watching.from(screen)).toEqual(['off', 'off'])
+})
+
+it('ends the share of a browser that has crashed before its person is given up', async () => {
+  const [hana, gus, nia] = [await test.host().enter(), await test.page('Gus').enter(), await test.page('Nia').enter()]
+  const screenShareAgoraUid = screenShareUidFor(gus.uid)
+  const { reservationId } = await gus.ask('meeting-state:screen-share-start')
+  const share = newLine()
+  await share.join(await askForClient(gus, screenShareAgoraUid), LOUD)
+  await gus.ask('meeting-state:screen-share-start', { reservationId, screenShareAgoraUid })
+  expect(await nia.ask('meeting-state:screen-share-start')).toMatchObject({ allowed: false })
+  share.socket.disconnect()
+  gus.close()
+  await hana.next('meeting-state:participant-connection')
+  await test.moveClock(11_000)
+  expect(await nia.ask('meeting-state:screen-share-start')).toMatchObject({ allowed: true })
+})
+
+it('leaves somebody backstage, and an audience silent, when they leave the room and their media stay', async () => {
+  const [hana, ann, bert] = [await test.host().enter(), await test.page('Ann').enter(), await test.page('Bert').enter()]
+  const [audience, line] = [await onAir(ann), await onAir(bert)]
+  await hana.ask('meeting-state:green-room', { participantId: bert.participantId, inGreenRoom: true })
+  await expect.poll(() => audience.from(bert)).toEqual(['off', 'off'])
+  bert.tell('meeting-state:leave')
+  await hana.next('meeting-state:participant-left')
+  await line.send(LOUD)
+  await audience.send(LOUD)
+  expect(audience.from(bert)).toEqual(['off', 'off'])
+})
+
+it('carries no microphone that the host has muted, until that mute is lifted, and no camera that is kept off', async () => {
+  const [hana, gus] = [await test.host().enter(), await test.page('Gus').enter()]
+  const [listener, line] = [await onAir(hana), await onAir(gus)]
+  const set = (controls: object) => hana.ask('meeting-state:host-controls-update', { controls })
+  const gusSends = async () => {
+    await line.send(LOUD)
+    await listener.send(LOUD)
+    return listener.from(gus)
+  }
+  const { participantId } = gus
+
+  await hana.ask('meeting-state:force-mute', { participantId })
+  expect(await gusSends()).toEqual(['muted', 'on'])
+  const { forceMuteVersion } = await gus.next('meeting-state:force-muted')
+  await gus.ask('meeting-state:self-unmuted', { forceMuteVersion })
+  expect(await gusSends()).toEqual(['on', 'on'])
+
+  for (const [locked, unlocked] of [
+    [{ guestCanMute: false }, { guestCanMute: true }],
+    [{ muteAttendees: true }, { muteAttendees: false }],
+  ]) {
+    await set(locked!)
+    await hana.ask('meeting-state:force-mute', { participantId })
+    const mute = await gus.next('meeting-state:force-muted')
+    expect(await gus.ask('meeting-state:self-unmuted', mute)).toMatchObject({ reason: 'host_microphone_locked' })
+    expect(await gusSends()).toEqual(['muted', 'on'])
+    await hana.ask('meeting-state:grant-unmute', { participantId })
+    expect(await gusSends()).toEqual(['on', 'on'])
+    await set(unlocked!)
+  }
+
+  await set({ camerasOff: true })
+  expect(await gusSends()).toEqual(['on', 'muted'])
+  await hana.ask('meeting-state:camera-control', { participantId, action: 'request-on' })
+  expect(await gusSends()).toEqual(['on', 'on'])
 })

@@ -1,5 +1,4 @@
 import { liveOf } from '../../live/live'
-import { endMedia } from '../../live/mediaRules'
 import { leaveRoom } from '../../live/people/leaveRoom'
 import { forgetGuest } from '../../live/waiting-room/keptGuests'
 import { waitingRoomOf } from '../../live/waiting-room/waitingRoomOf'
@@ -39,7 +38,6 @@ export function putOutOfRoom(platform: Platform, { id }: { id: string }) {
       const notice = { reason: 'registration_cancelled', targetParticipantId: participantId }
       room.tellOne(place, 'meeting-state:force-disconnect', notice)
       leaveRoom(live, room, place, 'removed_by_host')
-      endMedia(live, room, place.person.agoraUid)
     }
     // A grant holds only while its seat names its person.
     state.seats[id] = { ...seat, participantId: '' }

@@ -2,7 +2,6 @@ import { cleanDisplayName } from '@/realtime/room/records/participants/displayNa
 import type { Fields } from '../../ground/http/fields'
 import { Refusal } from '../../ground/refusal'
 import type { Live } from '../live'
-import { endMedia } from '../mediaRules'
 import type { PersonKey } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
@@ -105,11 +104,10 @@ export function seatAttendee(live: Live, room: LiveRoom, state: RoomState, atten
 /** Frees a seat at once, with its media. */
 export function releaseSeat(live: Live, room: LiveRoom, seat: ViewerSeat, reason: string) {
   if (room.audience.seats.get(seat.id) !== seat) return
-  const { agoraUid } = seat.place.person
   seat.place.stay?.()
   room.audience.deafen(seat)
   room.audience.seats.delete(seat.id)
-  if (agoraUid) endMedia(live, room, agoraUid)
+  room.changed()
   announce(live, room, 'left', seat, { reason })
 }
 

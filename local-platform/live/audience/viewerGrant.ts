@@ -17,7 +17,7 @@ export function grantForSeat(live: Live, room: LiveRoom, body: Fields): Admissio
     throw new Refusal(409, error, { code: 'VIEWER_ADMISSION_REQUIRED', error })
   }
   const { person } = seat.place
-  person.agoraUid = giveUid(live, room, seat.id, idText(body.all.uid))
+  person.agoraUid = giveUid(room, seat.id, idText(body.all.uid))
   return {
     id: platform.records.nextId(),
     roomId: room.id,

@@ -5,7 +5,6 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { Denied, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, needSize, type Seat } from '../socket/seat'
-import { reviewVoices } from '../translation/RoomVoices'
 import { breakoutOf } from './breakoutPlaces'
 import { closeBreakouts, runTimers } from './breakoutTimers'
 
@@ -25,7 +24,6 @@ const emptySession = (meetingId: string): BreakoutSession => ({
 function tellBreakouts(room: LiveRoom) {
   room.tell('breakout:session-updated', room.state?.breakouts ?? emptySession(room.key))
   room.changed()
-  reviewVoices(room)
 }
 
 const breakoutsOf = ({ state, room }: Pick<Seat, 'state' | 'room'>) =>

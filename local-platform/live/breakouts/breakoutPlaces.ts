@@ -2,6 +2,7 @@ import type { RoomNoticeName, RoomNotices } from '@protocol/room/events'
 import type { BreakoutRoom } from '@protocol/room/records'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
+import { runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 
 /** The open breakout room that somebody sits in or visits; null for the main room. */
@@ -14,6 +15,11 @@ export function breakoutOf({ breakouts }: RoomState, { person: { agoraUid } }: P
     null
   )
 }
+
+/** A breakout room is open to the people in it, and to those who run the meeting. */
+export const isBreakoutOpenTo = (state: RoomState, place: Place, roomId: string): boolean =>
+  state.breakouts?.rooms.some((one) => one.roomId === roomId) === true &&
+  (runsRoom(state, place) || breakoutOf(state, place)?.roomId === roomId)
 
 /** Tells the people in the same room as somebody: the main one, or their breakout room. */
 export function tellNeighbours<Name extends RoomNoticeName>(

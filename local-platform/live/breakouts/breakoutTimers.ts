@@ -3,7 +3,6 @@ import type { BreakoutRoom, BreakoutSession } from '@protocol/room/records'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { RoomState } from '../rooms/roomState'
-import { reviewVoices } from '../translation/RoomVoices'
 
 /** Starts the clocks of open breakout rooms, and closes them in time when the host wants that. */
 export function runTimers(
@@ -36,7 +35,6 @@ function closeDue(room: LiveRoom, { startedAt }: BreakoutSession, now: number) {
   if (isDue(session) || session.rooms.every(({ isActive }) => !isActive)) closeBreakouts(state)
   room.tell('breakout:session-updated', state.breakouts ?? session)
   room.changed()
-  reviewVoices(room)
 }
 
 /** The people in it are back in the main room, and its stage is gone. */

@@ -1,5 +1,4 @@
 import type { Live } from '../live'
-import { endMedia } from '../mediaRules'
 import { leaveRoom } from '../people/leaveRoom'
 import { moveRole } from '../people/removeOtherPages'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -60,12 +59,11 @@ export function takeRegistrationSeat(live: Live, room: LiveRoom, wish: SeatWish)
 }
 
 function moveAway(live: Live, room: LiveRoom, place: Place) {
-  const { participantId, agoraUid } = place.person
+  const { participantId } = place.person
   const reason = 'joined-from-another-device'
   if (room.audience.seats.has(participantId)) place.socket?.emit('viewer:seat-revoked', { reason })
   else room.tellOne(place, 'meeting-state:force-disconnect', { reason, targetParticipantId: participantId })
   leaveRoom(live, room, place, 'joined_elsewhere')
-  endMedia(live, room, agoraUid)
 }
 
 /** Whether a page that was let in has lost its seat since, perhaps while it had no connection. */

@@ -25,6 +25,7 @@ import { opensWithPassword } from './roomPassword'
 import { giveUid } from './mediaUidOwners'
 import { isViewerId } from '@protocol/room/viewers'
 import { grantForSeat } from '../audience/viewerGrant'
+import { viewerIdOf } from '../audience/admissionTokens'
 
 export const doorRefusal = (code: string, error: string, more: Record<string, unknown> = {}, status = 403) =>
   new Refusal(status, error, { code, error, ...more })
@@ -148,7 +149,7 @@ function admit(
     id: held?.id ?? platform.records.nextId(),
     roomId: room.id,
     participantId,
-    agoraUid: giveUid(live, room, participantId, wishedUid),
+    agoraUid: giveUid(room, participantId, wishedUid),
     accountUserId,
     sittingId: room.sittingId,
     registrationId,
@@ -284,7 +285,13 @@ function answerWith(
   // Whom the room makes co-host has no role there yet at their first knock.
   const isSender = !state || maySend(state, participantId) || entersAsCohost(state, participantId, standing)
   const mayTalk = !isAudience && isSender
-  const media = issueMediaToken(live.platform, { channel, uid, role: mayTalk ? 'host' : 'audience' })
+  const viewerId = isViewerId(participantId) ? participantId : viewerIdOf(live.platform, participantId)
+  const media = issueMediaToken(live.platform, {
+    channel,
+    uid,
+    holder: { is: 'person', viewerId, ...grant },
+    role: mayTalk ? 'host' : 'audience',
+  })
   return {
     ...media,
     uid: Number(uid),

@@ -1,56 +1,56 @@
-import { type ChannelMember, NO_WISH, type SentMedia, type Wish } from '@protocol/mediaSignalling'
+import { type ChannelMember, NO_WISH, type Wish } from '@protocol/mediaSignalling'
 import { isSameUid, type MediaUid } from '@protocol/mediaUids'
+import { isSameRights, limitTo, type MediaRights, mayReceive } from './MediaRights'
 import type { Seat } from './Seat'
 
-export interface ChannelRules {
-  maySend: (seat: Seat) => boolean
-  mayReceive: (receiver: Seat, sender: Seat) => boolean
-  /** A test holds this medium back, while everybody believes that it flows. */
-  isHeldBack: (sender: Seat, media: 'audio' | 'video') => boolean
-}
+/** A test holds this medium back, while everybody believes that it flows. */
+type IsHeldBack = (sender: Seat, media: 'audio' | 'video') => boolean
 
 type LeaveReason = 'Quit' | 'ServerTimeOut' | 'BecomeAudience'
-
-const NOTHING_SENT: Pick<SentMedia, 'audio' | 'video'> = { audio: 'off', video: 'off' }
 
 /** Who sits in a channel, and what each of them is told about the others. */
 export class MediaChannel {
   readonly name: string
   readonly seats = new Map<string, Seat>()
-  readonly #rules: ChannelRules
+  readonly #isHeldBack: IsHeldBack
 
-  constructor(name: string, rules: ChannelRules) {
+  constructor(name: string, isHeldBack: IsHeldBack) {
     this.name = name
-    this.#rules = rules
+    this.#isHeldBack = isHeldBack
   }
 
   seatOf = (uid: MediaUid) => [...this.seats.values()].find((seat) => isSameUid(seat.uid, uid))
 
   /** Everybody whom this client may know of. */
   membersFor(viewer: Seat): ChannelMember[] {
-    return this.#othersOf(viewer)
-      .filter(isOnStage)
-      .map((seat) => this.#memberFor(viewer, seat))
+    return this.#othersOf(viewer).flatMap((seat) => (isOnStage(seat) && this.#memberFor(viewer, seat)) || [])
   }
 
   remove(seat: Seat, reason: LeaveReason) {
     if (!this.seats.delete(seat.stay)) return
     seat.dropLostSeat?.()
     seat.dropTokenDates?.()
-    for (const other of this.seats.values()) {
-      other.wishes.delete(seat.stay)
-      if (isOnStage(seat)) other.socket?.emit('left', seat.stay, reason)
-      if (seat.wishes.has(other.stay)) other.socket?.emit('wanted', seat.stay, null)
-    }
+    for (const other of this.seats.values()) if (seat.rights && other.rights) this.#part(other, seat, reason)
   }
 
   /** Tells the others how this client stands now, and the client what is still wanted of it. */
   tellAbout(seat: Seat) {
-    for (const viewer of this.#othersOf(seat)) {
-      const member = this.#memberFor(viewer, seat)
-      this.#dropVainWishes(viewer, member)
-      if (isOnStage(seat)) viewer.socket?.emit('member', member)
-      this.tellWanted(viewer, seat)
+    for (const viewer of this.#othersOf(seat)) this.#tell(viewer, seat)
+  }
+
+  /** What a client may do has changed, or whether its person is in the room. */
+  setRights(seat: Seat, rights: MediaRights | null) {
+    if (isSameRights(seat.rights, rights)) return
+    const wasThere = seat.rights !== null
+    seat.rights = rights
+    for (const other of this.#othersOf(seat)) {
+      if (rights) {
+        this.#tell(other, seat)
+        this.#tell(seat, other)
+      } else if (wasThere && other.rights) {
+        this.#part(other, seat, 'Quit')
+        this.#part(seat, other, 'Quit')
+      }
     }
   }
 
@@ -79,26 +79,50 @@ export class MediaChannel {
     for (const other of this.#othersOf(seat)) this.tellWanted(seat, other)
   }
 
-  /** Who may hear whom has changed. */
-  refresh() {
-    for (const seat of this.seats.values()) this.tellAbout(seat)
-  }
-
   /** Whether one of the two receives from the other: nobody else needs to connect. */
   areLinked = (one: Seat, other: Seat) => one.wishes.has(other.stay) || other.wishes.has(one.stay)
 
-  canReceive(viewer: Seat, sender: Seat, media: 'audio' | 'video'): boolean {
-    return isOnStage(sender) && this.#memberFor(viewer, sender)[media] === 'on'
+  /** Takes what a client wants of another one, as far as it may have it; false when it cannot know of that one. */
+  setWish(viewer: Seat, from: string, { audio, video }: Wish): boolean {
+    const sender = this.seats.get(from)
+    const member = sender && this.#memberFor(viewer, sender)
+    if (!sender || !member) return false
+    // A medium may have stopped while the wish was on its way; the rest of the wish still counts.
+    const isSent = (media: 'audio' | 'video') => isOnStage(sender) && member[media] === 'on'
+    viewer.wishes.set(from, { audio: audio && isSent('audio'), video: isSent('video') ? video : 'off' })
+    this.tellWanted(viewer, sender)
+    return true
   }
-
-  maySend = (seat: Seat) => this.#rules.maySend(seat)
 
   #othersOf = (seat: Seat) => [...this.seats.values()].filter((other) => other !== seat)
 
-  #memberFor(viewer: Seat, seat: Seat): ChannelMember {
-    const isHeard = this.#rules.maySend(seat) && this.#rules.mayReceive(viewer, seat)
-    const sent = isHeard ? seat.sent : { ...seat.sent, ...NOTHING_SENT }
-    return { stay: seat.stay, uid: seat.uid, isLost: seat.socket === null, ...sent }
+  /** One client as another may know it; null when either has no place in the room. */
+  #memberFor(viewer: Seat, { stay, uid, socket, sent, rights }: Seat): ChannelMember | null {
+    if (!viewer.rights || !rights) return null
+    const isReceived = mayReceive(viewer.rights, rights)
+    return {
+      stay,
+      uid,
+      isLost: socket === null,
+      hasLowStream: sent.hasLowStream,
+      audio: isReceived ? limitTo(rights.audio, sent.audio) : 'off',
+      video: isReceived ? limitTo(rights.video, sent.video) : 'off',
+    }
+  }
+
+  #tell(viewer: Seat, seat: Seat) {
+    const member = this.#memberFor(viewer, seat)
+    if (!member) return
+    this.#dropVainWishes(viewer, member)
+    if (isOnStage(seat)) viewer.socket?.emit('member', member)
+    this.tellWanted(viewer, seat)
+  }
+
+  /** Tells one client that another is gone, and ends the connection between them. */
+  #part(viewer: Seat, gone: Seat, reason: LeaveReason) {
+    if (isOnStage(gone)) viewer.socket?.emit('left', gone.stay, reason)
+    if (viewer.wishes.delete(gone.stay)) gone.socket?.emit('wanted', viewer.stay, null)
+    if (gone.wishes.delete(viewer.stay)) viewer.socket?.emit('wanted', gone.stay, null)
   }
 
   /** A subscription ends with what it was for. */
@@ -113,8 +137,8 @@ export class MediaChannel {
 
   #deliveryOf(wish: Wish, sender: Seat): Wish {
     return {
-      audio: wish.audio && !this.#rules.isHeldBack(sender, 'audio'),
-      video: this.#rules.isHeldBack(sender, 'video') ? 'off' : wish.video,
+      audio: wish.audio && !this.#isHeldBack(sender, 'audio'),
+      video: this.#isHeldBack(sender, 'video') ? 'off' : wish.video,
     }
   }
 }

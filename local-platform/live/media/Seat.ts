@@ -8,6 +8,8 @@ import type {
   Wish,
 } from '@protocol/mediaSignalling'
 import type { MediaUid } from '@protocol/mediaUids'
+import type { MediaRights } from './MediaRights'
+import type { MediaTokenContent } from './tokens'
 
 export type MediaSocket = Socket<MediaRequests, MediaNews>
 export type MediaSockets = Namespace<MediaRequests, MediaNews>
@@ -18,8 +20,9 @@ export interface Seat {
   readonly uid: MediaUid
   readonly mode: JoinRequest['mode']
   role: MediaRole
-  /** What the token allows. */
-  tokenRole: MediaRole
+  token: MediaTokenContent
+  /** Null while its person has no place in the room: the others then do not know of it, nor it of them. */
+  rights: MediaRights | null
   sent: SentMedia
   /** What this client wants of the others, by their stays. */
   readonly wishes: Map<string, Wish>

@@ -12,6 +12,7 @@ import type {
 import { isSameUid, normalizeRtcUid } from '@protocol/mediaUids'
 import { isOnStage, type MediaChannel } from './MediaChannel'
 import type { MediaNetwork } from './mediaNetwork'
+import type { MediaRights } from './MediaRights'
 import type { MediaSocket, Seat } from './Seat'
 import { type MediaTokenContent, openMediaToken } from './tokens'
 
@@ -32,13 +33,13 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
 
   on('join', (request, answer) => {
     if (here()) return answer(refuse('INVALID_OPERATION', 'The client has joined already.'))
-    const token = readToken(network, request)
-    if ('ok' in token) return answer(token)
-    if (network.switches.isCut(token.channel, token.uid)) {
+    const pass = readToken(network, request)
+    if ('ok' in pass) return answer(pass)
+    if (network.switches.isCut(pass.token.channel, pass.token.uid)) {
       socket.conn.close()
       return
     }
-    const taken = takeSeat(network, socket, request, token)
+    const taken = takeSeat(network, socket, request, pass)
     if ('ok' in taken) return answer(taken)
     place = taken
     answer({ ok: true, ...welcome(network, taken) })
@@ -48,6 +49,7 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
   socket.on('leave', (answer) => {
     const left = here()
     if (left) {
+      left.seat.socket = null
       left.channel.remove(left.seat, 'Quit')
       network.forgetIfEmpty(left.channel)
     }
@@ -59,10 +61,11 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
     const current = here()
     if (!current) return answer(NOT_JOINED)
     const { channel, seat } = current
-    const content = readToken(network, { token, channel: channel.name, uid: seat.uid })
-    if ('ok' in content) return answer(content)
-    holdToken(network, channel, seat, content)
-    channel.tellAbout(seat)
+    const pass = readToken(network, { token, channel: channel.name, uid: seat.uid })
+    if ('ok' in pass) return answer(pass)
+    seat.token = pass.token
+    network.watchToken(channel.name, seat, pass.token.expiresAt)
+    channel.setRights(seat, pass.rights)
     answer({ ok: true })
   })
 
@@ -78,10 +81,13 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
     if (!current) return answer(NOT_JOINED)
     const { channel, seat } = current
     const wanted = readSent(sent)
-    const sendsMore = (['audio', 'video'] as const).some(
-      (media) => wanted[media] !== 'off' && seat.sent[media] === 'off',
+    const sendsInVain = (['audio', 'video'] as const).some(
+      (media) =>
+        wanted[media] !== 'off' &&
+        seat.sent[media] === 'off' &&
+        (!isOnStage(seat) || seat.rights?.[media] === 'off'),
     )
-    if (sendsMore && !(isOnStage(seat) && channel.maySend(seat))) return answer(NO_HOST)
+    if (sendsInVain) return answer(NO_HOST)
     seat.sent = wanted
     channel.tellAbout(seat)
     answer({ ok: true })
@@ -90,17 +96,8 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
   on('receive', ({ from, wish }, answer) => {
     const current = here()
     if (!current) return answer(NOT_JOINED)
-    const { channel, seat } = current
-    const sender = channel.seats.get(from)
-    if (!sender) return answer(refuse('INVALID_REMOTE_USER', 'This user is not in the channel.'))
-    // A medium may have stopped while the wish was on its way; the rest of the wish still counts.
-    const { audio, video } = readWish(wish)
-    seat.wishes.set(from, {
-      audio: audio && channel.canReceive(seat, sender, 'audio'),
-      video: channel.canReceive(seat, sender, 'video') ? video : 'off',
-    })
-    channel.tellWanted(seat, sender)
-    answer({ ok: true })
+    const isKnown = current.channel.setWish(current.seat, from, readWish(wish))
+    answer(isKnown ? { ok: true } : refuse('INVALID_REMOTE_USER', 'This user is not in the channel.'))
   })
 
   socket.on('handshake', (to, step) => {
@@ -119,6 +116,7 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
     seat.dropLostSeat = network.platform.clock.after(SEAT_KEPT_MS, () => {
       channel.remove(seat, 'ServerTimeOut')
       network.forgetIfEmpty(channel)
+      network.lost.emit(seat)
     })
   })
 
@@ -141,11 +139,17 @@ type AnswerOf<Name extends AnsweredRequest> = Name extends 'join' ? JoinedChanne
 
 type TokenRequest = Pick<JoinRequest, 'token' | 'channel' | 'uid'> & { appId?: string }
 
-/** What the token allows, or why it opens nothing. */
+/** A good token, and what it allows now; null while its person is not in the room. */
+interface Pass {
+  token: MediaTokenContent
+  rights: MediaRights | null
+}
+
+/** What a token allows, or why it opens nothing. */
 function readToken(
   network: MediaNetwork,
   { token, appId, channel, uid }: TokenRequest,
-): MediaTokenContent | MediaRefusal {
+): Pass | MediaRefusal {
   const { platform } = network
   const content = openMediaToken(platform, token)
   const fits =
@@ -155,14 +159,16 @@ function readToken(
     (appId === undefined || appId === content.appId)
   if (!fits) return refuse('INVALID_TOKEN', 'The token does not belong to this app, channel and uid.')
   if (content.expiresAt <= platform.clock.now()) return refuse('TOKEN_EXPIRE', 'The token has expired.')
-  return network.isVoid(content) ? refuse('UID_BANNED', 'This client was put out of the channel.') : content
+  const verdict = network.judge(content)
+  if (verdict === 'out') return refuse('UID_BANNED', 'This client has no place in the channel.')
+  return { token: content, rights: verdict === 'waiting' ? null : verdict }
 }
 
 function takeSeat(
   network: MediaNetwork,
   socket: MediaSocket,
   request: JoinRequest,
-  token: MediaTokenContent,
+  { token, rights }: Pass,
 ): { channel: MediaChannel; seat: Seat } | MediaRefusal {
   const channel = network.channel(token.channel)
   const holder = channel.seatOf(token.uid)
@@ -179,7 +185,8 @@ function takeSeat(
         uid: normalizeRtcUid(token.uid) ?? token.uid,
         mode: request.mode === 'live' ? 'live' : 'rtc',
         role: 'audience',
-        tokenRole: token.role,
+        token,
+        rights,
         sent: readSent(request),
         wishes: new Map(),
         socket,
@@ -188,14 +195,11 @@ function takeSeat(
   seat.socket = socket
   seat.role = request.role === 'host' ? 'host' : 'audience'
   seat.sent = readSent(request)
-  holdToken(network, channel, seat, token)
-  channel.seats.set(seat.stay, seat)
-  return { channel, seat }
-}
-
-function holdToken(network: MediaNetwork, channel: MediaChannel, seat: Seat, token: MediaTokenContent) {
-  seat.tokenRole = token.role
+  seat.token = token
   network.watchToken(channel.name, seat, token.expiresAt)
+  channel.seats.set(seat.stay, seat)
+  channel.setRights(seat, rights)
+  return { channel, seat }
 }
 
 const welcome = (

@@ -10,6 +10,7 @@ export function mediaControls(app: FastifyInstance, platform: Platform) {
     return issueMediaToken(platform, {
       channel: body.needText('channel', 'Name the channel.'),
       uid: body.number('uid') ?? body.text('uid'),
+      holder: { is: 'tester' },
       role: body.text('role') === 'audience' ? 'audience' : 'host',
     })
   })

@@ -1,17 +1,13 @@
 import { MEDIA_NAMESPACE, type PutOutReason } from '@protocol/mediaSignalling'
-import { isSameUid, type MediaUid } from '@protocol/mediaUids'
+import type { MediaUid } from '@protocol/mediaUids'
+import { createSignal } from '@/lib/live/Live'
 import type { Platform } from '../../platform'
 import { MediaChannel } from './MediaChannel'
+import type { MediaRights, MediaVerdict } from './MediaRights'
 import { createMediaSwitches, type MediaSwitches } from './mediaSwitches'
 import type { MediaSockets, Seat } from './Seat'
 import type { MediaTokenContent } from './tokens'
 import { watchToken } from './watchToken'
-
-/** Who may be heard, and by whom. The live room knows. */
-export interface MediaRules {
-  mayPublish: (channel: string, uid: MediaUid) => boolean
-  mayReceive: (channel: string, receiver: MediaUid, sender: MediaUid) => boolean
-}
 
 /** The channels in which pages hear and see each other, as other families use them. */
 export class MediaNetwork {
@@ -19,10 +15,10 @@ export class MediaNetwork {
   readonly sockets: MediaSockets
   readonly switches: MediaSwitches
   readonly #channels = new Map<string, MediaChannel>()
-  /** Tokens from before these times are void: whoever was put out does not come back with the old one. */
-  readonly #voidBefore = new Map<string, number>()
-  /** Set once by the live room; without it everybody hears everybody. */
-  rules: MediaRules = { mayPublish: () => true, mayReceive: () => true }
+  /** Somebody's connection broke and did not come back in time. */
+  readonly lost = createSignal<[Seat]>()
+  /** The one place that says who may send and receive what. The live room sets it; without it nobody gets in. */
+  judge: (token: MediaTokenContent) => MediaVerdict = () => 'out'
 
   constructor(platform: Platform) {
     this.platform = platform
@@ -37,31 +33,25 @@ export class MediaNetwork {
   channel(name: string): MediaChannel {
     const known = this.#channels.get(name)
     if (known) return known
-    const channel = new MediaChannel(name, {
-      maySend: ({ uid, tokenRole }) => tokenRole === 'host' && this.rules.mayPublish(name, uid),
-      mayReceive: (receiver, sender) => this.rules.mayReceive(name, receiver.uid, sender.uid),
-      isHeldBack: ({ uid }, media) => this.switches.isHeldBack({ channel: name, uid, media }),
-    })
+    const channel = new MediaChannel(name, ({ uid }, media) =>
+      this.switches.isHeldBack({ channel: name, uid, media }),
+    )
     this.#channels.set(name, channel)
     return channel
   }
 
-  /** Call it when the green room, a role or a ban has changed: streams that are no longer allowed end at once. */
-  refresh(channel: string) {
-    this.#channels.get(channel)?.refresh()
-  }
-
-  /** Puts one client out of a channel, or everybody. They come back with a new token only. */
-  putOut(channel: string, uid?: MediaUid) {
-    this.#voidBefore.set(seatKey(channel, uid), this.platform.clock.now())
-    for (const seat of this.#channels.get(channel)?.seats.values() ?? []) {
-      if (uid === undefined || isSameUid(seat.uid, uid)) this.removeSeat(channel, seat, 'UID_BANNED')
+  /** Looks anew at what everybody in a room's channels may do: whatever is no longer allowed ends at once. */
+  review(isMeant: (channel: string) => boolean) {
+    for (const channel of this.#channels.values()) {
+      if (!isMeant(channel.name)) continue
+      for (const seat of channel.seats.values()) this.#settle(channel, seat, this.judge(seat.token))
     }
   }
 
-  isVoid({ channel, uid, issuedAt }: MediaTokenContent): boolean {
-    const keys = [seatKey(channel), seatKey(channel, uid)]
-    return keys.some((key) => issuedAt <= (this.#voidBefore.get(key) ?? 0))
+  /** Puts one client out of a channel. What it may do after that is up to `judge`. */
+  putOut(channel: string, uid: MediaUid) {
+    const seat = this.#channels.get(channel)?.seatOf(uid)
+    if (seat) this.removeSeat(channel, seat, 'UID_BANNED')
   }
 
   /** Puts the client out once its token has ended. */
@@ -71,14 +61,14 @@ export class MediaNetwork {
 
   removeSeat(channel: string, seat: Seat, reason: PutOutReason) {
     seat.socket?.emit('put-out', reason)
-    this.#channels.get(channel)?.remove(seat, 'Quit')
     seat.socket = null
+    this.#channels.get(channel)?.remove(seat, 'Quit')
   }
 
-  /** Sends a message to everybody in the channel who is meant, as the service with that uid. */
-  say(channel: string, uid: MediaUid, message: Uint8Array, isMeant = (_listener: MediaUid) => true) {
-    for (const { socket, uid: listener } of this.#channels.get(channel)?.seats.values() ?? []) {
-      if (!isMeant(listener)) continue
+  /** Sends a message to everybody in the channel who is there and meant, as the service with that uid. */
+  say(channel: string, uid: MediaUid, message: Uint8Array, isMeant = (_listener: MediaRights) => true) {
+    for (const { socket, rights } of this.#channels.get(channel)?.seats.values() ?? []) {
+      if (!rights || !isMeant(rights)) continue
       // Pages expect a buffer of its own, not a view into a larger one.
       socket?.emit('stream-message', uid, new Uint8Array(message).buffer)
     }
@@ -93,13 +83,16 @@ export class MediaNetwork {
   }
 
   clear() {
-    for (const { name } of this.#channels.values()) this.putOut(name)
+    for (const { name, seats } of this.#channels.values())
+      for (const seat of seats.values()) this.removeSeat(name, seat, 'UID_BANNED')
     this.#channels.clear()
-    this.#voidBefore.clear()
+  }
+
+  #settle(channel: MediaChannel, seat: Seat, verdict: MediaVerdict) {
+    if (verdict === 'out') this.removeSeat(channel.name, seat, 'UID_BANNED')
+    else channel.setRights(seat, verdict === 'waiting' ? null : verdict)
   }
 }
-
-const seatKey = (channel: string, uid?: MediaUid) => `${uid ?? '*'}@${channel}`
 
 const networks = new WeakMap<Platform, MediaNetwork>()
 

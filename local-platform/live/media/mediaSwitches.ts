@@ -115,7 +115,8 @@ export function createMediaSwitches(network: MediaNetwork): MediaSwitches {
     strikeNow()
     shortenTokens()
     network.sockets.emit('faults', switches.isArmed)
-    for (const { name } of network.channels) network.refresh(name)
+    for (const channel of network.channels)
+      for (const seat of channel.seats.values()) channel.tellAbout(seat)
   })
   return switches
 }

@@ -2,21 +2,36 @@ import { LOCAL_MEDIA_APP_ID, type MediaRole } from '@protocol/mediaSignalling'
 import type { MediaUid } from '@protocol/mediaUids'
 import type { Fault } from '../../ground/faults'
 import type { Platform } from '../../platform'
+import type { AdmissionGrant } from '../doors/admissionGrants'
+
+type Sitting = Pick<AdmissionGrant, 'roomId' | 'sittingId'>
+type Speaker = Pick<AdmissionGrant, 'participantId' | 'agoraUid'>
+
+/** Whose client a token is for. It says who somebody is, never what they may: that is asked of the room each time. */
+export type MediaHolder =
+  /** Camera and microphone, companion, or screen share. */
+  | ({ is: 'person'; /** As an attendee, if they watch from the Viewer. */ viewerId: string } & AdmissionGrant)
+  /** What a person says, in another language. */
+  | ({ is: 'voice' } & Sitting & Speaker)
+  | ({ is: 'recorder' } & Sitting)
+  /** Handed out by the controls for tests alone, for channels without a room. */
+  | { is: 'tester' }
 
 /** What a media token says; the media network lets nobody in without one that fits. */
 export interface MediaTokenContent {
   appId: string
   channel: string
   uid: string
+  holder: MediaHolder
   /** An audience listens and watches; it sends nothing. */
   role: MediaRole
-  issuedAt: number
   expiresAt: number
 }
 
 interface TokenWish {
   channel: string
   uid: MediaUid
+  holder: MediaHolder
   role: MediaRole
   lifeMs?: number
 }
@@ -29,7 +44,7 @@ const LIFETIME_MS = 60 * 60_000
 /** The key to one seat in one channel, for an hour unless the wish says otherwise. Pages read its end in seconds. */
 export function issueMediaToken(
   { seals, clock, faults }: Ground,
-  { channel, uid, role, lifeMs = LIFETIME_MS }: TokenWish,
+  { channel, uid, holder, role, lifeMs = LIFETIME_MS }: TokenWish,
 ) {
   const shortLife = faults.switched('media.tokenLife', (fault) => isMeantFor(fault, { channel, uid }))
   const lifetimeMs = shortLife ? Number(shortLife.seconds) * 1000 : lifeMs
@@ -37,8 +52,8 @@ export function issueMediaToken(
     appId: LOCAL_MEDIA_APP_ID,
     channel,
     uid: String(uid),
+    holder,
     role,
-    issuedAt: clock.now(),
     expiresAt: clock.now() + lifetimeMs,
   }
   return {

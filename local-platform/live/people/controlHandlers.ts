@@ -62,7 +62,7 @@ function changeControls(seat: Seat, changes: HostControlChanges, { presentersToo
     room.tell('meeting-state:force-mute-all', notice, { except: place })
   }
   if (changes.muteAttendees) muteAttendees(seat, presentersToo)
-  if (changes.allowGuestScreenShare === false) endForbiddenShares(live, room)
+  if (changes.allowGuestScreenShare === false) endForbiddenShares(room)
   if (changes.transcriptionOff) {
     speechOf(live.platform).agentOf(room, state).stop()
     assistantOf(live.platform, room).presence.publishState()
@@ -187,7 +187,7 @@ export const controlHandlers: Handlers = {
   },
 
   'meeting-state:self-unmuted': ({ forceMuteVersion }, { state, place, id, room }) => {
-    const isHeld = !state.hostControls.guestCanMute && !canPresentRole(roleOf(state, id))
+    const isHeld = muteReason(state, place).reason !== undefined && !place.mayUnmute
     if (isHeld || state.lockedParticipants.includes(id)) throw new Denied('host_microphone_locked')
     if (place.forceMuteVersion !== null && place.forceMuteVersion > (numberOrNull(forceMuteVersion) ?? 0)) {
       throw new Denied('mute_superseded')

@@ -15,11 +15,9 @@ export function letUnmute(people: Iterable<Place>) {
   for (const place of people) Object.assign(place, { forceMuteVersion: null, mayUnmute: true })
 }
 
-/** Mutes newcomers while the host keeps everybody or the attendees muted. */
+/** Mutes newcomers while everybody is muted, or attendees may not unmute. */
 export function muteOnEntry(state: RoomState, place: Place) {
-  const { muteAll, muteAttendees } = state.hostControls
-  const isMeant = muteAll || (muteAttendees && !canPresentRole(place.person.role))
-  if (isMeant) muteUntilLifted(state, [place])
+  if (state.hostControls.muteAll || muteReason(state, place).reason) muteUntilLifted(state, [place])
 }
 
 /** Why a muted person may not unmute by themselves; no field when they may. */

@@ -27,7 +27,7 @@ export function grantNewStanding(live: Live, ownerId: string, userId: string) {
         screenShareBlocked: false,
       })
       if (!room.placeOf(state.hostId)) changeHost(room, place)
-      settle({ live, room, state }, place)
+      settle({ room, state }, place)
       tellSendingPermission(room, place, couldSend)
     }
     tellHostPresence(room)

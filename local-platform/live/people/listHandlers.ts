@@ -1,7 +1,6 @@
 import type { RoomNotices } from '@protocol/room/events'
 import { canPresentRole } from '@protocol/roles'
 import { roleOf, runsRoom } from '../rooms/roles'
-import { refreshMedia } from '../mediaRules'
 import { Denied, notAllowed, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, type Seat } from '../socket/seat'
 import { countReaction } from './noteEngagement'
@@ -97,9 +96,7 @@ export const listHandlers: Handlers = {
 
   'meeting-state:green-room': ({ participantId, inGreenRoom }, seat) => {
     needStageManager(seat)
-    const answer = setListed(seat, 'greenRoomParticipants', participantId, inGreenRoom === true)
-    refreshMedia(seat.live, seat.room)
-    return answer
+    return setListed(seat, 'greenRoomParticipants', participantId, inGreenRoom === true)
   },
 
   'meeting-state:participant-lock': ({ participantId, locked }, seat) =>

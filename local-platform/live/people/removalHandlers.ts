@@ -1,6 +1,5 @@
 import { text } from '@/lib/language/text'
 import { heldForMs } from '../doors/describeEntrant'
-import { endMedia } from '../mediaRules'
 import type { Place } from '../rooms/place'
 import { roleOf } from '../rooms/roles'
 import type { Removal } from '../rooms/roomState'
@@ -20,10 +19,10 @@ function needRemovable(seat: Seat, person: { participantId?: unknown; agoraUid?:
   return target
 }
 
-/** Puts a person out, keeps the door shut for them, and ends their media at once. */
+/** Puts a person out, keeps the door shut for them. Their media end with their place. */
 function remove(seat: Seat, target: Place, reason: Removal['reason']) {
   const { live, room, state } = seat
-  const { accountUserId, agoraUid } = target.person
+  const { accountUserId } = target.person
   const participantId =
     room.audience.seats.get(target.person.participantId)?.doorId ?? target.person.participantId
   const removal: Removal = {
@@ -41,7 +40,6 @@ function remove(seat: Seat, target: Place, reason: Removal['reason']) {
   const heldMs = target.standing === 'owner' ? 0 : heldForMs(removal, removal.at)
   room.tellOne(target, 'meeting-state:force-disconnect', removalNotice(removal, heldMs))
   leaveRoom(live, room, target, reason)
-  endMedia(live, room, agoraUid)
 }
 
 export const removalHandlers: Handlers = {

@@ -7,7 +7,6 @@ import type { RoomState } from '../rooms/roomState'
 import { sendElements } from './welcome'
 import { Denied, notThere } from '../socket/denied'
 import { shortText, type Handlers, needHost, needManager, type Seat } from '../socket/seat'
-import { refreshMedia } from '../mediaRules'
 import { endForbiddenShares } from '../stage/screenShares'
 import { changeHost } from './changeHost'
 import { muteReason, muteUntilLifted } from './forceMutes'
@@ -27,14 +26,13 @@ function muteAmongAttendees(room: LiveRoom, state: RoomState, target: Place) {
 }
 
 /** What a person's page must know anew after a change of role: their rights, and the view of the elements. */
-export function settle({ live, room, state }: Pick<Seat, 'live' | 'room' | 'state'>, target: Place) {
+export function settle({ room, state }: Pick<Seat, 'room' | 'state'>, target: Place) {
   const couldPresent = canPresentRole(target.person.role)
   applyRole(state, target)
   if (couldPresent) muteAmongAttendees(room, state, target)
   room.listen(target)
   sendElements(room, target)
-  endForbiddenShares(live, room)
-  refreshMedia(live, room)
+  endForbiddenShares(room)
   room.changed()
 }
 
@@ -117,6 +115,5 @@ export const roleHandlers: Handlers = {
     seat.state.isHostChosen = true
     changeHost(seat.room, target)
     sendElements(seat.room, target)
-    refreshMedia(seat.live, seat.room)
   },
 }

@@ -77,7 +77,7 @@ export function sendElements(room: LiveRoom, place: Place) {
   const viewer = { runsRoom: runsRoom(state, place) }
   room.tellOne(place, 'meeting-state:active-elements-sync', {
     activeElements: elementsFor(stageOf(state, '').elements, viewer),
-    roomStages: stagesFor(state, viewer),
+    roomStages: stagesFor(state, viewer, place),
     presenterKey: place.presenterKey,
   })
 }

@@ -1,5 +1,4 @@
 import type { Live } from '../live'
-import { endMedia } from '../mediaRules'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { USERS } from '../../accounts/users/users'
@@ -27,7 +26,7 @@ function dropRole(state: RoomState, participantId: string) {
 }
 
 /** They stay in the meeting, as a guest would. */
-function demote(live: Live, room: LiveRoom, state: RoomState, place: Place) {
+function demote(room: LiveRoom, state: RoomState, place: Place) {
   const { participantId } = place.person
   const couldSend = maySend(state, participantId)
   place.standing = null
@@ -38,18 +37,17 @@ function demote(live: Live, room: LiveRoom, state: RoomState, place: Place) {
     )
   dropRole(state, participantId)
   room.tell('meeting-state:cohost-changed', { ...idsOf(place), isCohost: false, screenShareBlocked: false })
-  settle({ live, room, state }, place)
+  settle({ room, state }, place)
   tellSendingPermission(room, place, couldSend)
   tellHostPresence(room)
 }
 
 /** A patient's visit is no meeting to stay in: its door would not let them in any more either. */
 function putOutOfVisit(live: Live, room: LiveRoom, state: RoomState, place: Place) {
-  const { participantId: targetParticipantId, agoraUid } = place.person
+  const { participantId: targetParticipantId } = place.person
   state.admittedIds = state.admittedIds.filter((id) => id !== targetParticipantId)
   room.tellOne(place, 'meeting-state:force-disconnect', { reason: 'removed_by_host', targetParticipantId })
   leaveRoom(live, room, place, 'removed_by_host')
-  endMedia(live, room, agoraUid)
 }
 
 /** Takes the host's controls from an account in the running rooms, of one workspace or of all, that it no longer helps to run. */
@@ -66,7 +64,7 @@ export function withdrawLostStanding(live: Live, ownerId: string | null, userId:
       const place = room.placeOf(participantId)
       if (!place) dropRole(state, participantId)
       else if (place.standing) {
-        demote(live, room, state, place)
+        demote(room, state, place)
         if (live.rooms.find(room.id)?.record.kind === 'visit') putOutOfVisit(live, room, state, place)
       }
     }

@@ -1,4 +1,4 @@
-import { idText } from '@protocol/fields'
+import { idText, recordOf } from '@protocol/fields'
 import { OXA_PARTICIPANT_ID } from '@protocol/oxa/live'
 import type { RoomNoticeName, RoomNotices, Roster } from '@protocol/room/events'
 import type { Server as SocketServer, Socket } from 'socket.io'
@@ -6,6 +6,7 @@ import { TryLimit } from '../../ground/http/tryLimit'
 import type { Platform } from '../../platform'
 import type { Room } from '../../workspace/rooms/roomRecord'
 import type { Stored } from '../../ground/storage/records'
+import { isBreakoutOpenTo } from '../breakouts/breakoutPlaces'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { OnceOnly } from '../socket/onceOnly'
 import { type Place, placeRecordOf } from './place'
@@ -114,7 +115,10 @@ export class LiveRoom {
   tell<Name extends RoomNoticeName>(name: Name, notice: RoomNotices[Name], { to, except }: Addressees = {}) {
     const everybody = this.#group('all')
     const managers = this.#group('managers')
-    let target = this.#sockets.to(to === 'managers' ? managers : everybody)
+    const groups = to === 'managers' ? [managers] : this.#groupsAt(idText(recordOf(notice)._stageScope))
+    // Without a group it would go to everybody on the platform.
+    if (groups.length === 0) return
+    let target = this.#sockets.to(groups)
     if (to === 'others') target = target.except(managers)
     if (except?.socket) target = target.except(except.socket.id)
     target.emit(name as string, notice)
@@ -189,6 +193,13 @@ export class LiveRoom {
   #group = (name: string) => `live:${this.id}:${name}`
   #personGroup = ({ person }: Place) => this.#group(`person:${person.participantId}`)
 }
+  #groupsAt(stageScope: string): string[] {
+    const { state } = this
+    if (!stageScope) return [this.#group('all')]
+    const isThere = (place: Place) => state !== null && isBreakoutOpenTo(state, place, stageScope)
+    return [...this.places.values()].filter(isThere).map(this.#personGroup)
+  }
+
 
 /** Ids of people become keys of records: none of them may be a name that every object has, or the assistant's. */
 export const isPersonId = (id: string, longest = 320) =>

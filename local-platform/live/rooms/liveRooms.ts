@@ -1,3 +1,4 @@
+import { createSignal } from '@/lib/live/Live'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import type { Room } from '../../workspace/rooms/roomRecord'
@@ -12,6 +13,9 @@ export class LiveRooms {
   readonly #unsaved = new Map<LiveRoom, KeptSession>()
   /** Rooms whose last save has failed. */
   readonly #behind = new Map<LiveRoom, KeptSession>()
+  /** Something has changed in a room that must outlive a restart; told once, when the running work is done. */
+  readonly changed = createSignal<[LiveRoom]>()
+  readonly #untold = new Set<LiveRoom>()
   /** What a restored room needs done before anybody enters. */
   onRestored: (room: LiveRoom) => void = () => {}
 
@@ -58,6 +62,15 @@ export class LiveRooms {
   /** Whether a room could not be stored lately, and still cannot. */
   isStuck = (room: LiveRoom): boolean => this.#behind.has(room) && !this.ensureStored(room)
 
+  #tellChange(room: LiveRoom) {
+    if (this.#untold.has(room)) return
+    this.#untold.add(room)
+    queueMicrotask(() => {
+      this.#untold.delete(room)
+      this.changed.emit(room)
+    })
+  }
+
   #save(room: LiveRoom, session: KeptSession) {
     this.#unsaved.delete(room)
     try {
@@ -79,6 +92,7 @@ export class LiveRooms {
     const room: LiveRoom = new LiveRoom(record, this.#platform, () => {
       if (this.#unsaved.size === 0) queueMicrotask(this.saveChanges)
       this.#unsaved.set(room, session)
+      this.#tellChange(room)
     })
     const session = new KeptSession(room, this.#platform.sessionParts)
     this.#rooms.set(record.id, room)

@@ -12,6 +12,8 @@ export class Receipts<Value> {
 
   entries = () => this.#values.entries()
 
+  keys = () => this.#values.keys()
+
   set(key: string, value: Value) {
     this.#values.set(key, value)
     this.#unsaved.add(key)

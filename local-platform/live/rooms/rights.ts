@@ -1,5 +1,6 @@
-import { canPresentRole } from '@protocol/roles'
+import { canPresentRole, isManagerRole } from '@protocol/roles'
 import type { HostControls } from '@protocol/room/records'
+import type { Place } from './place'
 import { roleOf } from './roles'
 import type { Standing } from './roomRecords'
 import type { RoomState } from './roomState'
@@ -20,7 +21,20 @@ export const maySend = (state: RoomState, participantId: string) => roleOf(state
 
 /** Whether somebody who enters becomes co-host by their account's standing: not once the host has demoted them. */
 export const entersAsCohost = (state: RoomState, participantId: string, standing: Standing) =>
-  standing !== null && !(participantId in state.shareBlocks)
+  standing === 'owner' || (standing !== null && !(participantId in state.shareBlocks))
+
+/** Whether the host keeps this person's camera off, and has not allowed it to them alone. */
+export const isCameraBarred = (state: RoomState, { person, mayShowCamera }: Place): boolean =>
+  state.hostControls.camerasOff === true &&
+  !mayShowCamera &&
+  !isManagerRole(roleOf(state, person.participantId))
+
+/** Whether somebody's shared screen is on a stage, or about to be. */
+export const isPresenting = (state: RoomState, participantId: string, now: number): boolean =>
+  Object.values(state.stages).some(({ screenShare }) => screenShare.presenterId === participantId) ||
+  Object.values(state.shareReservations).some(
+    ({ presenterId, until }) => presenterId === participantId && until > now,
+  )
 
 /** Why somebody may not share their screen; null when they may. */
 export function shareRefusal(state: RoomState, participantId: string): string | null {

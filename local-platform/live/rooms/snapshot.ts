@@ -1,7 +1,9 @@
 import type { MeetingSnapshot, StageElement } from '@protocol/room/records'
 import { publicElement } from '@protocol/elementViews'
 import { mayRead, readableMessages, shownMessage } from '../chat/readableMessages'
+import { isBreakoutOpenTo } from '../breakouts/breakoutPlaces'
 import type { LiveRoom } from './liveRoom'
+import type { Place } from './place'
 import { type RoomState, SHARED_FIELDS, stageOf } from './roomState'
 
 export interface Viewer {
@@ -13,11 +15,11 @@ export interface Viewer {
 export const elementsFor = (elements: StageElement[], { runsRoom }: Pick<Viewer, 'runsRoom'>) =>
   runsRoom ? elements : elements.map(publicElement)
 
-/** The elements of all stages beside the main one. */
-export const stagesFor = (state: RoomState, viewer: Pick<Viewer, 'runsRoom'>) =>
+/** The elements of the stages beside the main one that this person may be at: all of them for those who run the room. */
+export const stagesFor = (state: RoomState, viewer: Pick<Viewer, 'runsRoom'>, place: Place | null) =>
   Object.fromEntries(
     Object.entries(state.stages)
-      .filter(([scope]) => scope !== '')
+      .filter(([scope]) => scope !== '' && (viewer.runsRoom || (place && isBreakoutOpenTo(state, place, scope))))
       .map(([scope, { elements }]) => [scope, elementsFor(elements, viewer)]),
   )
 
@@ -40,7 +42,7 @@ export function snapshotFor(room: LiveRoom, state: RoomState, viewer: Viewer): M
     hostName: host?.person.name ?? null,
     shadowBannedParticipants: viewer.runsRoom ? state.shadowBannedParticipants : [],
     activeElements: elementsFor(elements, viewer),
-    roomStages: stagesFor(state, viewer),
+    roomStages: stagesFor(state, viewer, room.placeOf(viewer.participantId)),
     chatMessages: messages,
     pinnedMessages: messages.filter(({ isPinned, isDeleted }) => isPinned && !isDeleted),
     featuredComment: featured && mayRead(featured, viewer.participantId) ? shownMessage(featured) : null,

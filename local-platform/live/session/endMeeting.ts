@@ -1,6 +1,5 @@
 import { isManagerRole } from '@protocol/roles'
 import type { RequestAnswer } from '@protocol/room/events'
-import { endMedia } from '../mediaRules'
 import type { Live } from '../live'
 import { leaveRoom } from '../people/leaveRoom'
 import { type Ender, finishRun } from '../recap/runs'
@@ -27,7 +26,6 @@ export function endMeeting(
   const { state } = room
   if (!state) return { ok: true, ended: true }
   needThisRun(state.webinarLaunchedAt, launchedAt)
-  endMedia(live, room)
   closeWaitingRoom(room, 'waiting-room-closed')
   endSession(live, room, endedBy)
   return { ok: true, ended: true }
@@ -59,9 +57,7 @@ export function endWebinar(live: Live, room: LiveRoom, { launchedAt, endedBy }: 
   state.admittedIds = state.admittedIds.filter((id) => isManagerRole(roleOf(state, id)))
   for (const seat of room.audience.seats.values()) releaseSeat(live, room, seat, 'left')
   for (const place of room.places.values()) {
-    if (runsRoom(state, place)) continue
-    leaveRoom(live, room, place, 'left')
-    endMedia(live, room, place.person.agoraUid)
+    if (!runsRoom(state, place)) leaveRoom(live, room, place, 'left')
   }
   room.tell('meeting-state:session-changed', {
     webinarLaunchedAt: null,

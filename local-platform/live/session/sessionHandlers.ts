@@ -2,7 +2,6 @@ import { recordOf } from '@protocol/fields'
 import { applyRole, runsRoom } from '../rooms/roles'
 import { mayAsGuest, maySend } from '../rooms/rights'
 import { tellNeighbours } from '../breakouts/breakoutPlaces'
-import { refreshMedia } from '../mediaRules'
 import { countReaction, noteEngagement } from '../people/noteEngagement'
 import { tellSendingPermission } from '../people/tellSendingPermission'
 import { Denied } from '../socket/denied'
@@ -23,8 +22,7 @@ function launchWebinar(seat: Seat) {
   state.webinarLaunchedAt = Math.max(live.platform.clock.now(), (state.lastWebinarEndedAt ?? 0) + 1)
   state.webinarEndedAt = null
   for (const place of room.places.values()) applyRole(state, place)
-  endForbiddenShares(live, room)
-  refreshMedia(live, room)
+  endForbiddenShares(room)
   for (const place of senders) tellSendingPermission(room, place, true)
 }
 

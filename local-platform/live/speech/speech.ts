@@ -6,6 +6,7 @@ import { encodeFields, word } from '@/realtime/speech/messages/encodeSttMessage'
 import type { Platform } from '../../platform'
 import { breakoutOf } from '../breakouts/breakoutPlaces'
 import { mediaNetworkOf } from '../media/mediaNetwork'
+import { mayReceive } from '../media/MediaRights'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import type { RoomState } from '../rooms/roomState'
@@ -92,9 +93,9 @@ class Speech {
     const { room, place } = speech
     const breakout = breakoutOf(state, place)
     const channel = breakout ? breakoutChannelName(room.key, breakout.roomId) : room.key
-    const network = mediaNetworkOf(this.#platform)
-    network.say(channel, SPEECH_AGENT_UID, encodeSpeech(speech), (listener) =>
-      network.rules.mayReceive(channel, listener, place.person.agoraUid),
+    const isBackstage = state.greenRoomParticipants.includes(place.person.participantId)
+    mediaNetworkOf(this.#platform).say(channel, SPEECH_AGENT_UID, encodeSpeech(speech), (listener) =>
+      mayReceive(listener, { isBackstage }),
     )
   }
 }

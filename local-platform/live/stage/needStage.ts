@@ -1,5 +1,4 @@
-import { breakoutOf } from '../breakouts/breakoutPlaces'
-import { runsRoom } from '../rooms/roles'
+import { isBreakoutOpenTo } from '../breakouts/breakoutPlaces'
 import { type Stage, stageOf } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
 import { shortText, type Seat } from '../socket/seat'
@@ -10,8 +9,7 @@ export function needStage(
   payload: { stageScope?: unknown },
 ): { scope: string; stage: Stage } {
   const scope = shortText(payload.stageScope, 128)
-  const isOpen = state.breakouts?.rooms.some(({ roomId }) => roomId === scope)
-  const isThere = isOpen && (runsRoom(state, place) || breakoutOf(state, place)?.roomId === scope)
-  if (scope !== '' && !isThere) throw new Denied('stage_closed', 'This room has closed.')
+  if (scope !== '' && !isBreakoutOpenTo(state, place, scope))
+    throw new Denied('stage_closed', 'This room has closed.')
   return { scope, stage: stageOf(state, scope) }
 }

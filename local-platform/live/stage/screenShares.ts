@@ -1,6 +1,4 @@
 import type { ScreenShareState } from '@protocol/room/records'
-import type { Live } from '../live'
-import { endMedia } from '../mediaRules'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { shareRefusal } from '../rooms/rights'
 import { emptySurface, type Stage } from '../rooms/roomState'
@@ -19,19 +17,15 @@ export function setShare(room: LiveRoom, { scope, stage }: OnStage, screenShare:
   room.changed()
 }
 
-/** Ends a share, also in the media network: its page may not hear of it in time. */
-export function endShare(live: Live, room: LiveRoom, on: OnStage) {
-  const { screenShareAgoraUid } = on.stage.screenShare
-  setShare(room, on, emptySurface().screenShare)
-  if (screenShareAgoraUid) endMedia(live, room, screenShareAgoraUid)
-}
+/** Its picture ends with it, whatever its page does. */
+export const endShare = (room: LiveRoom, on: OnStage) => setShare(room, on, emptySurface().screenShare)
 
 /** After a change of roles or controls: nobody goes on sharing who could not start to. */
-export function endForbiddenShares(live: Live, room: LiveRoom) {
+export function endForbiddenShares(room: LiveRoom) {
   const { state } = room
   for (const [scope, stage] of Object.entries(state?.stages ?? {})) {
     const { isSharing, presenterId } = stage.screenShare
     if (state && isSharing && presenterId && shareRefusal(state, presenterId))
-      endShare(live, room, { scope, stage })
+      endShare(room, { scope, stage })
   }
 }

@@ -28,7 +28,7 @@ function reserve(seat: Seat, on: OnStage, { takeOver, audioOnly }: Record<string
     if (takeOver !== true || !runsRoom(state, place)) {
       throw new Denied('already_sharing', '', { screenShare: { ...stage.screenShare, presenterName } })
     }
-    if (stage.screenShare.isSharing) endShare(seat.live, seat.room, on)
+    if (stage.screenShare.isSharing) endShare(seat.room, on)
   }
   const startedAt = live.platform.clock.now()
   const reservationId = live.platform.records.nextId()
@@ -102,7 +102,7 @@ export const shareHandlers: Handlers = {
 
   'meeting-state:screen-share-stop': (payload, seat) => {
     const on = needStage(seat, payload)
-    if (needShare(seat, on, { ...payload })) endShare(seat.live, seat.room, on)
+    if (needShare(seat, on, { ...payload })) endShare(seat.room, on)
     return { success: true, screenShare: on.stage.screenShare, _stageScope: on.scope }
   },
 
@@ -113,7 +113,7 @@ export const shareHandlers: Handlers = {
       delete seat.state.shareReservations[on.scope]
     // It may have gone live, and the page never heard of it.
     else if (payload.expectedStartedAt && needShare(seat, on, { ...payload }))
-      endShare(seat.live, seat.room, on)
+      endShare(seat.room, on)
     return { success: true, screenShare: on.stage.screenShare, _stageScope: on.scope }
   },
 

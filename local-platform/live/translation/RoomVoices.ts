@@ -18,7 +18,7 @@ import { listenersOf, settingsOf } from './translationChoices'
 const KEPT_UNPUBLISHED_MS = 10_000
 const ECHO_REPORT_GAP_MS = 10_000
 const ECHO_FRESH_MS = 5_000
-/** A voice is put out of the channel when it ends, so its token may outlast any meeting. */
+/** A voice has its speaker's place in the room and no more, so its token may outlast any meeting. */
 const TOKEN_LIFE_MS = 24 * 60 * 60_000
 
 interface Voice {
@@ -139,9 +139,12 @@ export class RoomVoices {
   readonly #order = ({ voice, ...track }: WantedVoice): Voice => {
     const uid = randomInt(991_000_000, 992_000_000)
     const channel = this.#room.key
+    const { participantId, sourceUid } = track
+    const agoraUid = String(sourceUid)
     const { appId, token } = issueMediaToken(this.#platform, {
       channel,
       uid,
+      holder: { is: 'voice', roomId: this.#room.id, sittingId: this.#room.sittingId, participantId, agoraUid },
       role: 'host',
       lifeMs: TOKEN_LIFE_MS,
     })

@@ -179,12 +179,12 @@ function sendCaptions(
 export function followRoomsAsTranslator(live: Live) {
   const { platform } = live
   speechOf(platform).heard.subscribe((speech) => sendCaptions(live, speech))
+  live.rooms.changed.subscribe(reviewVoices)
   platform.events.on('participant.left', ({ data }) => {
     const room = live.rooms.byId(textOf(data.roomId))
     const choices = room?.state?.translation
     const participantId = textOf(data.participantId)
     if (!room || !choices) return
-    reviewVoices(room)
     platform.clock.after(KEPT_CHOICE_MS, () => {
       if (!room.placeOf(participantId)) delete choices.settings[participantId]
     })

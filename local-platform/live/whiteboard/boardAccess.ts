@@ -1,10 +1,9 @@
-import { breakoutOf } from '../breakouts/breakoutPlaces'
+import { isBreakoutOpenTo } from '../breakouts/breakoutPlaces'
 import type { AdmissionGrant } from '../doors/admissionGrants'
 import { isGrantGood } from '../doors/isGrantGood'
 import type { Live } from '../live'
 import { roomOfRecorderPass } from '../people/joinAsRecorder'
 import { mayUseWhiteboard } from '../rooms/rights'
-import { runsRoom } from '../rooms/roles'
 import type { Standing } from '../rooms/roomRecords'
 
 /** Somebody who asks for the board of a stage. */
@@ -39,9 +38,7 @@ export function boardRoleOf(live: Live, { proof, stageScope }: BoardVisitor): Bo
   const { state } = room
   if (stageScope !== '') {
     const place = room.placeOf(grant.participantId)
-    const exists = state.breakouts?.rooms.some(({ roomId }) => roomId === stageScope)
-    if (!place || !exists) return null
-    if (!runsRoom(state, place) && breakoutOf(state, place)?.roomId !== stageScope) return null
+    if (!place || !isBreakoutOpenTo(state, place, stageScope)) return null
   }
   return mayUseWhiteboard(state, grant.participantId, stageScope) ? 'writer' : 'reader'
 }

@@ -61,8 +61,13 @@ class Captures {
 
   #addressFor(room: LiveRoom, mutesNotificationSounds: boolean): string {
     const uid = FIRST_RECORDER_UID + (this.#count++ % RECORDER_UIDS)
-    const seat = { channel: room.key, uid, role: 'audience', lifeMs: TOKEN_LIFE_MS } as const
-    const { token, appId } = issueMediaToken(this.#platform, seat)
+    const { token, appId } = issueMediaToken(this.#platform, {
+      channel: room.key,
+      uid,
+      holder: { is: 'recorder', roomId: room.id, sittingId: room.sittingId },
+      role: 'audience',
+      lifeMs: TOKEN_LIFE_MS,
+    })
     const query = new URLSearchParams({
       room: room.key,
       recorder: 'true',

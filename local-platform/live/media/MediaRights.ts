@@ -1,0 +1,33 @@
+import type { SendState } from '@protocol/mediaSignalling'
+
+/** What a client may do in its channel at this moment. */
+export interface MediaRights {
+  /** The most that reaches the others of what the client sends. */
+  audio: SendState
+  video: SendState
+  /** Its person is backstage: seen and heard by others there and by those who run the room. */
+  isBackstage: boolean
+  hearsBackstage: boolean
+}
+
+/**
+ * "waiting" is somebody whom the door has let in and who has no place in the room yet, or any more: their client may
+ * stay connected, but it neither hears nor is heard, and nobody knows of it. "out" ends it.
+ */
+export type MediaVerdict = MediaRights | 'waiting' | 'out'
+
+const ORDER: readonly SendState[] = ['off', 'disabled', 'muted', 'on']
+
+/** What reaches others of a medium that a client sends. */
+export const limitTo = (most: SendState, sent: SendState): SendState =>
+  ORDER.indexOf(sent) > ORDER.indexOf(most) ? most : sent
+
+/** Whether one hears and sees the other, as far as that one sends anything. */
+export const mayReceive = (receiver: MediaRights, sender: Pick<MediaRights, 'isBackstage'>): boolean =>
+  !sender.isBackstage || receiver.hearsBackstage
+
+export const isSameRights = (one: MediaRights | null, other: MediaRights | null): boolean =>
+  one === other ||
+  (one !== null &&
+    other !== null &&
+    (['audio', 'video', 'isBackstage', 'hearsBackstage'] as const).every((key) => one[key] === other[key]))
