@@ -14,7 +14,8 @@ export async function readSixDigits(platform: TestPlatform, to: string): Promise
 
 /** The secret at the end of the newest link that holds this text. */
 export async function readLinkToken(platform: TestPlatform, to: string, link: string): Promise<string> {
-  const [message] = await readMessages(platform, to)
-  const address = message?.text.split(/\s+/).find((word) => word.includes(link)) ?? ''
+  const messages = await readMessages(platform, to)
+  const words = messages.flatMap(({ text }) => text.split(/\s+/))
+  const address = words.find((word) => word.includes(link)) ?? ''
   return /[\w-]+$/.exec(address)?.[0] ?? ''
 }

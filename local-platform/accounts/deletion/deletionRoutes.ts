@@ -4,14 +4,12 @@ import { badRequest } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { tokenOf } from '../users/callers'
 import type { Deletions } from './deletions'
-import { isPassword } from '../users/passwords'
 
 export function deletionRoutes(api: FastifyInstance, { callers, signIns }: Platform, deletions: Deletions) {
   api.post('/auth/delete-account', async (request) => {
-    const { user } = callers.need(request)
     const body = bodyOf(request)
     if (body.text('confirmation') !== 'DELETE') throw badRequest('Type DELETE to confirm.')
-    if (!(await isPassword(body.text('password'), user.passwordHash))) throw badRequest('Incorrect password')
+    const { user } = await callers.needWithPassword(request, body.text('password'))
     return { success: true, ...deletions.start(user.id) }
   })
 

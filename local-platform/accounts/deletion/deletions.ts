@@ -2,16 +2,8 @@ import { randomBytes } from 'node:crypto'
 import { deleteOrAlert } from '../../partners/ledger/systemAlerts'
 import type { Platform } from '../../platform'
 import { USERS, TEAM_MEMBERS } from '../users/users'
-import { recordKind, type Stored } from '../../ground/storage/records'
-
-interface Deletion {
-  userId: string
-  isCompleted: boolean
-  /** Lets the page ask how far it is after the sign-ins have ended. */
-  statusToken: string
-}
-
-const DELETIONS = recordKind<Deletion>('account-deletion', ['userId', 'statusToken', 'isCompleted'])
+import type { Stored } from '../../ground/storage/records'
+import { deletionOf, DELETIONS, type Deletion, describeDeletion } from './deletionRecord'
 
 /** Long enough that a person sees it run. */
 const DELETION_TAKES_MS = 5_000
@@ -48,12 +40,6 @@ export function openDeletions(platform: Platform) {
   // A restart must not leave an accepted deletion half done.
   for (const deletion of deletions.list({ isCompleted: false })) completeAfter(DELETION_TAKES_MS, deletion)
 
-  const statusOf = (deletion: Deletion | null) =>
-    deletion && {
-      pending: !deletion.isCompleted,
-      completed: deletion.isCompleted,
-      deletionStatusToken: deletion.statusToken,
-    }
   return {
     start(userId: string) {
       const statusToken = randomBytes(32).toString('base64url')
@@ -63,12 +49,12 @@ export function openDeletions(platform: Platform) {
         details: { deletionStatusToken: deletion.statusToken },
       })
       completeAfter(DELETION_TAKES_MS, deletion)
-      return statusOf(deletion)
+      return describeDeletion(deletion)
     },
     /** For staff, whose list must no longer show the account when their request is answered. */
     completeNow: (userId: string) => complete(deletions.find({ userId })?.id ?? ''),
-    of: (userId: string) => statusOf(deletions.find({ userId })),
-    byStatusToken: (statusToken: string) => statusOf(deletions.find({ statusToken })),
+    of: (userId: string) => deletionOf(platform, userId),
+    byStatusToken: (statusToken: string) => describeDeletion(deletions.find({ statusToken })),
   }
 }
 

@@ -63,7 +63,7 @@ it('gives no place before the second factor is proven', async () => {
     return (await post('verify', { challenge, phone, code: await readSixDigits(platform, phone) })).body.token
   }
   const signedIn = await platform.signIn(NORA)
-  await proveBy((await post('enroll/start', {}, signedIn)).body.mfa.challenge)
+  await proveBy((await post('enroll/start', { password: PASSWORD }, signedIn)).body.mfa.challenge)
 
   const invite = await tokenFor(NORA)
   const { mfa } = (await accept(invite, { mode: 'signin', password: PASSWORD })).body

@@ -1,6 +1,8 @@
 import type { FastifyRequest } from 'fastify'
 import { createAccount, needConsent, needName, needNewPassword } from '../users/newAccounts'
-import { hashPassword, isPassword } from '../users/passwords'
+import { provePassword } from '../users/accountPassword'
+import { refuseClosedAccount } from '../users/closedAccounts'
+import { hashPassword } from '../users/passwords'
 import { type TeamMember, type User, USERS, TEAM_MEMBERS } from '../users/users'
 import { letter } from '../../ground/letters'
 import { badRequest, notFound, Refusal, tooManyTries } from '../../ground/refusal'
@@ -47,7 +49,7 @@ export const invitesFamily: Family = {
       const body = bodyOf(request)
       const user =
         body.text('mode') === 'create'
-          ? await openAccount(platform, member, body)
+          ? await openAccount(platform, member, body, () => needOpen(request))
           : await needKnownPerson(platform, member.email, body, tries)
       refuseSecondWorkspace(platform, user.id)
       const invitationId = invitation.id
@@ -89,30 +91,36 @@ function refuseClosed({ clock, records }: Platform, { acceptedAt, expiresAt, mem
     throw new Refusal(410, 'Invites work for seven days. Ask for a new one, and it comes by email.')
 }
 
-async function openAccount(platform: Platform, { email }: TeamMember, body: Fields): Promise<Stored<User>> {
+async function openAccount(
+  platform: Platform,
+  { email }: TeamMember,
+  body: Fields,
+  needOpenInvite: () => unknown,
+): Promise<Stored<User>> {
   needOpenSignUp(platform)
   const name = needName(body.text('name'))
   const password = needNewPassword(body.text('password'))
   needConsent(body)
   const passwordHash = await hashPassword(password)
+  needOpenInvite()
   const acceptedTermsAt = platform.clock.isoNow()
   return createAccount(platform, { name, email, passwordHash, ownsWorkspace: false, acceptedTermsAt })
 }
 
 async function needKnownPerson(platform: Platform, email: string, body: Fields, tries: TryLimit) {
   const users = platform.records.of(USERS)
-  const user = users.find({ email })
+  const known = users.find({ email })
   // The page sends people who have no password, or forgot it, to set one.
-  const password = `${email} ${user?.passwordHash}`
+  const password = `${email} ${known?.passwordHash}`
   const waitSeconds = tries.waitSeconds(password)
   if (waitSeconds > 0) {
     throw tooManyTries(waitSeconds, 'Too many incorrect sign-in attempts.', 'SIGN_IN_RATE_LIMITED')
   }
   tries.failed(password)
-  if (!(await isPassword(body.text('password'), user?.passwordHash)) || !user) {
-    throw badRequest('Incorrect password. Reset it if you have none yet.')
-  }
+  const user = await provePassword(platform, known, body.text('password'))
+  if (!user) throw badRequest('Incorrect password. Reset it if you have none yet.')
   tries.succeeded(password)
+  refuseClosedAccount(platform, user)
   if (!needsConsent(user)) return user
   needConsent(body)
   return users.update(user.id, { acceptedTermsAt: platform.clock.isoNow() })

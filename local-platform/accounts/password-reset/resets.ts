@@ -1,3 +1,5 @@
+import { forgetPrograms } from '../../services/connections/automation/forgetPrograms'
+import { replacePassword } from '../users/accountPassword'
 import { hashPassword, isPassword } from '../users/passwords'
 import { USERS } from '../users/users'
 import { letter } from '../../ground/letters'
@@ -5,8 +7,6 @@ import { digestOf, newSecret, newSixDigits } from '../../ground/oneTimeSecrets'
 import { createInvitedAccount, isInvited } from '../invites/invitedAccounts'
 import { homeOf } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
-import { closeChallenges } from '../second-factor/challenges'
-import { forgetDevices } from '../second-factor/rememberedDevices'
 import { type Stored, recordKind } from '../../ground/storage/records'
 
 interface Reset {
@@ -33,7 +33,7 @@ const LIFE_MS = 3_600_000
 
 /** Forgotten passwords: one mail holds a link and a code, and either of them works once. */
 export function openResets(platform: Platform) {
-  const { clock, outbox, records, signIns } = platform
+  const { clock, outbox, records } = platform
   const resets = records.of(RESETS)
   const users = records.of(USERS)
   const isAlive = ({ expiresAt }: Reset) => Date.parse(expiresAt) > clock.now()
@@ -83,11 +83,14 @@ export function openResets(platform: Platform) {
         users.find({ email }) ?? (isInvited(platform, email) ? createInvitedAccount(platform, email) : null)
       // The account, or the invitation, has gone since the mail went out.
       if (!user) return false
-      resets.update(id, { usedAt: clock.isoNow() })
-      users.update(user.id, { passwordHash })
-      signIns.endAllOf(user.id, 'revoked')
-      forgetDevices(platform, user.id)
-      closeChallenges(platform, { userId: user.id })
+      records.together(() => {
+        resets.update(id, { usedAt: clock.isoNow() })
+        // Somebody who knew the old password may have made them.
+        const hadPrograms = forgetPrograms(platform, user.id)
+        replacePassword(platform, user, passwordHash, {
+          note: hadPrograms ? 'Your API keys and connected services have ended with the old password.' : '',
+        })
+      })
       return true
     },
   }

@@ -70,8 +70,10 @@ export function factorRoutes(api: FastifyInstance, platform: Platform) {
     return { ...answer, member: records.of(TEAM_MEMBERS).find({ userId, status: 'active' }) }
   })
 
-  api.post('/auth/mfa/enroll/start', (request) => {
-    const { user, signIn } = callers.need(request)
+  // With the password once more: else an open session could lock its owner out.
+  api.post('/auth/mfa/enroll/start', async (request) => {
+    refuseEnrolled(platform, callers.need(request).user.id)
+    const { user, signIn } = await callers.needWithPassword(request, bodyOf(request).text('password'))
     refuseEnrolled(platform, user.id)
     const { method, isRemembered } = signIn
     return askForPhone(platform, user, { method, isRemembered })

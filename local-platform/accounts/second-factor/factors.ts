@@ -1,6 +1,8 @@
+import { sendSecurityNotice } from '../users/securityNotices'
 import { USERS } from '../users/users'
 import type { Platform } from '../../platform'
 import { recordKind } from '../../ground/storage/records'
+import { lastFour } from './phoneNumbers'
 
 /** What somebody proves besides the password; a person has one such record, with one way or both. */
 export interface Factors {
@@ -21,17 +23,35 @@ export function factorsOf({ records }: Pick<Platform, 'records'>, userId: string
   return factors && (factors.phone || factors.appKey) ? factors : null
 }
 
-/** Adds a way, or replaces it. From then on it is asked for, and nobody has to enrol any more. */
+const NOTHING_YET = { phone: null, appKey: null, lastAppStep: -1 }
+
+/** Changes somebody's ways, and tells them by mail. From then on one is asked for, and they need not enrol any more. */
 export function saveFactor(platform: Platform, userId: string, change: Partial<Omit<Factors, 'userId'>>) {
   const { records } = platform
-  const all = records.of(FACTORS)
+  const [all, users] = [records.of(FACTORS), records.of(USERS)]
   records.together(() => {
     const before = all.find({ userId })
-    if (before) all.update(before.id, change)
-    else all.create({ ownerId: userId, userId, phone: null, appKey: null, lastAppStep: -1, ...change })
-    records.of(USERS).update(userId, { secondFactorDueAt: undefined })
+    const { phone, appKey, lastAppStep } = { ...NOTHING_YET, ...before, ...change }
+    const lines = [
+      ...(phone === (before?.phone ?? null) ? [] : [describePhone(phone)]),
+      ...(appKey === (before?.appKey ?? null) ? [] : [describeApp(appKey)]),
+    ]
+    if (before) all.update(before.id, { phone, appKey, lastAppStep })
+    else all.create({ ownerId: userId, userId, phone, appKey, lastAppStep })
+    const user = users.update(userId, { secondFactorDueAt: undefined })
+    if (lines.length > 0)
+      sendSecurityNotice(platform, user, { subject: 'Your sign-in codes have changed', lines })
   })
 }
+
+const describePhone = (phone: string | null) =>
+  phone
+    ? `Sign-in codes now go to the phone ending in ${lastFour(phone)}.`
+    : 'Sign-in codes no longer come by text message.'
+const describeApp = (appKey: string | null) =>
+  appKey
+    ? 'A new authenticator app now gives your sign-in codes.'
+    : 'Your authenticator app no longer gives sign-in codes.'
 
 export const hideAppKey = ({ seals }: Pick<Platform, 'seals'>, setupKey: string) =>
   seals.hide(APP_KEY, setupKey)

@@ -15,7 +15,7 @@ export function letIn(
   reply: FastifyReply,
   { user, ...entry }: Entry & { user: Stored<User> },
 ) {
-  refuseClosedAccount(user)
+  refuseClosedAccount(platform, user)
   const { redirectTo } = entry
   const onTheWay = redirectTo ? { redirectTo } : {}
   const factors = factorsOf(platform, user.id)

@@ -176,7 +176,10 @@ describe('setting up', () => {
     await moveClock(4 * DAY_MS)
     expect(await profile()).toMatchObject({ status: 403, body: { code: 'MFA_REQUIRED' } })
 
-    const { challenge, mode } = (await post('enroll/start', {}, { token })).body.mfa
+    // An open session alone would let a stranger set up a phone, and lock the owner out.
+    expect((await post('enroll/start', {}, { token })).body.code).toBe('PASSWORD_INCORRECT')
+    const password = PASSWORD
+    const { challenge, mode } = (await post('enroll/start', { password }, { token })).body.mfa
     expect(mode).toBe('enroll')
     expect((await post('send', { challenge, phone: '12' })).body.code).toBe('MFA_PHONE_REJECTED')
     await post('send', { challenge, phone: '(201) 555-0177' })

@@ -1,19 +1,25 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
-import { readSixDigits } from '../../testMailbox'
+import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { readMessages, readSixDigits } from '../../testMailbox'
 import { codeOfStep, fromBase32, stepAt } from './totp'
 
 let platform: TestPlatform
 beforeAll(async () => void (platform = await startTestPlatform()), 30_000)
 afterAll(() => platform.stop())
 
-it('changes a second factor only after the present one is proved, and never removes the last', async () => {
+it('changes a second factor only after the present one or the password is proved, and never removes the last', async () => {
   const token = await platform.signIn()
   const post = async (path: string, body: object) =>
     (await platform.call('POST', `/api/auth/mfa/settings/${path}`, { token, body })).body
   const [phone, otherPhone] = ['+12015550188', '+12015550199']
 
-  let { challenge } = await post('start', { action: 'set_sms' })
+  let { challenge, verifyMethods } = await post('start', { action: 'set_sms' })
+  expect(verifyMethods).toEqual(['password'])
+  expect(await post('sms/send', { challenge, phone })).toMatchObject({ code: 'MFA_CHALLENGE_EXPIRED' })
+  expect(await post('verify', { challenge, method: 'password' })).toMatchObject({
+    code: 'PASSWORD_INCORRECT',
+  })
+  await post('verify', { challenge, method: 'password', password: PASSWORD })
   await post('sms/send', { challenge, phone })
   const added = await post('sms/confirm', { challenge, code: await readSixDigits(platform, phone) })
   expect(added).toMatchObject({ replaced: false, methods: { sms: { active: true, phoneLast4: '0188' } } })
@@ -49,4 +55,12 @@ it('changes a second factor only after the present one is proved, and never remo
     stage: 'done',
     methods: { sms: { active: false }, totp: { active: true } },
   })
+
+  // The owner hears of each change, newest first, and of nothing else.
+  const mails = await readMessages(platform, 'host@example.com')
+  expect(mails.map(({ text }) => text.split('\n', 1)[0])).toEqual([
+    'Sign-in codes no longer come by text message.',
+    'A new authenticator app now gives your sign-in codes.',
+    'Sign-in codes now go to the phone ending in 0188.',
+  ])
 }, 30_000)

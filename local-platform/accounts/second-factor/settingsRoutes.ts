@@ -24,6 +24,8 @@ interface FactorChange {
   secretDigest: string
   action: (typeof ACTIONS)[number]
   stage: 'verify' | 'setup_sms' | 'setup_totp'
+  /** Begun with the password alone: it ends when another way is set up meanwhile, which would have to be proved. */
+  isFirst?: true
   /** The last text: where it went, and its code, hidden. */
   text?: { phone: string; code: string }
   /** The key for the new app, hidden. */
@@ -38,6 +40,9 @@ const CHANGES = recordKind<FactorChange>('mfa-change', ['secretDigest'])
 const PATH = '/auth/mfa/settings'
 const TEXT_CODE = 'settings-code'
 const QUARTER_HOUR_MS = 15 * 60_000
+
+const changeExpired = () =>
+  badRequest('This change has expired. Please start again.', { code: 'MFA_CHALLENGE_EXPIRED' })
 
 function showMethods(platform: Platform, userId: string) {
   const { phone, appKey } = factorsOf(platform, userId) ?? {}
@@ -83,9 +88,10 @@ class FactorChanges {
       stage: 'verify',
       expiresAt: this.#platform.clock.now() + QUARTER_HOUR_MS,
     })
-    const verifyMethods = [...(totp.active ? ['totp'] : []), ...(sms.active ? ['sms'] : [])]
-    const next = verifyMethods.length > 0 ? { stage: 'verify' } : this.#beginSetup(change)
-    return { challenge, action, verifyMethods, phoneLast4: sms.phoneLast4, ...next }
+    const known = [...(totp.active ? ['totp'] : []), ...(sms.active ? ['sms'] : [])]
+    // An open session alone must not lock its owner out: the first way is added with the password.
+    const verifyMethods = known.length > 0 ? known : ['password']
+    return { challenge, action, verifyMethods, phoneLast4: sms.phoneLast4, stage: change.stage }
   }
 
   sendToKnownPhone(request: FastifyRequest) {
@@ -93,9 +99,14 @@ class FactorChanges {
     return this.#sendCode(change, factorsOf(this.#platform, change.userId)?.phone)
   }
 
-  verify(request: FastifyRequest) {
+  async verify(request: FastifyRequest) {
     const change = this.#need(request, 'verify')
     const factors = factorsOf(this.#platform, change.userId)
+    if (!factors) {
+      await this.#platform.callers.needWithPassword(request, bodyOf(request).text('password'))
+      const { id } = this.#need(request, 'verify')
+      return this.#beginSetup(this.#changes.update(id, { isFirst: true }))
+    }
     if (bodyOf(request).text('method') === 'sms') this.#needTextedCode(request, change)
     else {
       const lastAppStep = this.#needAppCode(request, change, factors?.appKey, factors?.lastAppStep)
@@ -131,7 +142,7 @@ class FactorChanges {
     const secretDigest = digestOf(bodyOf(request).text('challenge'))
     const change = this.#changes.find({ secretDigest, signInId, stage })
     if (change && change.expiresAt > this.#platform.clock.now()) return change
-    throw badRequest('This change has expired. Please start again.', { code: 'MFA_CHALLENGE_EXPIRED' })
+    throw changeExpired()
   }
 
   #beginSetup({ id, action, userId }: Change) {
@@ -189,8 +200,9 @@ class FactorChanges {
     throw badRequest('That code is not right. Please check it and try again.', { code: 'MFA_CODE_INVALID' })
   }
 
-  #finish({ id, userId, action }: Change, factor: Partial<Factors>) {
+  #finish({ id, userId, action, isFirst }: Change, factor: Partial<Factors>) {
     const platform = this.#platform
+    if (isFirst && factorsOf(platform, userId)) throw changeExpired()
     const { sms, totp } = showMethods(platform, userId)
     platform.records.together(() => {
       saveFactor(platform, userId, factor)
@@ -203,7 +215,7 @@ class FactorChanges {
   }
 }
 
-/** Lets a signed-in person add, replace and remove second factors, after proving one that they have. */
+/** Lets a signed-in person add, replace and remove second factors, after proving one that they have, or the password. */
 export function settingsRoutes(api: FastifyInstance, platform: Platform) {
   const changes = new FactorChanges(platform)
   const steps = {
@@ -216,7 +228,10 @@ export function settingsRoutes(api: FastifyInstance, platform: Platform) {
     cancel: 'cancel',
   } as const
   for (const [path, step] of Object.entries(steps))
-    api.post(`${PATH}/${path}`, (request) => ({ success: true, ...changes[step](request) }))
+    api.post(`${PATH}/${path}`, async (request) => {
+      const answer: object | Promise<object> = changes[step](request)
+      return { success: true, ...(await answer) }
+    })
 
   api.get(PATH, (request) => {
     const { id, email, adminRole } = platform.callers.need(request).user

@@ -12,7 +12,7 @@ import { type TeamMember, TEAM_MEMBERS } from './users'
 export const accountsFamily: Family = {
   routes(api, platform) {
     const deletions = openDeletions(platform)
-    signInRoutes(api, platform, deletions)
+    signInRoutes(api, platform)
     profileRoutes(api, platform)
     photoRoute(api, platform)
     forgetPerson(platform)

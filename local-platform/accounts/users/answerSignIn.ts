@@ -1,6 +1,5 @@
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import { joinTeam } from '../invites/joinTeam'
-import { forbidden } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import type { Stored } from '../../ground/storage/records'
 import { refuseClosedAccount } from './closedAccounts'
@@ -26,9 +25,7 @@ export function answerSignIn(
   { user, method, isRemembered, invitationId, redirectTo }: Entry & { user: Stored<User> },
 ) {
   const { signIns, callers } = platform
-  if (user.isSuspendedByClient)
-    throw forbidden('Your account is suspended. Please contact your administrator.')
-  refuseClosedAccount(user)
+  refuseClosedAccount(platform, user)
   if (invitationId) joinTeam(platform, invitationId, user)
   const userAgent = request.headers['user-agent'] ?? ''
   const { token, signIn } = signIns.start(user, { method, isRemembered, userAgent, ip: request.ip })

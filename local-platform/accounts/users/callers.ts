@@ -1,6 +1,10 @@
 import type { FastifyRequest } from 'fastify'
+import type { Clock } from '../../ground/clock'
+import type { EventBus } from '../../ground/events'
+import { TryLimit } from '../../ground/http/tryLimit'
 import type { Records, Stored } from '../../ground/storage/records'
-import { notSignedIn } from '../../ground/refusal'
+import { badRequest, notSignedIn, tooManyTries } from '../../ground/refusal'
+import { isPassword } from './passwords'
 import type { SignIn, SignIns } from './signIns'
 import { type TeamMember, type TeamRole, type User, USERS, TEAM_MEMBERS } from './users'
 
@@ -18,16 +22,50 @@ export interface Caller {
 export class Callers {
   readonly #records: Records
   readonly #signIns: SignIns
+  readonly #passwordTries: TryLimit
 
-  constructor(records: Records, signIns: SignIns) {
+  constructor({
+    records,
+    signIns,
+    clock,
+    events,
+  }: {
+    records: Records
+    signIns: SignIns
+    clock: Clock
+    events: EventBus
+  }) {
     this.#records = records
     this.#signIns = signIns
+    this.#passwordTries = new TryLimit(clock.now, { allowed: 5, windowMs: 15 * 60_000 })
+    events.on('platform.reset', () => this.#passwordTries.clear())
   }
 
   /** The signed-in person; 401 for a missing or dead token, and for nothing else. */
   need(request: FastifyRequest): Caller {
     const caller = this.find(request)
     if (!caller) throw notSignedIn()
+    return caller
+  }
+
+  /**
+   * The signed-in person, who has typed their password once more: for what an open session must not be enough for.
+   * The check takes its time, so the answer is who they are after it; act on it before the next wait.
+   */
+  async needWithPassword(request: FastifyRequest, password: string): Promise<Caller> {
+    const { id, passwordHash } = this.need(request).user
+    const waitSeconds = this.#passwordTries.waitSeconds(id)
+    if (waitSeconds > 0) {
+      throw tooManyTries(waitSeconds, 'Too many attempts. Please try again later.', 'PASSWORD_RATE_LIMITED')
+    }
+    // Counted before the slow part, or a hundred at once would be one try.
+    this.#passwordTries.failed(id)
+    const isRight = await isPassword(password, passwordHash)
+    const caller = this.need(request)
+    if (!isRight || caller.user.passwordHash !== passwordHash) {
+      throw badRequest('The current password is incorrect.', { code: 'PASSWORD_INCORRECT' })
+    }
+    this.#passwordTries.succeeded(id)
     return caller
   }
 

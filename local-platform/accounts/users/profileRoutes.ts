@@ -1,24 +1,20 @@
 import type { FastifyInstance } from 'fastify'
 import { bodyOf } from '../../ground/http/fields'
-import { badRequest, Refusal, tooManyTries } from '../../ground/refusal'
+import { Refusal } from '../../ground/refusal'
 import { settleBody } from '../../ground/storage/spellings'
-import { TryLimit } from '../../ground/http/tryLimit'
 import type { Platform } from '../../platform'
 import { showAccount } from '../../workspace/account/accountFamily'
-import { closeChallenges } from '../second-factor/challenges'
 import { isFactorDue } from '../second-factor/letIn'
-import { forgetDevices } from '../second-factor/rememberedDevices'
 import type { Caller } from './callers'
 import { needNewPassword } from './newAccounts'
-import { hashPassword, isPassword } from './passwords'
+import { replacePassword } from './accountPassword'
+import { hashPassword } from './passwords'
 import { EDITABLE_PROFILE_FIELDS, profileOf, USERS } from './users'
 import { MB, upTo } from '../../ground/http/bodyLimits'
 
 export function profileRoutes(api: FastifyInstance, platform: Platform) {
-  const { records, callers, signIns, clock, events } = platform
+  const { records, callers } = platform
   const users = records.of(USERS)
-  const passwordTries = new TryLimit(clock.now, { allowed: 5, windowMs: 15 * 60_000 })
-  events.on('platform.reset', () => passwordTries.clear())
   const profile = (caller: Caller) => {
     const { id, timezone, timezoneExplicit, timezoneShared } = showAccount(platform, caller)
     const account = { id, timezone, timezoneExplicit, timezoneShared }
@@ -51,22 +47,12 @@ export function profileRoutes(api: FastifyInstance, platform: Platform) {
   })
 
   api.post('/auth/change-password', async (request) => {
-    const { user, signIn } = callers.need(request)
-    const waitSeconds = passwordTries.waitSeconds(user.id)
-    if (waitSeconds > 0) {
-      throw tooManyTries(waitSeconds, 'Too many attempts. Please try again later.', 'PASSWORD_RATE_LIMITED')
-    }
     const body = bodyOf(request)
-    passwordTries.failed(user.id)
-    if (!(await isPassword(body.text('oldPassword'), user.passwordHash))) {
-      throw badRequest('The current password is incorrect.')
-    }
-    passwordTries.succeeded(user.id)
-    const password = needNewPassword(body.text('newPassword'))
-    users.update(user.id, { passwordHash: await hashPassword(password) })
-    signIns.endAllOf(user.id, 'revoked', { exceptId: signIn.id })
-    forgetDevices(platform, user.id)
-    closeChallenges(platform, { userId: user.id })
+    await callers.needWithPassword(request, body.text('oldPassword'))
+    const passwordHash = await hashPassword(needNewPassword(body.text('newPassword')))
+    // A reset may have ended this session meanwhile.
+    const { user, signIn } = callers.need(request)
+    replacePassword(platform, user, passwordHash, { exceptSignInId: signIn.id })
     return { success: true }
   })
 

@@ -1,18 +1,17 @@
 import type { FastifyInstance } from 'fastify'
 import { bodyOf, normalizeEmail, queryOf } from '../../ground/http/fields'
-import { badRequest, Refusal, tooManyTries } from '../../ground/refusal'
+import { badRequest, tooManyTries } from '../../ground/refusal'
 import { TryLimit } from '../../ground/http/tryLimit'
 import type { Platform } from '../../platform'
 import { letIn } from '../second-factor/letIn'
 import { tokenOf } from './callers'
-import type { Deletions } from '../deletion/deletions'
-import { isPassword } from './passwords'
+import { provePassword } from './accountPassword'
 import { clearSessionCookie, readSessionCookie } from './sessionCookie'
 import { USERS } from './users'
 
 const MINUTE_MS = 60_000
 
-export function signInRoutes(api: FastifyInstance, platform: Platform, deletions: Deletions) {
+export function signInRoutes(api: FastifyInstance, platform: Platform) {
   const { records, signIns, clock, events } = platform
   const tries = new TryLimit(clock.now, { allowed: 10, windowMs: 15 * MINUTE_MS })
   events.on('platform.reset', () => tries.clear())
@@ -20,24 +19,18 @@ export function signInRoutes(api: FastifyInstance, platform: Platform, deletions
   api.post('/auth/login', async (request, reply) => {
     const body = bodyOf(request)
     const email = normalizeEmail(body.text('email'))
-    const user = records.of(USERS).find({ email })
+    const known = records.of(USERS).find({ email })
     // The tries belong to one password: whoever has just set a new one may use it at once.
-    const source = `${request.ip} ${email} ${user?.passwordHash}`
+    const source = `${request.ip} ${email} ${known?.passwordHash}`
     const waitSeconds = tries.waitSeconds(source)
     if (waitSeconds > 0) {
       throw tooManyTries(waitSeconds, 'Too many incorrect sign-in attempts.', 'SIGN_IN_RATE_LIMITED')
     }
     // Counted before the slow part, or a hundred at once would be one try.
     tries.failed(source)
-    if (!(await isPassword(body.text('password'), user?.passwordHash)) || !user) {
-      throw badRequest('Incorrect email or password')
-    }
+    const user = await provePassword(platform, known, body.text('password'))
+    if (!user) throw badRequest('Incorrect email or password')
     tries.succeeded(source)
-    const deletion = deletions.of(user.id)
-    if (deletion) {
-      const code = 'ACCOUNT_DELETION_IN_PROGRESS'
-      throw new Refusal(409, 'This account is being deleted.', { code, ...deletion })
-    }
     return letIn(platform, request, reply, {
       user,
       method: 'password',

@@ -25,7 +25,7 @@ export interface Webhook {
   userId?: string
 }
 
-export const WEBHOOKS = recordKind<Webhook>('webhook', ['accessId'])
+export const WEBHOOKS = recordKind<Webhook>('webhook', ['accessId', 'userId'])
 
 /** A delivery that was not taken, until its next try. It is stored, so that a restart costs no receiver an event. */
 interface Retry {

@@ -15,7 +15,7 @@ interface StoredKey extends Pick<ApiKey, 'name' | 'prefix'> {
   userId: string
 }
 
-export const API_KEYS = recordKind<StoredKey>('api-key', ['digest'])
+export const API_KEYS = recordKind<StoredKey>('api-key', ['digest', 'userId'])
 
 const LONGEST_NAME = 80
 const SHOWN_CHARACTERS = 10
