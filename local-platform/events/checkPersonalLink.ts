@@ -37,7 +37,7 @@ export function checkPersonalLink(
   if (speaker && speaker.webinarId === event?.id) return speaker.id
   const registration = event && link?.session?.id === event.id ? link.registration : null
   if (registration && hasSeat(registration)) return registration.id
-  if (!event || !needsRegistration(event) || (wasInside && !registrationToken)) return null
+  if (!event || !needsRegistration(platform, event) || (wasInside && !registrationToken)) return null
 
   const more = { registrationEmailsEnabled: readMailSettings(event).sendsConfirmation, webinarId: event.id }
   if (!registrationToken) {

@@ -23,6 +23,10 @@ export const readFirst = (record: AnyRecord, ...names: string[]): unknown =>
 export const firstText = (record: AnyRecord, ...names: string[]): string =>
   textOf(readFirst(record, ...names))
 
+/** Whether a session is a patient's appointment in a clinic's room. */
+export const isVisit = (platform: Pick<Platform, 'records'>, session: AnyRecord): boolean =>
+  findRoomRecord(platform, firstText(session, 'room_id'))?.kind === 'visit'
+
 /** Whether an id or a room's name leads to this session. */
 export function isSessionOf(platform: Platform, session: EventRecord, name: string): boolean {
   if (session.id === name) return true

@@ -11,7 +11,8 @@ import {
 } from '@/public/model/webinar/settingCopies'
 import { registrationEmailsEnabled } from '@/public/model/page/registrationEmails'
 import { readQuestions, type RegistrationQuestion } from '@/public/model/page/registrationQuestions'
-import { firstText, readFirst } from './eventRecords'
+import type { Platform } from '../platform'
+import { firstText, isVisit, readFirst } from './eventRecords'
 
 /** What the platform acts on of a session's settings. Hosts' forms store most of them in several places. */
 
@@ -23,8 +24,9 @@ export const readSetting = (session: AnyRecord, ...places: string[]): unknown =>
     )
     .find((value) => value !== undefined)
 
-/** Registration is required as soon as one of the places where hosts set it says so. */
-export const needsRegistration = (session: AnyRecord): boolean =>
+/** Registration is required as soon as one of the places where hosts set it says so. Patients are invited instead. */
+export const needsRegistration = (platform: Pick<Platform, 'records'>, session: AnyRecord): boolean =>
+  !isVisit(platform, session) &&
   ['require_registration', 'webinar_settings.require_registration'].some((place) =>
     isSetFlag(readSetting(session, place)),
   )

@@ -34,7 +34,7 @@ describe('the public state of an event', () => {
     ['Studio basics', { status: 'ended', replay_status: 'ready', replay_access: 'registration' }],
   ])('%s', async (title, expected) => {
     const id = await idOf(title)
-    const state = await call('GET', `/api/auth/webinar/${id}/public?state_only=true`)
+    const state = await call('GET', `/api/auth/webinar/${id}/public?state_only=true`, undefined, host)
     expect(state).toMatchObject({ title, registration_target_id: id, ...expected })
   })
 

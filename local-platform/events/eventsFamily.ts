@@ -7,7 +7,7 @@ import { isSessionOf, firstText, sessionsIn } from './eventRecords'
 import { checkPersonalLink } from './checkPersonalLink'
 import { followRooms } from './followRooms'
 import { sendTimedMails } from './mails/timedMails'
-import { findEventState, findPublicEvent, listUpcomingWebinars } from './publicEvent'
+import { findEventState, findPublicEvent, findPublicState, listUpcomingWebinars } from './publicEvent'
 import { openRegistrationLink } from './registrations/personalLinks'
 import { hasSeat } from './registrations/registration'
 import { seedEvents } from './seedEvents'
@@ -28,7 +28,8 @@ export const eventsFamily: Family = {
     api.get('/auth/webinar/:id/public', (request: EventRequest) => {
       const { id } = request.params
       const isStateOnly = queryOf(request).flag('stateOnly')
-      const shown = isStateOnly ? findEventState(platform, id) : findPublicEvent(platform, id)?.webinar
+      const show = isStateOnly ? findPublicState : findPublicEvent
+      const shown = show(platform, id, platform.callers.find(request))
       if (!shown) throw notFound('This event does not exist.')
       return isStateOnly ? shown : { webinar: shown }
     })
@@ -74,7 +75,7 @@ function describeSpeaker(platform: Platform, speaker: Speaker | null, eventName:
   if (!speaker || !session || !isSessionOf(platform, session, eventName)) {
     return { success: false, code: 'REGISTRATION_NOT_ON_LIST' }
   }
-  const status = findPublicEvent(platform, session.id)?.state.status
+  const status = findEventState(platform, session.id)?.status
   if (status === 'cancelled') return { success: false, code: 'WEBINAR_CANCELLED' }
   return {
     success: true,
@@ -93,8 +94,8 @@ function describeRegistration(platform: Platform, token: string, eventName: stri
   if (!registration || !session || !isSessionOf(platform, session, eventName)) {
     return { success: false, code: 'REGISTRATION_NOT_ON_LIST' }
   }
-  const event = findPublicEvent(platform, session.id)
-  const status = event?.state.status
+  const state = findEventState(platform, session.id)
+  const status = state?.status
   if (status === 'cancelled') return { success: false, code: 'WEBINAR_CANCELLED' }
   return {
     success: true,
@@ -104,6 +105,6 @@ function describeRegistration(platform: Platform, token: string, eventName: stri
     waitlisted: registration.status === 'waitlisted',
     rejected: ['rejected', 'removed'].includes(registration.status),
     cancelled: registration.status === 'cancelled',
-    registrationEmailsEnabled: event?.state.registration_emails_enabled,
+    registrationEmailsEnabled: state?.registration_emails_enabled,
   }
 }

@@ -7,8 +7,10 @@ import { toInstant } from '@/public/model/eventFields'
 import { liveViewerPath } from '@/public/model/join/joinPaths'
 import { readWebinarSetting } from '@/public/model/webinar/settingCopies'
 import type { Platform } from '../platform'
-import { eventPagesIn, type EventRecord, readFirst, firstText, sessionsIn } from './eventRecords'
-import { within } from '../ground/storage/conditions'
+import { eventPagesIn, type EventRecord, readFirst, firstText, isVisit, sessionsIn } from './eventRecords'
+import type { Caller } from '../accounts/users/callers'
+import { oneOf, within } from '../ground/storage/conditions'
+import { findRoomRecord, standingOf } from '../live/rooms/roomRecords'
 import { whiteLabelOf } from '../partners/agency/agencies'
 import { entityKind } from '../workspace/entities/entityRules'
 import { isShared } from '../workspace/recordings/recordingAccess'
@@ -16,6 +18,7 @@ import { RECORDINGS } from '../workspace/recordings/recordingRecords'
 import {
   hasWaitingRoom,
   needsRegistration,
+  nounOf,
   readMailSettings,
   readRegistrationSettings,
   readSchedule,
@@ -72,6 +75,40 @@ export const pickNamed = (record: AnyRecord, names: string): AnyRecord =>
 
 export const isPublished = (page: AnyRecord): boolean => !['', 'draft'].includes(firstText(page, 'status'))
 
+/** Whether strangers find a session, reach it by its link, or learn nothing of it. */
+export type Publicity = 'listed' | 'by link' | 'closed'
+
+/** How far a session is known outside its workspace: whatever answers strangers asks this first. */
+export function publicityOf(platform: Platform, session: EventRecord): Publicity {
+  if (firstText(session, 'status') === 'draft' || isVisit(platform, session)) return 'closed'
+  const isForInvited = nounOf(session) === 'meeting' && !needsRegistration(platform, session)
+  if (isForInvited && !hasPublishedPage(platform, session)) return 'closed'
+  return firstText(session, 'visibility') === 'private' ? 'by link' : 'listed'
+}
+
+function hasPublishedPage(platform: Platform, { id, ownerId, ...session }: EventRecord): boolean {
+  const linkedMeetingId = oneOf([id, firstText(session, 'room_id')].filter(Boolean))
+  return eventPagesIn(platform).list({ ownerId, linkedMeetingId }).some(isPublished)
+}
+
+/** Whether the caller may not know what a session or a landing page says. Those who run it may. */
+function isClosedTo(platform: Platform, caller: Caller | null, id: string): boolean {
+  const session = sessionsIn(platform).get(id)
+  const page = session ? null : eventPagesIn(platform).get(id)
+  if (session ? publicityOf(platform, session) !== 'closed' : !page || isPublished(page)) return false
+  const room = session && findRoomRecord(platform, firstText(session, 'room_id'))
+  return caller?.accountId !== (session ?? page)?.ownerId || (!!room && standingOf(caller, room) === null)
+}
+
+/** All that others learn of it: whether its link can be used now. */
+const showClosed = ({ status, session_noun, registration_target_id }: AnyRecord): AnyRecord => ({
+  status,
+  session_noun,
+  registration_not_required: true,
+  // The form of a draft says by itself that it is not published yet.
+  registration_target_id: status === 'draft' ? registration_target_id : '',
+})
+
 /** What a page needs of a brand kit. */
 export const showBrandKit = (kit: AnyRecord): AnyRecord => ({
   ...pickNamed(kit, 'id colors fonts'),
@@ -108,7 +145,7 @@ function hasPublicRecording(platform: Platform, session: EventRecord): boolean {
  * have registered and the recording is public. A meeting without registration offers none: it is shared from the library.
  */
 function readReplayAccess(platform: Platform, session: EventRecord): AnyRecord {
-  const hasAudience = firstText(session, 'session_type') === 'webinar' || needsRegistration(session)
+  const hasAudience = firstText(session, 'session_type') === 'webinar' || needsRegistration(platform, session)
   if (!hasAudience || readFirst(session, 'replay_access')) return {}
   if (!readWebinarSetting(session, 'require_registration_for_replay')) return { replay_access: 'open' }
   const isByInvitation =
@@ -159,7 +196,7 @@ function stateOfSession(platform: Platform, session: EventRecord): AnyRecord {
     registration_state: window.state,
     registration_opens_at: window.opens_at,
     registration_closes_at: window.closes_at,
-    registration_not_required: !needsRegistration(session),
+    registration_not_required: !needsRegistration(platform, session),
     registration_target_id: session.id,
     registration_emails_enabled: readMailSettings(session).sendsConfirmation,
   }
@@ -175,7 +212,8 @@ function stateOfPage(platform: Platform, page: EventRecord): AnyRecord {
   const candidates = named.length > 0 || !link ? named : sessions.list({ ownerId, anyOf: inRoom })
   const session = findLinkedSession({ linked_meeting_id: link }, candidates)
   const facts = { ...pickState(page), status: readFirst(page, 'status') }
-  if (!session) return { ...facts, session_unavailable: true, registration_target_id: '' }
+  if (!session || isVisit(platform, session))
+    return { ...facts, session_unavailable: true, registration_target_id: '' }
   const state = stateOfSession(platform, session)
   return { ...state, ...mergeEventPageWithSession(facts, state) }
 }
@@ -184,7 +222,7 @@ function stateOfPage(platform: Platform, page: EventRecord): AnyRecord {
 function showRegistration(platform: Platform, session: EventRecord): AnyRecord {
   const { capacity, hasWaitlist, approvalMode, passcode, questions } = readRegistrationSettings(session)
   return {
-    require_registration: needsRegistration(session),
+    require_registration: needsRegistration(platform, session),
     require_passcode: passcode !== '',
     approval_mode: approvalMode,
     capacity_limit: capacity,
@@ -225,7 +263,10 @@ function showLandingPage({ records }: Platform, session: EventRecord): AnyRecord
   }
 }
 
-/** What the pages of a session or a landing page may offer now; null when there is none of that id. */
+/**
+ * What the pages of a session or a landing page may offer now; null when there is none of that id. For the platform's own
+ * use: strangers get `findPublicState`.
+ */
 export function findEventState(platform: Platform, id: string): AnyRecord | null {
   const session = sessionsIn(platform).get(id)
   if (session) return stateOfSession(platform, session)
@@ -233,19 +274,19 @@ export function findEventState(platform: Platform, id: string): AnyRecord | null
   return page && stateOfPage(platform, page)
 }
 
-export interface PublicEvent {
-  /** What its pages may offer now. */
-  state: AnyRecord
-  /** The same with what the pages show. */
-  webinar: AnyRecord
+/** The same as far as the caller may know it. */
+export function findPublicState(platform: Platform, id: string, caller: Caller | null): AnyRecord | null {
+  const state = findEventState(platform, id)
+  return state && isClosedTo(platform, caller, id) ? showClosed(state) : state
 }
 
-/** A session or a published landing page as strangers see it; null when there is none of that id. */
-export function findPublicEvent(platform: Platform, id: string): PublicEvent | null {
+/** A session or a published landing page with all that its pages show; null when there is none of that id. */
+export function findPublicEvent(platform: Platform, id: string, caller: Caller | null): AnyRecord | null {
   const session = sessionsIn(platform).get(id)
   const record = session ?? eventPagesIn(platform).get(id)
-  if (!record || (!session && !isPublished(record))) return null
-  const state = session ? stateOfSession(platform, session) : stateOfPage(platform, record)
+  const state = findEventState(platform, id)
+  if (!record || !state || (!session && !isPublished(record))) return null
+  if (isClosedTo(platform, caller, id)) return { ...showClosed(state), id }
   const more = session && { ...showRegistration(platform, session), ...showLandingPage(platform, session) }
   const brand_name = whiteLabelOf(platform, record.ownerId ?? '')?.appName
   const registration_hero_image_url =
@@ -253,7 +294,7 @@ export function findPublicEvent(platform: Platform, id: string): PublicEvent | n
     textOf(readSetting(record, 'streaming_settings.thumbnail_url'))
   const page = { ...pick(record, PAGE_FIELDS), registration_hero_image_url }
   const shown = { ...state, ...page, ...more, ...(brand_name && { brand_name }), id }
-  return { state, webinar: { ...shown, meeting_link: liveViewerPath(shown) } }
+  return { ...shown, meeting_link: liveViewerPath(shown) }
 }
 
 /** The webinars that anybody may find, the next one first. */
@@ -265,7 +306,7 @@ export function listUpcomingWebinars(platform: Platform, limit: number): AnyReco
   }
   return sessionsIn(platform)
     .list(coming, { orderBy: 'scheduledStart', limit: 200 })
-    .filter((session) => firstText(session, 'visibility') !== 'private')
+    .filter((session) => publicityOf(platform, session) === 'listed')
     .slice(0, limit)
-    .map(({ id }) => recordOf(findPublicEvent(platform, id)?.webinar))
+    .map(({ id }) => recordOf(findPublicEvent(platform, id, null)))
 }

@@ -1,4 +1,3 @@
-import { appointmentHashOf } from '../../live/clinic/visitDoor'
 import type { Platform } from '../../platform'
 import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
 import { hasWaitingRoom, nounOf } from '../eventSettings'
@@ -19,7 +18,7 @@ export function personalLinkOf(platform: Platform, registration: StoredRegistrat
   const room = firstText(session, 'room_id')
   if (nounOf(session) === 'meeting') {
     const query = new URLSearchParams({ room, type: 'meeting', webinarId: session.id, r: token })
-    return `${platform.origin}/Studio?${query}${appointmentHashOf(platform, session)}`
+    return `${platform.origin}/Studio?${query}`
   }
   const query = new URLSearchParams({ room, type: 'webinar', webinarId: session.id, r: token })
   return `${platform.origin}/${hasWaitingRoom(session) ? 'WaitingRoom' : 'Viewer'}?${query}`

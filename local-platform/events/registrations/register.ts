@@ -1,7 +1,9 @@
 import { cutText } from '@protocol/fields'
+import { text } from '@/lib/language/text'
 import { normalizeEmail } from '../../ground/http/fields'
+import { badRequest } from '../../ground/refusal'
 import type { Platform } from '../../platform'
-import type { EventRecord } from '../eventRecords'
+import { type EventRecord, isVisit } from '../eventRecords'
 import { nounOf, readMailSettings, readRegistrationSettings } from '../eventSettings'
 import type { Delivery } from '../mails/deliver'
 import { mailRegistrant } from '../mails/registrantMails'
@@ -36,6 +38,8 @@ export function register(
   person: Registrant,
   circumstances: Circumstances = {},
 ): Admission {
+  if (isVisit(platform, session))
+    throw badRequest(text('Registration is not required. Please use the meeting link from the host.'))
   const admission = platform.records.together((): Admission => {
     const known = findRegistration(platform, session.id, person.email)
     if (known) return { result: 'duplicate', registration: known }

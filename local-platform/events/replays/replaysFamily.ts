@@ -10,7 +10,7 @@ import type { Family, Platform } from '../../platform'
 import { videoAddressOf } from '../../workspace/recordings/files/videoAddress'
 import { firstText, sessionsIn } from '../eventRecords'
 import { readRegistrationSettings } from '../eventSettings'
-import { findEventState } from '../publicEvent'
+import { findPublicState } from '../publicEvent'
 import { registerForReplay } from '../registrations/registerForReplay'
 import {
   findRegistration,
@@ -28,7 +28,7 @@ const WRONG_TRIES = { allowed: 10, windowMs: 600_000 }
 /** An ended event whose replay is for its registrants. Pages tell these refusals apart by their words. */
 function needEndedEvent(platform: Platform, id: string) {
   const now = platform.clock.now()
-  const state = findEventState(platform, id)
+  const state = findPublicState(platform, id, null)
   const session = state && sessionsIn(platform).get(firstText(state, 'registration_target_id'))
   if (!session || state.replay_access !== 'registration') throw notFound('Webinar not found')
   if (normalizeEventStatus(state, now) !== 'ended')

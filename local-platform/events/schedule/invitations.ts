@@ -36,7 +36,7 @@ const changesCalendars = (before: EventRecord, after: EventRecord) =>
 /** Where an invitation leads. A webinar's presenters get a link of their own, for it alone brings them on stage. */
 function linkFor(platform: Platform, session: EventRecord, email: string, role: Role): string {
   const links = linksOf(platform, session)
-  if (role === 'guest') return needsRegistration(session) ? links.registration : links.guest
+  if (role === 'guest') return needsRegistration(platform, session) ? links.registration : links.guest
   if (role === 'co-host' || typeOf(session) !== 'webinar') return links.start
   return speakerLinkOf(platform, session, inviteSpeaker(platform, session, { email }))
 }
@@ -88,7 +88,7 @@ function mailInvitation(
       firstText(session, 'description'),
     ].filter(Boolean),
     links: link
-      ? [{ label: role === 'guest' && needsRegistration(session) ? 'Register' : 'Join', address: link }]
+      ? [{ label: role === 'guest' && needsRegistration(platform, session) ? 'Register' : 'Join', address: link }]
       : [],
     attachments: file ? [file] : [],
   })

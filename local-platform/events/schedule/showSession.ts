@@ -42,7 +42,7 @@ function sharedLinkOf(platform: Platform, session: EventRecord) {
 export function showSession(platform: Platform, session: EventRecord): AnyRecord {
   const { undeliveredTo: _, ...stored } = session
   const shown = { ...stored, ...sharedLinkOf(platform, session) }
-  if (typeOf(session) !== 'webinar' && !needsRegistration(session)) return shown
+  if (typeOf(session) !== 'webinar' && !needsRegistration(platform, session)) return shown
   const registration = countRegistrations(platform, session)
   const links = linksOf(platform, session)
   return {

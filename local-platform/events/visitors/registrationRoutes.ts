@@ -9,7 +9,7 @@ import { eventPagesIn, type EventRecord, firstText, sessionsIn } from '../eventR
 import { readMailSettings, readRegistrationSettings } from '../eventSettings'
 import type { Delivery } from '../mails/deliver'
 import { mailRegistrant } from '../mails/registrantMails'
-import { findEventState } from '../publicEvent'
+import { findPublicState } from '../publicEvent'
 import { register } from '../registrations/register'
 import { registerForReplay } from '../registrations/registerForReplay'
 import {
@@ -27,7 +27,7 @@ const SAME_TRY_MS = 2 * MINUTE_MS
 
 /** The session behind an id, which may be that of its page, and what can be done there now. */
 function needEvent(platform: Platform, body: Fields) {
-  const state = findEventState(platform, body.text('meetingId'))
+  const state = findPublicState(platform, body.text('meetingId'), null)
   const session = state && sessionsIn(platform).get(firstText(state, 'registration_target_id'))
   if (!session) throw notFound('This event is not connected to registration right now.')
   // An open webinar needs no registration, but takes one.

@@ -56,7 +56,7 @@ function leadAudienceOn({ platform }: Live, { key, state }: LiveRoom) {
   if (!state?.eventId || state.webinarEndedAt !== null) return {}
   const webinarId = state.eventId
   const event = sessionsIn(platform).get(webinarId)
-  if (event && needsRegistration(event)) return { door: `/Register?webinar_id=${webinarId}` }
+  if (event && needsRegistration(platform, event)) return { door: `/Register?webinar_id=${webinarId}` }
   if (state.sessionType !== 'webinar') return {}
   const onNow = state.webinarLaunchedAt !== null
   return { forward: { roomId: key, webinarId, onNow, title: firstText(event ?? {}, 'title') } }

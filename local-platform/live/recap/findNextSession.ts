@@ -2,7 +2,7 @@ import { textOf } from '@protocol/fields'
 import { nextRecurringOccurrence } from '@/public/model/event-state/nextRecurringOccurrence'
 import { toInstant } from '@/public/model/eventFields'
 import { type EventRecord, firstText, sessionsIn } from '../../events/eventRecords'
-import { findPublicEvent } from '../../events/publicEvent'
+import { findEventState, publicityOf } from '../../events/publicEvent'
 import { oneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
@@ -11,13 +11,16 @@ import { roomKeyOf } from '../rooms/roomRecords'
 
 function describeUpcoming(platform: Platform, session: EventRecord, forHost: boolean) {
   const now = platform.clock.now()
-  const state = findPublicEvent(platform, session.id)?.state
+  const state = findEventState(platform, session.id)
   if (!state || state.status === 'draft' || state.status === 'cancelled') return []
   const series = nextRecurringOccurrence(state, now)
   const start = series ? !series.exhausted && series.start : toInstant(state.scheduled_start)
   const isWebinar = state.session_noun === 'webinar'
   // Guests hear only of what they can sign up for.
-  const isPublic = state.registration_state === 'open' && (isWebinar || !state.registration_not_required)
+  const isPublic =
+    state.registration_state === 'open' &&
+    (isWebinar || !state.registration_not_required) &&
+    publicityOf(platform, session) === 'listed'
   // A session that was started early is the one just left, not the next.
   const isOn = series ? !series.exhausted && series.live : state.status === 'live' || state.status === 'ended'
   if (!start || start <= now || isOn || !(forHost || isPublic)) return []

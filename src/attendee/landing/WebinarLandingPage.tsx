@@ -25,7 +25,7 @@ import { WebinarCalendarButtons } from './WebinarCalendarButtons'
 
 async function loadWebinar(webinarId: string): Promise<AnyRecord | null> {
   const askedAt = performance.now()
-  const webinar = await webinarsApi.getPublic(webinarId)
+  const webinar = await webinarsApi.getPublic(webinarId, { asHost: true })
   return webinar ? { ...webinar, registration_settings_revision: askedAt } : null
 }
 

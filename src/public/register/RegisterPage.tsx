@@ -28,7 +28,9 @@ function usePublicWebinar(webinarId: string) {
   const load = async (): Promise<AnyRecord | null> => {
     const askedAt = performance.now()
     const id = webinarId || foundId.current
-    const [webinar] = id ? [await webinarsApi.getPublic(id)] : await webinarsApi.listPublicUpcoming(1)
+    const [webinar] = id
+      ? [await webinarsApi.getPublic(id, { asHost: true })]
+      : await webinarsApi.listPublicUpcoming(1)
     if (!webinar || !firstText(webinar, 'id', '_id')) return null
     foundId.current = firstText(webinar, 'id', '_id')
     return { ...webinar, registration_settings_revision: askedAt }

@@ -42,7 +42,7 @@ export function useManagedWebinar(session: SessionRecord) {
   const stats = useWebinarStats(id)
   const { data: shown } = useQuery({
     queryKey: ['webinar', id],
-    queryFn: () => webinarsApi.getPublic(id),
+    queryFn: () => webinarsApi.getPublic(id, { asHost: true }),
     enabled: id !== '',
     retry: retryEventPageQuery,
     refetchInterval: eventPageRefetchInterval,

@@ -1,0 +1,71 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startTestPlatform, type TestPlatform } from '../startTestPlatform'
+import { readMessages } from '../testMailbox'
+import { ROOMS } from '../workspace/rooms/roomRecord'
+
+let platform: TestPlatform
+const tokens = { host: '', dorian: '' }
+beforeAll(async () => {
+  platform = await startTestPlatform({ seed: 'checks' })
+  tokens.host = await platform.signIn()
+  tokens.dorian = await platform.signIn('dorian@example.com')
+})
+afterAll(() => platform.stop())
+
+const SECRET = 'Test result of Pia'
+const scheduled_start = new Date(Date.now() + 86_400_000).toISOString()
+
+async function plan(by: keyof typeof tokens, fields: object): Promise<string> {
+  const body = { title: SECRET, description: SECRET, scheduled_start, ...fields }
+  return (await platform.call('POST', '/api/entities/scheduled-meeting', { token: tokens[by], body })).body.id
+}
+
+const visitRoom = () => platform.records.of(ROOMS).find({ roomPermalink: 'riverside' })?.id
+
+const register = (meetingId: string, email: string) =>
+  platform.call('POST', '/api/auth/pre-register', { body: { meetingId, email, firstName: 'Mal' } })
+
+it.each([
+  ['a patient’s visit', 'dorian', () => ({ room_id: visitRoom() })],
+  [
+    'a visit that asks for registration',
+    'dorian',
+    () => ({ room_id: visitRoom(), require_registration: true }),
+  ],
+  ['a meeting for invited people', 'host', () => ({ session_type: 'meeting' })],
+  ['a draft', 'host', () => ({ session_type: 'webinar', status: 'draft' })],
+] as const)('tells strangers nothing of %s, and registers nobody', async (_, planner, fieldsOf) => {
+  const id = await plan(planner, fieldsOf())
+  const path = `/api/auth/webinar/${id}/public`
+  for (const address of [path, `${path}?state_only=true`]) {
+    const { status, body } = await platform.call('GET', address)
+    expect(status).toBe(200)
+    expect(JSON.stringify(body)).not.toMatch(/Pia|scheduled_start|description/)
+    const own = await platform.call('GET', address, { token: tokens[planner] })
+    expect(JSON.stringify(own.body)).toContain(SECRET)
+  }
+  const email = `mal-${id}@example.com`
+  expect((await register(id, email)).status).toBeGreaterThanOrEqual(400)
+  expect(await readMessages(platform, email)).toEqual([])
+  for (const address of [
+    '/api/meeting/next-session?roomKey=riverside',
+    '/api/webinar-viewer/riverside/status',
+    '/api/auth/webinars/public/upcoming?limit=50',
+  ])
+    expect(JSON.stringify((await platform.call('GET', address)).body)).not.toContain(id)
+})
+
+it('mails a patient the way into their visit, whatever the form says of registration', async () => {
+  const invitees = [{ email: 'pia@example.com' }]
+  await plan('dorian', { room_id: visitRoom(), require_registration: true, invitees })
+  const [mail] = await readMessages(platform, 'pia@example.com')
+  expect(mail?.text).toContain('#visitInvite=')
+})
+
+it('takes registrations for a meeting once the host has published a page for it', async () => {
+  const linked_meeting_id = await plan('host', { title: 'Open day', session_type: 'meeting' })
+  expect((await register(linked_meeting_id, 'ann@example.com')).status).toBe(404)
+  const body = { status: 'published', name: 'Open day', linked_meeting_id }
+  await platform.call('POST', '/api/entities/event', { token: tokens.host, body })
+  expect((await register(linked_meeting_id, 'ann@example.com')).body.registered).toBe(true)
+})
