@@ -158,6 +158,7 @@ test('a phone can be added later while there is time, and must be added afterwar
 
   await moveClock(platform, 4 * DAY_MS)
   await page.reload()
+  await page.getByLabel('Password', { exact: true }).fill(HOST.password)
   await press(page, 'Verify my phone')
   await page.getByLabel('Mobile phone number').fill('+12015550177')
   await page.keyboard.press('Enter')

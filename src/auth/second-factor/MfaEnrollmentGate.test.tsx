@@ -1,5 +1,5 @@
 import { cleanup, render, screen, waitFor } from '@testing-library/react'
-import { userEvent } from '@testing-library/user-event'
+import { userEvent, type UserEvent } from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { clearAuthStore, getAuthToken, setAuthToken } from '@/lib/session/tokenStore'
 import { fakeApi, refusal, tokenOf } from '@/lib/testing/fakeApi'
@@ -26,13 +26,17 @@ function open(routes: Parameters<typeof fakeApi>[0], props: Partial<MfaEnrollmen
 }
 
 const button = (name: string) => screen.findByRole('button', { name })
+async function begin(user: UserEvent) {
+  await user.type(await screen.findByLabelText('Password'), 'secret')
+  await user.click(await button('Verify my phone'))
+}
 
 it('proves a phone with the running session, and goes on with the new one', async () => {
   const { user, sent, onVerified, onSignOut } = open({
     [SEND]: () => ({ success: true, ok: true, resendAfter: 0 }),
     [VERIFY]: () => ({ success: true, token: NEW }),
   })
-  await user.click(await button('Verify my phone'))
+  await begin(user)
   await user.type(await screen.findByLabelText('Mobile phone number'), '+12015550123{Enter}')
   await user.type(await screen.findByLabelText('6-digit code'), '123456{Enter}')
   await waitFor(() => expect(onVerified).toHaveBeenCalledOnce())
@@ -51,19 +55,31 @@ it.each([
   ['a platform in trouble', () => refusal(503), 'couldn’t start', true],
 ])('says what is wrong at the start: %s', async (_, answer, words, canRetry) => {
   const { user, onVerified } = open({ [START]: answer })
-  await user.click(await button('Verify my phone'))
+  await begin(user)
   expect((await screen.findByRole('alert')).textContent).toContain(words)
   expect(!!screen.queryByRole('button', { name: 'Try again' })).toBe(canRetry)
   // With a phone in place the session may be good to go on: the page looks again.
   expect(onVerified).toHaveBeenCalledTimes(words === 'already set up' ? 1 : 0)
 })
 
+it('lets nobody begin without the password of the account', async () => {
+  const answers = [refusal(400, { code: 'PASSWORD_INCORRECT' }), ENROL]
+  const { user, sent } = open({ [START]: () => answers.shift() ?? null })
+  await begin(user)
+  await screen.findByText('This is not your password. Please try again.')
+  await user.type(await screen.findByLabelText('Password'), ' more')
+  await user.click(await button('Verify my phone'))
+  await screen.findByLabelText('Mobile phone number')
+  const starts = sent.filter(({ path }) => path.endsWith('/enroll/start'))
+  expect(starts.map(({ body }) => body)).toEqual([{ password: 'secret' }, { password: 'secret more' }])
+})
+
 it('begins anew after the verification expired', async () => {
   const { user, sent } = open({ [SEND]: () => refusal(400, { code: 'MFA_CHALLENGE_EXPIRED' }) })
-  await user.click(await button('Verify my phone'))
+  await begin(user)
   await user.type(await screen.findByLabelText('Mobile phone number'), '+12015550123{Enter}')
   await screen.findByText('Your verification expired. Please start again.')
-  await user.click(await button('Verify my phone'))
+  await begin(user)
   expect(await screen.findByLabelText('Mobile phone number')).toBeTruthy()
   expect(sent.filter(({ path }) => path.endsWith('/enroll/start'))).toHaveLength(2)
 })
@@ -71,7 +87,7 @@ it('begins anew after the verification expired', async () => {
 it('stays on its way out once somebody signs out', async () => {
   let answer: (body: object) => void = () => {}
   const { user, onSignOut } = open({ [START]: () => new Promise<object>((resolve) => (answer = resolve)) })
-  await user.click(await button('Verify my phone'))
+  await begin(user)
   await user.click(await button('Sign out / use another account'))
   answer(ENROL)
   await new Promise((resolve) => setTimeout(resolve))

@@ -8,6 +8,7 @@ import { AccountSettingsSection } from './account/AccountSettingsSection'
 import DeleteAccountDialog from './account/DeleteAccountDialog'
 import { checkPasswords, checkPhoto, checkProfile } from './profile/profileRules'
 import { checkTeamValues, fillTeamForm, readTeamMember, toTeamValues } from './team/teamMember'
+import { TwoFactorSettingsCard } from './two-factor/TwoFactorSettingsCard'
 import { useMfaChange } from './two-factor/useMfaChange'
 
 vi.mock('@/lib/branding/WhiteLabelBrandingProvider', () => ({ useBrandAppName: () => 'Halvo' }))
@@ -138,4 +139,33 @@ it('stays in the stage after an unusable answer, sends a code once, and closes a
   })
   await act(submit)
   expect(result.current).toMatchObject({ flow: null, message: { text: expect.stringContaining('expired') } })
+})
+
+it('adds the first second factor with the password', async () => {
+  const off = { sms: { active: false }, totp: { active: false } }
+  const sent = fakeApi({
+    'GET /auth/mfa/settings': () => ({ success: true, methods: off }),
+    'POST /auth/mfa/settings/start': () => ({
+      success: true,
+      challenge: 'c',
+      stage: 'verify',
+      verifyMethods: ['password'],
+    }),
+    'POST /auth/mfa/settings/verify': () => ({ success: true, stage: 'setup_sms' }),
+  })
+  render(
+    <QueryClientProvider client={new QueryClient()}>
+      <TwoFactorSettingsCard user={{ id: '1' }} />
+    </QueryClientProvider>,
+  )
+  fireEvent.click(await screen.findByRole('button', { name: 'Add phone' }))
+  const password = await screen.findByLabelText('Current password')
+  fireEvent.change(password, { target: { value: 'secret' } })
+  fireEvent.submit(password)
+  await screen.findByLabelText('Mobile number')
+  expect(sent.find(({ path }) => path.endsWith('/verify'))?.body).toEqual({
+    challenge: 'c',
+    method: 'password',
+    password: 'secret',
+  })
 })

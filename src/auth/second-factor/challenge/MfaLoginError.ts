@@ -13,6 +13,8 @@ const CODES = [
   'MFA_REQUIRED',
   'MFA_RECOVERY_OPEN',
   'MFA_RECOVERY_UNAVAILABLE',
+  'PASSWORD_INCORRECT',
+  'PASSWORD_RATE_LIMITED',
 ] as const
 
 export type MfaErrorCode = (typeof CODES)[number]

@@ -72,11 +72,12 @@ export async function verifyMfaCode({
   return readSignIn(await postMfaRequest('auth/mfa/verify', body, options))
 }
 
-/** Starts to add a second factor to the account whose session this is. */
-export async function startMfaEnrollment(
-  options: MfaCallOptions & { readonly authToken?: string } = {},
-): Promise<MfaChallenge> {
-  return readEnrollment(await postMfaRequest('auth/mfa/enroll/start', {}, options))
+/** Starts to add a second factor to the account whose session this is, and whose password was typed once more. */
+export async function startMfaEnrollment({
+  password,
+  ...options
+}: MfaCallOptions & { readonly password: string; readonly authToken?: string }): Promise<MfaChallenge> {
+  return readEnrollment(await postMfaRequest('auth/mfa/enroll/start', { password }, options))
 }
 
 /** Asks for a text message where the challenge is one of an authenticator app. */

@@ -1,29 +1,42 @@
 import { ShieldCheck, TriangleAlert } from 'lucide-react'
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { cn } from '@/lib/look/classNames'
 import { useTranslation } from '@/lib/language/translate'
 import { ENROLMENT_TEXTS } from '../../doorTexts'
+import { PasswordField } from '../../form/PasswordField'
 import { SubmitButton } from '../../form/SubmitButton'
 import { DoorCard } from '../../frame/DoorCard'
 import type { Enrolment } from './useEnrolment'
 
-function StartButton({ enrolment: { state, isSigningOut, start } }: EnrolmentBoxProps) {
+/** Asks for the password: else whoever finds an open session could lock its owner out. */
+function StartForm({ enrolment: { state, isPasswordWrong, isSigningOut, start } }: EnrolmentBoxProps) {
   const t = useTranslation()
+  const [password, setPassword] = useState('')
   const isStarting = state === 'starting'
-  if (state === 'unavailable') {
-    return (
-      <Button size="lg" className="w-full font-semibold" disabled={isSigningOut} onClick={start}>
-        {t('Try again')}
-      </Button>
-    )
-  }
-  if (state !== 'intro' && !isStarting) return null
+  if (state !== 'intro' && state !== 'unavailable' && !isStarting) return null
   return (
-    <SubmitButton type="button" isBusy={isStarting} disabled={isSigningOut} onClick={start}>
-      {isStarting ? t('Starting...') : t('Verify my phone')}
-    </SubmitButton>
+    <form
+      className="flex flex-col gap-4 text-left"
+      onSubmit={(event) => {
+        event.preventDefault()
+        start(password)
+      }}
+    >
+      <PasswordField
+        name="password"
+        label={t('Password')}
+        autoComplete="current-password"
+        required
+        value={password}
+        error={isPasswordWrong ? t('This is not your password. Please try again.') : undefined}
+        onChange={({ target }) => setPassword(target.value)}
+      />
+      <SubmitButton isBusy={isStarting} disabled={isSigningOut}>
+        {state === 'unavailable' ? t('Try again') : isStarting ? t('Starting...') : t('Verify my phone')}
+      </SubmitButton>
+    </form>
   )
 }
 
@@ -67,7 +80,7 @@ export function EnrolmentBox({ enrolment, isGrace }: EnrolmentBoxProps) {
           </Alert>
         )}
         <div className="flex w-full flex-col gap-2">
-          <StartButton enrolment={enrolment} isGrace={isGrace} />
+          <StartForm enrolment={enrolment} isGrace={isGrace} />
           {postpone && (
             <Button
               size="lg"

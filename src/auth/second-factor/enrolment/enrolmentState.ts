@@ -6,6 +6,8 @@ export type EnrolmentState = Exclude<keyof typeof ENROLMENT_TEXTS, 'graceIntro'>
 const STATE_OF_CODE: Partial<Record<MfaErrorCode, EnrolmentState>> = {
   MFA_ALREADY_ENROLLED: 'alreadyEnrolled',
   MFA_RATE_LIMITED: 'rateLimited',
+  PASSWORD_RATE_LIMITED: 'rateLimited',
+  PASSWORD_INCORRECT: 'intro',
 }
 
 /** Where a failed start leads. */

@@ -24,6 +24,7 @@ export function useEnrolment({ onVerified, onSignOut, onClose }: EnrolmentWays) 
   useEffect(() => starts.end, [starts])
   const [state, setState] = useState<EnrolmentState>('intro')
   const [notice, setNotice] = useState('')
+  const [isPasswordWrong, setIsPasswordWrong] = useState(false)
   const [isSigningOut, setIsSigningOut] = useState(false)
   /** The session that began the enrolment; the whole of it goes on with this one. */
   const [authToken, setAuthToken] = useState('')
@@ -35,16 +36,18 @@ export function useEnrolment({ onVerified, onSignOut, onClose }: EnrolmentWays) 
     setState(next)
   }
 
-  const start = async () => {
+  const start = async (password: string) => {
     if (state === 'starting' || isSigningOut) return
     const token = getAuthToken()
     if (!token) return setState('ended')
     const signal = starts.begin()
     setAuthToken(token)
     setNotice('')
+    setIsPasswordWrong(false)
     setState('starting')
     try {
       const enrollment = await startMfaEnrollment({
+        password,
         signal,
         authSessionOptions: AUTH_SESSION_OPTIONS,
         authToken: token,
@@ -56,6 +59,7 @@ export function useEnrolment({ onVerified, onSignOut, onClose }: EnrolmentWays) 
       if (signal.aborted) return
       const next = stateAfterStart(error)
       setState(next)
+      setIsPasswordWrong(next === 'intro')
       // Done in another window, or in a try whose answer got lost: this session may be good to go on.
       if (next === 'alreadyEnrolled') onVerified()
     }
@@ -92,8 +96,9 @@ export function useEnrolment({ onVerified, onSignOut, onClose }: EnrolmentWays) 
   return {
     state,
     notice,
+    isPasswordWrong,
     isSigningOut,
-    start: () => void start(),
+    start: (password: string) => void start(password),
     signOut,
     postpone: onClose && ['intro', 'starting', 'unavailable'].includes(state) ? postpone : undefined,
     challenge,

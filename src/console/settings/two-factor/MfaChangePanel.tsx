@@ -105,6 +105,36 @@ function CodeForm({ flow, isBusy }: StageProps) {
   )
 }
 
+function PasswordForm({ flow, isBusy }: StageProps) {
+  const t = useTranslation()
+  const [password, setPassword] = useState('')
+  return (
+    <form
+      className="flex max-w-md flex-wrap items-end gap-2"
+      onSubmit={(event) => {
+        event.preventDefault()
+        if (!isBusy && password) void flow.submitCode(password).then(() => setPassword(''))
+      }}
+    >
+      <Field label={t('Current password')} className="flex-1 basis-48">
+        {(field) => (
+          <Input
+            {...field}
+            type="password"
+            autoComplete="current-password"
+            value={password}
+            onChange={({ target }) => setPassword(target.value)}
+          />
+        )}
+      </Field>
+      <Button type="submit" disabled={isBusy || !password}>
+        {isBusy && <Spinner />}
+        {t('Continue')}
+      </Button>
+    </form>
+  )
+}
+
 function ProofChoice({ flow, isBusy }: StageProps) {
   const t = useTranslation()
   const { stage } = flow.change
@@ -136,9 +166,8 @@ export default function MfaChangePanel(props: StageProps) {
   const t = useTranslation()
   const { flow, settings, isBusy } = props
   const { action, stage, sent } = flow.change
-  const { sms, totp } = settings.methods
   const method = methodOf(stage)
-  const hasTwoSteps = action.startsWith('set') && (sms.active || totp.active)
+  const hasTwoSteps = action.startsWith('set')
   return (
     <div
       key={stage.at}
@@ -156,12 +185,13 @@ export default function MfaChangePanel(props: StageProps) {
       </div>
       <ProofChoice {...props} />
       {method === 'sms' && <TextSender {...props} />}
+      {method === 'password' && <PasswordForm {...props} />}
       {(method === 'totp' || sent) && <CodeForm key={`${method} ${sent?.resendAtMs}`} {...props} />}
       <div className="flex flex-wrap items-center justify-between gap-2">
         <Button variant="outline" disabled={isBusy} onClick={flow.cancel}>
           {t('Cancel')}
         </Button>
-        {stage.at === 'verify' && (
+        {stage.at === 'verify' && method !== 'password' && (
           <LostCodeHelp email={settings.email} authSessionOptions={AUTH_SESSION_OPTIONS} />
         )}
       </div>

@@ -3,6 +3,8 @@ import { RequestError, requestJson, type JsonRequest } from '@/lib/api/requestJs
 import { text } from '@/lib/language/translate'
 
 export type MfaMethod = 'sms' | 'totp'
+/** What proves the user before a change; the password does while they have no other way. */
+export type MfaProof = MfaMethod | 'password'
 export type MfaAction = `${'set' | 'remove'}_${MfaMethod}`
 
 export interface MfaMethods {
@@ -19,7 +21,7 @@ export interface MfaMethodsState {
 
 /** What the server asks for next in a change. */
 export type MfaStage =
-  | { at: 'verify'; methods: MfaMethod[]; choice: MfaMethod }
+  | { at: 'verify'; methods: MfaProof[]; choice: MfaProof }
   | { at: 'setup_sms' }
   | { at: 'setup_totp'; setupKey: string; setupUri: string }
 
@@ -74,7 +76,7 @@ function readStage(answer: AnyRecord): MfaStage {
   if (answer.stage === 'setup_totp' && setupKey && setupUri) return { at: 'setup_totp', setupKey, setupUri }
   if (answer.stage !== 'verify') throw unreadable()
   const methods = listOf(answer.verifyMethods).flatMap(
-    (method) => choiceOf(method, ['sms', 'totp'], null) ?? [],
+    (method) => choiceOf(method, ['sms', 'totp', 'password'], null) ?? [],
   )
   return { at: 'verify', methods, choice: methods[0] ?? 'totp' }
 }
@@ -105,8 +107,9 @@ export const mfaSettingsApi = {
     return { challenge: textOf(answer.challenge), stage: readStage(answer) }
   },
   sendVerifyCode: async (challenge: string) => textOf((await post('/send', { challenge })).phoneLast4),
-  async verifyCurrent(challenge: string, method: MfaMethod, code: string) {
-    const answer = await post('/verify', { challenge, method, code })
+  async verifyCurrent(challenge: string, method: MfaProof, typed: string) {
+    const proof = method === 'password' ? { password: typed } : { code: typed }
+    const answer = await post('/verify', { challenge, method, ...proof })
     return answer.stage === 'done' ? readOutcome(answer) : readStage(answer)
   },
   sendNewSms: async (challenge: string, phone: string) =>

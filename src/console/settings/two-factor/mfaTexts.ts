@@ -1,6 +1,6 @@
 import { describeFailure } from '@/components/actions/useAction'
 import { text, type Translate } from '@/lib/language/translate'
-import { MfaSettingsError, type MfaAction, type MfaMethod, type MfaMethods } from './mfaSettingsApi'
+import { MfaSettingsError, type MfaAction, type MfaMethods, type MfaProof } from './mfaSettingsApi'
 
 /** For each action: the first text when the method is new, the second when it replaces an active one. */
 const TITLES: Record<MfaAction, string[]> = {
@@ -31,7 +31,7 @@ export const titleOfChange = (action: MfaAction, { sms, totp }: MfaMethods) =>
 export const noticeOfChange = (action: MfaAction, replaced: boolean) => pick(NOTICES[action], replaced)
 
 /** A failed step in words; `method` is the one whose code was entered. */
-export function describeMfaSettingsError(t: Translate, error: unknown, method?: MfaMethod): string {
+export function describeMfaSettingsError(t: Translate, error: unknown, method?: MfaProof): string {
   if (!(error instanceof MfaSettingsError)) return describeFailure(t, error)
   if (error.code === 'MFA_CHALLENGE_EXPIRED') return t('This change has expired. Please start again.')
   if (error.code === 'MFA_RATE_LIMITED') return t('Too many tries. Please wait a little while.')

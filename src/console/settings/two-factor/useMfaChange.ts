@@ -5,9 +5,9 @@ import {
   mfaSettingsApi as api,
   MfaSettingsError,
   type MfaAction,
-  type MfaMethod,
   type MfaMethods,
   type MfaMethodsState,
+  type MfaProof,
   type MfaStage,
 } from './mfaSettingsApi'
 import { describeMfaSettingsError, noticeOfChange } from './mfaTexts'
@@ -23,8 +23,8 @@ export interface MfaChange {
   sent?: { last4: string; resendAtMs: number }
 }
 
-/** The method whose code a stage asks for. */
-export const methodOf = (stage: MfaStage): MfaMethod =>
+/** The method whose code a stage asks for, or the password. */
+export const methodOf = (stage: MfaStage): MfaProof =>
   stage.at === 'verify' ? stage.choice : stage.at === 'setup_sms' ? 'sms' : 'totp'
 
 const normalizeMfaPhone = (typed: string) => typed.trim().replace(/(?!^\+)\D/g, '')
@@ -82,7 +82,7 @@ export function useMfaChange(userId: string) {
   }
 
   const stepsOf = (open: MfaChange) => ({
-    choose(choice: MfaMethod) {
+    choose(choice: MfaProof) {
       setMessage(null)
       if (open.stage.at === 'verify') setChange({ ...open, stage: { ...open.stage, choice } })
     },
