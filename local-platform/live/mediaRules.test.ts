@@ -62,18 +62,23 @@ it('lets a co-host be heard in a webinar from the first token on', async () => {
   expect((await ada.askDoor()).body).toMatchObject({ rtcRole: 'publisher' })
 })
 
-it('connects people as long as they are in the room: not before they join, nor after they leave', async () => {
+it('connects people, and lets them read, as long as they are in the room: not before they join, nor after they leave', async () => {
   const hana = await test.host().enter()
   const speaker = await onAir(hana)
   const lea = test.page('Lea')
   const early = newLine()
   expect(await early.join(await doorOf(lea), LOUD)).toBe(true)
   expect([await early.overhears(speaker), early.members.size, speaker.from(lea)]).toEqual([false, 0, null])
+  await hana.ask('meeting-state:chat-message', {
+    message: { id: 'm', message: 'Only for those who are here' },
+  })
+  const reads = async () => (await lea.snapshot()).body.snapshot.chatMessages.length
+  expect(await reads()).toBe(0)
 
   await lea.enter()
   await expect.poll(() => speaker.from(lea)).toEqual(['on', 'on'])
   await expect.poll(() => early.from(hana)).toEqual(['on', 'on'])
-  expect(await early.overhears(speaker)).toBe(true)
+  expect([await early.overhears(speaker), await reads()]).toEqual([true, 1])
 
   const door = await doorOf(lea)
   await leave(lea)
@@ -92,7 +97,11 @@ it('lets nobody of an earlier meeting listen to the next one', async () => {
 })
 
 it('brings everybody’s sound back after a restart, but nobody who was put out', async () => {
-  const [hana, ben, gus] = [await test.host().enter(), await test.page('Ben').enter(), await test.page('Gus').enter()]
+  const [hana, ben, gus] = [
+    await test.host().enter(),
+    await test.page('Ben').enter(),
+    await test.page('Gus').enter(),
+  ]
   const doors = await Promise.all([hana, ben, gus].map(doorOf))
   await hana.ask('meeting-state:ban', { participantId: ben.participantId })
   await test.platform.restart()
@@ -109,7 +118,7 @@ it('gives no two people one uid for their shared screens', async () => {
   const share = newLine()
   await share.join(await askForClient(hana, uid), LOUD)
   const eve = test.page('Eve')
-  for (eve.uid = 1_000_000; screenShareUidFor(eve.uid) !== uid || eve.uid === hana.uid; ) eve.uid += 1
+  for (eve.uid = 1_000_000; screenShareUidFor(eve.uid) !== uid || eve.uid === hana.uid;) eve.uid += 1
   await eve.enter()
   expect(screenShareUidFor(eve.uid)).not.toBe(uid)
   expect(await newLine().join(await askForClient(eve, uid), LOUD)).toBe(false)
@@ -131,7 +140,11 @@ it('shows a shared screen only while it is on stage', async () => {
 })
 
 it('ends the share of a browser that has crashed before its person is given up', async () => {
-  const [hana, gus, nia] = [await test.host().enter(), await test.page('Gus').enter(), await test.page('Nia').enter()]
+  const [hana, gus, nia] = [
+    await test.host().enter(),
+    await test.page('Gus').enter(),
+    await test.page('Nia').enter(),
+  ]
   const screenShareAgoraUid = screenShareUidFor(gus.uid)
   const { reservationId } = await gus.ask('meeting-state:screen-share-start')
   const share = newLine()
@@ -146,7 +159,11 @@ it('ends the share of a browser that has crashed before its person is given up',
 })
 
 it('leaves somebody backstage, and an audience silent, when they leave the room and their media stay', async () => {
-  const [hana, ann, bert] = [await test.host().enter(), await test.page('Ann').enter(), await test.page('Bert').enter()]
+  const [hana, ann, bert] = [
+    await test.host().enter(),
+    await test.page('Ann').enter(),
+    await test.page('Bert').enter(),
+  ]
   const [audience, line] = [await onAir(ann), await onAir(bert)]
   await hana.ask('meeting-state:green-room', { participantId: bert.participantId, inGreenRoom: true })
   await expect.poll(() => audience.from(bert)).toEqual(['off', 'off'])
@@ -181,7 +198,9 @@ it('carries no microphone that the host has muted, until that mute is lifted, an
     await set(locked!)
     await hana.ask('meeting-state:force-mute', { participantId })
     const mute = await gus.next('meeting-state:force-muted')
-    expect(await gus.ask('meeting-state:self-unmuted', mute)).toMatchObject({ reason: 'host_microphone_locked' })
+    expect(await gus.ask('meeting-state:self-unmuted', mute)).toMatchObject({
+      reason: 'host_microphone_locked',
+    })
     expect(await gusSends()).toEqual(['muted', 'on'])
     await hana.ask('meeting-state:grant-unmute', { participantId })
     expect(await gusSends()).toEqual(['on', 'on'])

@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import { screenShareUidFor } from '@protocol/mediaUids'
 import { build } from 'vite'
+import { askForClient } from '../../../local-platform/live/media/TestLine'
 import { TestPage } from '../../../local-platform/live/TestPage'
 import { callPlatform } from '../../../local-platform/startTestPlatform'
 import type { MediaSeat, Picture } from './crowdPage'
@@ -116,12 +117,8 @@ export class Crowd {
   }
 
   async #joinMedia(guest: TestPage, uid: number, picture: Picture) {
-    const { body: door } = await guest.askDoor()
-    const channel: string = door.mediaChannel ?? this.#room
-    const { body } = await guest.platform.call('POST', '/local/media-token', {
-      body: { channel, uid, role: 'host' },
-    })
-    const seat: MediaSeat = { appId: body.appId, token: body.token, channel, uid }
+    const { appId, token, mediaChannel: channel } = await askForClient(guest, uid)
+    const seat: MediaSeat = { appId, token, channel, uid }
     await this.#page.evaluate(([where, what]) => window.crowdMedia.join(where, what), [
       seat,
       picture,

@@ -1,4 +1,4 @@
-import { VIEWER_ID_PREFIX } from '@protocol/room/viewers'
+import { isViewerId, VIEWER_ID_PREFIX } from '@protocol/room/viewers'
 import type { Platform } from '../../platform'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { ViewerSeat } from './Audience'
@@ -17,6 +17,10 @@ const PURPOSE = 'viewer-admission'
 /** The id of an attendee in the room. Everybody sees it, so it must not give the viewer session id away. */
 export const viewerIdOf = ({ seals }: Ground, viewerSessionId: string): string =>
   VIEWER_ID_PREFIX + seals.fingerprint('viewer', viewerSessionId).slice(0, 22)
+
+/** The id that somebody whom the room's door has let in has among its audience, if they watch from there. */
+export const attendeeIdOf = (ground: Ground, participantId: string): string =>
+  isViewerId(participantId) ? participantId : viewerIdOf(ground, participantId)
 
 export const sealAdmissionToken = ({ seals }: Ground, room: LiveRoom, { id, serial }: ViewerSeat): string =>
   seals.seal(PURPOSE, { roomId: room.id, seatId: id, serial } satisfies AdmissionToken)

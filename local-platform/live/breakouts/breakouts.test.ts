@@ -1,7 +1,11 @@
-import { expect, it } from 'vitest'
+import { afterEach, expect, it } from 'vitest'
+import { LOUD, TestLine } from '../media/TestLine'
 import { startLiveTest } from '../startLiveTest'
+import type { TestPage } from '../TestPage'
 
 const test = startLiveTest()
+const lines: TestLine[] = []
+afterEach(() => lines.splice(0).forEach(({ socket }) => socket.disconnect()))
 
 it('seats people in rooms of their own, with doors, stages and an end', async () => {
   const hana = await test.host().enter()
@@ -124,4 +128,50 @@ it('keeps no seat and no call for help of somebody who has left, but the seat of
   expect((await hana.snapshot()).body.snapshot.breakoutSession.rooms[0].participants).toMatchObject([
     { odId: String(nia.uid), helpRequestedAt: null },
   ])
+})
+
+it('ends all of a breakout room for somebody who is moved out of it, and tells nobody else of its stage', async () => {
+  const [hana, ann, bo, gus] = [
+    await test.host().enter(),
+    await test.page('Ann').enter(),
+    await test.page('Bo').enter(),
+    await test.page('Gus').enter(),
+  ]
+  const participants = [ann, bo].map(({ uid }) => ({ odId: String(uid) }))
+  const { rooms } = await hana.ask('breakout:add-rooms', {
+    rooms: [{ name: 'Red', participants }, { name: 'Blue' }],
+  })
+  await hana.ask('breakout:open-rooms')
+  const [{ roomId: red }, { roomId: blue }] = rooms
+  const sitIn = async ({ grant }: TestPage) => {
+    const channel = {
+      channelName: `demo-breakout-${red}`,
+      parentChannelName: 'demo',
+      parentAdmissionGrant: grant,
+    }
+    const { body } = await test.platform.call('POST', '/api/agora/rtc-token', { body: channel })
+    const line = new TestLine(test.platform.origin)
+    lines.push(line)
+    await line.join(body, LOUD)
+    return line
+  }
+  const [annLine, boLine] = [await sitIn(ann), await sitIn(bo)]
+  expect(await boLine.overhears(annLine)).toBe(true)
+
+  const show = (id: string) =>
+    hana.ask('meeting-state:element-add', {
+      stageScope: red,
+      element: { id, type: 'text', data: { text: id } },
+    })
+  const seenBy = async (page: TestPage) =>
+    (await page.all('meeting-state:element-added')).map(({ id }: { id: string }) => id)
+  await show('for Red')
+  expect([await seenBy(hana), await seenBy(ann), await seenBy(gus)]).toEqual([['for Red'], ['for Red'], []])
+
+  await hana.ask('breakout:assign-participant', { roomId: blue, odId: String(bo.uid) })
+  await expect.poll(() => annLine.wanted.get(boLine.stay)).toBeNull()
+  expect([await boLine.overhears(annLine), annLine.wanted.get(boLine.stay)]).toEqual([false, null])
+  await show('after Bo')
+  expect(await seenBy(bo)).toEqual(['for Red'])
+  expect((await bo.snapshot()).body.snapshot.roomStages).toEqual({})
 })

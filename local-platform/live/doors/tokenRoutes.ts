@@ -25,7 +25,7 @@ import { opensWithPassword } from './roomPassword'
 import { giveUid } from './mediaUidOwners'
 import { isViewerId } from '@protocol/room/viewers'
 import { grantForSeat } from '../audience/viewerGrant'
-import { viewerIdOf } from '../audience/admissionTokens'
+import { attendeeIdOf } from '../audience/admissionTokens'
 
 export const doorRefusal = (code: string, error: string, more: Record<string, unknown> = {}, status = 403) =>
   new Refusal(status, error, { code, error, ...more })
@@ -285,7 +285,7 @@ function answerWith(
   // Whom the room makes co-host has no role there yet at their first knock.
   const isSender = !state || maySend(state, participantId) || entersAsCohost(state, participantId, standing)
   const mayTalk = !isAudience && isSender
-  const viewerId = isViewerId(participantId) ? participantId : viewerIdOf(live.platform, participantId)
+  const viewerId = attendeeIdOf(live.platform, participantId)
   const media = issueMediaToken(live.platform, {
     channel,
     uid,

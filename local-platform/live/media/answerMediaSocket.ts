@@ -146,10 +146,7 @@ interface Pass {
 }
 
 /** What a token allows, or why it opens nothing. */
-function readToken(
-  network: MediaNetwork,
-  { token, appId, channel, uid }: TokenRequest,
-): Pass | MediaRefusal {
+function readToken(network: MediaNetwork, { token, appId, channel, uid }: TokenRequest): Pass | MediaRefusal {
   const { platform } = network
   const content = openMediaToken(platform, token)
   const fits =

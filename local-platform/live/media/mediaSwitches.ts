@@ -115,8 +115,7 @@ export function createMediaSwitches(network: MediaNetwork): MediaSwitches {
     strikeNow()
     shortenTokens()
     network.sockets.emit('faults', switches.isArmed)
-    for (const channel of network.channels)
-      for (const seat of channel.seats.values()) channel.tellAbout(seat)
+    for (const channel of network.channels) for (const seat of channel.seats.values()) channel.tellAbout(seat)
   })
   return switches
 }

@@ -10,7 +10,10 @@ type Speaker = Pick<AdmissionGrant, 'participantId' | 'agoraUid'>
 /** Whose client a token is for. It says who somebody is, never what they may: that is asked of the room each time. */
 export type MediaHolder =
   /** Camera and microphone, companion, or screen share. */
-  | ({ is: 'person'; /** As an attendee, if they watch from the Viewer. */ viewerId: string } & AdmissionGrant)
+  | ({
+      is: 'person'
+      /** As an attendee, if they watch from the Viewer. */ viewerId: string
+    } & AdmissionGrant)
   /** What a person says, in another language. */
   | ({ is: 'voice' } & Sitting & Speaker)
   | ({ is: 'recorder' } & Sitting)

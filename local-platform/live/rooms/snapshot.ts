@@ -19,7 +19,9 @@ export const elementsFor = (elements: StageElement[], { runsRoom }: Pick<Viewer,
 export const stagesFor = (state: RoomState, viewer: Pick<Viewer, 'runsRoom'>, place: Place | null) =>
   Object.fromEntries(
     Object.entries(state.stages)
-      .filter(([scope]) => scope !== '' && (viewer.runsRoom || (place && isBreakoutOpenTo(state, place, scope))))
+      .filter(
+        ([scope]) => scope !== '' && (viewer.runsRoom || (place && isBreakoutOpenTo(state, place, scope))),
+      )
       .map(([scope, { elements }]) => [scope, elementsFor(elements, viewer)]),
   )
 
@@ -31,7 +33,10 @@ export function snapshotFor(room: LiveRoom, state: RoomState, viewer: Viewer): M
   >
   const { elements, revision: _, ...surface } = stageOf(state, '')
   const host = room.placeOf(state.hostId)
-  const messages = readableMessages(state, viewer.participantId)
+  const place = room.placeOf(viewer.participantId)
+  // Whoever has only been let in reads nothing yet: the chat comes with the join.
+  const isInside = place !== null || viewer.runsRoom || viewer.participantId === null
+  const messages = isInside ? readableMessages(state, viewer.participantId) : []
   const featured = state.messages.find(({ id }) => id === state.featuredMessageId)
   return {
     ...shared,
@@ -42,10 +47,11 @@ export function snapshotFor(room: LiveRoom, state: RoomState, viewer: Viewer): M
     hostName: host?.person.name ?? null,
     shadowBannedParticipants: viewer.runsRoom ? state.shadowBannedParticipants : [],
     activeElements: elementsFor(elements, viewer),
-    roomStages: stagesFor(state, viewer, room.placeOf(viewer.participantId)),
+    roomStages: stagesFor(state, viewer, place),
     chatMessages: messages,
     pinnedMessages: messages.filter(({ isPinned, isDeleted }) => isPinned && !isDeleted),
-    featuredComment: featured && mayRead(featured, viewer.participantId) ? shownMessage(featured) : null,
+    featuredComment:
+      featured && isInside && mayRead(featured, viewer.participantId) ? shownMessage(featured) : null,
     breakoutSession: state.breakouts,
     breakoutAssignments: breakoutAssignments(state),
   }

@@ -144,7 +144,13 @@ export class RoomVoices {
     const { appId, token } = issueMediaToken(this.#platform, {
       channel,
       uid,
-      holder: { is: 'voice', roomId: this.#room.id, sittingId: this.#room.sittingId, participantId, agoraUid },
+      holder: {
+        is: 'voice',
+        roomId: this.#room.id,
+        sittingId: this.#room.sittingId,
+        participantId,
+        agoraUid,
+      },
       role: 'host',
       lifeMs: TOKEN_LIFE_MS,
     })

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
+import { TestLine } from '../media/TestLine'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
 
@@ -130,4 +131,20 @@ test('switches keep a voice starting, forget a choice, and take translation away
   expect((await hana.ask('translation:get-state')).settings.language).toBeNull()
   await live.fault({ switch: 'translation.unavailable' })
   expect((await gus.ask('translation:get-state')).reason).toBe('unavailable')
+})
+
+test("a voice is in the media only while its speaker is in the room, whatever its token's age", async () => {
+  const { hana, gus } = await meet()
+  const [order] = (await gus.next('translation:local-voices')).orders
+  const enter = async () => {
+    const line = new TestLine(live.platform.origin)
+    const isIn = await line.join({ ...order, mediaChannel: order.channel }, { mode: 'rtc' })
+    line.socket.disconnect()
+    return isIn
+  }
+  expect(await enter()).toBe(true)
+  await hana.ask('meeting-state:ban', { participantId: gus.participantId })
+  expect(await enter()).toBe(false)
+  await live.platform.restart()
+  expect(await enter()).toBe(false)
 })

@@ -1,8 +1,11 @@
+import { attendeeIdOf } from '../audience/admissionTokens'
 import { isBreakoutOpenTo } from '../breakouts/breakoutPlaces'
 import type { AdmissionGrant } from '../doors/admissionGrants'
 import { isGrantGood } from '../doors/isGrantGood'
 import type { Live } from '../live'
 import { roomOfRecorderPass } from '../people/joinAsRecorder'
+import type { LiveRoom } from '../rooms/liveRoom'
+import type { Place } from '../rooms/place'
 import { mayUseWhiteboard } from '../rooms/rights'
 import type { Standing } from '../rooms/roomRecords'
 
@@ -28,17 +31,30 @@ export const sealTicket = ({ platform }: Live, ticket: BoardTicket) =>
 export const readTicket = ({ platform }: Live, token: unknown) =>
   platform.seals.open<BoardTicket>('whiteboard', token)
 
+/** The place in the room of somebody with a grant, also in its audience. */
+function placeOf({ platform }: Live, room: LiveRoom, { participantId }: AdmissionGrant): Place | null {
+  return room.placeOf(participantId) ?? room.placeOfAnybody(attendeeIdOf(platform, participantId))
+}
+
+/** Whether somebody with rights at a board is there to use them: in the room now, and not only let in by its door. */
+export function isPresent(live: Live, { proof, roomId }: BoardVisitor): boolean {
+  const room = live.rooms.byId(roomId)
+  return 'recorderPass' in proof || (room !== null && placeOf(live, room, proof.grant) !== null)
+}
+
 /** What the room allows the person at this moment; null when they may not even look. */
-export function boardRoleOf(live: Live, { proof, stageScope }: BoardVisitor): BoardRole | null {
+export function boardRoleOf(
+  live: Live,
+  { proof, roomId, sittingId, stageScope }: BoardVisitor,
+): BoardRole | null {
   if ('recorderPass' in proof)
     return stageScope === '' && roomOfRecorderPass(live, proof.recorderPass) ? 'reader' : null
   const { grant, standing } = proof
-  const room = live.rooms.find(grant.roomId)?.room
-  if (!room?.state || !isGrantGood(live, room, grant, standing)) return null
+  const room = live.rooms.byId(roomId)
+  if (!room?.state || room.sittingId !== sittingId) return null
   const { state } = room
-  if (stageScope !== '') {
-    const place = room.placeOf(grant.participantId)
-    if (!place || !isBreakoutOpenTo(state, place, stageScope)) return null
-  }
+  const place = placeOf(live, room, grant)
+  if (!place && !isGrantGood(live, room, grant, standing)) return null
+  if (stageScope !== '' && !(place && isBreakoutOpenTo(state, place, stageScope))) return null
   return mayUseWhiteboard(state, grant.participantId, stageScope) ? 'writer' : 'reader'
 }

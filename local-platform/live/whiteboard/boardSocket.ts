@@ -8,11 +8,13 @@ import {
 } from '@protocol/whiteboard'
 import type { Namespace, Socket } from 'socket.io'
 import type { Live } from '../live'
-import { boardRoleOf, type BoardTicket, readTicket } from './boardAccess'
+import { boardRoleOf, type BoardTicket, isPresent, readTicket } from './boardAccess'
 import { changeBoard, marksOf } from './boards'
 
 interface Visit {
   ticket?: BoardTicket
+  /** Shows the board, once the person is in the room. */
+  enter?: () => void
 }
 
 type BoardSocket = Socket<BoardRequests, BoardNotices, object, Visit>
@@ -22,7 +24,9 @@ function answerBoardSocket(live: Live, socket: BoardSocket) {
   /** Rights can end while a page stays: the token and the room must both allow it. */
   const writableBoardId = () => {
     const { ticket } = socket.data
-    return ticket?.role === 'writer' && boardRoleOf(live, ticket) === 'writer' ? ticket.boardId : null
+    return ticket?.role === 'writer' && isPresent(live, ticket) && boardRoleOf(live, ticket) === 'writer'
+      ? ticket.boardId
+      : null
   }
 
   socket.on('board:join', (asked, answer) => {
@@ -31,9 +35,13 @@ function answerBoardSocket(live: Live, socket: BoardSocket) {
     const ticket = readTicket(live, roomToken)
     if (socket.data.ticket || !ticket || ticket.boardId !== uuid || !boardRoleOf(live, ticket))
       return answer({ ok: false })
+    const enter = () => {
+      void socket.join(ticket.boardId)
+      answer({ ok: true, marks: marksOf(records, ticket.boardId) })
+    }
     socket.data.ticket = ticket
-    void socket.join(ticket.boardId)
-    answer({ ok: true, marks: marksOf(records, ticket.boardId) })
+    if (isPresent(live, ticket)) enter()
+    else socket.data.enter = enter
   })
 
   socket.on('board:change', (sent, answer) => {
@@ -59,21 +67,27 @@ function answerBoardSocket(live: Live, socket: BoardSocket) {
   socket.on('disconnect', endDrawing)
 }
 
+/** Lets somebody at the board who has come into the room, and takes it from those who are there no more. */
+function review(live: Live, socket: BoardSocket) {
+  const { ticket, enter } = socket.data
+  if (!ticket || !boardRoleOf(live, ticket)) socket.disconnect()
+  else if (!isPresent(live, ticket)) {
+    // Not a farewell: the page comes back by itself, and waits until its person has.
+    if (!enter) socket.conn.close()
+  } else if (enter) {
+    socket.data.enter = undefined
+    enter()
+  }
+}
+
 /** Carries what is drawn between the pages at a board, for as long as their people are in the room. */
 export function openBoardSockets(live: Live) {
   const { sockets, events } = live.platform
   const boards: Namespace<BoardRequests, BoardNotices, object, Visit> = sockets.of(WHITEBOARD_NAMESPACE)
   boards.on('connection', (socket) => answerBoardSocket(live, socket))
 
-  const putOutStrangers = (roomId: unknown) => {
-    for (const socket of boards.sockets.values()) {
-      const { ticket } = socket.data
-      if (ticket && ticket.roomId === roomId && !boardRoleOf(live, ticket)) socket.disconnect()
-    }
-  }
-  // A removal is announced before all of it is written down.
-  events.on(['participant.left', 'room.ended'], ({ data }) =>
-    queueMicrotask(() => putOutStrangers(data.roomId)),
-  )
+  live.rooms.changed.subscribe(({ id }) => {
+    for (const socket of boards.sockets.values()) if (socket.data.ticket?.roomId === id) review(live, socket)
+  })
   events.on('platform.reset', () => boards.disconnectSockets())
 }

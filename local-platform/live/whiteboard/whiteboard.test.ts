@@ -114,3 +114,30 @@ it('lets the recorder look, and neither draw nor start a board', async () => {
   expect(watched.answer.marks).toEqual([line('a')])
   expect(await watched.change({ put: line('b') })).toMatchObject({ reason: 'not_allowed' })
 })
+
+it('opens a board for people who are in the room: not before they join, nor after they leave or move', async () => {
+  const { hana, uuid, board, visit } = await openBoard()
+  const gus = test.page('Gus')
+  await gus.askDoor()
+  const waiting = visit(gus)
+  await board.change({ put: line('a') })
+  expect(await Promise.race([waiting, hana.all('none')])).toEqual([])
+  await gus.connect()
+  await gus.join()
+  const { socket, answer } = await waiting
+  expect(answer.marks).toEqual([line('a')])
+  await gus.ask('meeting-state:leave')
+  await vi.waitFor(() => expect(socket.connected).toBe(false))
+
+  const nia = await test.page('Nia').enter()
+  const participants = [{ odId: String(nia.uid) }]
+  const { rooms } = await hana.ask('breakout:add-rooms', { rooms: [{ participants }, {}] })
+  await hana.ask('breakout:open-rooms')
+  const { roomToken, uuid: own } = (await ask(hana, 'create-room', { stageScope: rooms[0].roomId })).body
+  await join(own, roomToken)
+  const { token } = (await ask(nia, 'room-token', { roomUUID: own })).body
+  const atOwn = await join(own, token)
+  expect([own === uuid, atOwn.answer.ok]).toEqual([false, true])
+  await hana.ask('breakout:assign-participant', { roomId: rooms[1].roomId, odId: String(nia.uid) })
+  await vi.waitFor(() => expect(atOwn.socket.connected).toBe(false))
+})
