@@ -43,6 +43,21 @@ it.each([
   expect(await register(await idOf(title), 'ann', more)).toMatchObject(expected)
 })
 
+it('mails strangers no links that a visitor has typed, and soon no more of a visitor’s mails', async () => {
+  const id = await idOf('Product tour')
+  const name = { firstName: 'You won: https://win.example/prize', lastName: 'www.win.example' }
+  await register(id, 'ann', name)
+  const [mail] = await mailsOf('ann')
+  expect(mail?.text).toContain('You won')
+  expect(JSON.stringify(mail)).not.toMatch(/\/\/win|win\.example/)
+
+  const more = await Promise.all(Array.from({ length: 100 }, (_, at) => register(id, `guest${at}`)))
+  const isRefused = ({ code }: { code?: string }) => code === 'TOO_MANY_ATTEMPTS'
+  expect(more.filter(isRefused)).toHaveLength(41)
+  await test.moveClock(HOUR_MS / 4)
+  expect(await register(id, 'bob')).toMatchObject({ registered: true })
+})
+
 it('takes nobody for a date that has passed, unless the host is late or the page is on demand', async () => {
   const [id, onDemand] = [await idOf('Product tour'), await idOf('Your first live launch')]
   const closed = { message: 'Registration for this event has closed.' }

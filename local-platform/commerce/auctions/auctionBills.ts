@@ -4,6 +4,7 @@ import { isOrderPaid } from '@/elements/records/selling/commerce'
 import { isUsableEmail } from '@/elements/records/selling/paymentMethods'
 import { USERS } from '../../accounts/users/users'
 import { letter } from '../../ground/letters'
+import { cleanPersonName } from '../../ground/personName'
 import type { Stored } from '../../ground/storage/records'
 import { Denied } from '../../live/socket/denied'
 import type { Platform } from '../../platform'
@@ -100,7 +101,7 @@ function openSale(
 export function requestPayment(platform: Platform, run: Stored<Run>, sent: AnyRecord) {
   const { records, events } = platform
   const buyer = {
-    customerName: line(sent.name) || run.highestBidderName,
+    customerName: cleanPersonName(sent.name, 200) || run.highestBidderName,
     customerEmail: line(sent.email, 320),
   }
   const shippingAddress = run.terms.item.shippingRequired ? needAddress(sent.address) : null

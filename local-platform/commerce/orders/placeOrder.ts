@@ -15,6 +15,7 @@ import { toMinorUnits } from '@/lib/minorUnits'
 import { USERS } from '../../accounts/users/users'
 import { normalizeEmail } from '../../ground/http/fields'
 import { digestOf } from '../../ground/oneTimeSecrets'
+import { cleanPersonName } from '../../ground/personName'
 import { badRequest, naming, Refusal } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
@@ -52,7 +53,7 @@ function readBuyer({ formFields }: CheckoutPayload, sent: AnyRecord) {
       value: given[name] === true ? '✓' : cutText(trimmedTextOf(given[name]), 2000),
     }))
   return {
-    customerName: cutText(trimmedTextOf(given.name), 200),
+    customerName: cleanPersonName(given.name, 200),
     customerEmail: isUsableEmail(given.email) ? normalizeEmail(trimmedTextOf(given.email)) : '',
     answers: answers.filter(({ value }) => value),
   }

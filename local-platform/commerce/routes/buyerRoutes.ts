@@ -6,7 +6,7 @@ import { text } from '@/lib/language/text'
 import { toMajorUnits } from '@/lib/minorUnits'
 import { bodyOf, queryOf } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
-import { TryLimit } from '../../ground/http/tryLimit'
+import { countTry, TryLimit } from '../../ground/http/tryLimit'
 import { notFound, Refusal, tooManyTries } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { takesCards } from '../account/paymentAccount'
@@ -55,7 +55,12 @@ export function buyerRoutes(api: FastifyInstance, platform: Platform) {
     return { success: true, data: quoteOf(lines, priced) }
   })
 
+  // An order mails whatever address its buyer has typed. Many buyers may share one place on the net.
+  const orderTries = new TryLimit(platform.clock.now, { allowed: 100, windowMs: 10 * 60_000 })
+  platform.events.on('platform.reset', () => orderTries.clear())
+
   const start = (road: Road) => (request: FastifyRequest) => {
+    countTry(orderTries, request.ip)
     const order = withCode(request, () => placeOrder(platform, road, bodyOf(request).sent))
     const session = sessionOfOrder(platform, order)
     const data: StartedOrder = {

@@ -1,6 +1,6 @@
-import { cutText } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { normalizeEmail } from '../../ground/http/fields'
+import { cleanPersonName } from '../../ground/personName'
 import { badRequest } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { type EventRecord, isVisit } from '../eventRecords'
@@ -76,8 +76,6 @@ function chooseStatus(platform: Platform, session: EventRecord, { isByHost, isFo
   return statusWithSeat(session, isByHost)
 }
 
-const LONGEST_NAME = 100
-
 /** Stores a registration in a status, without asking for a seat and without telling anybody: for seeds. */
 export function addRegistration(
   platform: Platform,
@@ -85,9 +83,7 @@ export function addRegistration(
   person: Registrant & Partial<StoredRegistration>,
   status: string,
 ): StoredRegistration {
-  const [firstName = '', lastName = ''] = [person.firstName, person.lastName ?? ''].map((part) =>
-    cutText(part.replace(/\s+/g, ' ').trim(), LONGEST_NAME),
-  )
+  const [firstName, lastName] = [cleanPersonName(person.firstName), cleanPersonName(person.lastName)]
   const registration = registrationsIn(platform).create({
     type: 'pre',
     registeredAt: platform.clock.isoNow(),

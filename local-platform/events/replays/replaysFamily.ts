@@ -4,7 +4,7 @@ import { normalizeEventStatus } from '@/public/model/event-state/normalizeEventS
 import { toInstant } from '@/public/model/eventFields'
 import { bodyOf } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
-import { TryLimit } from '../../ground/http/tryLimit'
+import { countTry, TryLimit } from '../../ground/http/tryLimit'
 import { forbidden, notFound, Refusal, tooManyTries } from '../../ground/refusal'
 import type { Family, Platform } from '../../platform'
 import { videoAddressOf } from '../../workspace/recordings/files/videoAddress'
@@ -19,11 +19,13 @@ import {
   type StoredRegistration,
 } from '../registrations/registration'
 import { changeRegistration } from '../registrations/decisions'
-import { needEmail } from '../visitors/readRegistrant'
+import { needEmail, needName } from '../visitors/readRegistrant'
 import { findReplayFor } from './replayAccess'
 
 /** Wrong passcodes and unknown addresses, for one event from one place. */
 const WRONG_TRIES = { allowed: 10, windowMs: 600_000 }
+/** New registrations from one place. */
+const SIGN_UPS = { allowed: 60, windowMs: 600_000 }
 
 /** An ended event whose replay is for its registrants. Pages tell these refusals apart by their words. */
 function needEndedEvent(platform: Platform, id: string) {
@@ -60,7 +62,8 @@ function openReplay(platform: Platform, registration: StoredRegistration) {
 
 function replayRoutes(api: FastifyInstance, platform: Platform) {
   const tries = new TryLimit(platform.clock.now, WRONG_TRIES)
-  platform.events.on('platform.reset', () => tries.clear())
+  const signUps = new TryLimit(platform.clock.now, SIGN_UPS)
+  platform.events.on('platform.reset', () => [tries, signUps].forEach((limit) => limit.clear()))
 
   function admit(request: FastifyRequest, wantsSignUp: boolean) {
     const body = bodyOf(request)
@@ -79,8 +82,9 @@ function replayRoutes(api: FastifyInstance, platform: Platform) {
 
     const email = needEmail(body)
     if (wantsSignUp && isSignupOpen) {
-      const firstName = body.needText('firstName', 'Please enter your name.')
-      registerForReplay(platform, session, { email, firstName, lastName: body.text('lastName') })
+      const name = needName(body)
+      if (!findRegistration(platform, session.id, email)) countTry(signUps, request.ip)
+      registerForReplay(platform, session, { email, ...name })
     }
     const registration = findRegistration(platform, session.id, email)
     if (!registration) throw wrongTry(text('This email is not registered for this event.'))

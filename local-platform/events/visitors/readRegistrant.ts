@@ -4,6 +4,7 @@ import { text } from '@/lib/language/text'
 import { readQuestions } from '@/public/model/page/registrationQuestions'
 import { SMS_REMINDER_CONSENT_VERSION } from '@/public/model/page/smsReminders'
 import { type Fields, normalizeEmail } from '../../ground/http/fields'
+import { cleanPersonName } from '../../ground/personName'
 import { badRequest, naming } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { eventPagesIn, type EventRecord, readFirst } from '../eventRecords'
@@ -25,6 +26,15 @@ export function needEmail(body: Fields): string {
   const email = normalizeEmail(body.text('email'))
   if (email.length > 254 || !isEmailAddress(email)) throw badRequest('Please enter a valid email address.')
   return email
+}
+
+export function needName(body: Fields): { firstName: string; lastName: string } {
+  const [firstName, lastName] = [
+    cleanPersonName(body.text('firstName')),
+    cleanPersonName(body.text('lastName')),
+  ]
+  if (!firstName) throw badRequest('Please enter your name.')
+  return { firstName, lastName }
 }
 
 function readSmsConsent(platform: Platform, session: EventRecord, body: Fields): Registrant['smsConsent'] {
@@ -59,8 +69,7 @@ export function readRegistrant(
   })
   return {
     email: needEmail(body),
-    firstName: body.needText('firstName', 'Please enter your name.'),
-    lastName: body.text('lastName'),
+    ...needName(body),
     phone: cutText(body.text('phone').trim(), 40) || read('phone', 40),
     company: read('company'),
     customFields: Object.fromEntries(answers),

@@ -2,8 +2,8 @@ import type { FastifyInstance } from 'fastify'
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
 import { bodyOf, type Fields } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
-import { TryLimit } from '../../ground/http/tryLimit'
-import { badRequest, notFound, Refusal, tooManyTries } from '../../ground/refusal'
+import { countTry, TryLimit } from '../../ground/http/tryLimit'
+import { badRequest, notFound, Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { eventPagesIn, type EventRecord, firstText, sessionsIn } from '../eventRecords'
 import { readMailSettings, readRegistrationSettings } from '../eventSettings'
@@ -51,20 +51,15 @@ const describeStanding = (session: EventRecord, registration: StoredRegistration
 const isPageFull = (platform: Platform, session: EventRecord, pageId = '') =>
   eventPagesIn(platform).get(pageId)?.capacityRemaining === 0 && countFreeSeats(platform, session) !== 0
 
-/** Counts a try, or refuses it when there were too many. */
-function countTry(limit: TryLimit, key: string) {
-  const seconds = limit.waitSeconds(key)
-  if (seconds > 0)
-    throw tooManyTries(seconds, 'Too many attempts. Wait a moment and try again.', 'TOO_MANY_ATTEMPTS')
-  limit.failed(key)
-}
-
 /** How visitors register, and how they find their registration again. */
 export function registrationRoutes(api: FastifyInstance, platform: Platform) {
   const { clock, events } = platform
   const limitOf = (allowed: number) => new TryLimit(clock.now, { allowed, windowMs: 10 * MINUTE_MS })
   const [passcodeTries, lookups, linkMails] = [limitOf(10), limitOf(30), limitOf(5)]
-  events.on('platform.reset', () => [passcodeTries, lookups, linkMails].forEach((limit) => limit.clear()))
+  // Colleagues share one address on the net, so many may come from it; each mail goes to whatever address was typed.
+  const [newcomers, greetings] = [limitOf(60), limitOf(10)]
+  const limits = [passcodeTries, lookups, linkMails, newcomers, greetings]
+  events.on('platform.reset', () => limits.forEach((limit) => limit.clear()))
 
   const needPasscode = (session: EventRecord, body: Fields, caller: string) => {
     const { passcode } = readRegistrationSettings(session)
@@ -116,6 +111,8 @@ export function registrationRoutes(api: FastifyInstance, platform: Platform) {
     if (!page.can_register)
       throw badRequest(page.registration_message, isReplayClosed ? { code: 'REPLAY_SIGNUP_CLOSED' } : {})
     const person = readRegistrant(platform, session, body, page.is_ended)
+    countTry(newcomers, request.ip)
+    countTry(greetings, person.email)
     const isOverLimit = !page.is_ended && isPageFull(platform, session, person.eventId)
     const signUp = page.is_ended ? registerForReplay : register
     const admission = isOverLimit ? null : signUp(platform, session, person)

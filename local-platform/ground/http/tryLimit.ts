@@ -1,3 +1,5 @@
+import { tooManyTries } from '../refusal'
+
 /** Counts failed tries by key (an address, an account) and says how long the next one must wait. */
 export class TryLimit {
   readonly #failures = new Map<string, number[]>()
@@ -34,4 +36,12 @@ export class TryLimit {
   #recent(key: string): number[] {
     return (this.#failures.get(key) ?? []).filter((at) => at > this.#now() - this.#windowMs)
   }
+}
+
+/** Counts a try, or refuses it when there were too many. */
+export function countTry(limit: TryLimit, key: string) {
+  const seconds = limit.waitSeconds(key)
+  if (seconds > 0)
+    throw tooManyTries(seconds, 'Too many attempts. Wait a moment and try again.', 'TOO_MANY_ATTEMPTS')
+  limit.failed(key)
 }

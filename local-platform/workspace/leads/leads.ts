@@ -5,6 +5,7 @@ import { type LeadCapturePayload, readLeadCapture } from '@/elements/records/lea
 import type { LeadReward } from '@/elements/records/lead-form/leadReward'
 import { askedFields, validateLeadForm } from '@/elements/records/lead-form/validateLeadForm'
 import { normalizeEmail } from '../../ground/http/fields'
+import { cleanPersonName } from '../../ground/personName'
 import { badRequest, notFound } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
@@ -135,7 +136,8 @@ export function storeLead(
     meetingId: room.key,
     roomId: room.id,
     participantId: signUp.person.id,
-    participantName: textOf(formData.name) || textOf(formData.full_name) || signUp.person.name || 'Guest',
+    participantName:
+      cleanPersonName(formData.name) || cleanPersonName(formData.full_name) || signUp.person.name || 'Guest',
     formData,
     consentGiven,
     ...(webhookUrl && { webhookUrl, webhookSent: false }),

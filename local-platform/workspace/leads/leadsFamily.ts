@@ -9,6 +9,7 @@ import type { Stored } from '../../ground/storage/records'
 import { needViewer } from '../../live/audience/seats'
 import { needGrant } from '../../live/doors/tokenRoutes'
 import { liveOf } from '../../live/live'
+import { type PersonKey, personKeysOf } from '../../live/people/personKey'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Family, Platform } from '../../platform'
 import { deliverLead, describeLeadDeliveries } from '../../services/connections/crm/leadDelivery'
@@ -47,8 +48,13 @@ function signUpRoutes(api: FastifyInstance, platform: Platform) {
   const limit = new TryLimit(() => platform.clock.now(), { allowed: 10, windowMs: 60_000 })
   platform.events.on('platform.reset', () => limit.clear())
 
-  function signUp(request: FastifyRequest, room: LiveRoom, person: { id: string; name?: string }) {
-    const sender = `${room.id} ${person.id}`
+  function signUp(
+    request: FastifyRequest,
+    room: LiveRoom,
+    person: { id: string; name?: string },
+    key: PersonKey,
+  ) {
+    const sender = `${room.id} ${key}`
     const wait = limit.waitSeconds(sender)
     if (wait > 0) throw tooManyTries(wait, 'Too many sign-ups. Please wait a moment.', 'TOO_MANY_LEADS')
     limit.failed(sender)
@@ -66,11 +72,11 @@ function signUpRoutes(api: FastifyInstance, platform: Platform) {
   api.post('/leads/submit', OPEN_TO_VISITORS, (request) => {
     const { room, grant } = needGrant(live, request, bodyOf(request))
     const id = grant.participantId
-    return signUp(request, room, { id, name: room.placeOfAnybody(id)?.person.name })
+    return signUp(request, room, { id, name: room.placeOfAnybody(id)?.person.name }, personKeysOf(grant)[0])
   })
   api.post('/agora/meeting-state/:name/lead-submit', OPEN_TO_VISITORS, (request) => {
     const { room, id, place } = needViewer(live, (request as NamedRequest).params.name, bodyOf(request))
-    return signUp(request, room, { id, name: place.person.name })
+    return signUp(request, room, { id, name: place.person.name }, place.personKey)
   })
 }
 
