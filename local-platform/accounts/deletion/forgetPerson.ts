@@ -1,6 +1,8 @@
 import { textOf } from '@protocol/fields'
 import { removeRegistration } from '../../events/registrations/decisions'
 import { registrationsIn } from '../../events/registrations/registration'
+import { hasProvedAddress } from '../users/provedAddress'
+import { USERS } from '../users/users'
 import type { Platform } from '../../platform'
 import { ENGAGEMENTS } from '../../workspace/engagement/engagementFamily'
 import { LEADS } from '../../workspace/leads/leads'
@@ -14,11 +16,13 @@ export function forgetPerson(platform: Platform) {
     for (const room of records.of(ROOMS).list({ ownerId })) removeRoom(platform, room)
   })
   events.on('account.deleting', ({ ownerId: userId, data }) => {
+    records.of(ENGAGEMENTS).removeWhere({ userId })
     const email = textOf(data.email)
-    if (!email) return
+    const user = records.of(USERS).get(userId)
+    // What came with an address that they have only typed is somebody else's.
+    if (!email || !user || !hasProvedAddress(user)) return
     for (const registration of registrationsIn(platform).list({ email }))
       removeRegistration(platform, registration)
     records.of(LEADS).removeWhere({ signer: email })
-    records.of(ENGAGEMENTS).removeWhere({ userId })
   })
 }

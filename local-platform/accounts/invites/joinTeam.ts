@@ -1,3 +1,4 @@
+import { proveAddress } from '../users/provedAddress'
 import { type User, TEAM_MEMBERS } from '../users/users'
 import { Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
@@ -29,7 +30,8 @@ export function refuseSecondWorkspace({ records }: Platform, userId: string) {
 }
 
 /** Gives an invited person their place. Whoever came by the same link a moment earlier keeps it. */
-export function joinTeam({ records, clock, events }: Platform, invitationId: string, user: Stored<User>) {
+export function joinTeam(platform: Platform, invitationId: string, user: Stored<User>) {
+  const { records, clock, events } = platform
   const invitations = records.of(INVITATIONS)
   const invitation = invitations.get(invitationId)
   const members = records.of(TEAM_MEMBERS)
@@ -40,6 +42,8 @@ export function joinTeam({ records, clock, events }: Platform, invitationId: str
   records.together(() => {
     invitations.update(invitationId, { acceptedAt: clock.isoNow() })
     members.update(member.id, { userId: user.id, status: 'active' })
+    // The link came by mail.
+    proveAddress(platform, user.id)
   })
   // Pages that the person has open elsewhere still show what they saw before.
   events.announce('access.changed', member.ownerId ?? '', { userId: user.id })

@@ -1,6 +1,7 @@
 import { forgetPrograms } from '../../services/connections/automation/forgetPrograms'
 import { replacePassword } from '../users/accountPassword'
 import { hashPassword, isPassword } from '../users/passwords'
+import { proveAddress } from '../users/provedAddress'
 import { USERS } from '../users/users'
 import { letter } from '../../ground/letters'
 import { digestOf, newSecret, newSixDigits } from '../../ground/oneTimeSecrets'
@@ -85,6 +86,8 @@ export function openResets(platform: Platform) {
       if (!user) return false
       records.together(() => {
         resets.update(id, { usedAt: clock.isoNow() })
+        // Link and code came by mail.
+        proveAddress(platform, user.id)
         // Somebody who knew the old password may have made them.
         const hadPrograms = forgetPrograms(platform, user.id)
         replacePassword(platform, user, passwordHash, {

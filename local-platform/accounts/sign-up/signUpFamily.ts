@@ -5,10 +5,13 @@ import { bodyOf, normalizeEmail } from '../../ground/http/fields'
 import type { Family, Platform } from '../../platform'
 import { intendedReferral, readReferralCode } from '../../partners/referrals/referralsFamily'
 import { letIn } from '../second-factor/letIn'
+import { addressCodeRoutes } from './addressCodes'
 
 /** Opens accounts for people who come by themselves, where the installation lets them. */
 export const signUpFamily: Family = {
   routes(api, platform) {
+    addressCodeRoutes(api, platform)
+
     api.post('/auth/register', async (request, reply) => {
       needOpenSignUp(platform)
       const body = bodyOf(request)
@@ -22,6 +25,7 @@ export const signUpFamily: Family = {
         email,
         passwordHash: await hashPassword(password),
         ownsWorkspace: true,
+        isAddressUnproved: true,
         acceptedTermsAt: platform.clock.isoNow(),
         ...(referredBy && { referredBy }),
       })

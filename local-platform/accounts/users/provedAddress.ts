@@ -9,10 +9,15 @@ export const hasProvedAddress = ({ isAddressUnproved }: Pick<User, 'isAddressUnp
   !isAddressUnproved
 
 /** For whoever has just done what only a reader of that mailbox can do. What waits for the address is theirs now. */
-export function proveAddress({ records, events }: Pick<Platform, 'records' | 'events'>, userId: string): void {
+export function proveAddress(
+  { records, events }: Pick<Platform, 'records' | 'events'>,
+  userId: string,
+): void {
   const users = records.of(USERS)
   const user = users.get(userId)
   if (!user || hasProvedAddress(user)) return
-  users.update(userId, { isAddressUnproved: undefined })
-  events.announce('address.proved', userId, { email: user.email })
+  records.together(() => {
+    users.update(userId, { isAddressUnproved: undefined })
+    events.announce('address.proved', userId, { email: user.email })
+  })
 }

@@ -73,6 +73,7 @@ const UNSHOWN_FIELDS = new Set([
   'secondFactorDueAt',
   'staffTags',
   'isSynthetic',
+  'isAddressUnproved',
   'lastActiveAt',
 ])
 

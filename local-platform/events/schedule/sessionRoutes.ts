@@ -21,7 +21,7 @@ import { mailAllRegistrants } from '../mails/registrantMails'
 import { hasNewTimes, sendInvitations } from './invitations'
 import { typeOf } from './readSessionChanges'
 import { lifecycleOf, showSession, showToSpeaker } from './showSession'
-import { changeSession, statusFields, storeSession, WEBINAR_ROLES } from './storeSession'
+import { changeSession, statusFields, storeSession, WEBINAR_ROLES, webinarRolesOf } from './storeSession'
 
 const KIND = 'scheduled-meeting'
 const PATH = `/entities/${KIND}`
@@ -138,14 +138,11 @@ function listHostedWebinars(platform: Platform, request: EntityRequest) {
         callerIsOwner,
       }
     })
-  const invited = platform.records
-    .of(WEBINAR_ROLES)
-    .list({ email: caller.user.email })
-    .flatMap(({ sessionId, role }) => {
-      const session = sessions.get(sessionId)
-      if (!session || session.status === 'draft' || managed.some(({ id }) => id === sessionId)) return []
-      return { ...showToSpeaker(platform, session), viewerRole: role, callerIsOwner: false }
-    })
+  const invited = webinarRolesOf(platform, caller.user).flatMap(({ sessionId, role }) => {
+    const session = sessions.get(sessionId)
+    if (!session || session.status === 'draft' || managed.some(({ id }) => id === sessionId)) return []
+    return { ...showToSpeaker(platform, session), viewerRole: role, callerIsOwner: false }
+  })
   return { success: true, data: [...managed, ...invited] }
 }
 

@@ -1,5 +1,7 @@
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { USERS } from '../../accounts/users/users'
 import { startLiveTest } from '../../live/startLiveTest'
+import { readSixDigits } from '../../testMailbox'
 
 const test = startLiveTest()
 
@@ -55,6 +57,29 @@ it('lets co-hosts who may not start in once the host has opened the room, and on
   expect(await cole.ask('meeting-state:session-update', { webinarStarted: true })).toMatchObject({ ok: true })
   await hana.ask('meeting-state:end')
   expect((await test.page('Cole', { room, token }).askDoor()).status).toBe(403)
+})
+
+it('gives the controls to a co-host who has only typed the invited address once they prove it, also in the session', async () => {
+  const { platform } = test
+  const email = 'cole@example.com'
+  const users = platform.records.of(USERS)
+  users.update(users.find({ email })?.id ?? '', { isAddressUnproved: true })
+  const token = await platform.signIn(email)
+  const { data: rooms } = (await platform.call('GET', '/api/rooms', { token: hostToken })).body
+  const { id: roomId } = rooms.find((one: { roomId: string }) => one.roomId === 'demo')
+  const meeting = { sessionType: 'meeting', requireRegistration: false, roomId }
+  const { id, room } = await plan({ ...meeting, coHostEmails: [email] })
+  const cole = test.page('Cole', { room, token, join: { scheduledMeetingId: id } })
+  expect((await cole.askDoor()).status).toBe(403)
+  await test.host({ room, join: { scheduledMeetingId: id } }).enter()
+  await cole.enter()
+  const rename = () => cole.ask('meeting-state:session-update', { sessionName: 'Mine' })
+  expect(await rename()).toMatchObject({ ok: false })
+
+  await platform.call('POST', '/api/auth/address-code', { token })
+  const body = { code: await readSixDigits(platform, email) }
+  await platform.call('POST', '/api/auth/confirm-address', { token, body })
+  await vi.waitFor(async () => expect(await rename()).toMatchObject({ ok: true }))
 })
 
 it('mails presenters a link that brings them on stage, and ends it with the invitation', async () => {

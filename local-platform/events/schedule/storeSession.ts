@@ -1,6 +1,7 @@
 import { type AnyRecord, textOf } from '@protocol/fields'
 import { readWebinarSettings, writeWebinarSettings } from '@/public/model/webinar/settingCopies'
-import { TEAM_MEMBERS } from '../../accounts/users/users'
+import { hasProvedAddress } from '../../accounts/users/provedAddress'
+import { TEAM_MEMBERS, type User } from '../../accounts/users/users'
 import { recordKind } from '../../ground/storage/records'
 import { settleBody } from '../../ground/storage/spellings'
 import type { Platform } from '../../platform'
@@ -16,6 +17,10 @@ export const WEBINAR_ROLES = recordKind<{ sessionId: string; email: string; role
   'webinar-role',
   ['email', 'sessionId'],
 )
+
+/** The roles that somebody has in webinars: nobody has any by an address that they only typed. */
+export const webinarRolesOf = ({ records }: Pick<Platform, 'records'>, user: User) =>
+  hasProvedAddress(user) ? records.of(WEBINAR_ROLES).list({ email: user.email }) : []
 
 export interface Planner {
   ownerId: string

@@ -1,4 +1,5 @@
 import { type Caller, mayActInRoom } from '../../accounts/users/callers'
+import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { USERS } from '../../accounts/users/users'
 import type { Platform } from '../../platform'
 import { type Room, ROOMS } from '../../workspace/rooms/roomRecord'
@@ -28,7 +29,7 @@ export function standingOf(caller: Caller | null, room: Stored<Room>): Standing 
   const isOfWorkspace = caller.accountId === room.ownerId
   if (isOfWorkspace && !caller.member) return 'owner'
   if (room.coHostIds?.includes(caller.user.id)) return 'admin'
-  if (room.sessionCoHosts?.includes(caller.user.email)) return 'admin'
+  if (hasProvedAddress(caller.user) && room.sessionCoHosts?.includes(caller.user.email)) return 'admin'
   if (room.kind === 'visit' && caller.member?.telehealthRole !== 'clinician') return null
   return isOfWorkspace && mayActInRoom(caller, room.id) ? 'admin' : null
 }

@@ -1,4 +1,5 @@
 import { textOf } from '@protocol/fields'
+import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { USERS } from '../../accounts/users/users'
 import { shareLinksIn } from '../../events/campaigns/campaignRecords'
 import { isSessionOf, sessionsIn } from '../../events/eventRecords'
@@ -34,7 +35,8 @@ function findInviter(platform: Platform, ownerId: string, roomId: string, email:
   if (!registration) return null
   const { eventId, attributionToken: token } = registration
   const link = eventId && token ? shareLinksIn(platform).find({ eventId, token, status: 'active' }) : null
-  return (link && platform.records.of(USERS).find({ email: normalizeEmail(link.holderEmail) })?.id) ?? ownerId
+  const holder = link && platform.records.of(USERS).find({ email: normalizeEmail(link.holderEmail) })
+  return holder && hasProvedAddress(holder) ? holder.id : ownerId
 }
 
 function notePresence(platform: Platform, roomId: string, participantId: string) {

@@ -6,6 +6,7 @@ import {
 } from '@protocol/partners/affiliateAdmin'
 import type { PayoutProgram } from '@protocol/partners/payouts'
 import { text } from '@/lib/language/text'
+import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { type User, USERS } from '../../accounts/users/users'
 import { type Fields, normalizeEmail } from '../../ground/http/fields'
 import { badRequest, Refusal } from '../../ground/refusal'
@@ -66,6 +67,8 @@ function assignReferrer(platform: Platform, orderId: string, body: Fields) {
   const reason = needReason(body)
   const referrer = records.of(USERS).find({ email: normalizeEmail(body.text('email')) })
   if (!referrer) throw badRequest(text('No account has this email address.'))
+  if (!hasProvedAddress(referrer))
+    throw badRequest(text('This account has not confirmed its email address yet.'))
   if (referrer.id === customerId) throw badRequest(text('A customer cannot be their own referrer.'))
   refer(platform, referrer.id, customerId)
   if (records.of(REFERRALS).find({ customerId })?.ownerId !== referrer.id)

@@ -2,6 +2,7 @@ import { choiceOf, cutText } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { openDeletions } from '../../accounts/deletion/deletions'
 import { closeChallenges } from '../../accounts/second-factor/challenges'
+import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { USERS } from '../../accounts/users/users'
 import { normalizeEmail } from '../../ground/http/fields'
 import { badRequest, forbidden, notFound } from '../../ground/refusal'
@@ -74,6 +75,8 @@ export function accessRoutes(routes: StaffRoutes, platform: Platform) {
     const isAdmin = call.body.flag('isAdmin')
     const adminRole = isAdmin ? choiceOf(call.body.text('adminRole'), STAFF_ROLES, null) : null
     if (isAdmin && !adminRole) throw badRequest('There is no such staff role.')
+    if (isAdmin && !hasProvedAddress(user))
+      throw badRequest(text('This account has not confirmed its email address yet.'))
     users.update(user.id, { adminRole })
     return { audit: aboutUser(user, adminRole ? `Staff role: ${adminRole}` : 'Removed the staff role') }
   })

@@ -1,6 +1,7 @@
 import { isEmailAddress } from '@protocol/emailAddress'
 import type { FastifyRequest } from 'fastify'
 import { mayActInRoom } from '../../accounts/users/callers'
+import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { USERS } from '../../accounts/users/users'
 import { bodyOf, normalizeEmail } from '../../ground/http/fields'
 import { letter } from '../../ground/letters'
@@ -35,10 +36,10 @@ function invite(platform: Platform, request: RoomRequest) {
     throw new Refusal(409, 'This room cannot have more co-hosts.')
   const user = records.of(USERS).find({ email })
   if (user?.id === room.ownerId) throw new Refusal(409, 'This person owns the room already.')
-  if (user) {
-    addCoHost(platform, room, user)
-    events.announce('access.changed', room.ownerId ?? '', { userId: user.id })
-  } else records.of(ROOMS).update(room.id, { coHostInvites: [...without(coHostInvites, email), email] })
+  const isKnown = user !== null && hasProvedAddress(user)
+  if (isKnown) addCoHost(platform, room, user)
+  else records.of(ROOMS).update(room.id, { coHostInvites: [...without(coHostInvites, email), email] })
+  if (user) events.announce('access.changed', room.ownerId ?? '', { userId: user.id })
   outbox.send(
     letter({
       to: email,
@@ -52,7 +53,7 @@ function invite(platform: Platform, request: RoomRequest) {
     }),
   )
   const emailSent = !faults.switched('mail.captured')
-  return { success: true, data: { email, status: user ? 'co_host' : 'pending', emailSent } }
+  return { success: true, data: { email, status: isKnown ? 'co_host' : 'pending', emailSent } }
 }
 
 function summarize(platform: Platform, request: FastifyRequest) {
@@ -110,7 +111,7 @@ export const coHostsFamily: Family = {
       return { success: true, data: countAttribution(platform, caller.accountId, [room]) }
     })
 
-    events.on('account.created', ({ ownerId }) => acceptCoHostInvites(platform, ownerId))
+    events.on(['account.created', 'address.proved'], ({ ownerId }) => acceptCoHostInvites(platform, ownerId))
     dropLeavers(platform)
 
     events.on('account.deleting', ({ ownerId: userId }) => {

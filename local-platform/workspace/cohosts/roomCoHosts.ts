@@ -1,4 +1,5 @@
 import type { Caller } from '../../accounts/users/callers'
+import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { USERS } from '../../accounts/users/users'
 import { holding, oneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
@@ -26,13 +27,19 @@ export const addCoHost = (
 
 /** The room after this visit: whoever was invited by address is its co-host from now on. */
 export const acceptCoHostInvite = (ground: Ground, caller: Caller | null, room: Stored<Room>): Stored<Room> =>
-  caller && room.coHostInvites?.includes(caller.user.email) ? addCoHost(ground, room, caller.user) : room
+  caller && hasProvedAddress(caller.user) && room.coHostInvites?.includes(caller.user.email)
+    ? addCoHost(ground, room, caller.user)
+    : room
 
-/** Takes up every invite that went to an address before it had an account. */
-export function acceptCoHostInvites(ground: Ground, userId: string) {
-  const user = ground.records.of(USERS).need(userId)
-  for (const room of ground.records.of(ROOMS).list({ coHostInvites: holding([user.email]) }))
-    addCoHost(ground, room, user)
+/** Takes up all that was given to an address before it had an account that proved it. */
+export function acceptCoHostInvites(platform: Platform, userId: string) {
+  const { events, records } = platform
+  const user = records.of(USERS).get(userId)
+  if (!user || !hasProvedAddress(user)) return
+  const [rooms, email] = [records.of(ROOMS), holding([user.email])]
+  const invited = rooms.list({ coHostInvites: email }).map((room) => addCoHost(platform, room, user))
+  const hosts = [...invited, ...rooms.list({ sessionCoHosts: email })].map(({ ownerId }) => ownerId ?? '')
+  for (const ownerId of new Set(hosts)) events.announce('access.changed', ownerId, { userId })
 }
 
 /** The rooms that an account co-hosts, of whichever workspace. */

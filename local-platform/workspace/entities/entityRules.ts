@@ -72,7 +72,7 @@ const SEARCHES: Readonly<Record<string, Searches>> = {
   'event-attribution': ['eventId', 'subjectId'],
   'event-attribution-settings': ['eventId'],
   'event-link-click': ['eventId', ['linkId', 'analyticsSessionId']],
-  'event-share-link': ['eventId', ['eventId', 'token'], ['eventId', 'holderEmail']],
+  'event-share-link': ['eventId', 'holderEmail', ['eventId', 'token'], ['eventId', 'holderEmail']],
   'attribution-link': ['shortCode'],
   'auction-session': [['roomId', 'elementId'], 'status'],
   'auction-bid': ['sessionId', ['sessionId', 'status']],

@@ -1,8 +1,7 @@
 import { hasTeamPermission } from '@protocol/teamRoles'
 import type { FastifyRequest } from 'fastify'
 import { type Caller, isRoomScoped } from '../../accounts/users/callers'
-import { WEBINAR_ROLES } from '../../events/schedule/storeSession'
-import { normalizeEmail } from '../../ground/http/fields'
+import { webinarRolesOf } from '../../events/schedule/storeSession'
 import { forbidden, notFound } from '../../ground/refusal'
 import { type Match, oneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
@@ -13,8 +12,8 @@ export type RecordingRequest = FastifyRequest<{ Params: { id: string } }>
 /** The owner does everything with a recording; team admins and the co-hosts of its webinar open and download it. */
 export type Standing = 'owner' | 'team_admin' | 'cohost'
 
-const listCoHosted = ({ records }: Platform, { user }: Caller) =>
-  records.of(WEBINAR_ROLES).list({ email: normalizeEmail(user.email), role: 'cohost' })
+const listCoHosted = (platform: Platform, { user }: Caller) =>
+  webinarRolesOf(platform, user).filter(({ role }) => role === 'cohost')
 
 /** What the caller is to a recording; null for a stranger. */
 export function standingOf(platform: Platform, caller: Caller, recording: StoredRecording): Standing | null {

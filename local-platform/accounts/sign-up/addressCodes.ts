@@ -1,0 +1,82 @@
+import type { FastifyInstance } from 'fastify'
+import { bodyOf } from '../../ground/http/fields'
+import { TryLimit } from '../../ground/http/tryLimit'
+import { letter } from '../../ground/letters'
+import { newSixDigits } from '../../ground/oneTimeSecrets'
+import { badRequest, tooManyTries } from '../../ground/refusal'
+import { recordKind } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+import { hasProvedAddress, proveAddress } from '../users/provedAddress'
+
+/** The code that was mailed last to the address of the record's owner. */
+const CODES = recordKind<{ fingerprint: string; expiresAt: string }>('address-code')
+
+const HOUR_MS = 3_600_000
+
+/**
+ * How somebody who signed up shows that the address is theirs. It takes a code, typed where the account is signed in:
+ * a link could be opened by the true owner of an address that a stranger has typed.
+ */
+export function addressCodeRoutes(api: FastifyInstance, platform: Platform) {
+  const { callers, clock, events, outbox, records, seals } = platform
+  const codes = records.of(CODES)
+  // By address: whoever deletes an account and opens it again gets no further tries.
+  const mails = new TryLimit(clock.now, { allowed: 5, windowMs: HOUR_MS })
+  const tries = new TryLimit(clock.now, { allowed: 5, windowMs: HOUR_MS })
+  events.on('platform.reset', () => [mails, tries].forEach((limit) => limit.clear()))
+  const spend = (limit: TryLimit, email: string) => {
+    const waitSeconds = limit.waitSeconds(email)
+    if (waitSeconds > 0) {
+      throw tooManyTries(
+        waitSeconds,
+        'Too many attempts. Please try again later.',
+        'ADDRESS_CODE_RATE_LIMITED',
+      )
+    }
+    limit.failed(email)
+  }
+  const fingerprintOf = (userId: string, code: string) =>
+    seals.fingerprint('address-code', `${userId} ${code}`)
+
+  api.post('/auth/address-code', (request) => {
+    const { user } = callers.need(request)
+    if (hasProvedAddress(user)) return { success: true }
+    spend(mails, user.email)
+    const code = newSixDigits()
+    const expiresAt = new Date(clock.now() + HOUR_MS).toISOString()
+    records.together(() => {
+      codes.removeWhere({ ownerId: user.id })
+      codes.create({ ownerId: user.id, fingerprint: fingerprintOf(user.id, code), expiresAt })
+    })
+    outbox.send(codeLetter(user.email, code))
+    return { success: true }
+  })
+
+  api.post('/auth/confirm-address', (request) => {
+    const { user } = callers.need(request)
+    // A lost answer is asked for again.
+    if (hasProvedAddress(user)) return { success: true }
+    spend(tries, user.email)
+    const sent = codes.find({ ownerId: user.id })
+    const isRight =
+      sent?.fingerprint === fingerprintOf(user.id, bodyOf(request).text('code').replace(/\D/g, ''))
+    if (!sent || !isRight || Date.parse(sent.expiresAt) <= clock.now())
+      throw badRequest('That code is wrong or has expired. Check it, or request a new one.')
+    tries.succeeded(user.email)
+    records.together(() => {
+      codes.remove(sent.id)
+      proveAddress(platform, user.id)
+    })
+    return { success: true }
+  })
+}
+
+const codeLetter = (to: string, code: string) =>
+  letter({
+    to,
+    subject: 'Confirm your email address',
+    lines: [
+      `Your code is ${code}. Enter it where you are signed in. It works once, for one hour.`,
+      'If you did not ask for this, ignore this email, and share the code with nobody.',
+    ],
+  })

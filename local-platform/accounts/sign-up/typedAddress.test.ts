@@ -1,0 +1,105 @@
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { readLinkToken, readSixDigits } from '../../testMailbox'
+import { hasProvedAddress } from '../users/provedAddress'
+import { USERS } from '../users/users'
+
+let platform: TestPlatform
+beforeAll(async () => {
+  platform = await startTestPlatform({ seed: 'checks', settings: { STUDIO_SIGNUP_DISABLED: '' } })
+})
+beforeEach(() => platform.call('POST', '/local/reset'))
+afterAll(() => platform.stop())
+
+const EVA = 'eva@example.com'
+const CONSENT = { acceptedTerms: true, ageConfirmed: true }
+
+async function callerWith(token: string) {
+  return async (method: string, path: string, body?: object) =>
+    (await platform.call(method, `/api${path}`, { token, body })).body
+}
+type Person = Awaited<ReturnType<typeof callerWith>>
+
+/** Opens an account for Eva's address, as anybody can. */
+async function signUpAsEva() {
+  const body = { name: 'Eva Early', email: EVA, password: PASSWORD, ...CONSENT }
+  return callerWith((await platform.call('POST', '/api/auth/register', { body })).body.token)
+}
+
+/** The host gives Eva's address a part in a room, and in a webinar whose recording is there. */
+async function inviteEva(host: Person) {
+  const { data: rooms } = await host('GET', '/rooms')
+  const { id: roomId, roomId: roomPath } = rooms.find(({ name }: { name: string }) => name === 'demo')
+  const { data: webinars } = await host('GET', '/rooms/webinars')
+  const webinar = webinars.find(({ title }: { title: string }) => title === 'Studio basics')
+  await host('POST', `/rooms/${roomId}/cohost-invites`, { email: EVA })
+  await host('PUT', `/entities/scheduled-meeting/${webinar.id}`, { co_host_emails: [EVA] })
+  return { roomPath }
+}
+
+/** Which of it somebody has. */
+async function partsOf(person: Person, { roomPath }: { roomPath: string }) {
+  const room = await person('GET', `/rooms/cohost-attribution/${roomPath}`)
+  const { data: webinars } = await person('GET', '/rooms/webinars')
+  const { recordings } = await person('GET', '/recording/user/list')
+  return [room.success === true, webinars.length > 0, recordings.length > 0]
+}
+const NOTHING = [false, false, false]
+const ALL = [true, true, true]
+
+const isAsked = async (person: Person) => (await person('GET', '/auth/profile')).user.awaitsProof === true
+
+it.each(['before', 'after'])(
+  'gives what belongs to an address to nobody who has only typed it, signed up %s the invitation',
+  async (order) => {
+    const host = await callerWith(await platform.signIn())
+    const early = order === 'before' ? await signUpAsEva() : null
+    if (early) expect(await isAsked(early)).toBe(false)
+    const given = await inviteEva(host)
+    const eva = early ?? (await signUpAsEva())
+    expect([await partsOf(eva, given), await isAsked(eva)]).toEqual([NOTHING, true])
+
+    await eva('POST', '/auth/address-code')
+    const code = await readSixDigits(platform, EVA)
+    const wrong = code === '000000' ? '000001' : '000000'
+    expect((await eva('POST', '/auth/confirm-address', { code: wrong })).success).not.toBe(true)
+    expect(await partsOf(eva, given)).toEqual(NOTHING)
+    expect(
+      (await eva('POST', '/auth/confirm-address', { code: `${code.slice(0, 3)} ${code.slice(3)}` })).success,
+    ).toBe(true)
+    expect([await partsOf(eva, given), await isAsked(eva)]).toEqual([ALL, false])
+  },
+)
+
+const resetPassword = async () => {
+  await platform.call('POST', '/api/auth/recovery', { body: { email: EVA } })
+  const body = { email: EVA, code: await readSixDigits(platform, EVA), password: 'another password' }
+  await platform.call('POST', '/api/auth/recoveryWithCode', { body })
+}
+const joinByInvite = async () => {
+  const host = await callerWith(await platform.signIn())
+  const { data: rooms } = await host('GET', '/rooms')
+  await host('POST', '/team/members', { email: EVA, role: 'cohost', roomIds: [rooms[0].id] })
+  const path = `/api/invite/${await readLinkToken(platform, EVA, '/invite/')}/accept`
+  await platform.call('POST', path, { body: { mode: 'signin', password: PASSWORD } })
+}
+
+it.each([
+  ['a password set by a mailed code', resetPassword],
+  ['an accepted invite', joinByInvite],
+])('takes %s for a proof', async (_, prove) => {
+  await signUpAsEva()
+  const eva = () => platform.records.of(USERS).list({ email: EVA }).map(hasProvedAddress)
+  expect(eva()).toEqual([false])
+  await prove()
+  expect(eva()).toEqual([true])
+})
+
+it('lets nobody guess the code', async () => {
+  const eva = await signUpAsEva()
+  await eva('POST', '/auth/address-code')
+  const code = await readSixDigits(platform, EVA)
+  const wrong = code === '000000' ? '000001' : '000000'
+  for (let tries = 0; tries < 5; tries += 1) await eva('POST', '/auth/confirm-address', { code: wrong })
+  expect((await eva('POST', '/auth/confirm-address', { code })).code).toBe('ADDRESS_CODE_RATE_LIMITED')
+})
