@@ -198,12 +198,19 @@ describe('a visit', () => {
 
   it('shows every screen without anything that opens a door', async () => {
     const ownerId = idOf('host')
-    platform.records
-      .of(entityKind('scheduled-meeting'))
-      .create({ ownerId, title: 'Board', settings: { password: 'open-sesame' } })
+    platform.records.of(entityKind('scheduled-meeting')).create({
+      ownerId,
+      title: 'Board',
+      settings: { password: 'open-sesame', rtmp: { key: 'open-sesame' } },
+      description: 'Dial in at https://meet.example.com/j?pwd=open-sesame or meet.example.com/open-sesame',
+    })
     platform.records
       .of(entityKind('element'))
-      .create({ ownerId, type: 'video', data: { clip: `${platform.origin}/a.mp4` } })
+      .create({
+        ownerId,
+        type: 'video',
+        data: { clip: `${platform.origin}/a.mp4`, apiKey: 'open-sesame', accessCode: 'open-sesame' },
+      })
     platform.records.of(RECORDINGS).update(readyRecording().id, { shareToken: 'open-sesame' })
     const path = await visit()
     for (const screen of ['dashboard', 'rooms', 'recordings', 'events', 'elements', 'settings']) {

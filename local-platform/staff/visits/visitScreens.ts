@@ -17,13 +17,18 @@ import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { roomViewFor } from '../../workspace/rooms/showRooms'
 import { showVisitedRecording } from './visitRecordings'
 
-const DOOR_FIELD = /(^|_)(password|passcode|pin|secret|token|digest|hash|stream_key|link|url|src)s?(_|$)/
+const DOOR_FIELD =
+  /(^|_)((password|passcode|pin|secret|token|credential|digest|hash|stream_key|api_key|link|url|src)s?(_|$)|(key|code)s?$)/
 const ADDRESS = /^(https?|rtmps?|blob|data):|^\/api\//i
+/** Also without its scheme, as people write it: "meet.example.com/j/123?pwd=…". */
+const ADDRESS_IN_TEXT =
+  /(?:\b[a-z]{2,10}:\/\/|\b[\w-]{1,63}(?:\.[\w-]{1,63}){0,5}\.[a-z]{2,20}(?::\d+)?[/?])\S*/gi
 
 /** Sessions and elements have free fields, so no list could name the harmless ones: secrets and addresses go, at any depth. */
 function withoutDoors(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(withoutDoors)
-  if (!isRecord(value)) return ADDRESS.test(textOf(value)) ? '' : value
+  if (typeof value === 'string') return ADDRESS.test(value) ? '' : value.replace(ADDRESS_IN_TEXT, '…')
+  if (!isRecord(value)) return value
   const kept = Object.entries(value).filter(
     ([field, inner]) => typeof inner === 'boolean' || !DOOR_FIELD.test(toSnakeCase(field)),
   )

@@ -55,16 +55,18 @@ export function clipFileRoutes(api: FastifyInstance, platform: Platform) {
   })
 
   api.get('/recording/repurposed-clip/:id/download-token', (request: IdRequest) => {
-    const clip = needClip(platform, platform.callers.need(request), request.params.id, 'view')
+    const caller = platform.callers.need(request)
+    const clip = needClip(platform, caller, request.params.id, 'view')
     if (!clip.fileKey) throw notFound('This video is not available.')
-    return { success: true, token: downloads.issue(clip.id) }
+    return { success: true, token: downloads.issue(clip.id, caller) }
   })
 
   api.get('/recording/repurposed-clip/:id/download', (request: IdRequest, reply) => {
     const { id } = request.params
-    const clip = downloads.spend(id, queryOf(request).text('dt')) ? platform.records.of(CLIPS).get(id) : null
+    const maker = downloads.spend(id, queryOf(request).text('dt'))
+    const clip = maker && platform.records.of(CLIPS).get(id)
     // An answer without content leaves the browser where it is; an error would be shown or saved.
-    if (!clip?.fileKey) return reply.code(204).send()
+    if (!clip?.fileKey || !hasClipRight(maker, clip, 'view')) return reply.code(204).send()
     return sendGuardedFile(platform, reply, clip.fileKey, clip.title)
   })
 }

@@ -2,8 +2,9 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { choiceOf, cutText, numberOf, recordOf, textOf } from '@protocol/fields'
 import { fileAddressOf } from '@/elements/records/common/elementRecord'
 import { safeLink } from '@/lib/safety/safeLink'
+import { isRoomScoped } from '../../accounts/users/callers'
 import { bodyOf } from '../../ground/http/fields'
-import { badRequest, notFound } from '../../ground/refusal'
+import { badRequest, forbidden, notFound } from '../../ground/refusal'
 import { oneOf } from '../../ground/storage/conditions'
 import { recordKind } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
@@ -24,6 +25,8 @@ export interface Asset {
   /** In seconds. */
   duration?: number
   folder: string | null
+  /** Missing on older ones. */
+  createdBy?: string
 }
 
 export const ASSETS = recordKind<Asset>('element-asset', [])
@@ -75,7 +78,7 @@ export function assetRoutes(api: FastifyInstance, platform: Platform) {
   })
 
   api.post('/element/assets', (request, reply) => {
-    const { accountId: ownerId } = needLibraryUser(platform, request)
+    const { accountId: ownerId, user } = needLibraryUser(platform, request)
     const body = bodyOf(request)
     const url = body.text('fileUrl') || body.text('url')
     if (!safeLink(url) || url.length > 2048) throw badRequest('A file needs a web address.')
@@ -89,14 +92,17 @@ export function assetRoutes(api: FastifyInstance, platform: Platform) {
       mimeType: cutText(body.text('mimeType'), 200),
       duration: numberOf(body.sent.duration),
       folder: cutText(body.text('folder'), 100) || null,
+      createdBy: user.id,
     })
   })
 
   // The file itself stays: elements and past sessions may show it.
   api.delete('/element/assets/:id', (request: FastifyRequest<{ Params: { id: string } }>) => {
-    const { accountId: ownerId } = needLibraryUser(platform, request)
-    const asset = assets.find({ id: request.params.id, ownerId })
+    const caller = needLibraryUser(platform, request)
+    const asset = assets.find({ id: request.params.id, ownerId: caller.accountId })
     if (!asset) throw notFound()
+    // As in the library itself: who works in some of the rooms removes only what they have added.
+    if (isRoomScoped(caller) && asset.createdBy !== caller.user.id) throw forbidden()
     assets.remove(asset.id)
     return { success: true }
   })

@@ -119,6 +119,9 @@ it('keeps assets by kind, and takes only web addresses', async () => {
   expect((await call('GET', '/element/assets?type=video')).body).toMatchObject([
     { name: 'Talk', fileSize: 9 },
   ])
+  const cole = await test.platform.signIn('cole@example.com')
+  const remove = { token: cole, body: undefined }
+  expect((await test.platform.call('DELETE', `/api/element/assets/${asset.id}`, remove)).status).toBe(403)
   await call('DELETE', `/element/assets/${asset.id}`)
   expect((await call('GET', '/element/assets?type=video')).body).toEqual([])
 })

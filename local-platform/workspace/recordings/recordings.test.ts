@@ -99,6 +99,9 @@ test('a link opens only the shared parts of its own capture, and counts each vie
   for (const { id } of [second, await named('Open house')])
     expect((await ask('GET', `${link}/transcript?recordingId=${id}`)).status).toBe(404)
   expect((await ask('GET', `${link}/download`)).status).toBe(403)
+  // Pages write the files of transcript, summary and chat by themselves.
+  const { shareSettings } = (await ask('GET', link)).body.recording
+  expect(shareSettings).toMatchObject({ allowDownload: false, allowExport: false })
 })
 
 test("the owner's address works for one file, while the sign-in lasts, and for some hours", async () => {
@@ -123,6 +126,12 @@ test('a download token works once, and for its own recording only', async () => 
   const { headers } = await ask('GET', `/${id}/download?dt=${token}`)
   expect(headers.get('content-disposition')).toContain('attachment; filename="Spring launch review.webm"')
   expect((await ask('GET', `/${id}/download?dt=${token}`)).status).toBe(204)
+
+  // Whoever has left by then gets nothing.
+  const late = (await ask('GET', `/${id}/download-token`, host)).body.token
+  await platform.call('POST', '/api/auth/logout', { token: host })
+  expect((await ask('GET', `/${id}/download?dt=${late}`)).status).toBe(204)
+  host = await platform.signIn()
   expect((await ask('HEAD', `/${id}/download?version=original`, host)).headers.get('content-length')).toBe(
     String(fileSize),
   )

@@ -2,7 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import { queryOf } from '../../../ground/http/fields'
 import { notFound } from '../../../ground/refusal'
 import type { Platform } from '../../../platform'
-import { needRecording, type RecordingRequest } from '../recordingAccess'
+import { needRecording, type RecordingRequest, standingOf } from '../recordingAccess'
 import { RECORDINGS } from '../recordingRecords'
 import { createDownloadTokens, sendGuardedFile } from './guardedFiles'
 import { openVideoAddress, SIGNATURE_PARAMETER } from './videoAddress'
@@ -21,19 +21,21 @@ export function fileRoutes(api: FastifyInstance, platform: Platform) {
   })
 
   api.get('/recording/:id/download-token', (request: RecordingRequest) => {
-    const { recording } = needRecording(platform, request)
+    const { caller, recording } = needRecording(platform, request)
     if (!recording.file) throw notFound('This video is not available.')
-    return { success: true, token: downloads.issue(recording.id) }
+    return { success: true, token: downloads.issue(recording.id, caller) }
   })
 
   api.get('/recording/:id/download', (request: RecordingRequest, reply) => {
     const { id } = request.params
     const token = queryOf(request).text('dt')
-    // An answer without content leaves the browser where it is; an error would be shown or saved.
-    if (token && !downloads.spend(id, token)) return reply.code(204).send()
+    const maker = token ? downloads.spend(id, token) : null
     const recording = token
-      ? platform.records.of(RECORDINGS).need(id)
+      ? platform.records.of(RECORDINGS).get(id)
       : needRecording(platform, request).recording
+    // An answer without content leaves the browser where it is; an error would be shown or saved.
+    if (!recording || (token && !(maker && standingOf(platform, maker, recording))))
+      return reply.code(204).send()
     return sendGuardedFile(platform, reply, recording.file?.key, recording.name)
   })
 }

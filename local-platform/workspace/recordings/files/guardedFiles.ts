@@ -1,9 +1,11 @@
 import { extname } from 'node:path'
 import type { FastifyReply } from 'fastify'
+import type { Caller } from '../../../accounts/users/callers'
 import { digestOf, newSecret } from '../../../ground/oneTimeSecrets'
 import { notFound } from '../../../ground/refusal'
 import type { Platform } from '../../../platform'
 import { contentTypeOf } from '../../../services/files/fileTypes'
+import { findCaller } from './videoAddress'
 
 const TOKEN_LIFE_MS = 60_000
 
@@ -36,16 +38,21 @@ function dispositionOf(title: string, ending: string): string {
 }
 
 /** Tokens by which a browser fetches a file without a sign-in: each works once, for one record, within a minute. */
-export function createDownloadTokens({ clock }: Platform) {
-  const open = new Map<string, string>()
+export function createDownloadTokens(platform: Platform) {
+  const open = new Map<string, { id: string; signInId: string }>()
   return {
-    issue(id: string): string {
+    issue(id: string, { signIn }: Caller): string {
       const token = newSecret()
-      open.set(digestOf(token), id)
-      clock.after(TOKEN_LIFE_MS, () => open.delete(digestOf(token)))
+      open.set(digestOf(token), { id, signInId: signIn.id })
+      platform.clock.after(TOKEN_LIFE_MS, () => open.delete(digestOf(token)))
       return token
     },
-    spend: (id: string, token: string): boolean =>
-      open.get(digestOf(token)) === id && open.delete(digestOf(token)),
+    /** Who made the token, as they are now: whether they still may have the file is to be asked again. */
+    spend(id: string, token: string): Caller | null {
+      const known = open.get(digestOf(token))
+      if (known?.id !== id) return null
+      open.delete(digestOf(token))
+      return findCaller(platform, known.signInId)
+    },
   }
 }
