@@ -81,6 +81,24 @@ it('takes back what failed work has stored, and tries again', async () => {
   }
 })
 
+it('stores the result of slow work once, with the note that it is done', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const { clock, records, due, pay, write, letters } = open()
+  due.handle(RECEIPT, async (subject, attempt) => () => {
+    write(subject)
+    if (attempt === 1) throw new Error('The disk is full.')
+  })
+  pay()
+  await new Promise((done) => setTimeout(done, 5))
+  expect(letters()).toBe(0)
+  clock.moveTo(2 * 60_000)
+  await vi.waitFor(() => expect(letters()).toBe(1))
+  pay()
+  records.removeAll()
+  await new Promise((done) => setTimeout(done, 5))
+  expect(letters()).toBe(0)
+})
+
 it('keeps slow work until it is done, and gives it up after the last of its waits', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   const { clock, due, pay, folder } = open()

@@ -56,7 +56,7 @@ export class DueWork {
   /**
    * Says how work of this kind is done. What it stores is stored in one transaction with the note that it is done, so
    * it happens once. Work that answers a promise is noted as done when that resolves: a crash before lets it run
-   * again, and it must bear that.
+   * again, and it must bear that. If it resolves to a function, that stores the result, together with the note.
    *
    * Work that fails is tried again, at last every six hours; with `waitsMs`, as often as there are waits.
    */
@@ -109,10 +109,17 @@ export class DueWork {
       return
     }
     work.done
-      .then(() => this.#isClosed || this.#tasks.remove(id))
+      .then((store: unknown) => this.#isClosed || this.#finish(id, store))
       .catch((error: unknown) => this.#retry(task, worker, error))
       .catch((error: unknown) => console.error(`"${task.work}" waits for the next start:`, error))
       .finally(() => this.#running.delete(id))
+  }
+
+  #finish(id: string, store: unknown) {
+    this.#records.together(() => {
+      // Gone with all other records, perhaps.
+      if (this.#tasks.remove(id) && typeof store === 'function') store()
+    })
   }
 
   #retry({ id, work, failures }: Stored<DueTask>, { waitsMs }: Worker, error: unknown) {
