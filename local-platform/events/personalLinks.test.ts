@@ -72,6 +72,17 @@ it('tells those who wait outside how it stands with their event, not with anothe
 describe('a personal link', () => {
   const SEAT_IN_USE = { status: 403, body: { code: 'REGISTRATION_SEAT_IN_USE' } }
 
+  it('is taken from the moment its owner is let in, and free again when they never come', async () => {
+    await openEvent()
+    const [rita, friend] = [onLinkOf('rita'), onLinkOf('rita', 'Fred')]
+    expect((await rita.askDoor()).status).toBe(200)
+    expect(await friend.askDoor()).toMatchObject(SEAT_IN_USE)
+    await test.moveClock(60_000)
+    expect((await friend.askDoor()).status).toBe(200)
+    await rita.connect()
+    expect(await rita.join()).toBe('door_changed')
+  })
+
   it('is one seat: a friend cannot use it beside its owner, nor come back with it after a ban', async () => {
     const hana = await openEvent()
     const rita = await onLinkOf('rita').enter()

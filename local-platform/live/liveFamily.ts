@@ -18,6 +18,7 @@ import { tokenRoutes } from './doors/tokenRoutes'
 import { type Live, liveOf } from './live'
 import { setMediaRules } from './mediaRules'
 import { controlHandlers } from './people/controlHandlers'
+import { endWithSignIn } from './people/endWithSignIn'
 import { listHandlers } from './people/listHandlers'
 import { presenceHandlers } from './people/presenceHandlers'
 import { removalHandlers } from './people/removalHandlers'
@@ -109,6 +110,7 @@ export const liveFamily: Family = {
     viewerRoutes(api, live, HANDLERS)
     setMediaRules(live)
     installRoomSwitches(live)
+    endWithSignIn(live)
     followRoomsAsAssistant(live)
     followRoomsAsTranslator(live)
 

@@ -91,7 +91,9 @@ function passDoor(asking: Asking) {
     throw refusal(asking, 403, 'ROOM_PASSWORD_REQUIRED', REFUSAL_TEXTS.ROOM_PASSWORD_REQUIRED)
 
   const registrationId = findRegistrationId(asking, isAdmitted)
-  const entrant = describeEntrant(live, room, { participantId: id, accountUserId, standing, registrationId })
+  const device = deviceMarkOf(live.platform, body.text('registrationDevice'))
+  const person = { participantId: id, accountUserId, standing, registrationId, device }
+  const entrant = describeEntrant(live, room, person)
   const reason = entryRefusal(
     { ...entrant, isAdmitted, isIdentityInUse: false, knowsPassword: true },
     describeDoor(room),
@@ -101,7 +103,7 @@ function passDoor(asking: Asking) {
     const code = reason === 'WAITING_ROOM_REQUIRED' ? 'WEBINAR_WAITING_ROOM_REQUIRED' : reason
     throw refusal(asking, 403, code, REFUSAL_TEXTS[reason])
   }
-  return { state: status === 'live' ? room.state : null, registrationId, spend }
+  return { state: status === 'live' ? room.state : null, personKeys: personKeysOf(person), registrationId, spend }
 }
 
 /** The answer for somebody who must wait; null when a seat is theirs. */
@@ -136,7 +138,7 @@ export function admitAttendee(live: Live, name: string, body: Fields, caller: Ca
   const { platform } = live
   const asking = readAsking(live, name, body, caller)
   const { room, event, id, accountUserId, standing } = asking
-  const { state, registrationId, spend } = passDoor(asking)
+  const { state, personKeys, registrationId, spend } = passDoor(asking)
   const wait = findWait(asking, state !== null, registrationId)
   if (wait || !state) return { admitted: false, ...wait }
 
@@ -144,11 +146,9 @@ export function admitAttendee(live: Live, name: string, body: Fields, caller: Ca
   spend()
   const registered = registrationId ? registrationsIn(platform).get(registrationId)?.email : null
   const email = registered ?? caller?.user.email ?? (normalizeEmail(shortText(body.all.email, 320)) || null)
-  const device = deviceMarkOf(platform, body.text('registrationDevice'))
-  const personKeys = personKeysOf({ participantId: id, accountUserId, registrationId, device })
   const attendee = { id, doorId: id, accountUserId, standing, personKeys, email, name: body.text('name') }
   const seat = seatAttendee(live, room, state, { ...attendee, viewerType: 'webinar' })
-  arrived(room, id)
+  arrived(live, room, id)
   seat.serial = platform.records.nextId()
   return {
     admitted: true,

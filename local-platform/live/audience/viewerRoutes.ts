@@ -1,16 +1,13 @@
 import { listOf } from '@protocol/fields'
-import { isManagerRole } from '@protocol/roles'
 import { VIEWER_ID_PREFIX, type ViewerState } from '@protocol/room/viewers'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { text } from '@/lib/language/text'
 import { bodyOf, queryOf } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { badRequest, forbidden, notFound, notSignedIn } from '../../ground/refusal'
-import { readGrant } from '../doors/admissionGrants'
+import { identifyAsker } from '../doors/identifyAsker'
 import { grantIn } from '../doors/tokenRoutes'
 import type { Live } from '../live'
-import { roleOf } from '../rooms/roles'
-import { standingOf } from '../rooms/roomRecords'
 import { Denied } from '../socket/denied'
 import type { Handlers } from '../socket/seat'
 import { readAdmissionToken, viewerIdOf } from './admissionTokens'
@@ -85,16 +82,14 @@ function elementRoutes(api: FastifyInstance, live: Live, handlers: Handlers) {
   }
 }
 
-function listViewers({ platform, rooms }: Live, request: RoomRequest) {
+function listViewers(live: Live, request: RoomRequest) {
+  const { platform, rooms } = live
   const found = rooms.find(request.params.name)
   if (!found) throw notFound()
-  const { room, record } = found
-  const caller = platform.callers.find(request)
-  const grant = readGrant(platform, grantIn(request))
-  const role = room.state && grant?.sittingId === room.sittingId && roleOf(room.state, grant.participantId)
-  if (!standingOf(caller, record) && !(role && isManagerRole(role)))
-    throw caller || grant ? forbidden() : notSignedIn()
-  return room.audience.present().map(({ id, place }) => ({
+  const sentGrant = grantIn(request)
+  const { caller, runsRoom } = identifyAsker(live, found, platform.callers.find(request), sentGrant)
+  if (!runsRoom) throw caller || sentGrant ? forbidden() : notSignedIn()
+  return found.room.audience.present().map(({ id, place }) => ({
     sessionId: id.slice(VIEWER_ID_PREFIX.length),
     name: place.person.name,
     email: place.email ?? '',

@@ -7,6 +7,8 @@ export interface AdmissionGrant {
   participantId: string
   agoraUid: string
   accountUserId: string | null
+  /** The sign-in by which the account came; null for guests. */
+  signInId?: string | null
   sittingId: string
   /** The registration whose seat the person has. */
   registrationId: string | null

@@ -1,4 +1,5 @@
 import type { Live } from '../live'
+import { type KnownPerson, personKeysOf } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { roleOf } from '../rooms/roles'
 import type { Removal } from '../rooms/roomState'
@@ -10,33 +11,48 @@ const REMOVED_FOR_MS = 5 * 60_000
 /** How long a removal still keeps somebody out. */
 export const heldForMs = ({ at }: Pick<Removal, 'at'>, now: number) => Math.max(0, at + REMOVED_FOR_MS - now)
 
-interface Person {
-  participantId: string
+export interface Person extends KnownPerson {
   accountUserId: string | null
   standing: Standing
-  registrationId?: string | null
+}
+
+/** The host's decisions that keep somebody out now. */
+export function listRemovals(
+  { platform }: Live,
+  { state }: LiveRoom,
+  { standing, ...known }: Person,
+): Removal[] {
+  // The owner cannot be kept out of the own room.
+  if (!state || standing === 'owner') return []
+  const keys = personKeysOf(known)
+  return state.removals.filter((removal) => {
+    const isBan = removal.reason === 'banned_by_host'
+    if (!isBan && heldForMs(removal, platform.clock.now()) === 0) return false
+    if (removal.participantId === known.participantId) return true
+    const shared = (removal.personKeys ?? personKeysOf(removal)).find((key) => keys.includes(key))
+    if (!shared?.startsWith('device:')) return shared !== undefined
+    // Two people may share a browser. A ban keeps out both; a removal spares the one who was let in by themselves.
+    return standing === null && (isBan || !state.admittedIds.includes(known.participantId))
+  })
 }
 
 /** The person as the room knows them, whichever way they come: media token or room socket. */
 export function describeEntrant(
-  { platform, isSpeaker }: Live,
-  { state }: LiveRoom,
-  { participantId, accountUserId, standing, registrationId }: Person,
+  live: Live,
+  room: LiveRoom,
+  person: Person,
 ): Omit<Entrant, 'isIdentityInUse' | 'knowsPassword'> {
-  // A new window makes a new guest, but the personal link tells who it is.
-  const ids = [participantId, registrationId && state?.seats[registrationId]?.participantId]
-  const isThem = (other: { participantId: string; accountUserId: string | null }) =>
-    ids.includes(other.participantId) || (accountUserId !== null && other.accountUserId === accountUserId)
-  // The owner cannot be kept out of the own room.
-  const removals = standing === 'owner' ? [] : (state?.removals.filter(isThem) ?? [])
-  const now = platform.clock.now()
+  const { state } = room
+  const { participantId, standing, registrationId } = person
+  const removals = listRemovals(live, room, person)
+  const now = live.platform.clock.now()
   const role = state && roleOf(state, participantId)
   return {
     isBanned: removals.some(({ reason }) => reason === 'banned_by_host'),
     removedForMs: Math.max(0, ...removals.map((removal) => heldForMs(removal, now))),
     isManager: standing !== null || role === 'owner' || role === 'admin',
     isAdmitted: state?.admittedIds.includes(participantId) ?? false,
-    isSpeaker: !!registrationId && isSpeaker(registrationId),
+    isSpeaker: !!registrationId && live.isSpeaker(registrationId),
   }
 }
 

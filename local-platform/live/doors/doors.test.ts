@@ -174,3 +174,23 @@ it('keeps a meeting over a restart of the platform', async () => {
   expect((await gus.next('meeting-state:chat-history-sync')).messages).toHaveLength(1)
   expect((await gus.snapshot()).body.snapshot).toMatchObject({ sessionId, hostId: hana.participantId })
 })
+
+it('takes the running room from a thief once the password is changed, whatever grant they hold', async () => {
+  const { signIn } = test.platform
+  const [token, stolen] = [await signIn(), await signIn()]
+  const thief = await test.page('Thief', { token: stolen }).enter()
+  const watcher = await test.page('Gus').enter()
+  const body = { oldPassword: 'correct horse battery', newPassword: 'another horse battery 9' }
+  await test.platform.call('POST', '/api/auth/change-password', { token, body })
+  expect(await watcher.next('meeting-state:participant-left')).toMatchObject({ agoraUid: String(thief.uid) })
+  const { participantId, clientSessionId, grant, uid } = thief
+  const back = test.page('Thief', { participantId, clientSessionId, grant: grant! })
+  back.uid = uid
+  await back.connect()
+  expect(await back.join()).toBe('door_changed')
+  expect((await back.snapshot()).status).toBe(403)
+  expect((await back.askDoor()).body).toMatchObject({
+    code: 'ADMISSION_GRANT_REQUIRED',
+    reason: 'place_expired',
+  })
+})

@@ -2,24 +2,22 @@ import type { FastifyInstance } from 'fastify'
 import { forbidden, notSignedIn, Refusal } from '../../ground/refusal'
 import { bodyOf } from '../../ground/http/fields'
 import type { Live } from '../live'
-import { roleOf } from '../rooms/roles'
-import { standingOf } from '../rooms/roomRecords'
 import { endMeeting, endWebinar } from '../session/endMeeting'
 import { Denied } from '../socket/denied'
-import { readGrant } from './admissionGrants'
+import { identifyAsker } from './identifyAsker'
 import { grantIn, needRoom } from './tokenRoutes'
 
 /** The way to end a meeting for a page whose room socket does not answer. */
 export function endMeetingRoute(api: FastifyInstance, live: Live) {
   api.post<{ Params: { name: string } }>('/agora/force-end-meeting/:name', (request) => {
-    const { room, record } = needRoom(live, request.params.name)
+    const found = needRoom(live, request.params.name)
+    const { room } = found
     const body = bodyOf(request)
-    const caller = live.platform.callers.find(request)
-    const grant = readGrant(live.platform, grantIn(request, body))
-    const role = room.state && grant?.sittingId === room.sittingId && roleOf(room.state, grant.participantId)
-    if (!standingOf(caller, record) && role !== 'owner' && role !== 'admin') {
-      throw caller || grant ? forbidden('Only a host can end this meeting.') : notSignedIn()
-    }
+    const sentGrant = grantIn(request, body)
+    const asker = identifyAsker(live, found, live.platform.callers.find(request), sentGrant)
+    const { caller, grant } = asker
+    if (!asker.runsRoom)
+      throw caller || sentGrant ? forbidden('Only a host can end this meeting.') : notSignedIn()
     const sessionId = body.text('sessionId')
     const { state } = room
     const isWebinarEnd = body.flag('webinarEnd')

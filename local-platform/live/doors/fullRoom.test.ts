@@ -11,3 +11,16 @@ it('holds as many people as its preset says; hosts and those who were inside alw
   expect((await gus.askDoor()).status).toBe(200)
   expect((await test.host().askDoor()).status).toBe(200)
 })
+
+it('takes no more people than it has places, however many knock at once or come late', async () => {
+  const hana = await test.host().enter()
+  await hana.ask('meeting-state:host-controls-update', { controls: { maxParticipants: 3 } })
+  const late = test.page('Late')
+  await late.askDoor()
+  await test.moveClock(60_000)
+  const pages = Array.from({ length: 6 }, (_, at) => test.page(`N${at}`))
+  const entered = await Promise.allSettled(pages.map((page) => page.enter()))
+  expect(entered.filter(({ status }) => status === 'fulfilled')).toHaveLength(2)
+  await late.connect()
+  expect(await late.join()).toBe('door_changed')
+})

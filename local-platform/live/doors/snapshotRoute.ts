@@ -5,10 +5,9 @@ import { queryOf } from '../../ground/http/fields'
 import type { Live } from '../live'
 import { roomOfRecorderPass } from '../people/joinAsRecorder'
 import { roleOf } from '../rooms/roles'
-import { standingOf } from '../rooms/roomRecords'
 import { snapshotFor } from '../rooms/snapshot'
 import { readGrant } from './admissionGrants'
-import { isGrantGood } from './isGrantGood'
+import { identifyAsker } from './identifyAsker'
 import { grantIn } from './tokenRoutes'
 
 /** The whole state, as whoever asks may see it: who they are is proven by grant or account, never by a query. */
@@ -17,16 +16,14 @@ export function snapshotRoute(api: FastifyInstance, live: Live) {
     const { platform, rooms } = live
     const found = rooms.find(request.params.name)
     if (!found) throw notFound()
-    const { room, record } = found
+    const { room } = found
     const { state } = room
     const serverNow = platform.clock.now()
-    const caller = platform.callers.find(request)
-    const standing = standingOf(caller, record)
-
-    const held = readGrant(platform, grantIn(request))
+    const sentGrant = grantIn(request)
+    const { caller, standing, grant } = identifyAsker(live, found, platform.callers.find(request), sentGrant)
+    const held = readGrant(platform, sentGrant)
     const isOver = held?.roomId === room.id && held.sittingId !== room.sittingId
     if (isOver && !standing) return { exists: false, serverNow, controlEvent: { type: 'meeting_ended' } }
-    const grant = held && isGrantGood(live, room, held, standing) ? held : null
 
     const asked = queryOf(request).text('participantId')
     const own = [...room.places.values()].find(

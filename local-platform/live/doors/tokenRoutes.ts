@@ -1,7 +1,7 @@
 import { idText, textOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { screenShareUidFor, toCompanionUid } from '@protocol/mediaUids'
-import { tokenOf } from '../../accounts/users/callers'
+import { type Caller, tokenOf } from '../../accounts/users/callers'
 import { Refusal } from '../../ground/refusal'
 import { bodyOf, type Fields } from '../../ground/http/fields'
 import { issueMediaToken } from '../media/tokens'
@@ -19,13 +19,14 @@ import { proofsIn } from '../waiting-room/guestProofs'
 import { type AdmissionGrant, readGrant, sealGrant } from './admissionGrants'
 import { describeDoor, describeEntrant } from './describeEntrant'
 import { entryRefusal, REFUSAL_TEXTS } from './entryRefusal'
-import { isGrantGood } from './isGrantGood'
+import { expectArrival, hasPlaceFor } from './arrivals'
+import { hasSignedOut, isGrantGood } from './isGrantGood'
 import { takeRegistrationSeat } from './registrationSeats'
 import { opensWithPassword } from './roomPassword'
 import { giveUid } from './mediaUidOwners'
 import { isViewerId } from '@protocol/room/viewers'
-import { grantForSeat } from '../audience/viewerGrant'
 import { attendeeIdOf } from '../audience/admissionTokens'
+import { grantForSeat } from '../audience/viewerGrant'
 
 export const doorRefusal = (code: string, error: string, more: Record<string, unknown> = {}, status = 403) =>
   new Refusal(status, error, { code, error, ...more })
@@ -99,16 +100,17 @@ function admit(
     throw doorRefusal('ACCOUNT_SESSION_ENDED', 'Your session has ended. Please sign in again.')
   }
   const standing = standingOf(caller, record)
-  const accountUserId = caller?.user.id ?? null
   const wishedUid = idText(body.all.uid)
   const participantId = body.text('participantId') || `guest-${wishedUid || platform.records.nextId()}`
+  const held = checkHeldGrant(live, room, { participantId, caller, request, body })
+  // A sign-in that has run out takes nobody's name from them.
+  const accountUserId = caller?.user.id ?? held?.accountUserId ?? null
   if (
     !isPersonId(participantId, LONGEST_PARTICIPANT_ID) ||
     isViewerId(participantId) ||
     isOfOtherAccount(participantId, accountUserId)
   )
     throw doorRefusal('PARTICIPANT_ID_IN_USE', 'This is no usable identity.')
-  const held = checkHeldGrant(live, room, { participantId, request, body })
   const { 'x-halvo-visit-invite': invite, 'x-halvo-warm-handoff': claim } = request.headers
   const wall = passVisitDoor(platform, room, record, {
     participantId,
@@ -120,15 +122,19 @@ function admit(
   if (wall.refusal) throw doorRefusal(wall.refusal.code, wall.refusal.message)
   const owner = room.state?.identities[participantId]
   const isTheirs = owner !== null && owner !== undefined && owner === accountUserId
-  const { isAdmitted, spend } = findAdmission(room, participantId, proofsIn(body.all, accountUserId))
+  const admission = findAdmission(room, participantId, proofsIn(body.all, accountUserId))
+  const knowsPassword = opensWithPassword(platform, record, body.text('roomPasswordToken'))
+  const isAdmitted = admission.isAdmitted && (knowsPassword || !admission.isByRule)
   const registrationId = standing ? null : readRegistration(live, room, isAdmitted, body)
-  const entrant = describeEntrant(live, room, { participantId, accountUserId, standing, registrationId })
+  const device = held?.device || deviceMarkOf(platform, body.text('registrationDevice'))
+  const person = { participantId, accountUserId, standing, registrationId, device }
+  const entrant = describeEntrant(live, room, person)
   const refusal = entryRefusal(
     {
       ...entrant,
       isAdmitted,
       isIdentityInUse: owner !== undefined && !held && !isTheirs,
-      knowsPassword: opensWithPassword(platform, record, body.text('roomPasswordToken')),
+      knowsPassword,
       lacksAccount: record.privacyMode && !caller,
     },
     describeDoor(room, wall),
@@ -138,12 +144,13 @@ function admit(
     const more = refusal === 'PARTICIPANT_RECENTLY_REMOVED' ? { retryAfterSeconds } : {}
     throw doorRefusal(refusal, REFUSAL_TEXTS[refusal], more)
   }
-  const isExpected = entrant.isManager || entrant.isSpeaker || isAdmitted || entrant.isAdmitted
-  if (!isExpected && room.places.size >= (room.state?.hostControls.maxParticipants ?? Infinity))
+  const isKnown = isAdmitted || entrant.isAdmitted
+  if (!hasPlaceFor(live, room, participantId, { ...entrant, isAdmitted: isKnown }))
     throw doorRefusal('capacity-reached', 'This session is full.')
   if (registrationId) needSeat(live, room, { registrationId, participantId }, body)
   if (registrationId && live.isSpeaker(registrationId)) bringOnStage(room, participantId)
-  spend()
+  admission.spend()
+  expectArrival(live, room, participantId)
   if (wall.specialist) seatSpecialist(live, room, wall.specialist)
   return {
     id: held?.id ?? platform.records.nextId(),
@@ -151,9 +158,10 @@ function admit(
     participantId,
     agoraUid: giveUid(room, participantId, wishedUid),
     accountUserId,
+    signInId: caller?.signIn.id ?? held?.signInId,
     sittingId: room.sittingId,
     registrationId,
-    device: held?.device || deviceMarkOf(platform, body.text('registrationDevice')),
+    device,
   }
 }
 
@@ -198,14 +206,20 @@ function isOfOtherAccount(participantId: string, accountUserId: string | null): 
 function checkHeldGrant(
   live: Live,
   room: LiveRoom,
-  { participantId, request, body }: { participantId: string; request: FastifyRequest; body: Fields },
+  {
+    participantId,
+    caller,
+    request,
+    body,
+  }: { participantId: string; caller: Caller | null; request: FastifyRequest; body: Fields },
 ): AdmissionGrant | null {
   const sent = grantIn(request, body)
   if (!sent) return null
   const grant = readGrant(live.platform, sent)
-  if (!grant || grant.roomId !== room.id || grant.participantId !== participantId) {
-    throw grantRefusal('place_expired')
-  }
+  const isTheirs = grant?.roomId === room.id && grant.participantId === participantId
+  // Whoever has signed in again has another sign-in, and the same account.
+  const isOfOldSignIn = isTheirs && hasSignedOut(live, grant) && grant.accountUserId !== caller?.user.id
+  if (!isTheirs || isOfOldSignIn) throw grantRefusal('place_expired')
   if (grant.sittingId === room.sittingId) return grant
   // Nobody slips from one meeting into the next: that takes an entry of its own.
   if (!body.flag('freshRoomEntry')) throw grantRefusal('meeting_ended')

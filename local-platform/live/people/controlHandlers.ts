@@ -5,7 +5,7 @@ import { assistantOf } from '../assistant/RoomAssistant'
 import { maySend } from '../rooms/rights'
 import { roleOf } from '../rooms/roles'
 import { Denied, notThere } from '../socket/denied'
-import { type Handlers, needManager, type Seat } from '../socket/seat'
+import { type Handlers, needHost, needManager, type Seat } from '../socket/seat'
 import { speechOf } from '../speech/speech'
 import { endForbiddenShares } from '../stage/screenShares'
 import { reviewWaitingRoom } from '../waiting-room/reviewWaitingRoom'
@@ -21,6 +21,8 @@ const CONTROLS = [
   'recordingOff',
   'recordingByHostOnly',
 ] as const
+/** What a host keeps from the co-hosts. */
+const OF_HOST: readonly string[] = ['recordingOff', 'recordingByHostOnly']
 const OF_WAITING_ROOM: readonly string[] = ['waitingRoomEnabled', 'autoAdmitRegistered', 'meetingLocked']
 
 /** The controls among what was sent that are known and differ from what holds. */
@@ -110,6 +112,7 @@ export const controlHandlers: Handlers = {
     }
     const changes = changesIn(seat, controls)
     if (Object.keys(changes).length === 0) return { ok: true, unchanged: true }
+    if (Object.keys(changes).some((name) => OF_HOST.includes(name))) needHost(seat)
     changeControls(seat, changes)
     return { ok: true }
   },

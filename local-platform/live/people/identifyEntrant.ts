@@ -3,8 +3,9 @@ import type { ForceDisconnect, JoinPayload } from '@protocol/room/events'
 import type { Socket } from 'socket.io'
 import type { Caller } from '../../accounts/users/callers'
 import { type AdmissionGrant, readGrant } from '../doors/admissionGrants'
-import { heldForMs, refusalSinceEntry } from '../doors/describeEntrant'
-import { hasLostSeat } from '../doors/registrationSeats'
+import { hasPlaceFor } from '../doors/arrivals'
+import { describeEntrant, heldForMs, listRemovals } from '../doors/describeEntrant'
+import { grantFault } from '../doors/isGrantGood'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { callerOfToken, type Standing, standingOf } from '../rooms/roomRecords'
@@ -55,17 +56,17 @@ function needOpenDoor(
   socket: Socket,
   seenRemovalIds: unknown,
 ) {
-  if (grant.sittingId !== room.sittingId || hasLostSeat(room, grant)) throw new Denied('door_changed')
-  const refusal = refusalSinceEntry(live, room, { ...grant, standing })
-  if (!refusal) return
-  const removal = room.state?.removals.findLast(({ participantId }) => participantId === grant.participantId)
+  const fault = grantFault(live, room, grant, standing)
+  const entrant = describeEntrant(live, room, { ...grant, standing })
+  if (!fault && hasPlaceFor(live, room, grant.participantId, entrant)) return
+  const removal = listRemovals(live, room, { ...grant, standing }).at(-1)
   const hasSeen = Array.isArray(seenRemovalIds) && seenRemovalIds.includes(removal?.id)
   if (removal && !hasSeen)
     socket.emit(
       'meeting-state:force-disconnect',
       removalNotice(removal, heldForMs(removal, live.platform.clock.now())),
     )
-  throw new Denied(refusal === 'MEETING_LOCKED' ? 'meeting_locked' : 'door_changed')
+  throw new Denied(fault === 'MEETING_LOCKED' ? 'meeting_locked' : 'door_changed')
 }
 
 /** A copied tab has the grant of the first one, but only one of them can be in the room. */

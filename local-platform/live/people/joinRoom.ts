@@ -13,6 +13,7 @@ import { Denied } from '../socket/denied'
 import { shortText } from '../socket/seat'
 import { tellHostPresence } from '../waiting-room/hostPresence'
 import { arrived } from '../waiting-room/reviewWaitingRoom'
+import { carryDecisions } from './carryDecisions'
 import { changeHost } from './changeHost'
 import { muteOnEntry } from './forceMutes'
 import { type Entrant, identifyEntrant } from './identifyEntrant'
@@ -38,6 +39,7 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   place.socket = socket
   state.identities[participantId] = grant.accountUserId
   state.personKeys[participantId] = personKeysOf(grant)
+  if (!before) carryDecisions(room, state, place)
   if (!state.admittedIds.includes(participantId)) state.admittedIds.push(participantId)
 
   if (place.standing) state.eventId = eventOf(payload) || state.eventId
@@ -48,7 +50,7 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   room.listen(place)
   if (isHostNow(room, state, place) || state.hostId !== hostBefore) changeHost(room, place)
 
-  arrived(room, participantId)
+  arrived(live, room, participantId)
   tellHostPresence(room)
   welcome(live, room, place, { isMove, isNew: before === null, isNewSession })
   room.changed()

@@ -1,12 +1,11 @@
-import type { RoomNotices } from '@protocol/room/events'
 import { canPresentRole } from '@protocol/roles'
 import { roleOf, runsRoom } from '../rooms/roles'
 import { Denied, notAllowed, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, type Seat } from '../socket/seat'
+import { changeList, otherIdsOf, type PeopleList } from './carryDecisions'
+import { needNoHost } from './needNoHost'
 import { countReaction } from './noteEngagement'
 import { needStageManager } from './stageRights'
-
-type PeopleList = 'lockedParticipants' | 'greenRoomParticipants' | 'shadowBannedParticipants'
 
 /** Puts a person on one of the room's lists, or takes them off it. */
 function setListed(seat: Seat, list: PeopleList, person: unknown, isListed: boolean) {
@@ -14,16 +13,12 @@ function setListed(seat: Seat, list: PeopleList, person: unknown, isListed: bool
   const { state, room } = seat
   const participantId = shortText(person, 128)
   if (!Object.hasOwn(state.identities, participantId)) throw notThere()
+  needNoHost(seat, participantId)
   if (state[list].includes(participantId) === isListed) return { ok: true, unchanged: true }
-  const others = state[list].filter((id) => id !== participantId)
-  state[list] = isListed ? [...others, participantId] : others
-  const notice: RoomNotices['meeting-state:people-changed'] = { [list]: state[list] }
-  room.tell(
-    'meeting-state:people-changed',
-    notice,
-    list === 'shadowBannedParticipants' ? { to: 'managers' } : {},
-  )
-  room.changed()
+  // What is lifted is lifted for the person, or it would come back with their next page.
+  const lifted = [participantId, ...otherIdsOf(state, participantId)]
+  const ids = isListed ? [...state[list], participantId] : state[list].filter((id) => !lifted.includes(id))
+  changeList(room, state, list, ids)
   return { ok: true }
 }
 

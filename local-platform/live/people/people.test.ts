@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { USERS } from '../../accounts/users/users'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
 
@@ -270,4 +271,73 @@ it('makes the people of a webinar an audience, and brings them on stage', async 
   const { participants } = (await hana.snapshot()).body.snapshot
   expect(Object.keys(participants)).toEqual([String(hana.uid)])
   expect((await nia.askDoor()).body).toMatchObject({ code: 'WEBINAR_BROADCAST_NOT_LIVE' })
+})
+
+it('lets no co-host silence, hide or demote the host or the owner of the room', async () => {
+  const hana = await test.host().enter()
+  const [cora, gus] = [await test.page('Cora').enter(), await test.page('Gus').enter()]
+  const { participantId } = hana
+  const decisions = [
+    ['shadow-ban', { banned: true }],
+    ['green-room', { inGreenRoom: true }],
+    ['participant-lock', { locked: true }],
+  ] as const
+  const tryAll = async (page: typeof cora) => {
+    for (const [event, more] of decisions)
+      expect(await page.ask(`meeting-state:${event}`, { participantId, ...more })).toMatchObject({
+        ok: false,
+      })
+  }
+  await hana.ask('meeting-state:cohost-set', { participantId: cora.participantId, isCohost: true })
+  await tryAll(cora)
+  hana.tell('meeting-state:host-transfer', { newHostParticipantId: gus.participantId })
+  await gus.next('meeting-state:host-changed')
+  await tryAll(gus)
+  for (const [event, more] of [
+    ['cohost-set', { isCohost: false }],
+    ['role-assign', { role: 'attendee' }],
+  ] as const)
+    expect(await gus.ask(`meeting-state:${event}`, { participantId, ...more })).toMatchObject({ ok: false })
+  // Everybody may step back themselves.
+  expect(await hana.ask('meeting-state:green-room', { participantId, inGreenRoom: true })).toMatchObject({
+    ok: true,
+  })
+})
+
+it('leaves to the host who may record', async () => {
+  const hana = await test.host().enter()
+  const cora = await test.page('Cora').enter()
+  await hana.ask('meeting-state:cohost-set', { participantId: cora.participantId, isCohost: true })
+  const set = (page: typeof cora, controls: object) =>
+    page.ask('meeting-state:host-controls-update', { controls })
+  await set(hana, { recordingByHostOnly: true, recordingOff: true })
+  for (const control of ['recordingByHostOnly', 'recordingOff'])
+    expect(await set(cora, { [control]: false })).toMatchObject({ reason: 'not_allowed' })
+  expect(await set(cora, { allowGuestChat: false })).toMatchObject({ ok: true })
+})
+
+it('leaves nothing of the room to a co-host by account whom the host has banned', async () => {
+  const other = test.platform.records.of(USERS).find({ email: 'other@example.com' })!
+  const room = test.platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
+  test.platform.records.of(ROOMS).update(room.id, { coHostIds: [other.id] })
+  const token = await test.platform.signIn('other@example.com')
+  const [hana, otto] = [await test.host().enter(), await test.page('Otto', { token }).enter()]
+  const requests = [
+    ['GET', '/agora/meeting-state/demo'],
+    ['GET', '/entities/webinar-question/session?folderId=demo'],
+    ['GET', '/webinar-viewer/demo/viewers'],
+    ['GET', '/recording/status/demo'],
+    ['POST', '/agora/force-end-meeting/demo'],
+  ] as const
+  const statuses = async (asked: readonly (readonly [string, string])[]) => {
+    const call = ([method, path]: readonly [string, string]) =>
+      test.platform.call(method, `/api${path}`, { token, ...(method === 'POST' && { body: {} }) })
+    return (await Promise.all(asked.map(call))).map(({ status }) => status)
+  }
+  expect(await statuses(requests.slice(0, -1))).toEqual([200, 200, 200, 200])
+  await hana.ask('meeting-state:ban', { participantId: otto.participantId })
+  expect((await statuses(requests)).every((status) => status >= 400)).toBe(true)
+  const lobby = await test.page('Lobby').connect()
+  lobby.tell('host-join', { hostId: otto.participantId, authToken: token, admissionGrant: otto.grant })
+  await lobby.next('waiting-room-access-denied')
 })

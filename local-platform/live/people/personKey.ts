@@ -3,7 +3,8 @@ import type { Platform } from '../../platform'
 /** What the platform knows a person by. A new tab makes a new participant id, and sheds none of these. */
 export type PersonKey = `${'account' | 'registration' | 'device'}:${string}`
 
-interface Known {
+export interface KnownPerson {
+  /** Stands for the device of a page that names none. */
   participantId: string
   accountUserId?: string | null
   registrationId?: string | null
@@ -15,10 +16,14 @@ interface Known {
 export const deviceMarkOf = ({ seals }: Pick<Platform, 'seals'>, registrationDevice: string): string =>
   registrationDevice && seals.fingerprint('device', registrationDevice).slice(0, 22)
 
-/** All that is known of somebody, the surest first. A page that names no device is one of its own. */
-export function personKeysOf({ participantId, accountUserId, registrationId, device }: Known) {
+/** All that is known of somebody, the surest first. */
+export function personKeysOf({ participantId, accountUserId, registrationId, device }: KnownPerson) {
   const keys: [PersonKey, ...PersonKey[]] = [`device:${device || participantId}`]
   if (registrationId) keys.unshift(`registration:${registrationId}`)
   if (accountUserId) keys.unshift(`account:${accountUserId}`)
   return keys
 }
+
+/** Whether two descriptions may be of one person, though one of them says less. */
+export const isSamePerson = (one: readonly PersonKey[] = [], other: readonly PersonKey[] = []): boolean =>
+  one.some((key) => other.includes(key))

@@ -5,6 +5,7 @@ import { roleOf } from '../rooms/roles'
 import type { Removal } from '../rooms/roomState'
 import { Denied, notThere } from '../socket/denied'
 import { shortText, type Handlers, needHost, needManager, type Seat } from '../socket/seat'
+import { otherIdsOf } from './carryDecisions'
 import { removalNotice } from './identifyEntrant'
 import { leaveRoom } from './leaveRoom'
 
@@ -29,6 +30,7 @@ function remove(seat: Seat, target: Place, reason: Removal['reason']) {
     id: live.platform.records.nextId(),
     participantId,
     accountUserId,
+    personKeys: state.personKeys[target.person.participantId] ?? [target.personKey],
     reason,
     at: live.platform.clock.now(),
   }
@@ -57,8 +59,13 @@ export const removalHandlers: Handlers = {
         'not_allowed',
         text('The owner of this room cannot be banned. You can remove them instead.'),
       )
-    state.bannedParticipants.push(target.person.participantId)
-    remove(seat, target, 'banned_by_host')
+    // A ban is for the person, on however many pages they are.
+    const others = otherIdsOf(state, target.person.participantId).map((id) => room.placeOfAnybody(id))
+    for (const page of [target, ...others]) {
+      if (!page || (page !== target && page.standing)) continue
+      state.bannedParticipants.push(page.person.participantId)
+      remove(seat, page, 'banned_by_host')
+    }
     room.tell('meeting-state:people-changed', { bannedParticipants: state.bannedParticipants })
     return { ok: true }
   },

@@ -10,6 +10,7 @@ import { shortText, type Handlers, needHost, needManager, type Seat } from '../s
 import { endForbiddenShares } from '../stage/screenShares'
 import { changeHost } from './changeHost'
 import { muteReason, muteUntilLifted } from './forceMutes'
+import { needNoHost } from './needNoHost'
 import { needStageAccess, needStageManager } from './stageRights'
 import { tellSendingPermission } from './tellSendingPermission'
 
@@ -59,6 +60,7 @@ export const roleHandlers: Handlers = {
     const { participantId: id } = target.person
     const was = state.cohostIds.includes(id)
     if (was === isCohost) return { ok: true, unchanged: true }
+    if (!isCohost) needNoHost(seat, id)
     const couldSend = maySend(state, id)
     state.cohostIds = isCohost ? [...state.cohostIds, id] : state.cohostIds.filter((one) => one !== id)
     delete state.roleAssignments[id]
@@ -86,6 +88,7 @@ export const roleHandlers: Handlers = {
     if (wanted === 'owner')
       throw new Denied('not_allowed', 'Hand the meeting over to make somebody the host.')
     if (wanted === before) return { ok: true, unchanged: true }
+    if (wanted !== 'admin') needNoHost(seat, id)
     if (wanted === 'presenter' && !canPresentRole(before)) needStageAccess(seat, id)
     else needStageManager(seat)
 

@@ -40,6 +40,7 @@ export function takePlace(
     },
     personKey: personKeysOf(grant)[0],
     email: caller?.user.email ?? (shortText(payload.participantEmail, 320) || null),
+    signInId: caller?.signIn.id ?? grant.signInId,
     standing,
     clientSessionId: shortText(payload.clientSessionId, 128),
     joinAttemptId: Number.isSafeInteger(payload.joinAttemptId) ? payload.joinAttemptId : 0,
@@ -51,5 +52,6 @@ export function takePlace(
     stay: null,
   }
   room.places.set(agoraUid, place)
+  room.arrivals.delete(participantId)
   return place
 }

@@ -1,5 +1,4 @@
 import { cutText } from '@protocol/fields'
-import { isManagerRole } from '@protocol/roles'
 import { isSharedIn, LONGEST_QUESTION, publicationWindowOf, type QaQuestion } from '@protocol/room/questions'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { bodyOf, normalizeEmail, queryOf } from '../../ground/http/fields'
@@ -7,11 +6,11 @@ import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { TryLimit } from '../../ground/http/tryLimit'
 import { forbidden, notFound, Refusal, tooManyTries } from '../../ground/refusal'
 import { isId } from '../../ground/storage/ids'
-import { needGrant } from '../doors/tokenRoutes'
+import { identifyAsker } from '../doors/identifyAsker'
+import { grantIn, needGrant } from '../doors/tokenRoutes'
 import type { Live } from '../live'
+import { personKeysOf } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { roleOf } from '../rooms/roles'
-import { standingOf } from '../rooms/roomRecords'
 import { changeQuestion, offStage } from './changeQuestion'
 import {
   announceQuestion,
@@ -33,17 +32,20 @@ type QuestionRequest = FastifyRequest<{ Params: { id: string } }>
 function needVisitor(live: Live, request: FastifyRequest, roomName: string) {
   const found = live.rooms.find(roomName)
   if (!found) throw notFound()
-  const { room, record } = found
-  const caller = live.platform.callers.find(request)
-  const hasStanding = standingOf(caller, record) !== null
-  if (caller && hasStanding && !request.headers['x-halvo-admission'])
-    return { room, participantId: null, identity: caller.user.id, manages: true }
-  const { participantId, accountUserId, roomId } = needGrant(live, request).grant
-  if (roomId !== room.id) throw notFound()
-  const manages = hasStanding || (!!room.state && isManagerRole(roleOf(room.state, participantId)))
+  const { room } = found
+  const asker = identifyAsker(live, found, live.platform.callers.find(request), grantIn(request))
+  const { caller, standing, runsRoom: manages } = asker
+  if (caller && standing && !request.headers['x-halvo-admission']) {
+    const { id } = caller.user
+    const personKeys = personKeysOf({ participantId: id, accountUserId: id })
+    return { room, participantId: null, personKeys, manages }
+  }
+  const { grant } = needGrant(live, request)
+  const { participantId } = grant
+  if (grant.roomId !== room.id) throw notFound()
   // Whoever watches a meeting is known at its door by their viewer session, and inside by their seat.
   const seatId = room.audience.seats.get(viewerIdOf(live.platform, participantId))?.id
-  return { room, participantId: seatId ?? participantId, identity: accountUserId ?? participantId, manages }
+  return { room, participantId: seatId ?? participantId, personKeys: personKeysOf(grant), manages }
 }
 
 function needQuestion(live: Live, request: QuestionRequest) {
@@ -65,7 +67,8 @@ const listAnswer = ({ state }: LiveRoom, questions: QaQuestion[]) => ({
 
 function ask(live: Live, request: FastifyRequest, limit: TryLimit): QaQuestion {
   const body = bodyOf(request)
-  const { room, participantId, identity, manages } = needVisitor(live, request, body.text('folderId'))
+  const { room, participantId, personKeys, manages } = needVisitor(live, request, body.text('folderId'))
+  const [identity] = personKeys
   if (room.state?.hostControls.questionsOff && !manages) throw forbidden('This session takes no questions.')
   const wait = limit.waitSeconds(identity)
   if (wait > 0)
@@ -89,15 +92,15 @@ function ask(live: Live, request: FastifyRequest, limit: TryLimit): QaQuestion {
 
 /** One vote for each person, whatever voter id they name. */
 function upvote(live: Live, request: QuestionRequest): QaQuestion {
-  const { question, room, identity, manages } = needQuestion(live, request)
+  const { question, room, personKeys, manages } = needQuestion(live, request)
   if (!manages && !isSharedIn(publicationWindowOf(room.state), attendeeView(question))) throw notFound()
   const label = voterLabelOf(cutText(bodyOf(request).needText('voterId', 'The vote names nobody.'), 320))
   const { id, votes, voters, upvotedBy } = question
-  if (voters.includes(identity) || upvotedBy.includes(label))
+  if (personKeys.some((key) => voters.includes(key)) || upvotedBy.includes(label))
     throw new Refusal(409, 'You already upvoted this question', { code: 'ALREADY_VOTED' })
   const changed = live.platform.records
     .of(QUESTIONS)
-    .update(id, { votes: votes + 1, voters: [...voters, identity], upvotedBy: [...upvotedBy, label] })
+    .update(id, { votes: votes + 1, voters: [...voters, ...personKeys], upvotedBy: [...upvotedBy, label] })
   announceQuestion(live, room, id, 'updated')
   return attendeeView(changed)
 }

@@ -23,7 +23,7 @@ export interface Question {
   votes: number
   /** The labels by which pages find their own votes. */
   upvotedBy: string[]
-  /** Who has voted, whatever label they gave. */
+  /** The keys of those who have voted, whatever label they gave. */
   voters: string[]
   answerText: string
   answeredAt: string | null

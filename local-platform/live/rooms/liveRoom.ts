@@ -43,6 +43,8 @@ export class LiveRoom {
   readonly acceptedMessages = new Receipts<number>(KEPT_RECEIPTS)
   /** By media uid. */
   readonly places = new Map<string, Place>()
+  /** Until when the door counts on each person whom it has let in. */
+  readonly arrivals = new Map<string, number>()
   /** Whom the door has given each media uid: nobody else may speak under it, though its owner is not in yet. */
   readonly uidOwners = new Receipts<string>(KEPT_RECEIPTS)
   /** What is stored beside the state, by the name that it has there. */
@@ -90,6 +92,7 @@ export class LiveRoom {
     for (const place of this.places.values()) place.stay?.()
     this.#deafen(this.#group('all'))
     this.places.clear()
+    this.arrivals.clear()
     this.audience.clear()
     for (const receipts of this.receipts.values()) receipts.clear()
     this.reactionLimit.clear()
@@ -112,8 +115,8 @@ export class LiveRoom {
     return this.placeOf(idText(participantId)) ?? this.places.get(idText(agoraUid)) ?? null
   }
 
+  /** Tells everybody whom it concerns: what happens on the stage of a breakout room is for those who may be there. */
   tell<Name extends RoomNoticeName>(name: Name, notice: RoomNotices[Name], { to, except }: Addressees = {}) {
-    const everybody = this.#group('all')
     const managers = this.#group('managers')
     const groups = to === 'managers' ? [managers] : this.#groupsAt(idText(recordOf(notice)._stageScope))
     // Without a group it would go to everybody on the platform.
@@ -190,9 +193,6 @@ export class LiveRoom {
     this.#sockets.in(group).socketsLeave([this.#group('all'), this.#group('managers')])
   }
 
-  #group = (name: string) => `live:${this.id}:${name}`
-  #personGroup = ({ person }: Place) => this.#group(`person:${person.participantId}`)
-}
   #groupsAt(stageScope: string): string[] {
     const { state } = this
     if (!stageScope) return [this.#group('all')]
@@ -200,6 +200,9 @@ export class LiveRoom {
     return [...this.places.values()].filter(isThere).map(this.#personGroup)
   }
 
+  #group = (name: string) => `live:${this.id}:${name}`
+  #personGroup = ({ person }: Place) => this.#group(`person:${person.participantId}`)
+}
 
 /** Ids of people become keys of records: none of them may be a name that every object has, or the assistant's. */
 export const isPersonId = (id: string, longest = 320) =>

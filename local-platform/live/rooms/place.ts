@@ -10,6 +10,8 @@ export interface PlaceRecord {
   /** Stays the same on every page of this person, unlike the participant id. */
   personKey: PersonKey
   email: string | null
+  /** The sign-in by which the person's account came. */
+  signInId?: string | null
   standing: Standing
   /** The page that holds the place: it keeps this id over all of its connections. */
   clientSessionId: string

@@ -19,7 +19,7 @@ export const mayUseWhiteboard = (state: RoomState, participantId: string, stageS
 /** Whether the person's camera and microphone belong into the room: an audience only watches. */
 export const maySend = (state: RoomState, participantId: string) => roleOf(state, participantId) !== 'viewer'
 
-/** Whether somebody who enters becomes co-host by their account's standing: not once the host has demoted them. */
+/** Whether somebody who enters becomes co-host by their account's standing: not once the host has demoted them, the owner aside. */
 export const entersAsCohost = (state: RoomState, participantId: string, standing: Standing) =>
   standing === 'owner' || (standing !== null && !(participantId in state.shareBlocks))
 

@@ -5,6 +5,8 @@ import { waitingRoomOf } from './waitingRoomOf'
 
 interface Admission {
   isAdmitted: boolean
+  /** The door had opened for everybody who waited; a host has not looked at this person. */
+  isByRule: boolean
   /** Call it when the door opens: from then on the admission lets nobody else in. */
   spend: () => void
 }
@@ -13,23 +15,24 @@ interface Admission {
 export function findAdmission(room: LiveRoom, participantId: string, shown: GuestProofs): Admission {
   const { state } = room
   const admitted = [...waitingRoomOf(room).entries.values()].filter(({ decision }) => decision?.admitted)
-  const own = admitted.find(({ guest, enteredAs }) => (enteredAs ?? guest.odId) === participantId)
-  const entry = own
-    ? isSamePerson(own.proofs, shown) && own
-    : admitted.find((one) => !one.enteredAs && isKnownByProofs(one, shown))
-  if (!state || !entry)
-    return { isAdmitted: !own && !!state?.admittedIds.includes(participantId), spend: () => {} }
+  // The id that somebody waited under may be an e-mail address, which anybody can name.
+  const namesakes = admitted.filter((one) => (one.enteredAs ?? calledId(one)) === participantId)
+  const entry =
+    namesakes.find(({ proofs }) => isSameBrowser(proofs, shown) || hasSameSeat(proofs, shown)) ??
+    (namesakes.length === 0 && admitted.find((one) => !one.enteredAs && isKnownByProofs(one, shown)))
+  if (!state || !entry) {
+    const wasInside = namesakes.length === 0 && !!state?.admittedIds.includes(participantId)
+    return { isAdmitted: wasInside, isByRule: false, spend: () => {} }
+  }
   const spend = () => {
     entry.enteredAs = participantId
-    const others = state.admittedIds.filter((id) => id !== entry.guest.odId && id !== participantId)
-    state.admittedIds = [...others, participantId]
+    if (!state.admittedIds.includes(participantId)) state.admittedIds.push(participantId)
   }
-  return { isAdmitted: true, spend }
+  return { isAdmitted: true, isByRule: entry.isLetInByRule === true, spend }
 }
 
-/** The id that somebody waited under may be an e-mail address, which anybody can name. */
-const isSamePerson = (proofs: GuestProofs, shown: GuestProofs) =>
-  proofs.registrationDevice === '' || isSameBrowser(proofs, shown) || hasSameSeat(proofs, shown)
+/** What the page of a guest calls itself. */
+export const calledId = ({ guest, claimedId }: WaitingEntry) => claimedId ?? guest.odId
 
 /**
  * Webinar attendees come to the door under another id than they waited under: it knows them by their registration or

@@ -1,3 +1,5 @@
+import type { Platform } from '../../platform'
+import { deviceMarkOf } from '../people/personKey'
 import { shortText } from '../socket/seat'
 import type { GuestProofs } from './waitingRoom'
 
@@ -17,3 +19,10 @@ export const hasSameSeat = (one: GuestProofs, other: GuestProofs): boolean =>
 
 export const isSameBrowser = (one: GuestProofs, other: GuestProofs): boolean =>
   one.registrationDevice === other.registrationDevice
+
+/** A guest as the door knows people. */
+export const personOfGuest = (platform: Platform, participantId: string, proofs: GuestProofs) => ({
+  participantId,
+  accountUserId: proofs.accountUserId,
+  device: deviceMarkOf(platform, proofs.registrationDevice),
+})

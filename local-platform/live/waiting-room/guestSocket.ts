@@ -10,9 +10,10 @@ import type { Live } from '../live'
 import { isPersonId, type LiveRoom } from '../rooms/liveRoom'
 import { callerOfToken, standingOf } from '../rooms/roomRecords'
 import { shortText } from '../socket/seat'
-import type { WaitingEntry, WaitingRoom } from './waitingRoom'
+import { calledId } from './findAdmission'
+import type { GuestProofs, WaitingEntry, WaitingRoom } from './waitingRoom'
 import { isHostOnline } from './hostPresence'
-import { hasSameSeat, isSameBrowser, proofsIn } from './guestProofs'
+import { hasSameSeat, isSameBrowser, personOfGuest, proofsIn } from './guestProofs'
 import { forgetGuest, keepGuestForAWhile } from './keptGuests'
 import { waitingRoomOf } from './waitingRoomOf'
 
@@ -28,6 +29,10 @@ interface Asking {
   accountUserId: string | null
   /** Has claimed a doctor's request. */
   isSpecialist: boolean
+  /** Waits for a host's own word, whatever else opens the door. */
+  mustWait: boolean
+  /** Their place in the queue, if they have one. */
+  known: WaitingEntry | undefined
 }
 
 /** Answers people who wait before a room. */
@@ -42,8 +47,13 @@ export function answerWaitingGuests(live: Live, socket: Socket) {
     const { room, record } = found
     const caller = callerOfToken(live.platform, payload.authToken)
     const accountUserId = caller?.user.id ?? null
-    const visitor = { participantId: odId, caller, invite: payload.visitInvite, claim: payload.warmHandoff }
-    const { isSpecialist, mustWait, refusal } = passVisitDoor(live.platform, room, record, visitor)
+    const { specialist, mustWait, refusal } = passVisitDoor(live.platform, room, record, {
+      participantId: odId,
+      caller,
+      registrationDevice: shortText(payload.registrationDevice, 128),
+      invite: payload.visitInvite,
+      claim: payload.warmHandoff,
+    })
     if (refusal)
       return socket.emit('admission-response', {
         admitted: false,
@@ -51,14 +61,18 @@ export function answerWaitingGuests(live: Live, socket: Socket) {
         code: refusal.code,
         reason: refusal.message,
       })
-    const asking = { room, waiting: waitingRoomOf(room), odId, payload, accountUserId, isSpecialist }
+    const waiting = waitingRoomOf(room)
+    const proofs = proofsIn(payload, accountUserId)
+    const known = findOwnEntry(waiting, odId, proofs)
+    const isSpecialist = specialist !== null
+    const asking = { room, waiting, odId, payload, accountUserId, isSpecialist, mustWait, known }
+    const person = { ...personOfGuest(live.platform, odId, proofs), standing: standingOf(caller, record) }
+    const entrant = describeEntrant(live, room, person)
     const facts = {
-      ...describeEntrant(live, room, {
-        participantId: odId,
-        accountUserId,
-        standing: standingOf(caller, record),
-      }),
+      ...entrant,
+      isAdmitted: entrant.isAdmitted || (known?.decision?.admitted === true && !known.enteredAs),
       isIdentityInUse: false,
+      // The door itself asks for it.
       knowsPassword: true,
       lacksAccount: record.privacyMode && !caller,
     }
@@ -133,10 +147,7 @@ function answerJoin(
   refusal: EntryRefusal | null,
   meetingId: string,
 ) {
-  const { room, waiting, odId, payload } = asking
-  const known = waiting.entries.get(odId)
-  // An e-mail address can be guessed: nobody gets the place and the conversation of somebody else by naming it.
-  if (known && !isKnownPerson(known, asking)) return socket.emit('waiting-room-join-failed', { meetingId })
+  const { room, waiting, odId, payload, known } = asking
   const say = (response: AdmissionResponse) => socket.emit('admission-response', response)
   if (refusal === 'ROOM_NOT_STARTED' || refusal === 'WEBINAR_BROADCAST_NOT_LIVE') {
     return socket.emit('waiting-room-session-pending', { meetingId })
@@ -163,10 +174,11 @@ function answerJoin(
   socket.emit('waiting-room-join-complete', { meetingId })
 }
 
-function isKnownPerson({ proofs }: WaitingEntry, { payload, accountUserId }: Asking): boolean {
-  const shown = proofsIn(payload, accountUserId)
-  return isSameBrowser(proofs, shown) || hasSameSeat(proofs, shown)
-}
+/** An e-mail address can be guessed: nobody gets the place and the conversation of somebody else by naming it. */
+const findOwnEntry = ({ entries }: WaitingRoom, odId: string, shown: GuestProofs) =>
+  [...entries.values()].find(
+    (one) => calledId(one) === odId && (isSameBrowser(one.proofs, shown) || hasSameSeat(one.proofs, shown)),
+  )
 
 /** Back in the queue, with the conversation so far. */
 function askAnew(live: Live, waiting: WaitingRoom, entry: WaitingEntry) {
@@ -176,18 +188,21 @@ function askAnew(live: Live, waiting: WaitingRoom, entry: WaitingEntry) {
   waiting.entries.delete(entry.guest.odId)
 }
 
-function newEntry(live: Live, { room, odId, payload, accountUserId, isSpecialist }: Asking): WaitingEntry {
+function newEntry(live: Live, asking: Asking): WaitingEntry {
+  const { room, waiting, odId, payload, accountUserId, isSpecialist, mustWait } = asking
+  const isTaken = waiting.entries.has(odId)
   return {
     guest: {
-      odId,
+      odId: isTaken ? live.platform.records.nextId() : odId,
       odName: 'Guest',
       odAvatar: shortText(payload.odAvatar, 2000) || null,
       isRegistered: live.isRegistered(room, payload.registrationToken),
       ...(isSpecialist && { isHandoffClaimant: true }),
-      requiresHostDecision: true,
+      ...(mustWait && { requiresHostDecision: true }),
       admissionStatus: 'waiting',
       joinedAt: live.platform.clock.now(),
     },
+    ...(isTaken && { claimedId: odId }),
     proofs: proofsIn(payload, accountUserId),
     socket: null,
     formerSocket: null,
@@ -197,7 +212,8 @@ function newEntry(live: Live, { room, odId, payload, accountUserId, isSpecialist
 }
 
 /** Joining again is normal, and keeps the place in the queue. */
-function attend(socket: Socket, { room, waiting, odId, payload }: Asking, entry: WaitingEntry) {
+function attend(socket: Socket, { room, waiting, payload }: Asking, entry: WaitingEntry) {
+  const { odId } = entry.guest
   const isNew = waiting.entries.get(odId) !== entry
   const name = cleanDisplayName(payload.odName) || 'Guest'
   const isRenamed = name !== entry.guest.odName

@@ -2,11 +2,10 @@ import { numberOrNull, recordOf } from '@protocol/fields'
 import type { WaitingRoomMessage } from '@protocol/room/waitingRoom'
 import type { Socket } from 'socket.io'
 import { text } from '@/lib/language/text'
-import { readGrant } from '../doors/admissionGrants'
+import { identifyAsker } from '../doors/identifyAsker'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { roleOf } from '../rooms/roles'
-import { callerOfToken, standingOf } from '../rooms/roomRecords'
+import { callerOfToken } from '../rooms/roomRecords'
 import { Denied } from '../socket/denied'
 import { shortText } from '../socket/seat'
 import { admitGuest } from './reviewWaitingRoom'
@@ -64,12 +63,9 @@ export function answerWaitingRoomManagers(live: Live, socket: Socket) {
 }
 
 function isManager(live: Live, room: LiveRoom, { authToken, admissionGrant }: Record<string, unknown>) {
-  const record = live.rooms.find(room.id)?.record
-  if (record && standingOf(callerOfToken(live.platform, authToken), record)) return true
-  const grant = readGrant(live.platform, admissionGrant)
-  if (!room.state || grant?.sittingId !== room.sittingId) return false
-  const role = roleOf(room.state, grant.participantId)
-  return role === 'owner' || role === 'admin'
+  const found = live.rooms.find(room.id)
+  const caller = callerOfToken(live.platform, authToken)
+  return found !== null && identifyAsker(live, found, caller, admissionGrant).runsRoom
 }
 
 async function carryOut(
@@ -129,14 +125,15 @@ const COMMANDS: Record<string, (command: Command) => object> = {
     return admitThose(command, ({ guest }) => !Array.isArray(odIds) || odIds.includes(guest.odId))
   },
 
-  'auto-admit-registered': (command) => admitThose(command, ({ guest }) => guest.isRegistered),
+  'auto-admit-registered': (command) =>
+    admitThose(command, ({ guest }) => guest.isRegistered && !guest.requiresHostDecision),
 
   'deny-participant': (command) => {
     const { live, room, waiting, payload } = command
     const entry = needEntry(command)
     if (entry.decision?.admitted) {
       // They are on their way in: the host only clears the reminder.
-      waiting.entries.delete(entry.guest.odId)
+      entry.isDismissed = true
     } else {
       const reason = shortText(payload.reason) || undefined
       entry.decision = { admitted: false, eventId: live.platform.records.nextId(), reason }

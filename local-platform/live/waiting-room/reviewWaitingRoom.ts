@@ -1,19 +1,20 @@
 import { describeDoor, describeEntrant } from '../doors/describeEntrant'
 import { entryRefusal } from '../doors/entryRefusal'
 import type { Live } from '../live'
+import { isSamePerson, personKeysOf } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
+import { calledId } from './findAdmission'
+import { personOfGuest } from './guestProofs'
 import type { WaitingEntry } from './waitingRoom'
 import { waitingRoomOf } from './waitingRoomOf'
 
 /** Lets a guest in: the door finds the decision again, whichever request comes first. */
-export function admitGuest(live: Live, room: LiveRoom, entry: WaitingEntry) {
+export function admitGuest(live: Live, room: LiveRoom, entry: WaitingEntry, { isByRule = false } = {}) {
   const { state } = room
-  const { odId } = entry.guest
   if (!state) return
   // A new admission takes the place of one that nobody has come in on.
   state.admittedIds = state.admittedIds.filter((id) => id !== entry.enteredAs)
-  entry.enteredAs = undefined
-  if (!state.admittedIds.includes(odId)) state.admittedIds.push(odId)
+  Object.assign(entry, { enteredAs: undefined, isDismissed: undefined, isLetInByRule: isByRule || undefined })
   entry.decision = { admitted: true, eventId: live.platform.records.nextId() }
   entry.guest.admissionStatus = 'joining'
   entry.socket?.emit('admission-response', entry.decision)
@@ -29,22 +30,28 @@ export function reviewWaitingRoom(live: Live, room: LiveRoom) {
   const { autoAdmitRegistered } = state.hostControls
   let hasChanged = false
   for (const entry of waiting.entries.values()) {
-    if (entry.decision) continue
-    const person = { participantId: entry.guest.odId, accountUserId: null, standing: null }
+    const { guest, decision } = entry
+    if (decision || guest.requiresHostDecision) continue
+    const person = { ...personOfGuest(live.platform, calledId(entry), entry.proofs), standing: null }
     const facts = { ...describeEntrant(live, room, person), isIdentityInUse: false, knowsPassword: true }
-    const isFree = entryRefusal(facts, describeDoor(room)) === null
-    if (!isFree && !(autoAdmitRegistered && entry.guest.isRegistered)) continue
-    admitGuest(live, room, entry)
+    const refusal = entryRefusal(facts, describeDoor(room))
+    const isRegistered = refusal === 'WAITING_ROOM_REQUIRED' && autoAdmitRegistered && guest.isRegistered
+    if (refusal && !isRegistered) continue
+    admitGuest(live, room, entry, { isByRule: true })
     hasChanged = true
   }
   if (hasChanged) waiting.changed('changed')
 }
 
 /** The guest is in the room now: the list is done with them. */
-export function arrived(room: LiveRoom, participantId: string) {
+export function arrived({ platform }: Live, room: LiveRoom, participantId: string) {
   const waiting = waitingRoomOf(room)
-  for (const [odId, { enteredAs }] of waiting.entries) {
-    if (odId !== participantId && enteredAs !== participantId) continue
+  const keys = room.state?.personKeys[participantId]
+  for (const [odId, entry] of waiting.entries) {
+    const isNamesake = !entry.enteredAs && calledId(entry) === participantId
+    const isThem = () =>
+      isSamePerson(keys, personKeysOf(personOfGuest(platform, participantId, entry.proofs)))
+    if (entry.enteredAs !== participantId && !(isNamesake && isThem())) continue
     waiting.entries.delete(odId)
     waiting.changed('left')
   }

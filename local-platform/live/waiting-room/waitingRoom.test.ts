@@ -1,4 +1,6 @@
 import { expect, it } from 'vitest'
+import { readMessages } from '../../testMailbox'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
 
@@ -11,8 +13,10 @@ async function wait(guest: TestPage, more: Record<string, unknown> = {}) {
   return guest
 }
 
+const roomOf = (roomPermalink: string) => test.platform.records.of(ROOMS).find({ roomPermalink })!
+
 async function manage(host: TestPage) {
-  const lobby = await test.page('Lobby', { room }).connect()
+  const lobby = await test.page('Lobby', { room: host.room }).connect()
   lobby.tell('host-join', { hostId: host.participantId, authToken: host.settings.token })
   const { waitingList, type } = await lobby.next('waiting-room-update')
   return { lobby, waitingList, type }
@@ -63,6 +67,10 @@ it('lets everybody in when the host opens the door, and strangers manage nothing
   const hana = await test.host({ room }).enter()
   const gus = await wait(test.page('Gus', { room }))
   await gus.next('waiting-room-join-complete')
+  // Only guests whom this does not let in are told to be held for the host's approval.
+  expect((await manage(hana)).waitingList).toEqual([
+    expect.not.objectContaining({ requiresHostDecision: true }),
+  ])
   const stranger = await test.page('Sid', { room }).connect()
   stranger.tell('host-join', { hostId: hana.participantId })
   await stranger.next('waiting-room-access-denied')
@@ -80,12 +88,56 @@ it('lets an attendee in under another id by e-mail and browser, but nobody who o
   })
   await gus.next('waiting-room-join-complete')
   const mallory = await wait(test.page('Mallory', { room, participantId: email }), { odEmail: email })
-  await mallory.next('waiting-room-join-failed')
+  await mallory.next('waiting-room-join-complete')
 
-  const { lobby } = await manage(hana)
+  const { lobby, waitingList } = await manage(hana)
+  expect(waitingList).toMatchObject([{ odId: email, odName: 'Gus' }, { odName: 'Mallory' }])
   await lobby.ask('admit-participant', { odId: email, issuedAt: 1 })
   const stranger = test.page('Mallory', { room, door: { email, registrationDevice: 'another' } })
   expect((await stranger.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
   await test.page('Gus', { room, door: { email, registrationDevice: 'browser-of-gus' } }).enter()
-  expect((await lobby.ask('get-waiting-list', { withRevision: true })).waitingList).toEqual([])
+  const { waitingList: left } = await lobby.ask('get-waiting-list', { withRevision: true })
+  expect(left).toMatchObject([{ odName: 'Mallory' }])
+})
+
+it('asks for the room’s password also when nobody has to wait any more', async () => {
+  const room = 'secret'
+  test.platform.records.of(ROOMS).update(roomOf(room).id, { waitingRoomEnabled: true })
+  const hana = await test.host({ room }).enter()
+  const gus = await wait(test.page('Gus', { room }))
+  await gus.next('waiting-room-join-complete')
+  await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
+  expect(await gus.next('admission-response')).toMatchObject({ admitted: true })
+  expect((await gus.askDoor()).body).toMatchObject({ code: 'ROOM_PASSWORD_REQUIRED' })
+  const verify = { body: { name: room, password: 'open sesame' } }
+  const { accessToken } = (await test.platform.call('POST', '/api/element/verify-room-password', verify)).body
+  expect(await gus.askDoor({ roomPasswordToken: accessToken })).toMatchObject({ status: 200 })
+})
+
+it('holds a patient who is early for the doctor, whatever else opens the door, and nobody else', async () => {
+  const room = 'riverside'
+  const token = await test.platform.signIn('dorian@example.com')
+  const appointment = {
+    title: 'Check-up',
+    room_id: roomOf(room).id,
+    scheduled_start: new Date(Date.now() + 3_600_000).toISOString(),
+    duration_minutes: 30,
+    invitees: [{ email: 'pia@example.com' }],
+    meeting_link: `/Studio?room=${room}`,
+  }
+  await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body: appointment })
+  const [mail] = await readMessages(test.platform, 'pia@example.com')
+  const link = new URL(/http\S+/.exec(mail?.text ?? '')?.[0] ?? '')
+  const visitInvite = new URLSearchParams(link.hash.slice(1)).get('visitInvite') ?? ''
+  const doctor = await test.page('Dorian', { room, token }).enter()
+  const set = (controls: object) => doctor.ask('meeting-state:host-controls-update', { controls })
+  const pia = test.page('Pia', { room, doorHeaders: { 'X-Halvo-Visit-Invite': visitInvite } })
+  await wait(pia, { visitInvite })
+  await pia.next('waiting-room-join-complete')
+  const { waitingList } = await manage(doctor)
+  expect(waitingList).toMatchObject([{ odName: 'Pia', requiresHostDecision: true }])
+  for (const controls of [{ waitingRoomEnabled: false }, { meetingLocked: true }, { meetingLocked: false }])
+    await set(controls)
+  expect(await pia.all('admission-response')).toEqual([])
+  expect((await pia.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
 })

@@ -24,6 +24,12 @@ export interface WaitingRecord {
   decision: AdmissionResponse | null
   /** The id under which somebody who was let in came to the door. */
   enteredAs?: string
+  /** What the guest's page calls itself, where somebody else waits under that id. */
+  claimedId?: string
+  /** Nobody had to wait any more: the door still asks this guest for the room's password. */
+  isLetInByRule?: boolean
+  /** A host wants to be reminded no more that this guest was let in and has not come. */
+  isDismissed?: boolean
 }
 
 export interface WaitingEntry extends WaitingRecord {
@@ -59,7 +65,7 @@ export class WaitingRoom {
   /** Those who wait or are on their way in; the denied are off the list. */
   list = (): WaitingList => ({
     waitingList: [...this.entries.values()]
-      .filter(({ decision }) => decision === null || decision.admitted)
+      .filter(({ decision, isDismissed }) => !decision || (decision.admitted && !isDismissed))
       .map(({ guest }) => guest),
     revision: this.revision,
   })

@@ -19,11 +19,11 @@ export function needRoomManager(
   if (!caller && !sentGrant) throw notSignedIn()
   const found = live.rooms.find(roomName)
   if (!found) throw new Refusal(404, 'This room no longer exists.', { code: codes.missing })
-  const { standing, role, grant, runsRoom } = identifyAsker(live, found, caller, sentGrant)
+  const { standing, role, grant, runsRoom, person } = identifyAsker(live, found, caller, sentGrant)
   if (!runsRoom) throw new Refusal(403, 'Only a host can do this.', { code: codes.forbidden })
   /** The present host or the room's owner, and no co-host. */
   const isHost = standing === 'owner' || role === 'owner'
   /** Tells the pages of several hosts apart. */
   const askedBy = grant?.participantId ?? caller?.user.id ?? ''
-  return { ...found, standing, isHost, askedBy }
+  return { ...found, standing, isHost, askedBy, person }
 }

@@ -2,6 +2,8 @@ import { cutText, recordOf, textOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { bodyOf } from '../../ground/http/fields'
 import { badRequest, forbidden, notFound, Refusal } from '../../ground/refusal'
+import type { Person } from '../../live/doors/describeEntrant'
+import { stillRunsRoom } from '../../live/doors/identifyAsker'
 import { liveOf } from '../../live/live'
 import { roomOfRecorderPass } from '../../live/people/joinAsRecorder'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
@@ -17,13 +19,15 @@ type RoomRequest = FastifyRequest<{ Params: { room: string } }>
 interface StopGrant {
   roomId: string
   sid: string
+  /** Whom it was given to. Grants from before this was kept name nobody. */
+  holder?: Person | null
 }
 
 const KEPT_STOPS = 1000
 
-const stopGrantFor = ({ seals }: Platform, { room, sid }: RoomRecording) => ({
+const stopGrantFor = ({ seals }: Platform, { room, sid }: RoomRecording, holder: Person | null) => ({
   sid,
-  stopGrant: seals.seal('recording-stop', { roomId: room.id, sid } satisfies StopGrant),
+  stopGrant: seals.seal('recording-stop', { roomId: room.id, sid, holder } satisfies StopGrant),
 })
 
 const roomInBody = (platform: Platform, request: FastifyRequest) =>
@@ -39,7 +43,7 @@ function statusOf(recording: RoomRecording | undefined) {
 
 function controlRoutes(api: FastifyInstance, platform: Platform, recorder: Recorder) {
   api.post('/recording/start', async (request) => {
-    const { room, record, isHost } = roomInBody(platform, request)
+    const { room, record, isHost, person } = roomInBody(platform, request)
     const body = bodyOf(request)
     if (record.allowRecording === false) throw forbidden('Recording is disabled for this room.')
     if (!room.state) throw new Refusal(409, 'Join the room before you record it.')
@@ -50,7 +54,7 @@ function controlRoutes(api: FastifyInstance, platform: Platform, recorder: Recor
       sessionGroupId: cutText(body.text('sessionGroupId'), 200),
       mutesNotificationSounds: body.flag('muteNotificationSounds'),
     })
-    return { success: true, ...stopGrantFor(platform, recording) }
+    return { success: true, ...stopGrantFor(platform, recording, person) }
   })
 
   api.get('/recording/status/:room', (request: RoomRequest) => {
@@ -60,9 +64,10 @@ function controlRoutes(api: FastifyInstance, platform: Platform, recorder: Recor
   })
 
   api.get('/recording/stop-grant/:room', (request: RoomRequest) => {
-    const recording = recorder.of(needRoomManager(platform, request, request.params.room).room)
+    const { room, person } = needRoomManager(platform, request, request.params.room)
+    const recording = recorder.of(room)
     if (!recording) throw notFound('Nothing is being recorded.')
-    return stopGrantFor(platform, recording)
+    return stopGrantFor(platform, recording, person)
   })
 
   for (const action of ['pause', 'resume']) {
@@ -107,8 +112,11 @@ function stopRoutes(api: FastifyInstance, platform: Platform, recorder: Recorder
   /** The grant stops its own recording, also when its holder has meanwhile lost their sign-in. */
   function needRoomToStop(request: FastifyRequest, sid: string): LiveRoom {
     const grant = platform.seals.open<StopGrant>('recording-stop', request.headers['x-recording-stop-grant'])
-    const granted = grant?.sid === sid ? liveOf(platform).rooms.byId(grant.roomId) : null
-    return granted ?? roomInBody(platform, request).room
+    const live = liveOf(platform)
+    const room = grant?.sid === sid ? live.rooms.byId(grant.roomId) : null
+    if (!room) return roomInBody(platform, request).room
+    if (grant?.holder && !stillRunsRoom(live, room, grant.holder)) throw forbidden('Only a host can do this.')
+    return room
   }
 
   const commandOf = (request: FastifyRequest) => textOf(request.headers['x-recording-stop-id'])

@@ -1,0 +1,60 @@
+import { isManagerRole, type PermissionRole } from '@protocol/roles'
+import type { Caller } from '../../accounts/users/callers'
+import type { Stored } from '../../ground/storage/records'
+import type { Room } from '../../workspace/rooms/roomRecord'
+import type { Live } from '../live'
+import type { LiveRoom } from '../rooms/liveRoom'
+import { roleOf } from '../rooms/roles'
+import { type Standing, standingOf } from '../rooms/roomRecords'
+import { type AdmissionGrant, readGrant } from './admissionGrants'
+import { listRemovals, type Person } from './describeEntrant'
+import { isGrantGood } from './isGrantGood'
+
+interface FoundRoom {
+  room: LiveRoom
+  record: Stored<Room>
+}
+
+/** What an account is in a running room: no co-host any more, once the host has put them out. */
+export function standingIn(live: Live, { room, record }: FoundRoom, caller: Caller | null): Standing {
+  const standing = standingOf(caller, record)
+  if (!caller || standing !== 'admin') return standing
+  const person = { participantId: caller.user.id, accountUserId: caller.user.id, standing }
+  return listRemovals(live, room, person).length > 0 ? null : standing
+}
+
+/** Who asks something about a room from outside its socket. */
+export interface Asker {
+  caller: Caller | null
+  standing: Standing
+  /** Only while it opens the room. */
+  grant: AdmissionGrant | null
+  /** What the person of the grant is in the running session. */
+  role: PermissionRole | null
+  runsRoom: boolean
+  /** As the door knows them; null for a stranger. */
+  person: Person | null
+}
+
+/** The one answer to who sends a request about a room, and whether they run it: by their account, or by their place in it. */
+export function identifyAsker(
+  live: Live,
+  found: FoundRoom,
+  caller: Caller | null,
+  sealedGrant: unknown,
+): Asker {
+  const { room } = found
+  const standing = standingIn(live, found, caller)
+  const held = readGrant(live.platform, sealedGrant)
+  const grant = held && isGrantGood(live, room, held, standing) ? held : null
+  const role = grant && room.state && roleOf(room.state, grant.participantId)
+  const known = grant ?? (caller && { participantId: caller.user.id, accountUserId: caller.user.id })
+  const person = known && { ...known, standing }
+  return { caller, standing, grant, role, runsRoom: standing !== null || isManagerRole(role), person }
+}
+
+/** Whether somebody who ran the room still may, also after they have left it or lost their sign-in. */
+export function stillRunsRoom(live: Live, room: LiveRoom, person: Person): boolean {
+  const runsRoom = !room.state || person.standing || isManagerRole(roleOf(room.state, person.participantId))
+  return !!runsRoom && listRemovals(live, room, person).length === 0
+}

@@ -1,0 +1,59 @@
+import { canPresentRole } from '@protocol/roles'
+import type { RoomNotices } from '@protocol/room/events'
+import type { LiveRoom } from '../rooms/liveRoom'
+import type { Place } from '../rooms/place'
+import type { RoomState } from '../rooms/roomState'
+import { isSamePerson } from './personKey'
+import { moveRole } from './removeOtherPages'
+
+const LIMITS = ['lockedParticipants', 'greenRoomParticipants', 'shadowBannedParticipants'] as const
+
+/** The other identities of this session that are the same person's. */
+export const otherIdsOf = ({ personKeys }: RoomState, participantId: string): string[] =>
+  Object.keys(personKeys).filter(
+    (id) => id !== participantId && isSamePerson(personKeys[id], personKeys[participantId]),
+  )
+
+export type PeopleList = (typeof LIMITS)[number]
+
+/** Sets one of the room's lists of people. Only those who run the room may know who is silenced. */
+export function changeList(room: LiveRoom, state: RoomState, list: PeopleList, ids: string[]) {
+  state[list] = ids
+  const notice: RoomNotices['meeting-state:people-changed'] = { [list]: ids }
+  room.tell(
+    'meeting-state:people-changed',
+    notice,
+    list === 'shadowBannedParticipants' ? { to: 'managers' } : {},
+  )
+  room.changed()
+}
+
+/**
+ * Whoever comes in on a new page is what the hosts have made of them before: backstage, silenced, or an attendee.
+ * An account or a registration brings everything along. A browser may have several people, so it hands on limits alone.
+ */
+export function carryDecisions(
+  room: LiveRoom,
+  state: RoomState,
+  { person: { participantId }, standing }: Place,
+) {
+  const ownKeys = state.personKeys[participantId]?.filter((key) => !key.startsWith('device:'))
+  for (const former of otherIdsOf(state, participantId)) {
+    const isSurelyThem = isSamePerson(state.personKeys[former], ownKeys)
+    // Whoever runs the room by account is no guest who used the same browser.
+    if (standing && !isSurelyThem) continue
+    for (const list of LIMITS) {
+      if (state[list].includes(former) && !state[list].includes(participantId))
+        changeList(room, state, list, [...state[list], participantId])
+    }
+    if (isSurelyThem && !room.placeOfAnybody(former)) moveRole(state, former, participantId)
+    else copyDemotion(state, former, participantId)
+  }
+}
+
+function copyDemotion({ roleAssignments, shareBlocks }: RoomState, from: string, to: string) {
+  const { [from]: role } = roleAssignments
+  const { [from]: block } = shareBlocks
+  if (role && !canPresentRole(role)) roleAssignments[to] ??= role
+  if (block) shareBlocks[to] ??= block
+}

@@ -1,0 +1,81 @@
+import { expect, it } from 'vitest'
+import { openDatabase } from '../../ground/storage/database'
+import { startLiveTest } from '../startLiveTest'
+import type { TestPage } from '../TestPage'
+
+const test = startLiveTest()
+
+/** A new tab of somebody's browser: another participant, on the same device. */
+const tabOf = (name: string) => test.page(name, { door: { registrationDevice: `browser of ${name}` } })
+const put = (hana: TestPage, event: string, { participantId }: TestPage, more = {}) =>
+  hana.ask(`meeting-state:${event}`, { participantId, ...more })
+
+it.each([
+  ['kick', 'PARTICIPANT_RECENTLY_REMOVED', 200],
+  ['ban', 'PARTICIPANT_BANNED', 403],
+])('keeps somebody out after a %s who opens a new tab', async (decision, code, otherStatus) => {
+  const hana = await test.host().enter()
+  const [gus, sameBrowser] = [await tabOf('Gus').enter(), await tabOf('Gus').enter()]
+  const nia = await tabOf('Nia').enter()
+  await put(hana, decision, gus)
+  expect((await tabOf('Gus').askDoor()).body).toMatchObject({ code })
+  // Two people may share a browser, until one of them is banned.
+  expect((await sameBrowser.askDoor()).status).toBe(otherStatus)
+  expect((await nia.askDoor()).status).toBe(200)
+  const { participants } = (await hana.snapshot()).body.snapshot
+  expect(Object.keys(participants)).toHaveLength(otherStatus === 200 ? 3 : 2)
+})
+
+it('keeps a banned account out that comes back signed out, and the owner in their own room', async () => {
+  const hana = await test.host({ door: { registrationDevice: 'shared' } }).enter()
+  const token = await test.platform.signIn('other@example.com')
+  const door = { registrationDevice: 'shared' }
+  await put(hana, 'ban', await test.page('Otto', { token, door }).enter())
+  expect((await test.page('Otto', { door }).askDoor()).body).toMatchObject({ code: 'PARTICIPANT_BANNED' })
+  expect(await hana.join()).toBe('in')
+})
+
+it('leaves people silenced and backstage on their next page, until a host lifts it for good', async () => {
+  const hana = await test.host().enter()
+  const lists = async () => {
+    const { shadowBannedParticipants, greenRoomParticipants } = (await hana.snapshot()).body.snapshot
+    return [shadowBannedParticipants, greenRoomParticipants]
+  }
+  const first = await tabOf('Gus').enter()
+  await put(hana, 'shadow-ban', first, { banned: true })
+  await put(hana, 'green-room', first, { inGreenRoom: true })
+  first.close()
+  const second = await tabOf('Gus').enter()
+  expect(await lists()).toEqual(Array(2).fill(expect.arrayContaining([second.participantId])))
+  await put(hana, 'shadow-ban', second, { banned: false })
+  await put(hana, 'green-room', second, { inGreenRoom: false })
+  await tabOf('Gus').enter()
+  expect(await lists()).toEqual([[], []])
+})
+
+it('gives each person one vote, however many tabs they open', async () => {
+  const hana = await test.host().enter()
+  const data = { question: 'Lunch?', options: [{ text: 'Yes' }, { text: 'No' }] }
+  await hana.ask('meeting-state:element-add', { element: { id: 'poll', type: 'poll', data } })
+  const vote = async (page: TestPage) => {
+    await page.enter()
+    return page.ask('meeting-state:poll-vote', { elementId: 'poll', optionIndices: [0] })
+  }
+  expect(await vote(tabOf('Gus'))).toMatchObject({ ok: true })
+  expect(await vote(tabOf('Gus'))).toMatchObject({ reason: 'ALREADY_VOTED' })
+  expect(await vote(tabOf('Nia'))).toMatchObject({ ok: true })
+})
+
+it('knows whom it has banned after a restart, also in a session from before people had keys', async () => {
+  const hana = await test.host().enter()
+  const gus = await tabOf('Gus').enter()
+  await put(hana, 'ban', gus)
+  // As a session was stored before its people had keys.
+  const database = openDatabase(test.platform.dataFolder)
+  database.exec("DELETE FROM session_parts WHERE name = 'field personKeys'")
+  database.close()
+  await test.platform.restart()
+  await hana.connect()
+  expect(await hana.join()).toBe('in')
+  expect((await tabOf('Gus').askDoor()).body).toMatchObject({ code: 'PARTICIPANT_BANNED' })
+})
