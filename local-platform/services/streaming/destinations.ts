@@ -1,8 +1,9 @@
 import { choiceOf, cutText } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { isRoomScoped } from '../../accounts/users/callers'
 import { bodyOf, type Fields } from '../../ground/http/fields'
-import { badRequest, notFound } from '../../ground/refusal'
+import { badRequest, forbidden, notFound } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { needPermission } from '../../workspace/rooms/roomAccess'
@@ -14,6 +15,7 @@ export interface StreamingDestination {
   rtmpUrl: string
   enabled: boolean
   hiddenKey: string
+  createdBy?: string
 }
 
 export const STREAMING_DESTINATIONS = recordKind<StreamingDestination>('streaming-destination', [])
@@ -38,7 +40,7 @@ const show = ({ id, provider, label, rtmpUrl, enabled, hiddenKey }: Stored<Strea
   hasStreamKey: hiddenKey !== '',
 })
 
-/** What a request leaves out stays as it was. */
+/** What a request leaves out stays as it was. A key stays for its own address only: no other server ever gets it. */
 function readDestination(
   { seals }: Platform,
   body: Fields,
@@ -48,7 +50,8 @@ function readDestination(
   const rtmpUrl = body.text('rtmpUrl').trim() || before?.rtmpUrl || ''
   const key = body.text('streamKey').trim()
   if (!isRtmpAddress(rtmpUrl)) throw badRequest('The RTMP URL must begin with rtmp:// or rtmps://.')
-  if (key.length > 1000 || (!key && !before)) throw badRequest('Enter the stream key of this destination.')
+  const lacksKey = !key && (!before || (before.hiddenKey !== '' && before.rtmpUrl !== rtmpUrl))
+  if (key.length > 1000 || lacksKey) throw badRequest('Enter the stream key of this destination.')
   return {
     provider,
     rtmpUrl,
@@ -61,14 +64,18 @@ function readDestination(
 /** A workspace's saved destinations. */
 export function destinationRoutes(api: FastifyInstance, platform: Platform) {
   const destinations = platform.records.of(STREAMING_DESTINATIONS)
-  const ownerOf = (request: FastifyRequest) => {
+  const needStreamer = (request: FastifyRequest) => {
     const caller = platform.callers.need(request)
     needPermission(caller, 'studio.manageSession')
-    return caller.accountId
+    return caller
   }
-  const need = (request: DestinationRequest) => {
-    const destination = destinations.find({ ownerId: ownerOf(request), id: request.params.id })
+  /** The channels serve all rooms: a colleague with some rooms streams to them, and changes only their own. */
+  const needOwn = (request: DestinationRequest) => {
+    const caller = needStreamer(request)
+    const destination = destinations.find({ ownerId: caller.accountId, id: request.params.id })
     if (!destination) throw notFound('This destination does not exist.')
+    if (isRoomScoped(caller) && destination.createdBy !== caller.user.id)
+      throw forbidden('Your workspace role may not do this.')
     return destination
   }
   const announce = (
@@ -80,22 +87,22 @@ export function destinationRoutes(api: FastifyInstance, platform: Platform) {
   }
 
   api.get(PATH, (request) => ({
-    destinations: destinations.list({ ownerId: ownerOf(request) }).map(show),
+    destinations: destinations.list({ ownerId: needStreamer(request).accountId }).map(show),
     notice: REHEARSAL_NOTICE,
   }))
 
   api.post(PATH, (request) => {
-    const ownerId = ownerOf(request)
+    const { accountId: ownerId, user } = needStreamer(request)
     if (destinations.count({ ownerId }) >= MOST_DESTINATIONS)
       throw badRequest('Remove a destination before adding another.')
     return announce(
       'record.created',
-      destinations.create({ ...readDestination(platform, bodyOf(request)), ownerId }),
+      destinations.create({ ...readDestination(platform, bodyOf(request)), ownerId, createdBy: user.id }),
     )
   })
 
   api.patch(`${PATH}/:id`, (request: DestinationRequest) => {
-    const before = need(request)
+    const before = needOwn(request)
     return announce(
       'record.updated',
       destinations.update(before.id, readDestination(platform, bodyOf(request), before)),
@@ -103,7 +110,7 @@ export function destinationRoutes(api: FastifyInstance, platform: Platform) {
   })
 
   api.delete(`${PATH}/:id`, (request: DestinationRequest) => {
-    const destination = need(request)
+    const destination = needOwn(request)
     destinations.remove(destination.id)
     return announce('record.deleted', destination)
   })

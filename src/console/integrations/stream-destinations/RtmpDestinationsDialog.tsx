@@ -51,7 +51,10 @@ function useRtmpForm({ provider, destinations, savedDraft, onDraftChange }: Rtmp
     form,
     select: (destination: RtmpDestination) => setChosen(rtmpFormFromDestination(provider, destination)),
     change(changes: Partial<RtmpDestinationForm>) {
+      const saved = destinations.find(({ id }) => id === form.id)
       const changed = { ...form, ...changes }
+      // The saved key belongs to the saved address: another server needs its own.
+      changed.hasStreamKey = saved?.hasStreamKey === true && changed.rtmpUrl.trim() === saved.rtmpUrl
       setChosen(changed)
       if (!changed.id) onDraftChange(isPristineRtmpDraft(changed, provider, destinations) ? null : changed)
     },

@@ -49,6 +49,15 @@ it('keeps the saved key when none is typed', async () => {
   ])
 })
 
+it('asks for the key of another server', async () => {
+  showCards()
+  await press('Manage')
+  await userEvent.type(screen.getByLabelText('RTMP Server URL'), 'c')
+  expect(screen.getByRole('button', { name: 'Save Destination' })).toHaveProperty('disabled', true)
+  await userEvent.type(screen.getByLabelText('Stream Key'), 'hush')
+  expect(screen.getByRole('button', { name: 'Save Destination' })).toHaveProperty('disabled', false)
+})
+
 it('brings a draft back after Escape, and not after Cancel', async () => {
   showCards()
   await press('Manage')
