@@ -3,9 +3,10 @@ import { text } from '@/lib/language/text'
 import { liveOf } from '../../live/live'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Platform } from '../../platform'
+import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { capturesOf } from './capture/captures'
 import { RoomRecording, showNoRecording } from './RoomRecording'
-import { saveLeftTakes } from './takes'
+import { removeForgottenTakes, saveLeftTakes } from './takes'
 
 const RESTART_MESSAGE = text(
   'The server was restarted, which ended the recording. What was recorded until then is saved.',
@@ -31,7 +32,10 @@ export class Recorder {
     for (const room of liveOf(platform).rooms.all()) {
       if (room.state?.recording.isRecording) showNoRecording(platform, room, RESTART_MESSAGE)
     }
-    this.#leftTakesSaved = saveLeftTakes(platform)
+    events.on(['record.deleted', 'account.deleted'], ({ name, data }) => {
+      if (name === 'account.deleted' || data.kind === RECORDINGS.name) void removeForgottenTakes(platform)
+    })
+    this.#leftTakesSaved = saveLeftTakes(platform).then(() => removeForgottenTakes(platform))
   }
 
   of = (room: LiveRoom): RoomRecording | undefined => this.#recordings.get(room.id)

@@ -1,4 +1,5 @@
 import { Conversion, FilePathSource, FilePathTarget, Input, MP4, Mp4OutputFormat, Output } from 'mediabunny'
+import { readingFile } from '../../ground/apart/BadFile'
 import { type CapturedPacket, type CaptureFormat, PacketWriter } from './capture/packets'
 
 /** Each stretch between two pauses begins with a key frame, and follows the one before without a gap. */
@@ -40,8 +41,11 @@ export class RecordingFile {
   finish = (): Promise<void> => this.#writer.finish()
 }
 
-/** Copies the fragments of a recording into a file that knows its length and can be sought. */
-export async function makeSeekable(fragmentsPath: string, path: string): Promise<void> {
+/** Copies the fragments of a recording into a file that knows its length and can be sought. `BadFile` if there are none. */
+export const makeSeekable = (fragmentsPath: string, path: string): Promise<void> =>
+  readingFile(() => copyFragments(fragmentsPath, path))
+
+async function copyFragments(fragmentsPath: string, path: string): Promise<void> {
   const input = new Input({ formats: [MP4], source: new FilePathSource(fragmentsPath) })
   try {
     const output = new Output({

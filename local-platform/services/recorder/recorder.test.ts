@@ -5,6 +5,7 @@ import type { JoinPayload } from '@protocol/room/events'
 import type { HostControlChanges } from '@protocol/room/records'
 import { sessionsIn } from '../../events/eventRecords'
 import { startLiveTest } from '../../live/startLiveTest'
+import * as apart from '../../ground/apart/runApart'
 import * as recordingLife from '../../workspace/recordings/capture/recordingLife'
 import { RECORDING_WORDS, RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { openCapturingBrowser } from './capture/openCapturingBrowser'
@@ -311,6 +312,20 @@ it.each(['the file', 'the library'])('keeps the footage while %s finds no room o
   }
   await vi.waitUntil(isSaved, PATIENCE)
   expect((await saved(sid)).file?.duration).toBeCloseTo(3, 1)
+})
+
+it('keeps the footage when its measuring is broken off, through a restart', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { ask, browser, sid, saved } = await startRecording()
+  browser.captures(3)
+  const measuring = vi.spyOn(apart, 'runApart').mockRejectedValue(new Error('"measureMedia" was ended.'))
+  await ask('stop', { sid })
+  await vi.waitUntil(() => measuring.mock.calls.length > 0, PATIENCE)
+  measuring.mockRestore()
+  await test.platform.restart()
+  expect((await saved(sid)).file?.duration).toBeCloseTo(3, 1)
+  const takes = join(test.platform.dataFolder, 'takes')
+  await vi.waitUntil(() => readdirSync(takes).length === 0, PATIENCE)
 })
 
 it('says what to install where there is no browser', async () => {

@@ -1,25 +1,28 @@
 import { existsSync, mkdirSync } from 'node:fs'
-import { rm } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { readdir, rm } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
 import { text } from '@/lib/language/text'
-import { isDiskFull } from '../../ground/storage/database'
+import { BadFile } from '../../ground/apart/BadFile'
 import type { Platform } from '../../platform'
 import { liveOf } from '../../live/live'
 import {
+  failRecording,
   finishRecording,
   listUnfinished,
   stopRecording,
 } from '../../workspace/recordings/capture/recordingLife'
-import type { StoredRecording } from '../../workspace/recordings/recordingRecords'
+import { RECORDINGS, type StoredRecording } from '../../workspace/recordings/recordingRecords'
 import { makeSeekable } from './RecordingFile'
 
-/** Somebody may have made room on the disk by then. */
+/** What stood in the way, such as a full disk, may be over by then. */
 const RETRY_AFTER_MS = 5 * 60_000
 const CUT_SHORT = text('The server stopped during this recording, so its end is missing.')
 
+const folderOf = ({ files }: Platform) => join(dirname(files.folder), 'takes')
+
 /** Where the file of a recording grows until the library takes it. */
-export function takePath({ files }: Platform, recordingId: string): string {
-  const folder = join(dirname(files.folder), 'takes')
+export function takePath(platform: Platform, recordingId: string): string {
+  const folder = folderOf(platform)
   mkdirSync(folder, { recursive: true })
   return join(folder, `${recordingId}.part`)
 }
@@ -30,24 +33,43 @@ interface TakeEnd {
   partialReason?: string
 }
 
-/**
- * Hands what was captured to the library, which marks the recording as failed where that is nothing. On a full disk the
- * capture stays where it is until there is room again.
- */
-export async function saveTake(platform: Platform, recordingId: string, end: TakeEnd): Promise<void> {
+async function handOver(platform: Platform, recordingId: string, end: TakeEnd) {
   const fragments = takePath(platform, recordingId)
   const finished = `${fragments}.mp4`
-  let isDone = true
+  end.stop()
   try {
-    end.stop()
+    if (!existsSync(fragments)) throw new BadFile('Nothing was captured.')
     await makeSeekable(fragments, finished)
+    await finishRecording(platform, recordingId, finished, end)
+    await rm(fragments)
   } catch (error) {
-    console.error('A recording could not be finished:', String(error))
-    isDone = !isDiskFull(error)
+    if (!(error instanceof BadFile)) throw error
+    console.error('A recording holds no video:', error.message)
+    failRecording(platform, recordingId)
+  } finally {
+    await rm(finished, { force: true })
   }
-  isDone &&= await finishRecording(platform, recordingId, finished, end)
-  await Promise.allSettled([rm(finished), isDone && rm(fragments)])
-  if (!isDone) platform.clock.after(RETRY_AFTER_MS, () => void saveTake(platform, recordingId, end))
+}
+
+/**
+ * Hands what was captured to the library. Only what the library has is removed here: after any other failure than a
+ * capture without a picture, it is tried again, also after a restart.
+ */
+export async function saveTake(platform: Platform, recordingId: string, end: TakeEnd): Promise<void> {
+  try {
+    await handOver(platform, recordingId, end)
+  } catch (error) {
+    console.error('A recording could not be finished yet:', String(error))
+    platform.clock.after(RETRY_AFTER_MS, () => void saveTake(platform, recordingId, end))
+  }
+}
+
+/** Removes the captures whose recordings are deleted: those that the library has not taken. */
+export async function removeForgottenTakes(platform: Platform): Promise<void> {
+  const takes = await readdir(folderOf(platform)).catch(() => [])
+  const isForgotten = (name: string) => !platform.records.of(RECORDINGS).get(basename(name, '.part'))
+  for (const name of takes)
+    if (name.endsWith('.part') && isForgotten(name)) await rm(join(folderOf(platform), name), { force: true })
 }
 
 /** Saves what a crash has left of the recordings that ran. */

@@ -3,7 +3,6 @@ import { extname } from 'node:path'
 import { runApart } from '../../../ground/apart/runApart'
 import { newSecret } from '../../../ground/oneTimeSecrets'
 import { oneOf } from '../../../ground/storage/conditions'
-import { isDiskFull } from '../../../ground/storage/database'
 import { mayRead } from '../../../live/chat/readableMessages'
 import { liveOf } from '../../../live/live'
 import type { LiveRoom } from '../../../live/rooms/liveRoom'
@@ -16,7 +15,12 @@ import { NOT_SHARED, type RecordedMessage, RECORDINGS, type StoredRecording } fr
 import { addWords, changeWords, settleTranscript, wordsOf } from '../words/recordingWords'
 import type { measureMedia } from './measureMedia'
 
-const MEASURING = { module: new URL('measureMedia.ts', import.meta.url), name: 'measureMedia' }
+const MEASURING = {
+  module: new URL('measureMedia.ts', import.meta.url),
+  name: 'measureMedia',
+  // Of a whole day's recording, on a busy disk.
+  timeLimitMs: 5 * 60_000,
+}
 const NO_VIDEO = 'The cloud recorder didn’t upload any playable video for this recording.'
 
 /** A capture of the room's running session begins: it stands in the library from now on. */
@@ -80,53 +84,44 @@ export function stopRecording(
 
 /**
  * Copies a finished, seekable video file into the store and makes the recording playable; the caller removes its own
- * copy afterwards. Never rejects: a file without a picture fails the recording. False while the disk has no room for it:
- * the recording stays in processing, to be tried again.
+ * copy afterwards. Rejects with `BadFile` for a file without a picture. After any other failure the recording stays in
+ * processing, to be tried again.
  */
 export async function finishRecording(
   platform: Platform,
   id: string,
   path: string,
   { partialReason }: { partialReason?: string } = {},
-): Promise<boolean> {
+): Promise<void> {
   const { records, files, events, clock } = platform
-  try {
-    const facts = await runApart<typeof measureMedia>(MEASURING, path)
-    const { ownerId, roomId, stoppedAt = clock.isoNow() } = records.of(RECORDINGS).need(id)
-    const saved = await files.save(`recording${extname(path)}`, createReadStream(path), ownerId, {
-      isGuarded: true,
-    })
-    // It may have been deleted while its file was copied.
-    if (!records.of(RECORDINGS).get(id)) {
-      files.remove(saved)
-      return true
-    }
-    const file = { ...facts, key: saved.key, size: saved.size }
-    const changes = { file, stoppedAt, partialReason, failureReason: undefined }
+  const facts = await runApart<typeof measureMedia>(MEASURING, path)
+  const recording = records.of(RECORDINGS).get(id)
+  if (!recording) return
+  const { ownerId, roomId, stoppedAt = clock.isoNow() } = recording
+  const saved = await files.save(`recording${extname(path)}`, createReadStream(path), ownerId, {
+    isGuarded: true,
+  })
+  // It may have been deleted while its file was copied.
+  if (!records.of(RECORDINGS).get(id)) return files.remove(saved)
+  const file = { ...facts, key: saved.key, size: saved.size }
+  const changes = { file, stoppedAt, partialReason, failureReason: undefined }
+  records.together(() => {
     settleTranscript(platform, changeRecording(platform, id, { ...changes, status: 'completed' }))
     events.announce('recording.completed', ownerId ?? '', {
       recordingId: id,
       roomId,
       duration: file.duration,
     })
-  } catch (error) {
-    if (isDiskFull(error)) return false
-    failRecording(platform, id)
-  }
-  return true
+  })
 }
 
 /** No video will come of this capture. */
-function failRecording(platform: Platform, id: string, failureReason = NO_VIDEO): void {
-  try {
-    const recording = platform.records.of(RECORDINGS).get(id)
-    if (!recording || recording.file) return
-    const stoppedAt = recording.stoppedAt ?? platform.clock.isoNow()
-    settleTranscript(platform, changeRecording(platform, id, { status: 'failed', failureReason, stoppedAt }))
-  } catch (error) {
-    // The platform is closing or its disk is full; the next start finds the recording unfinished.
-    console.error('A failed recording could not be marked:', error)
-  }
+export function failRecording(platform: Platform, id: string): void {
+  const recording = platform.records.of(RECORDINGS).get(id)
+  if (!recording || recording.file) return
+  const stoppedAt = recording.stoppedAt ?? platform.clock.isoNow()
+  const changes = { status: 'failed', failureReason: NO_VIDEO, stoppedAt } as const
+  settleTranscript(platform, changeRecording(platform, id, changes))
 }
 
 /** The recordings that are still captured or processed, of all accounts. */
@@ -174,7 +169,7 @@ function keepChat(
     ({ timestamp }) => Date.parse(timestamp) > chatClearedAt,
   )
   const latest = messages.flatMap((message) => recordedMessage(recording, message) ?? [])
-  // A crash may have left a message in both.
-  const all = new Map([...before, ...latest].map((message) => [message.id, message]))
+  // A crash may have left a message in both. No two have the same time, but a page can use an id again.
+  const all = new Map([...before, ...latest].map((message) => [message.timestamp, message]))
   changeWords(platform, recording, { messages: [...all.values()] })
 }
