@@ -18,13 +18,16 @@ import type { Platform } from './platform'
 import { openSockets } from './ground/sockets/openSockets'
 import { SessionParts } from './ground/storage/sessionParts'
 
-interface GroundOptions extends Pick<Platform, 'humanCheck'> {
+interface GroundOptions extends Pick<Platform, 'humanCheck' | 'hasLocalWebhooks'> {
   dataFolder: string
   settings: (origin: string) => BuildSettings
 }
 
 /** Opens what all families stand on, in one data folder. */
-export function openGround(server: Server, { dataFolder, settings, humanCheck }: GroundOptions) {
+export function openGround(
+  server: Server,
+  { dataFolder, settings, humanCheck, hasLocalWebhooks }: GroundOptions,
+) {
   const database = openDatabase(dataFolder)
   const clock = new Clock()
   const records = new Records(database, clock)
@@ -43,6 +46,7 @@ export function openGround(server: Server, { dataFolder, settings, humanCheck }:
       return settings(origin)
     },
     humanCheck,
+    hasLocalWebhooks,
     clock,
     records,
     sessionParts: new SessionParts(database, records),

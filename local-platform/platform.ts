@@ -24,6 +24,8 @@ export interface Platform {
   readonly settings: BuildSettings
   /** How the human check of the account doors behaves while no test asks for something else. */
   readonly humanCheck: HumanCheckMood
+  /** Whether webhooks may call receivers on this machine, whose ports may hold anything. */
+  readonly hasLocalWebhooks: boolean
   readonly clock: Clock
   readonly records: Records
   readonly sessionParts: SessionParts

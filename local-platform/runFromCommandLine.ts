@@ -30,6 +30,7 @@ export async function runFromCommandLine(places: Places) {
     demoHost: { email: env.HALVO_DEMO_EMAIL, password: env.HALVO_DEMO_PASSWORD },
     settings: readSettings(env.HALVO_SETTINGS),
     humanCheck: readHumanCheck(env.HALVO_HUMAN_CHECK),
+    hasLocalWebhooks: env.HALVO_LOCAL_WEBHOOKS === '1',
     fresh,
     seed: kind,
     staffEmail: staff,

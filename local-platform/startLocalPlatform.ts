@@ -33,6 +33,8 @@ export interface LocalPlatformOptions {
   settings?: BuildSettings
   /** How the human check of the account doors behaves; off unless asked for. */
   humanCheck?: HumanCheckMood
+  /** Lets webhooks call receivers on this machine; else they are kept in the outbox as all others. */
+  hasLocalWebhooks?: boolean
   /** Hears a line about each mail and text message. */
   onMessage?: (line: string) => void
   /** Where pages come from, if not from the build. */
@@ -72,6 +74,7 @@ async function startIn(dataFolder: string, options: LocalPlatformOptions): Promi
     dataFolder,
     settings: (origin) => completeSettings(pageSettings(origin)),
     humanCheck: options.humanCheck ?? 'off',
+    hasLocalWebhooks: options.hasLocalWebhooks ?? false,
   })
   const { platform } = ground
   try {

@@ -23,6 +23,7 @@ export async function startTestPlatform(options: Options = {}) {
     startLocalPlatform({
       port: 0,
       controls: true,
+      hasLocalWebhooks: true,
       demoHost: { password: PASSWORD },
       distFolder: join(dataFolder, 'no-build'),
       ...options,

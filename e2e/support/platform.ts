@@ -69,6 +69,7 @@ export class Platform {
         HALVO_DATA: this.dataFolder,
         HALVO_DIST: testBuildFolder(),
         HALVO_LOCAL_CONTROLS: '1',
+        HALVO_LOCAL_WEBHOOKS: '1',
         HALVO_DEMO_EMAIL: HOST.email,
         HALVO_DEMO_PASSWORD: HOST.password,
         HALVO_KEEP_BUILD: '1',

@@ -1,6 +1,7 @@
 import { listOf } from '@protocol/fields'
 import { type OutboundWebhook, WEBHOOK_EVENT_IDS, type WebhookEventId } from '@protocol/webhooks'
 import { parseUrl } from '@/lib/links/parseUrl'
+import { dueKind } from '../../ground/dueWork'
 import { newSecret } from '../../ground/oneTimeSecrets'
 import { badRequest } from '../../ground/refusal'
 import { holding } from '../../ground/storage/conditions'
@@ -27,16 +28,16 @@ export interface Webhook {
 
 export const WEBHOOKS = recordKind<Webhook>('webhook', ['accessId', 'userId'])
 
-/** A delivery that was not taken, until its next try. It is stored, so that a restart costs no receiver an event. */
-interface Retry {
+/** One event for one webhook. */
+interface Delivery {
   webhookId: string
   payload: object
-  dueAt: number
   /** Before the tries after this one. */
   laterWaitsMs: readonly number[]
+  isRetry?: boolean
 }
 
-const RETRIES = recordKind<Retry>('webhook-retry')
+const DELIVERY = dueKind<Delivery>('webhook-delivery')
 
 const SECRET_PURPOSE = 'webhook secret'
 const LONGEST_ADDRESS = 2000
@@ -118,36 +119,23 @@ function countOutcome({ records, clock }: Platform, { id, url }: Stored<Webhook>
   })
 }
 
-async function attempt(
-  platform: Platform,
-  id: string,
-  payload: object,
-  waitsMs: readonly number[],
-  isRetry = false,
-) {
-  const webhook = platform.records.of(WEBHOOKS).find({ id, enabled: true })
-  if (!webhook) return
+/** An automation's hook ends with the right of whoever subscribed it, also between two tries. */
+const isWebhookWorking = (platform: Platform, { userId, ownerId }: Stored<Webhook>) =>
+  !userId || findIntegratedAccount(platform, userId) === ownerId
+
+/** A crash may let a receiver get an event twice, but never costs it one. */
+async function deliver(platform: Platform, { webhookId, payload, laterWaitsMs, isRetry = false }: Delivery) {
+  const webhook = platform.records.of(WEBHOOKS).find({ id: webhookId, enabled: true })
+  if (!webhook || !isWebhookWorking(platform, webhook)) return undefined
   const secret = platform.seals.reveal(SECRET_PURPOSE, webhook.hiddenSecret)
   const isTaken = await deliverWebhook(platform, webhook.url, payload, secret)
-  if (isTaken || !isRetry) countOutcome(platform, webhook, isTaken)
-  const [waitMs, ...laterWaitsMs] = waitsMs
-  if (isTaken || waitMs === undefined) return
-  const { records, clock } = platform
-  const { ownerId } = webhook
-  const retry = { ownerId, webhookId: id, payload, dueAt: clock.now() + waitMs, laterWaitsMs }
-  retryWhenDue(platform, records.of(RETRIES).create(retry))
+  return () => {
+    if (isTaken || !isRetry) countOutcome(platform, webhook, isTaken)
+    const [afterMs, ...rest] = laterWaitsMs
+    if (isTaken || afterMs === undefined) return
+    platform.due.add(DELIVERY, { webhookId, payload, laterWaitsMs: rest, isRetry: true }, { afterMs })
+  }
 }
-
-function retryWhenDue(platform: Platform, { id, webhookId, payload, dueAt, laterWaitsMs }: Stored<Retry>) {
-  const { clock, records } = platform
-  clock.after(dueAt - clock.now(), () => {
-    // Gone with its workspace, perhaps.
-    if (records.of(RETRIES).remove(id))
-      attempt(platform, webhookId, payload, laterWaitsMs, true).catch(report)
-  })
-}
-
-const report = (error: unknown) => console.error('A webhook failed:', error)
 
 /** Delivers one event. One that is not taken counts as one failure, and is tried twice more; a test is not. */
 export function sendToWebhook(
@@ -157,22 +145,20 @@ export function sendToWebhook(
   data: object,
 ) {
   const payload = { event, timestamp: platform.clock.isoNow(), data }
-  attempt(platform, id, payload, event === 'test.ping' ? [] : RETRY_WAITS_MS).catch(report)
+  const laterWaitsMs = event === 'test.ping' ? [] : RETRY_WAITS_MS
+  platform.due.add(DELIVERY, { webhookId: id, payload, laterWaitsMs })
 }
 
 /** Sends each event to the webhooks of its workspace that have subscribed to it. */
 export function followEventsForWebhooks(platform: Platform) {
-  for (const retry of platform.records.of(RETRIES).list()) retryWhenDue(platform, retry)
-  for (const name of WEBHOOK_EVENT_IDS) {
-    platform.events.on(name, (event) => {
-      const { ownerId } = event
-      const subscribed = platform.records
-        .of(WEBHOOKS)
-        .list({ ownerId, enabled: true, events: holding([name]) })
-        .filter(({ userId }) => !userId || findIntegratedAccount(platform, userId) === ownerId)
-      if (subscribed.length === 0) return
-      const data = describeEvent(platform, event)
-      for (const { id } of subscribed) sendToWebhook(platform, id, name, data)
-    })
-  }
+  platform.due.handle(DELIVERY, (delivery) => deliver(platform, delivery))
+  platform.events.follow(WEBHOOK_EVENT_IDS, 'webhooks', (event) => {
+    const subscribed = platform.records
+      .of(WEBHOOKS)
+      .list({ ownerId: event.ownerId, enabled: true, events: holding([event.name]) })
+      .filter((webhook) => isWebhookWorking(platform, webhook))
+    if (subscribed.length === 0) return
+    const data = describeEvent(platform, event)
+    for (const { id } of subscribed) sendToWebhook(platform, id, event.name as WebhookEventId, data)
+  })
 }

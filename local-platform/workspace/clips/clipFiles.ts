@@ -64,9 +64,9 @@ export function clipFileRoutes(api: FastifyInstance, platform: Platform) {
   api.get('/recording/repurposed-clip/:id/download', (request: IdRequest, reply) => {
     const { id } = request.params
     const maker = downloads.spend(id, queryOf(request).text('dt'))
-    const clip = maker && platform.records.of(CLIPS).get(id)
+    const clip = platform.records.of(CLIPS).get(id)
     // An answer without content leaves the browser where it is; an error would be shown or saved.
-    if (!clip?.fileKey || !hasClipRight(maker, clip, 'view')) return reply.code(204).send()
+    if (!maker || !clip?.fileKey || !hasClipRight(maker, clip, 'view')) return reply.code(204).send()
     return sendGuardedFile(platform, reply, clip.fileKey, clip.title)
   })
 }
