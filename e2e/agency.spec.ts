@@ -36,7 +36,9 @@ test('an agency brands itself and onboards a file, and a new member signs in und
 
   const site = `http://portal.example.com:${platform.port}`
   const jose = await person('José')
-  await jose.page.goto(linkIn(await readMessage(platform, 'jose@example.com'), `${site}/ResetPassword`))
+  const welcome = await readMessage(platform, 'jose@example.com')
+  expect(welcome).toContain(site)
+  await jose.page.goto(linkIn(welcome, '/ResetPassword'))
   await expect(jose.page.locator('input[type=password]')).toHaveCount(2)
   for (const field of await jose.page.locator('input[type=password]').all())
     await field.fill('a password of my own')

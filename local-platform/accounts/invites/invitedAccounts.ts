@@ -2,6 +2,7 @@ import { createAccount } from '../users/newAccounts'
 import { type User, TEAM_MEMBERS } from '../users/users'
 import type { Platform } from '../../platform'
 import type { Stored } from '../../ground/storage/records'
+import { acceptOffer, CLIENT_MEMBERS } from '../../workspace/members/clientMembers'
 
 const findPlace = ({ records }: Pick<Platform, 'records'>, email: string) =>
   records.of(TEAM_MEMBERS).find({ email, status: 'pending' })
@@ -12,7 +13,7 @@ export const isInvited = (platform: Platform, email: string) => findPlace(platfo
  * While sign-up is closed, invited people still get an account: they set its password with a reset mail, which also
  * proves that the address is theirs, and agree to the terms when they accept.
  */
-export const createInvitedAccount = (platform: Platform, email: string): Stored<User> =>
+const createInvitedAccount = (platform: Platform, email: string): Stored<User> =>
   createAccount(platform, {
     email,
     name: findPlace(platform, email)?.name || (email.split('@', 1)[0] ?? email),
@@ -20,3 +21,13 @@ export const createInvitedAccount = (platform: Platform, email: string): Stored<
     ownsWorkspace: false,
     acceptedTermsAt: null,
   })
+
+/**
+ * Opens the account that waits for an address: the one that a client offers, if the mail named that offer, else one for
+ * a place in a team. Null when it waits no longer.
+ */
+export function openWaitingAccount(platform: Platform, email: string, offerId?: string): Stored<User> | null {
+  if (!offerId) return isInvited(platform, email) ? createInvitedAccount(platform, email) : null
+  const offer = platform.records.of(CLIENT_MEMBERS).get(offerId)
+  return offer && !offer.userId ? acceptOffer(platform, offer) : null
+}

@@ -5,8 +5,9 @@ import { proveAddress } from '../users/provedAddress'
 import { USERS } from '../users/users'
 import { letter } from '../../ground/letters'
 import { digestOf, newSecret, newSixDigits } from '../../ground/oneTimeSecrets'
-import { createInvitedAccount, isInvited } from '../invites/invitedAccounts'
-import { homeOf } from '../../partners/agency/agencies'
+import { isInvited, openWaitingAccount } from '../invites/invitedAccounts'
+import { brandNameOf, findAgency, homeOf, liveSiteOf } from '../../partners/agency/agencies'
+import { type ClientMember, findOffer } from '../../workspace/members/clientMembers'
 import type { Platform } from '../../platform'
 import { type Stored, recordKind } from '../../ground/storage/records'
 
@@ -18,6 +19,8 @@ interface Reset {
   codeSalt: string
   expiresAt: string
   usedAt: string | null
+  /** Of the account that the mail offered; whoever sets its password accepts it. */
+  offerId?: string
 }
 
 const RESETS = recordKind<Reset>('password-reset', ['email'])
@@ -26,8 +29,8 @@ interface Context {
   /** Where the person wanted to go; the doors carry it along. */
   returnTo: string
   isRoleInvite: boolean
-  /** For the first password of an account that an agency made. */
-  isWelcome?: boolean
+  /** The account that a client offers with this mail. */
+  offer?: Stored<ClientMember>
 }
 
 const LIFE_MS = 3_600_000
@@ -42,8 +45,10 @@ export function openResets(platform: Platform) {
 
   return {
     send(email: string, context: Context) {
-      const user = users.find({ email })
-      if (!user && !isInvited(platform, email)) return
+      const hasAccount = users.find({ email }) !== null
+      const isExpected = hasAccount || isInvited(platform, email)
+      const offer = hasAccount ? null : (context.offer ?? (isExpected ? null : findOffer(platform, email)))
+      if (!isExpected && !offer) return
       const [token, code, codeSalt] = [newSecret(), newSixDigits(), newSecret()]
       forget(email)
       resets.create({
@@ -53,11 +58,12 @@ export function openResets(platform: Platform) {
         codeSalt,
         expiresAt: new Date(clock.now() + LIFE_MS).toISOString(),
         usedAt: null,
+        offerId: offer?.id,
       })
       const { name, origin } = homeOf(platform, email)
       const address = linkFor(origin, email, token, context)
       outbox.send(
-        context.isWelcome ? welcomeLetter(email, name, address) : resetLetter(email, name, code, address),
+        offer ? offerLetter(platform, offer, code, address) : resetLetter(email, name, code, address),
       )
     },
 
@@ -80,11 +86,10 @@ export function openResets(platform: Platform) {
       const reset = resets.get(id)
       if (!reset) return false
       if (reset.usedAt) return isPassword(password, users.find({ email })?.passwordHash)
-      const user =
-        users.find({ email }) ?? (isInvited(platform, email) ? createInvitedAccount(platform, email) : null)
-      // The account, or the invitation, has gone since the mail went out.
-      if (!user) return false
-      records.together(() => {
+      return records.together(() => {
+        const user = users.find({ email }) ?? openWaitingAccount(platform, email, reset.offerId)
+        // The account, or what waited for the address, has gone since the mail went out.
+        if (!user) return false
         resets.update(id, { usedAt: clock.isoNow() })
         // Link and code came by mail.
         proveAddress(platform, user.id)
@@ -93,8 +98,8 @@ export function openResets(platform: Platform) {
         replacePassword(platform, user, passwordHash, {
           note: hadPrograms ? 'Your API keys and connected services have ended with the old password.' : '',
         })
+        return true
       })
-      return true
     },
   }
 }
@@ -108,15 +113,28 @@ function linkFor(origin: string, email: string, token: string, { returnTo, isRol
   return `${origin}/ResetPassword?${query}#token=${token}`
 }
 
-const welcomeLetter = (to: string, fromName: string, address: string) =>
-  letter({
-    to,
+function offerLetter(platform: Platform, offer: Stored<ClientMember>, code: string, address: string) {
+  const clientId = offer.ownerId ?? ''
+  const agency = findAgency(platform, clientId)
+  const client = agency?.name ?? platform.records.of(USERS).need(clientId).name
+  const site = agency && liveSiteOf(platform, agency)
+  const fromName = brandNameOf(platform, clientId)
+  return letter({
+    to: offer.email,
     fromName,
     subject: `Welcome to ${fromName}`,
-    lines: [`${fromName} has made an account for you, with a room of your own.`],
-    links: [{ label: 'Set your password', address }],
-    smallPrint: 'The link works for one hour. After that, ask for a new one on the sign-in page.',
+    lines: [
+      `${client} has an account for you, with a room of your own. Set a password, and it is yours. Your code is ${code}.`,
+      `${client} looks after it: they see when you sign in, and can sign you out or suspend the account.`,
+    ],
+    links: [
+      { label: 'Set your password', address },
+      ...(site ? [{ label: 'Where you sign in afterwards', address: site }] : []),
+    ],
+    smallPrint:
+      'Link and code work for one hour. After that, ask for new ones on the sign-in page. If you do not want the account, ignore this email.',
   })
+}
 
 const resetLetter = (to: string, fromName: string, code: string, address: string) =>
   letter({

@@ -19,7 +19,7 @@ export const signUpFamily: Family = {
       const email = needEmail(normalizeEmail(body.text('email')))
       const password = needNewPassword(body.text('password'))
       needConsent(body)
-      const referredBy = readReferralCode(body) || intendedReferral(platform, email)
+      const referredBy = readReferralCode(body) || intendedReferral(platform, email, request.ip)
       const user = createAccount(platform, {
         name,
         email,

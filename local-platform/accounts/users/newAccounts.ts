@@ -36,14 +36,19 @@ export function needConsent(body: Fields) {
   }
 }
 
-/** Adds a person; an address belongs to one account. */
-export function createAccount({ records, events }: Platform, fields: User): Stored<User> {
-  const { email } = fields
-  const users = records.of(USERS)
-  if (users.find({ email })) {
+/** An address belongs to one account. */
+export function refuseTakenAddress({ records }: Pick<Platform, 'records'>, email: string): void {
+  if (records.of(USERS).find({ email }))
     throw new Refusal(409, 'An account with this email exists already.', { code: 'ACCOUNT_EXISTS', email })
-  }
-  const user = users.create(fields)
-  events.announce('account.created', user.id, { email, name: user.name })
-  return user
+}
+
+/** Adds a person. */
+export function createAccount({ records, events }: Platform, fields: User): Stored<User> {
+  const { email, name } = fields
+  refuseTakenAddress({ records }, email)
+  return records.together(() => {
+    const user = records.of(USERS).create(fields)
+    events.announce('account.created', user.id, { email, name })
+    return user
+  })
 }

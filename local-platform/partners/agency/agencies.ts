@@ -110,7 +110,7 @@ export const accountIdsOf = ({ records }: Ground, { ownerId }: StoredAgency): st
   ...records
     .of(CLIENT_MEMBERS)
     .list({ ownerId })
-    .map(({ userId }) => userId),
+    .flatMap(({ userId }) => userId ?? []),
 ]
 
 /** This platform under the agency's domain; empty without one. */
@@ -123,7 +123,8 @@ export const liveSiteOf = (platform: Platform, agency: Agency): string =>
 
 /**
  * The name and the site under which somebody knows the platform: those of their agency, or of the agency behind the
- * workspace in which they work, or into which they are invited while they have no account.
+ * workspace in which they work, or into which they are invited while they have no account. Whoever has never set a
+ * password has agreed to nothing, and sets the first one on no agency's site.
  */
 export function homeOf(platform: Platform, email: string): { name: string; origin: string } {
   const { records } = platform
@@ -135,7 +136,8 @@ export function homeOf(platform: Platform, email: string): { name: string; origi
     findAgency(platform, workplaceId) ??
     findAgencyAbove(platform, workplaceId)
   if (!agency) return { name: PRODUCT_NAME, origin: platform.origin }
-  return { name: agency.name, origin: liveSiteOf(platform, agency) || platform.origin }
+  const site = user?.passwordHash ? liveSiteOf(platform, agency) : ''
+  return { name: agency.name, origin: site || platform.origin }
 }
 
 /** Mails the agency's support address, unless it has switched off news of this kind. */

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
-import { readMessages } from '../../testMailbox'
+import { readMessages, readSixDigits } from '../../testMailbox'
 
 let platform: TestPlatform
 async function as(email?: string) {
@@ -171,6 +171,26 @@ it.each([',', ';', '\t'])('judges each row of a file whose cells are parted by %
   ])
 })
 
+it('offers an account on no site of its own, and is told once the person has accepted', async () => {
+  const email = 'nils@example.com'
+  await alma('POST', '/agency/bulk-onboard/commit', { rows: [{ email }] })
+  const [mail] = await readMessages(platform, email)
+  expect(mail).toMatchObject({
+    fromName: 'Northlight Live',
+    text: expect.stringContaining(`${platform.origin}/ResetPassword`),
+  })
+  const rooms = async () => (await read(alma, 'overview')).counts.roomsTotal
+  const before = await rooms()
+  expect(await memberNamed('nils')).toMatchObject({ status: 'active', lastActiveAt: null })
+
+  const code = await readSixDigits(platform, email)
+  await platform.call('POST', '/api/auth/recoveryWithCode', { body: { email, code, password: PASSWORD } })
+  expect(await rooms()).toBe(before + 1)
+  expect((await (await as(email))('GET', '/team/account')).body.data.whiteLabel.appName).toBe(
+    'Northlight Live',
+  )
+})
+
 it('judges again at the commit, so that no account is taken over or made twice', async () => {
   const rows = [{ email: 'new@example.com' }, { email: 'host@example.com', status: 'valid' }]
   const commit = async () => (await rival('POST', '/agency/bulk-onboard/commit', { rows })).body.data.summary
@@ -200,9 +220,13 @@ it('has the smart link ready for somebody who was invited before they had an acc
   const host = await as()
   const [{ id }] = (await host('GET', '/rooms')).body.data
   const countLinks = async () => (await host('GET', `/rooms/cohost-attribution/${id}`)).body.data.links.length
-  await host('POST', `/rooms/${id}/cohost-invites`, { email: 'later@example.com' })
+  const email = 'later@example.com'
+  await host('POST', `/rooms/${id}/cohost-invites`, { email })
   const before = await countLinks()
-  await rival('POST', '/agency/bulk-onboard/commit', { rows: [{ email: 'later@example.com' }] })
+  await rival('POST', '/agency/bulk-onboard/commit', { rows: [{ email }] })
+  expect(await countLinks()).toBe(before)
+  const code = await readSixDigits(platform, email)
+  await platform.call('POST', '/api/auth/recoveryWithCode', { body: { email, code, password: PASSWORD } })
   expect(await countLinks()).toBe(before + 1)
 })
 

@@ -30,7 +30,7 @@ function changeMember(platform: Platform, visit: PortalVisit, request: IdRequest
   if (member?.ownerId !== visit.agency.ownerId) throw notFound('This member does not exist.')
   const status = choiceOf(bodyOf(request).text('status'), ['active', 'suspended'], null)
   if (!status) throw badRequest('A member is either active or suspended.')
-  if (records.of(USERS).need(member.userId).staffBlock)
+  if (member.userId && records.of(USERS).need(member.userId).staffBlock)
     throw new Refusal(409, text('This account was paused by the platform. Please contact support.'))
   if ((member.status === 'suspended') === (status === 'suspended')) return
   setMemberStatus(platform, member, status)
@@ -140,7 +140,7 @@ export const agencyFamily: Family = {
     api.post(
       '/agency/bulk-onboard/preview',
       upTo(MB),
-      inPortal((_, request) => previewOnboarding(platform, bodyOf(request))),
+      inPortal((visit, request) => previewOnboarding(platform, visit, bodyOf(request))),
     )
     api.post(
       '/agency/bulk-onboard/commit',

@@ -53,14 +53,23 @@ function showMember(
   }
 }
 
+/** Somebody who has not accepted their account yet. */
+const showInvited = ({ id, name, email, status, createdAt }: Stored<ClientMember>): AgencyMember => ({
+  id,
+  name,
+  email,
+  status: status === 'suspended' ? 'suspended' : 'active',
+  isOwner: false,
+  storageFlagged: status === 'flagged',
+  storageUsedGb: 0,
+  lastActiveAt: null,
+  joinedAt: createdAt,
+})
+
 /** An agency's people with their rooms and recordings, read once for one answer. */
 export function readHoldings({ records }: Platform, { ownerId, storageLimitGb }: StoredAgency) {
-  const places = new Map(
-    records
-      .of(CLIENT_MEMBERS)
-      .list({ ownerId })
-      .map((place) => [place.userId, place]),
-  )
+  const everybody = records.of(CLIENT_MEMBERS).list({ ownerId })
+  const places = new Map(everybody.flatMap((place) => (place.userId ? [[place.userId, place]] : [])))
   const accounts = oneOf([ownerId, ...places.keys()])
   const users = records.of(USERS).list({ id: accounts })
   const names = new Map<string | null, string>(users.map(({ id, name }) => [id, name]))
@@ -68,9 +77,10 @@ export function readHoldings({ records }: Platform, { ownerId, storageLimitGb }:
     .of(RECORDINGS)
     .list({ ownerId: accounts, recordingType: null }, { orderBy: 'startedAt', descending: true })
   const [ofAccount, ofRoom] = [storageBy(recordings, 'ownerId'), storageBy(recordings, 'roomId')]
-  const members = users
-    .map((user) => showMember(user, places.get(user.id), ofAccount.get(user.id)))
-    .toSorted((one, other) => Number(other.isOwner) - Number(one.isOwner))
+  const joined = users.map((user) => showMember(user, places.get(user.id), ofAccount.get(user.id)))
+  const members = [...joined, ...everybody.filter(({ userId }) => !userId).map(showInvited)].toSorted(
+    (one, other) => Number(other.isOwner) - Number(one.isOwner),
+  )
   const rooms = records
     .of(ROOMS)
     .list({ ownerId: accounts, isStudioRoom: null })

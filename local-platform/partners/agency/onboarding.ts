@@ -50,7 +50,13 @@ function rowsOfFile(csv: string): AnyRecord[] {
   }))
 }
 
-function judgeRow({ records }: Platform, row: AnyRecord, position: number, seen: Set<string>) {
+function judgeRow(
+  { records }: Platform,
+  { agency: { ownerId } }: PortalVisit,
+  row: AnyRecord,
+  position: number,
+  seen: Set<string>,
+) {
   const read = (field: string, longest: number) => cutText(trimmedTextOf(row[field]), longest)
   const [firstName, lastName, email] = [
     read('firstName', 50),
@@ -66,7 +72,9 @@ function judgeRow({ records }: Platform, row: AnyRecord, position: number, seen:
     ? [text('An earlier row has this address.')]
     : records.of(USERS).find({ email })
       ? [text('An account with this email exists already.')]
-      : []
+      : records.of(CLIENT_MEMBERS).find({ ownerId, email })
+        ? [text('This person is a member already.')]
+        : []
   if (errors.length === 0) seen.add(email)
   const status = errors.length > 0 ? 'invalid' : skippedReasons.length > 0 ? 'skipped' : 'valid'
   return {
@@ -82,10 +90,10 @@ function judgeRow({ records }: Platform, row: AnyRecord, position: number, seen:
   } satisfies BulkOnboardVerdict
 }
 
-function judgeRows(platform: Platform, rows: readonly unknown[]) {
+function judgeRows(platform: Platform, visit: PortalVisit, rows: readonly unknown[]) {
   if (rows.length > MOST_ROWS) throw badRequest(text('Onboard at most 500 members at a time.'))
   const seen = new Set<string>()
-  return rows.map((row, position) => judgeRow(platform, recordOf(row), position, seen))
+  return rows.map((row, position) => judgeRow(platform, visit, recordOf(row), position, seen))
 }
 
 function resultOf(rows: BulkOnboardVerdict[]): BulkOnboardResult {
@@ -102,29 +110,29 @@ function resultOf(rows: BulkOnboardVerdict[]): BulkOnboardResult {
 }
 
 /** What would become of each row of the file, and of each typed one. Nothing is stored. */
-export const previewOnboarding = (platform: Platform, body: Fields): BulkOnboardResult =>
-  resultOf(judgeRows(platform, [...rowsOfFile(body.text('csvText')), ...listOf(body.all.rows)]))
+export const previewOnboarding = (platform: Platform, visit: PortalVisit, body: Fields): BulkOnboardResult =>
+  resultOf(judgeRows(platform, visit, [...rowsOfFile(body.text('csvText')), ...listOf(body.all.rows)]))
 
-/** Judges every row again, makes the accounts of the valid ones, and mails each a link to set a password. */
+/** Judges every row again, offers accounts to the valid ones, and mails each a link to accept theirs. */
 export function commitOnboarding(platform: Platform, visit: PortalVisit, body: Fields): BulkOnboardResult {
   const { records, clock } = platform
   const { agency } = visit
-  const rows = judgeRows(platform, listOf(body.all.rows))
+  const rows = judgeRows(platform, visit, listOf(body.all.rows))
   const people = rows.filter(({ status }) => status === 'valid').map(({ normalized }) => normalized)
-  records.together(() => {
-    for (const person of people) {
-      const { id } = addClientMember(platform, agency.ownerId, person)
-      records.of(CLIENT_MEMBERS).update(id, { invitedAt: clock.isoNow() })
+  const offers = records.together(() =>
+    people.map((person) => {
       logAction(platform, visit, {
         type: 'member',
         actionLabel: text('Member added'),
         targetName: person.name,
         summary: `${person.name}, ${person.email}`,
       })
-    }
-  })
+      const { id } = addClientMember(platform, agency.ownerId, person)
+      return records.of(CLIENT_MEMBERS).update(id, { invitedAt: clock.isoNow() })
+    }),
+  )
   const resets = openResets(platform)
-  for (const { email } of people) resets.send(email, { returnTo: '', isRoleInvite: false, isWelcome: true })
+  for (const offer of offers) resets.send(offer.email, { returnTo: '', isRoleInvite: false, offer })
   if (people.length > 0)
     notifyAgency(
       platform,

@@ -1,7 +1,7 @@
 import { seedPerson } from '../../accounts/users/seedPerson'
 import { USERS } from '../../accounts/users/users'
 import type { Platform } from '../../platform'
-import { addClientMember, CLIENT_MEMBERS, setMemberStatus } from '../../workspace/members/clientMembers'
+import { seedMember, CLIENT_MEMBERS, setMemberStatus } from '../../workspace/members/clientMembers'
 import { NOT_SHARED, RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { storeTicket } from '../../workspace/support/tickets'
@@ -58,7 +58,7 @@ function seedMembers(platform: Platform, agency: StoredAgency, hostId: string) {
   const { passwordHash } = users.need(hostId)
   for (const [position, [name, status, sizes]] of MEMBERS.entries()) {
     const email = `${['maya', 'tomas', 'yuki', 'omar', 'priya'][position]}@northlight.example.com`
-    const member = addClientMember(platform, agency.ownerId, { name, email })
+    const member = seedMember(platform, agency.ownerId, { name, email })
     const user = users.update(member.userId, {
       passwordHash,
       ...(status === 'paused' && { staffBlock: status }),

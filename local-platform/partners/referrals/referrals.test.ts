@@ -19,8 +19,13 @@ it('counts each click on a referral link under an id of its own', async () => {
 it.each([
   ['the sign-up', 'gus@example.com', { refCode: 'Rita' }, {}],
   ['what the page told before it', 'gina@example.com', {}, { refCode: 'Rita' }],
+  ['the sign-up, whatever was told before it', 'gael@example.com', { refCode: 'Rita' }, { refCode: 'thief' }],
 ])('knows from %s who sent a new customer', async (_, email, named, intended) => {
-  await platform.call('POST', '/api/affiliate/intent', { body: { email, ...intended } })
+  const intend = (body: object) =>
+    platform.call('POST', '/api/affiliate/intent', { body: { email, ...body } })
+  await intend(intended)
+  // Whoever comes second changes nothing.
+  if ('refCode' in intended) await intend({ refCode: 'other-thief' })
   const form = { name: 'Gus Guest', email, password: 'ten letters', acceptedTerms: true, ageConfirmed: true }
   const { body } = await platform.call('POST', '/api/auth/register', { body: { ...form, ...named } })
   expect(body.user.referredBy).toBe('rita')

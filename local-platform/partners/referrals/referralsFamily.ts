@@ -19,6 +19,8 @@ import { seedReferrers } from './seedReferrers'
 interface ReferralIntent {
   email: string
   refCode: string
+  /** Where it was told from: it counts only for a sign-up from there, or anybody could name themselves for any address. */
+  ip: string
 }
 
 const INTENTS = recordKind<ReferralIntent>('referral-intent', ['email'])
@@ -30,8 +32,8 @@ export const readReferralCode = (fields: Fields, name = 'refCode'): string => {
   return /^[a-z0-9-]{1,50}$/.test(code) ? code : ''
 }
 
-export const intendedReferral = (platform: Pick<Platform, 'records'>, email: string): string =>
-  intentsIn(platform).find({ email })?.refCode ?? ''
+export const intendedReferral = (platform: Pick<Platform, 'records'>, email: string, ip: string): string =>
+  intentsIn(platform).find({ email, ip })?.refCode ?? ''
 
 /** A new user gets a link of their own, and becomes the customer of whoever sent them. */
 function enrolNewUser(platform: Platform, userId: string) {
@@ -97,11 +99,10 @@ export const referralsFamily: Family = {
 
     api.post('/affiliate/intent', (request) => {
       const body = bodyOf(request)
-      const intent = { email: normalizeEmail(body.text('email')), refCode: needCode(body) }
-      const intents = intentsIn(platform)
-      const before = intents.find({ email: intent.email })
-      if (before) intents.update(before.id, intent)
-      else intents.create(intent)
+      const { ip } = request
+      const intent = { email: normalizeEmail(body.text('email')), refCode: needCode(body), ip }
+      // The first code stays.
+      if (!intendedReferral(platform, intent.email, ip)) intentsIn(platform).create(intent)
       noteKnownCustomer(platform, intent)
       return { success: true }
     })

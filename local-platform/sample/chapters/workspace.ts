@@ -9,7 +9,7 @@ import { ASSETS } from '../../workspace/elements/assetRoutes'
 import { designed } from '../../workspace/elements/designed'
 import { ELEMENT_FOLDERS, ELEMENTS } from '../../workspace/elements/libraryRecords'
 import { entityKind } from '../../workspace/entities/entityRules'
-import { addClientMember, setMemberStatus } from '../../workspace/members/clientMembers'
+import { seedMember, setMemberStatus } from '../../workspace/members/clientMembers'
 import { addPreset } from '../../workspace/presets/presetsFamily'
 import { type Room, ROOMS } from '../../workspace/rooms/roomRecord'
 import { markPicture, shelfPicture } from '../pots'
@@ -137,7 +137,7 @@ function addPeople(story: Story) {
   ] as const) {
     story.goTo(daysAgo)
     const email = `${name.toLowerCase().replace(' ', '.')}@example.com`
-    const member = addClientMember(platform, ownerId, { name, email, notes })
+    const member = seedMember(platform, ownerId, { name, email, notes })
     if (name === 'Bram Oosting') setMemberStatus(platform, member, 'flagged', 'Rent for last month is open.')
   }
 }

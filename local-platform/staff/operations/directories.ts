@@ -58,7 +58,7 @@ function showPartner({ records }: Platform, agency: Stored<Agency>): PartnerWork
   const owner = users.get(ownerId ?? '')
   const members = records.of(CLIENT_MEMBERS).list({ ownerId, status: noneOf(['suspended']) })
   const joined = members
-    .map(({ userId }) => users.get(userId))
+    .map(({ userId }) => users.get(userId ?? ''))
     .filter((user) => user?.passwordHash || user?.lastActiveAt)
   return {
     id,

@@ -1,18 +1,19 @@
 import { isEmailAddress } from '@protocol/emailAddress'
 import { cutText, trimmedTextOf, type AnyRecord } from '@protocol/fields'
 import { slugifyRoomName } from '@/lib/rooms/roomNames'
-import { createAccount } from '../../accounts/users/newAccounts'
-import { USERS } from '../../accounts/users/users'
+import { createAccount, refuseTakenAddress } from '../../accounts/users/newAccounts'
+import { type User, USERS } from '../../accounts/users/users'
 import { normalizeEmail } from '../../ground/http/fields'
-import { badRequest } from '../../ground/refusal'
+import { badRequest, Refusal } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { proposePermalink } from '../rooms/readRoomChanges'
 import { ROOMS } from '../rooms/roomRecord'
 
-/** An account that a client has made and looks after. The record is the client's, the workspace the member's own. */
+/** Somebody whose account a client looks after. The record is the client's, the workspace the member's own. */
 export interface ClientMember {
-  userId: string
+  /** Null until the person has accepted: before that there is no account, and nothing of theirs to look after. */
+  userId: string | null
   name: string
   email: string
   phone: string
@@ -25,37 +26,71 @@ export interface ClientMember {
   invitedAt: string | null
 }
 
-export const CLIENT_MEMBERS = recordKind<ClientMember>('client-member', ['userId'])
+export const CLIENT_MEMBERS = recordKind<ClientMember>('client-member', ['userId', 'email'])
 
 const readText = (value: unknown, longest: number) => cutText(trimmedTextOf(value), longest)
 
-/** Makes an account with one room. An address that has an account is refused: nobody's account can be taken over. */
-export function addClientMember(platform: Platform, clientId: string, sent: AnyRecord): Stored<ClientMember> {
-  const { records } = platform
+/**
+ * Offers an account with one room to somebody. They accept by setting its password from a mail that names the client.
+ * An address that has an account is refused: nobody's account can be taken over.
+ */
+export function addClientMember(
+  { records }: Pick<Platform, 'records'>,
+  clientId: string,
+  sent: AnyRecord,
+): Stored<ClientMember> {
   const name = readText(sent.name, 50)
   const email = normalizeEmail(trimmedTextOf(sent.email))
   if (!name || !email) throw badRequest('Please enter both a name and email.')
   if (!isEmailAddress(email)) throw badRequest('Please enter a valid email address.')
-  const details = { name, email, phone: readText(sent.phone, 40), notes: readText(sent.notes, 1000) }
+  refuseTakenAddress({ records }, email)
+  const members = records.of(CLIENT_MEMBERS)
+  if (members.find({ ownerId: clientId, email })) throw new Refusal(409, 'This person is a member already.')
+  return members.create({
+    ownerId: clientId,
+    userId: null,
+    name,
+    email,
+    phone: readText(sent.phone, 40),
+    notes: readText(sent.notes, 1000),
+    roomName: `${name}'s Room`,
+    status: 'active',
+    invitedAt: null,
+  })
+}
+
+/** The newest offer of an account to an address. */
+export const findOffer = ({ records }: Pick<Platform, 'records'>, email: string) =>
+  records.of(CLIENT_MEMBERS).find({ email, userId: null }, { descending: true })
+
+/** Makes the account that a member was offered, with its room. */
+export function acceptOffer(platform: Platform, offer: Stored<ClientMember>): Stored<User> {
+  const { records } = platform
+  const { id, name, email, ownerId, roomName, status } = offer
   return records.together(() => {
-    const { id: userId } = createAccount(platform, {
+    const user = createAccount(platform, {
       name,
       email,
-      clientId,
+      clientId: ownerId ?? undefined,
       passwordHash: null,
       ownsWorkspace: true,
       acceptedTermsAt: null,
+      isSuspendedByClient: status === 'suspended' || undefined,
     })
-    const roomName = `${name}'s Room`
     // The end of the id keeps a thousand namesakes from counting through each other's addresses.
-    const roomPermalink = proposePermalink(
-      platform,
-      `${slugifyRoomName(name).slice(0, 24)} ${userId.slice(-6)}`,
-    )
-    records.of(ROOMS).create({ ownerId: userId, name: roomName, roomPermalink })
-    const place = { userId, roomName, status: 'active', invitedAt: null } as const
-    return records.of(CLIENT_MEMBERS).create({ ...details, ...place, ownerId: clientId })
+    const wanted = `${slugifyRoomName(name).slice(0, 24)} ${user.id.slice(-6)}`
+    const roomPermalink = proposePermalink(platform, wanted)
+    records.of(ROOMS).create({ ownerId: user.id, name: roomName, roomPermalink })
+    records.of(CLIENT_MEMBERS).update(id, { userId: user.id })
+    return user
   })
+}
+
+/** A member who has accepted, for seeds and samples. */
+export function seedMember(platform: Platform, clientId: string, sent: AnyRecord) {
+  const offer = addClientMember(platform, clientId, sent)
+  const { id: userId } = acceptOffer(platform, offer)
+  return { ...offer, userId }
 }
 
 /** A suspended member is signed out everywhere and cannot sign in. */
@@ -66,10 +101,10 @@ export function setMemberStatus(
   reason = '',
 ): Stored<ClientMember> {
   const member = records.together(() => {
-    records.of(USERS).update(userId, { isSuspendedByClient: status === 'suspended' || undefined })
+    if (userId) records.of(USERS).update(userId, { isSuspendedByClient: status === 'suspended' || undefined })
     return records.of(CLIENT_MEMBERS).update(id, { status, statusReason: cutText(reason, 500) })
   })
-  if (status === 'suspended') signIns.endAllOf(userId, 'revoked')
+  if (userId && status === 'suspended') signIns.endAllOf(userId, 'revoked')
   events.announce('record.updated', ownerId ?? '', { kind: CLIENT_MEMBERS.name, id })
   return member
 }

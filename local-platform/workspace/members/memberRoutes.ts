@@ -108,9 +108,9 @@ export function memberRoutes(api: FastifyInstance, platform: Platform) {
   const { clock, outbox, records, signIns } = platform
   const resets = openResets(platform)
   const answer = (data: unknown) => ({ success: true, data })
-  const sendResetLink = ({ id, email }: Stored<ClientMember>) => {
-    resets.send(email, { returnTo: '', isRoleInvite: false })
-    return records.of(CLIENT_MEMBERS).update(id, { invitedAt: clock.isoNow() })
+  const sendResetLink = (member: Stored<ClientMember>) => {
+    resets.send(member.email, { returnTo: '', isRoleInvite: false, offer: member })
+    return records.of(CLIENT_MEMBERS).update(member.id, { invitedAt: clock.isoNow() })
   }
 
   api.get('/members/client/:id', (request: IdRequest) => answer(listMembers(platform, request)))
@@ -141,7 +141,8 @@ export function memberRoutes(api: FastifyInstance, platform: Platform) {
   }
 
   api.post('/members/:id/force-logout', (request: IdRequest) => {
-    signIns.endAllOf(needMember(platform, request).userId, 'revoked')
+    const { userId } = needMember(platform, request)
+    if (userId) signIns.endAllOf(userId, 'revoked')
     return { success: true }
   })
 
@@ -150,9 +151,8 @@ export function memberRoutes(api: FastifyInstance, platform: Platform) {
   )
 
   api.get('/members/:id/login-history', (request: IdRequest) => {
-    const history = records
-      .of(SIGN_INS)
-      .list({ userId: needMember(platform, request).userId }, readPage(request))
+    const { userId } = needMember(platform, request)
+    const history = userId ? records.of(SIGN_INS).list({ userId }, readPage(request)) : []
     return answer(
       history.map(({ id, createdAt, ip, method, userAgent }) => ({
         _id: id,
@@ -165,7 +165,8 @@ export function memberRoutes(api: FastifyInstance, platform: Platform) {
   })
 
   api.get('/members/:id/room-details', (request: IdRequest) => {
-    const rooms = records.of(ROOMS).list({ ownerId: needMember(platform, request).userId })
+    const { userId } = needMember(platform, request)
+    const rooms = userId ? records.of(ROOMS).list({ ownerId: userId }) : []
     const isLive = (id: string) => Boolean(liveOf(platform).rooms.byId(id)?.state)
     return answer({
       roomCount: rooms.length,

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
-import { readSixDigits } from '../../testMailbox'
+import { readLinkToken, readMessages, readSixDigits } from '../../testMailbox'
 
 let platform: TestPlatform
 beforeAll(async () => void (platform = await startTestPlatform({ seed: 'checks' })), 30_000)
@@ -18,6 +18,7 @@ it('makes an account that its client can shut and open again, and nobody else', 
   const email = 'mia@example.com'
   const made = await host.call('POST', `/members/${host.id}`, { name: 'Mia', email, sendWelcomeEmail: true })
   const path = `/members/${made.body.data.member.memberId}`
+  expect((await readMessages(platform, email))[0]?.text).toContain('Demo Host looks after it')
   const code = await readSixDigits(platform, email)
   await host.call('POST', '/auth/recoveryWithCode', { email, code, password: PASSWORD })
   const mia = await as(email)
@@ -32,6 +33,25 @@ it('makes an account that its client can shut and open again, and nobody else', 
   await host.call('POST', `${path}/reactivate`)
   await platform.signIn(email)
 }, 30_000)
+
+it('owns nobody who has not agreed: the address stays free for its owner', async () => {
+  const [other, host] = [await as('other@example.com'), await as()]
+  const email = 'nia@example.com'
+  const made = await other.call('POST', `/members/${other.id}`, { name: 'Nia', email })
+  const path = `/members/${made.body.data.member.memberId}`
+  const { id: roomId } = (await host.call('GET', '/rooms')).body.data[0]
+  await host.call('POST', '/team/members', { email, role: 'cohost', roomIds: [roomId] })
+  const invite = await readLinkToken(platform, email, '/invite/')
+
+  await platform.call('POST', '/api/auth/recovery', { body: { email, roleInvite: true } })
+  const code = await readSixDigits(platform, email)
+  await platform.call('POST', '/api/auth/recoveryWithCode', { body: { email, code, password: PASSWORD } })
+  const consent = { mode: 'signin', password: PASSWORD, acceptedTerms: true, ageConfirmed: true }
+  expect((await platform.call('POST', `/api/invite/${invite}/accept`, { body: consent })).status).toBe(200)
+  expect((await other.call('GET', `${path}/login-history`)).status).toBe(404)
+  const nia = await as(email)
+  expect((await nia.call('GET', '/team/me')).body.data.role).toBe('cohost')
+})
 
 it('imports the good rows, names the bad ones, and lists by pages', async () => {
   const other = await as('other@example.com')

@@ -1,6 +1,8 @@
+import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { USERS } from '../../accounts/users/users'
-import type { Family } from '../../platform'
-import { addClientMember, CLIENT_MEMBERS, setMemberStatus } from './clientMembers'
+import type { Stored } from '../../ground/storage/records'
+import type { Family, Platform } from '../../platform'
+import { type ClientMember, CLIENT_MEMBERS, seedMember, setMemberStatus } from './clientMembers'
 import { memberRoutes } from './memberRoutes'
 
 const SEEDED = [
@@ -11,28 +13,38 @@ const SEEDED = [
   ['Elif Demir', 'active'],
 ] as const
 
-/** Accounts that a client makes for others and looks after. */
+function removeMember({ records, events }: Platform, { id, ownerId, name, email }: Stored<ClientMember>) {
+  records.of(CLIENT_MEMBERS).remove(id)
+  events.announce('record.deleted', ownerId ?? '', { kind: CLIENT_MEMBERS.name, id, name, email })
+}
+
+/** Accounts that a client offers to others and looks after. */
 export const membersFamily: Family = {
   routes(api, platform) {
     const { events, records } = platform
     memberRoutes(api, platform)
 
+    // An account of one's own is an answer to all other offers.
+    events.on(['account.created', 'address.proved'], ({ ownerId }) => {
+      const user = records.of(USERS).get(ownerId)
+      if (!user || !hasProvedAddress(user)) return
+      for (const offer of records.of(CLIENT_MEMBERS).list({ email: user.email, userId: null }))
+        removeMember(platform, offer)
+    })
+
     events.on('account.deleting', ({ ownerId }) => {
       const members = records.of(CLIENT_MEMBERS)
-      for (const { id, ownerId: clientId, name, email } of members.list({ userId: ownerId })) {
-        members.remove(id)
-        events.announce('record.deleted', clientId ?? '', { kind: CLIENT_MEMBERS.name, id, name, email })
-      }
+      for (const member of members.list({ userId: ownerId })) removeMember(platform, member)
       // The members of a client that is gone keep their accounts, and nobody is left who could lift a suspension.
       for (const { userId } of members.list({ ownerId }))
-        records.of(USERS).update(userId, { clientId: undefined, isSuspendedByClient: undefined })
+        if (userId) records.of(USERS).update(userId, { clientId: undefined, isSuspendedByClient: undefined })
     })
   },
 
   seed(platform, { hostId, isForChecks }) {
     for (const [name, status] of isForChecks ? SEEDED : []) {
       const email = `${name.toLowerCase().replace(' ', '.')}@members.example.com`
-      setMemberStatus(platform, addClientMember(platform, hostId, { name, email }), status)
+      setMemberStatus(platform, seedMember(platform, hostId, { name, email }), status)
     }
   },
 }
