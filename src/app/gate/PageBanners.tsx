@@ -1,4 +1,6 @@
+import { isRoomEntryPath } from '@protocol/addressBook'
 import { useSyncExternalStore } from 'react'
+import { ConfirmAddressBanner } from '@/components/chrome/ConfirmAddressBanner'
 import { MfaGraceBanner } from '@/components/chrome/MfaGraceBanner'
 import { NativeUpdateBanner } from '@/components/chrome/NativeUpdateBanner'
 import { PlatformAnnouncementsBar } from '@/components/chrome/PlatformAnnouncementsBar'
@@ -26,6 +28,8 @@ function PageBanners({ pathname, route }: PageBannersProps) {
   return (
     <div className="chrome-bars">
       <PlatformAnnouncementsBar hidden={isQuietPage} />
+      {/* Also at a room's door: the invitation may be to this room. */}
+      <ConfirmAddressBanner hidden={isLive || (isQuietPage && !isRoomEntryPath(pathname))} />
       <MfaGraceBanner hidden={isQuietPage || isLive} />
       <NativeUpdateBanner hidden={isLive} />
     </div>

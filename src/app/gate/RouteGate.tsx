@@ -68,8 +68,8 @@ export function RouteGate() {
     deletionNotice,
     isBrandPending: !!brand?.isResolving && isCustomDomainHost(),
   })
-  // Visitors get none, apart from the news of the phone app.
-  const hasBanners = !route.isPublicPage || isNativeApp()
+  // Visitors get none, apart from the news of the phone app and of an invitation that waits for them.
+  const hasBanners = !route.isPublicPage || isNativeApp() || user?.awaitsProof === true
   const loading = <LoaderScene variant="screen" />
 
   switch (view.show) {

@@ -1,0 +1,78 @@
+import { MailCheck } from 'lucide-react'
+import { useState } from 'react'
+import { useAction } from '@/components/actions/useAction'
+import { Button } from '@/components/ui/Button'
+import { Input } from '@/components/ui/Input'
+import { apiRequest } from '@/lib/api/apiRequest'
+import { useTranslation } from '@/lib/language/translate'
+import { useAuth } from '@/lib/session/AuthProvider'
+import { ChromeBar } from './ChromeBar'
+import { SlideDown } from './SlideDown'
+
+export interface ConfirmAddressBannerProps {
+  hidden?: boolean
+}
+
+/** Tells a new account that somebody has invited its address, and lets it show with a mailed code that this is theirs. */
+export function ConfirmAddressBanner({ hidden = false }: ConfirmAddressBannerProps) {
+  const t = useTranslation()
+  const { user, reloadUser } = useAuth()
+  const [isSent, setIsSent] = useState(false)
+  const send = useAction(() => apiRequest('POST', '/auth/address-code'), { onDone: () => setIsSent(true) })
+  const confirm = useAction((code: string) => apiRequest('POST', '/auth/confirm-address', { code }), {
+    done: t('Your email address is confirmed.'),
+    onDone: () => void reloadUser(),
+  })
+  const email = user?.email ?? ''
+  return (
+    <SlideDown isOpen={user?.awaitsProof === true && !hidden}>
+      <ChromeBar
+        icon={MailCheck}
+        tone="info"
+        actions={
+          <>
+            {isSent && (
+              <form
+                className="flex items-center gap-2"
+                onSubmit={(event) => {
+                  event.preventDefault()
+                  void confirm.run(String(new FormData(event.currentTarget).get('code')))
+                }}
+              >
+                <Input
+                  autoFocus
+                  required
+                  name="code"
+                  aria-label={t('6-Digit Code')}
+                  inputMode="numeric"
+                  autoComplete="one-time-code"
+                  placeholder="123456"
+                  className="w-28 font-mono tracking-widest"
+                />
+                <Button type="submit" size="sm" disabled={confirm.isBusy}>
+                  {t('Confirm')}
+                </Button>
+              </form>
+            )}
+            <Button
+              size="sm"
+              variant={isSent ? 'ghost' : 'outline'}
+              disabled={send.isBusy}
+              onClick={() => void send.run()}
+            >
+              {isSent ? t('Send again') : t('Email me a code')}
+            </Button>
+          </>
+        }
+      >
+        <span role="status">
+          {isSent
+            ? t('Enter the code that we sent to {email}.', { email })
+            : t('You are invited as {email}. Confirm that this is your address, and you can take part.', {
+                email,
+              })}
+        </span>
+      </ChromeBar>
+    </SlideDown>
+  )
+}
