@@ -5,8 +5,8 @@ import type { Fields } from '../../ground/http/fields'
 import { badRequest, notFound, Refusal } from '../../ground/refusal'
 import { oneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
-import { hasStaffRight, needStaff } from '../../staff/guard/staffRights'
-import { staffRoutes } from '../../staff/guard/staffRoutes'
+import { hasStaffRight, needOthers, needStaff } from '../../staff/guard/staffRights'
+import { type StaffCall, staffRoutes } from '../../staff/guard/staffRoutes'
 import { catchUp, needEarner } from '../ledger/catchUp'
 import { BALANCES, toHundredths, toUnits } from '../ledger/ledger'
 import { completePayout, IS_OPEN, PAYOUTS, rejectPayout, type StoredPayout } from '../ledger/payouts'
@@ -36,8 +36,9 @@ function listWithdrawals(platform: Platform) {
   })
 }
 
-function adjust(platform: Platform, body: Fields) {
+function adjust(platform: Platform, { staff, body }: StaffCall) {
   const user = platform.records.of(USERS).need(body.text('userId'))
+  needOthers(staff, user.id)
   const units = toUnits(toHundredths(body.number('amount') ?? 0))
   if (units === 0 || Math.abs(units) > LARGEST_ADJUSTMENT) throw badRequest('Please enter a valid amount')
   const note = noteOf(body, 'reason').trim()
@@ -80,10 +81,11 @@ function entityLists(api: FastifyInstance, platform: Platform) {
 /** How staff run digital rewards: the price, withdrawals and adjustments. */
 export function rewardsAdminRoutes(api: FastifyInstance, platform: Platform) {
   const staff = staffRoutes(api, platform, { base: '/admin/rewards', isFlat: true })
-  const needWithdrawal = (id: string) => {
+  const needWithdrawal = ({ staff: decider, param }: StaffCall) => {
     catchUp(platform)
-    const { program, submittedAt, processedAt } = platform.records.of(PAYOUTS).need(id)
+    const { id, ownerId, program, submittedAt, processedAt } = platform.records.of(PAYOUTS).need(param('id'))
     if (program !== 'studio') throw notFound()
+    needOthers(decider, ownerId)
     // Only the payment service knows how that ends; one that it left unconfirmed is settled in Payout runs.
     if (submittedAt && !processedAt) throw new Refusal(409, 'This payout is already on its way.')
     return id
@@ -103,24 +105,17 @@ export function rewardsAdminRoutes(api: FastifyInstance, platform: Platform) {
     'POST',
     '/withdrawals/:id/approve',
     { action: 'platform.rewards.withdrawal.approve' },
-    ({ body, param }) =>
+    (call) =>
       decided(
         'Approved',
-        completePayout(platform, needWithdrawal(param('id')), {
-          processorNotes: noteOf(body, 'processorNotes'),
+        completePayout(platform, needWithdrawal(call), {
+          processorNotes: noteOf(call.body, 'processorNotes'),
         }),
       ),
   )
 
-  staff.change(
-    'POST',
-    '/withdrawals/:id/reject',
-    { action: 'platform.rewards.withdrawal.reject' },
-    ({ body, param }) =>
-      decided(
-        'Rejected',
-        rejectPayout(platform, needWithdrawal(param('id')), noteOf(body, 'rejectionReason')),
-      ),
+  staff.change('POST', '/withdrawals/:id/reject', { action: 'platform.rewards.withdrawal.reject' }, (call) =>
+    decided('Rejected', rejectPayout(platform, needWithdrawal(call), noteOf(call.body, 'rejectionReason'))),
   )
 
   staff.change('POST', '/sync-price', { action: 'platform.rewards.price.sync' }, () => {
@@ -133,9 +128,9 @@ export function rewardsAdminRoutes(api: FastifyInstance, platform: Platform) {
     return { data, audit: data.updated ? audit : null }
   })
 
-  staff.change('POST', '/adjust', { action: 'platform.rewards.adjust' }, ({ body }) => ({
+  staff.change('POST', '/adjust', { action: 'platform.rewards.adjust' }, (call) => ({
     data: {},
-    audit: adjust(platform, body),
+    audit: adjust(platform, call),
   }))
 
   entityLists(api, platform)

@@ -241,3 +241,33 @@ it('keeps the notes of whoever resolved an alert first', async () => {
   expect((await stella('POST', `/alerts/${id}/acknowledge`, {})).status).toBe(409)
   expect(await read('/alerts?status=resolved')).toMatchObject([{ resolutionNotes: 'Removed by hand' }])
 })
+
+it('leaves the money of staff to their colleagues', async () => {
+  const { records } = platform
+  const { id: userId, email } = records.of(USERS).find({ email: 'stella@example.com' })!
+  const grant = { userId, amount: 1_000, reason: 'Well done' }
+  const adjust = (name: string) => as(name)('POST', '/admin/rewards/adjust', grant)
+  expect([(await adjust('stella')).status, (await adjust('adam')).status]).toEqual([403, 200])
+
+  const [order] = (await read('/operations')).uncredited
+  const assigned = await stella('POST', `/uncredited/${order._id}/referrer`, { email, reason: 'Told us' })
+  expect(assigned.status).toBe(403)
+
+  const payouts = records.of(PAYOUTS)
+  const [sample] = payouts.list({ status: 'pending', program: 'referral' })
+  const ownIds = (['referral', 'studio'] as const).map(
+    (program) => payouts.create({ ...sample!, program, ownerId: userId }).id,
+  )
+  const affiliate = records.of(AFFILIATES).list()[0]!
+  const { id: affiliateId } = records.of(AFFILIATES).update(affiliate.id, { userId, ownerId: userId })
+  const own = (method: string, path: string, body = {}) => as('stella', '/admin')(method, path, body)
+  const tries = await Promise.all([
+    ...['approve', 'reject'].map((action) => own('POST', `/rewards/withdrawals/${ownIds[1]}/${action}`)),
+    ...['carry', 'approve', 'reject'].map((action) =>
+      own('POST', `/affiliates/payout-requests/referral/${ownIds[0]}/${action}`),
+    ),
+    own('POST', `/affiliates/rally-payouts/${ownIds[0]}/complete`),
+    own('PATCH', `/affiliates/${affiliateId}`, { customCommissionRate: 1 }),
+  ])
+  expect(tries.map(({ status }) => status)).toEqual(tries.map(() => 403))
+})

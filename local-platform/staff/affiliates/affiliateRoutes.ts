@@ -12,6 +12,7 @@ import { openPayoutOf } from '../../partners/ledger/payouts'
 import { AFFILIATES, type StoredAffiliate } from '../../partners/referrals/affiliates'
 import { clawBack } from '../../partners/referrals/commissions'
 import type { Platform } from '../../platform'
+import { needOthers } from '../guard/staffRights'
 import { pageWanted, type StaffCall, type StaffRoutes } from '../guard/staffRoutes'
 import { namedLike } from '../users/findUsers'
 import { auditNoteOn, needReason } from './auditWords'
@@ -87,6 +88,7 @@ export function affiliateRoutes(routes: StaffRoutes, platform: Platform) {
   const change = (method: 'POST' | 'PATCH', path: string, action: AuditAction, work: Change) =>
     routes.change(method, `/:id${path}`, { action, right: 'super' }, (call) => {
       const affiliate = affiliates.need(call.param('id'))
+      needOthers(call.staff, affiliate.userId)
       const summary = work(platform, affiliate, call)
       return {
         data: { data: showAffiliateRecord(platform, affiliates.need(affiliate.id)) },

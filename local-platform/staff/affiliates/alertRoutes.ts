@@ -1,9 +1,10 @@
-import { choiceOf } from '@protocol/fields'
+import { choiceOf, recordOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { Refusal } from '../../ground/refusal'
 import { SYSTEM_ALERTS } from '../../partners/ledger/systemAlerts'
 import type { Platform } from '../../platform'
-import { pageWanted, type StaffRoutes } from '../guard/staffRoutes'
+import { needOthers } from '../guard/staffRights'
+import { pageWanted, type StaffCall, type StaffRoutes } from '../guard/staffRoutes'
 import { needReason } from './auditWords'
 
 const RULE = { action: 'platform.alert.update', right: 'super' } as const
@@ -12,8 +13,9 @@ const RULE = { action: 'platform.alert.update', right: 'super' } as const
 export function alertRoutes(routes: StaffRoutes, { records, clock }: Platform) {
   const alerts = records.of(SYSTEM_ALERTS)
 
-  function needUnresolved(id: string) {
-    const alert = alerts.need(id)
+  function needUnresolved({ staff, param }: StaffCall) {
+    const alert = alerts.need(param('id'))
+    needOthers(staff, recordOf(alert.data).userId)
     if (alert.status === 'resolved') throw new Refusal(409, text('This alert is already resolved.'))
     return alert
   }
@@ -29,16 +31,16 @@ export function alertRoutes(routes: StaffRoutes, { records, clock }: Platform) {
     'super',
   )
 
-  routes.change('POST', '/alerts/:id/acknowledge', RULE, ({ param }) => {
-    const { id, type, status } = needUnresolved(param('id'))
+  routes.change('POST', '/alerts/:id/acknowledge', RULE, (call) => {
+    const { id, type, status } = needUnresolved(call)
     if (status === 'acknowledged') return { audit: null }
     alerts.update(id, { status: 'acknowledged', acknowledgedAt: clock.isoNow() })
     return { audit: { entityType: 'alert', entityLabel: type, summary: 'Acknowledged the alert' } }
   })
 
-  routes.change('POST', '/alerts/:id/resolve', RULE, ({ param, body }) => {
-    const { id, type } = needUnresolved(param('id'))
-    const resolutionNotes = needReason(body, 'notes')
+  routes.change('POST', '/alerts/:id/resolve', RULE, (call) => {
+    const { id, type } = needUnresolved(call)
+    const resolutionNotes = needReason(call.body, 'notes')
     alerts.update(id, { status: 'resolved', resolvedAt: clock.isoNow(), resolutionNotes })
     return { audit: { entityType: 'alert', entityLabel: type, summary: `Resolved: ${resolutionNotes}` } }
   })

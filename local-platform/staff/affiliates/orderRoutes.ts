@@ -17,8 +17,8 @@ import { runFor } from '../../partners/ledger/payoutCalendar'
 import { IS_OPEN, PAYOUTS } from '../../partners/ledger/payouts'
 import { creditPayment, refer, REFERRALS } from '../../partners/referrals/commissions'
 import type { Platform } from '../../platform'
-import { hasStaffRight } from '../guard/staffRights'
-import type { StaffRoutes } from '../guard/staffRoutes'
+import { hasStaffRight, needOthers } from '../guard/staffRights'
+import type { StaffCall, StaffRoutes } from '../guard/staffRoutes'
 import { accountNameOf, auditNoteOn, needReason } from './auditWords'
 import { listReviewRows } from './payoutReview'
 import { previewPayments } from './previewPayments'
@@ -59,16 +59,17 @@ function readOperations(platform: Platform, user: User): ReferralOperations {
 }
 
 /** Credits the order and its customer's later payments. Earlier ones stay uncredited until they are assigned too. */
-function assignReferrer(platform: Platform, orderId: string, body: Fields) {
+function assignReferrer(platform: Platform, { staff, param, body }: StaffCall) {
   const { records } = platform
   const payments = records.of(CUSTOMER_PAYMENTS)
-  const { ownerId, refundedAt, customerId, monthNumber } = payments.need(orderId)
+  const { ownerId, refundedAt, customerId, monthNumber } = payments.need(param('id'))
   if (ownerId || refundedAt) throw new Refusal(409, text('This order is no longer uncredited.'))
   const reason = needReason(body)
   const referrer = records.of(USERS).find({ email: normalizeEmail(body.text('email')) })
   if (!referrer) throw badRequest(text('No account has this email address.'))
   if (!hasProvedAddress(referrer))
     throw badRequest(text('This account has not confirmed its email address yet.'))
+  needOthers(staff, referrer.id)
   if (referrer.id === customerId) throw badRequest(text('A customer cannot be their own referrer.'))
   refer(platform, referrer.id, customerId)
   if (records.of(REFERRALS).find({ customerId })?.ownerId !== referrer.id)
@@ -94,9 +95,7 @@ export function orderRoutes(routes: StaffRoutes, platform: Platform) {
     'POST',
     '/uncredited/:id/referrer',
     { action: 'platform.affiliate.assign', right: 'super' },
-    ({ param, body }) => ({
-      audit: assignReferrer(platform, param('id'), body),
-    }),
+    (call) => ({ audit: assignReferrer(platform, call) }),
   )
 
   routes.ask(

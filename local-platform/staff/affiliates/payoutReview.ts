@@ -26,7 +26,8 @@ import {
 import { AFFILIATES } from '../../partners/referrals/affiliates'
 import { priceOf } from '../../partners/rewards/rewardPrice'
 import type { Platform } from '../../platform'
-import type { StaffRoutes } from '../guard/staffRoutes'
+import { needOthers } from '../guard/staffRights'
+import type { StaffCall, StaffRoutes } from '../guard/staffRoutes'
 import { accountNameOf, auditNoteOn, needReason } from './auditWords'
 
 const LONGEST_TRANSACTION_ID = 200
@@ -83,15 +84,16 @@ function showRallyPayout(platform: Platform, payout: StoredPayout): RallyPayout 
   }
 }
 
-function needOpen({ records }: Platform, id: string, program: string): StoredPayout {
-  const payout = records.of(PAYOUTS).need(id)
+function needOpen({ records }: Platform, { staff, param }: StaffCall, program: string): StoredPayout {
+  const payout = records.of(PAYOUTS).need(param('id'))
   if (payout.program !== program) throw notFound()
+  needOthers(staff, payout.ownerId)
   if (payout.processedAt) throw new Refusal(409, text('This request has already been processed.'))
   return payout
 }
 
-function needUnconfirmed(platform: Platform, id: string, program: string): StoredPayout {
-  const payout = needOpen(platform, id, program)
+function needUnconfirmed(platform: Platform, call: StaffCall, program: string): StoredPayout {
+  const payout = needOpen(platform, call, program)
   if (payout.status !== 'reconciliation_required')
     throw new Refusal(409, text('Only an unconfirmed payout can be settled by hand.'))
   return payout
@@ -102,8 +104,8 @@ function needConfirmedUnsent(body: Fields) {
 }
 
 /** A request that staff can still decide. Once it is with the payment service, a second decision could pay it twice. */
-function needUndecided(platform: Platform, id: string, program: string): StoredPayout {
-  const payout = needOpen(platform, id, program)
+function needUndecided(platform: Platform, call: StaffCall, program: string): StoredPayout {
+  const payout = needOpen(platform, call, program)
   if (payout.submittedAt || payout.inReport)
     throw new Refusal(409, text('This payout is already on its way.'))
   return payout
@@ -175,12 +177,13 @@ export function payoutReviewRoutes(routes: StaffRoutes, platform: Platform) {
     'POST',
     '/payout-requests/:program/:id/:action',
     { action: 'platform.payout.review' },
-    ({ param, body }) => {
+    (call) => {
+      const { param, body } = call
       const action = choiceOf(param('action'), [...REVIEW_ACTIONS, ...SETTLE_ACTIONS], null)
       if (!action) throw notFound()
       needPayoutsEnabled(platform)
       const need = choiceOf(action, SETTLE_ACTIONS, null) ? needUnconfirmed : needUndecided
-      const payout = need(platform, param('id'), param('program'))
+      const payout = need(platform, call, param('program'))
       const done = REVIEWS[action](platform, payout, body)
       return { audit: done ? auditOf(payout, done) : null }
     },
@@ -201,11 +204,11 @@ export function payoutReviewRoutes(routes: StaffRoutes, platform: Platform) {
     'POST',
     '/rally-payouts/:id/complete',
     { action: 'platform.payout.complete', right: 'super' },
-    ({ param, body }) => {
+    (call) => {
       // A receipt counts even after an approval: the money has left, and only this keeps the run from sending it again.
-      const payout = needUndecided(platform, param('id'), 'referral')
+      const payout = needUndecided(platform, call, 'referral')
       if (payout.method !== 'rally') throw notFound()
-      const receipt = readReceipt(body)
+      const receipt = readReceipt(call.body)
       completePayout(platform, payout.id, receipt)
       return {
         audit: auditOf(payout, `Sent ${receipt.actualRallySent} RLY, transaction ${receipt.transactionId}`),

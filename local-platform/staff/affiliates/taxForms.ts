@@ -7,7 +7,7 @@ import { AFFILIATES } from '../../partners/referrals/affiliates'
 import type { Platform } from '../../platform'
 import { headersOfFile } from '../../services/files/fileTypes'
 import { findCaller } from '../../workspace/recordings/files/videoAddress'
-import { hasStaffRight } from '../guard/staffRights'
+import { hasStaffRight, needOthers } from '../guard/staffRights'
 import type { StaffRoutes } from '../guard/staffRoutes'
 import { auditNoteOn } from './auditWords'
 
@@ -49,8 +49,9 @@ export function taxFormRoutes(routes: StaffRoutes, platform: Platform) {
     'POST',
     '/payout-requests/:id/tax-form/checked',
     { action: 'platform.payout.review' },
-    ({ param, body }) => {
+    ({ staff, param, body }) => {
       const { id, ownerId, tax } = needForm(param('id'))
+      needOthers(staff, ownerId)
       if (body.text('uploadedAt') !== tax.uploadedAt)
         throw new Refusal(409, text('The member has uploaded a newer tax form. Open it and check again.'))
       if (tax.checkedAt) return { audit: null }

@@ -19,6 +19,11 @@ const ROLES_WITH: Record<StaffRight, readonly string[]> = {
 export const hasStaffRight = (user: Pick<User, 'adminRole'>, right: StaffRight): boolean =>
   ROLES_WITH[right].includes(user.adminRole ?? '')
 
+/** Money, rights and doubts about somebody are another's to decide: no staff member does it to their own account. */
+export function needOthers({ user }: Caller, userId: unknown) {
+  if (user.id === userId) throw forbidden('You cannot do this to your own account.')
+}
+
 /** The staff member who sends a request. A missing right is a 403: a 401 would sign their page out. */
 export function needStaff(
   { callers }: Pick<Platform, 'callers'>,

@@ -37,7 +37,7 @@ it('counts rewards that were taken back against the net figure, not against what
   for (const amount of [5, -2])
     await platform.call('POST', '/api/admin/rewards/adjust', {
       token,
-      body: { userId: idOf('adam'), amount, reason: 'Test' },
+      body: { userId: idOf('stella'), amount, reason: 'Test' },
     })
   expect((await read('/costs')).tokensToday).toContainEqual({
     _id: { day: expect.any(String), actionType: 'adjustment' },

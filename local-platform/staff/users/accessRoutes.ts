@@ -5,9 +5,9 @@ import { closeChallenges } from '../../accounts/second-factor/challenges'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { USERS } from '../../accounts/users/users'
 import { normalizeEmail } from '../../ground/http/fields'
-import { badRequest, forbidden, notFound } from '../../ground/refusal'
+import { badRequest, notFound } from '../../ground/refusal'
 import type { Platform } from '../../platform'
-import { STAFF_ROLES } from '../guard/staffRights'
+import { needOthers, STAFF_ROLES } from '../guard/staffRights'
 import type { StaffCall, StaffRoutes } from '../guard/staffRoutes'
 import { aboutUser, listValidSessions, needRightOver, needUser } from './staffUsers'
 import { sendPasswordReset } from './userRoutes'
@@ -24,7 +24,7 @@ const FORCE_LOGOUT = 'platform.user.force_logout'
 /** Nobody closes their own account or drops their own role here, so one super admin is always left. */
 function needOtherUser(platform: Platform, call: StaffCall) {
   const user = needRightOver(call, needUser(platform, call))
-  if (user.id === call.staff.user.id) throw forbidden('You cannot do this to your own account.')
+  needOthers(call.staff, user.id)
   return user
 }
 
