@@ -204,13 +204,11 @@ describe('a visit', () => {
       settings: { password: 'open-sesame', rtmp: { key: 'open-sesame' } },
       description: 'Dial in at https://meet.example.com/j?pwd=open-sesame or meet.example.com/open-sesame',
     })
-    platform.records
-      .of(entityKind('element'))
-      .create({
-        ownerId,
-        type: 'video',
-        data: { clip: `${platform.origin}/a.mp4`, apiKey: 'open-sesame', accessCode: 'open-sesame' },
-      })
+    platform.records.of(entityKind('element')).create({
+      ownerId,
+      type: 'video',
+      data: { clip: `${platform.origin}/a.mp4`, apiKey: 'open-sesame', accessCode: 'open-sesame' },
+    })
     platform.records.of(RECORDINGS).update(readyRecording().id, { shareToken: 'open-sesame' })
     const path = await visit()
     for (const screen of ['dashboard', 'rooms', 'recordings', 'events', 'elements', 'settings']) {
@@ -235,6 +233,37 @@ describe('a visit', () => {
       body: { code: 'VIEW_AS_ENDED' },
     })
     expect(audited().at(-1)?.action).toBe('platform.user.impersonate.end')
+  })
+
+  it('makes a view-only link that ends, beside the settings of the owner, who hears of it', async () => {
+    const recordings = platform.records.of(RECORDINGS)
+    const { id, share } = readyRecording()
+    const own = { shareToken: 'for-members', share: { ...share, isPublic: true, requiresAuth: true } }
+    recordings.update(id, own)
+    const make = async () =>
+      (await admin('POST', `${await visit()}/recordings/${id}/view-only-link`)).body.data.shareToken
+    const open = (token: string) => platform.call('GET', `/api/recording/share/${token}`)
+    const statusesOf = async (token: string, video: string) => [
+      (await open(token)).status,
+      (await fetch(video, { headers: { range: 'bytes=0-9' } })).status,
+    ]
+
+    const [first, second] = [await make(), await make()]
+    const { recording, allParts } = (await open(first)).body
+    expect([recording.id, allParts.length, recording.shareSettings.allowDownload]).toEqual([id, 1, false])
+    expect(await statusesOf(first, recording.s3VideoUrl)).toEqual([200, 206])
+    expect((await open('for-members')).status).toBe(401)
+    expect(recordings.get(id)).toMatchObject(own)
+    const token = await platform.signIn()
+    const news = (await platform.call('GET', '/api/entities/notification', { token })).body
+    expect(news).toContainEqual(expect.objectContaining({ actionUrl: `/Dashboard/recordings/${id}` }))
+
+    await platform.call('PUT', `/api/recording/${id}/share`, { token, body: { isPublic: false } })
+    expect(await statusesOf(second, recording.s3VideoUrl)).toEqual([404, 404])
+    const third = await make()
+    const video = (await open(third)).body.recording.s3VideoUrl
+    await platform.call('POST', '/local/clock', { body: { aheadMs: 8 * 86_400_000 } })
+    expect(await statusesOf(third, video)).toEqual([404, 404])
   })
 
   it('makes a view-only link without reviving an old one, and none for a clinic', async () => {

@@ -2,23 +2,24 @@ import { recordOf } from '@protocol/fields'
 import type { Caller } from '../../accounts/users/callers'
 import { USERS } from '../../accounts/users/users'
 import { findEventState } from '../../events/publicEvent'
-import { newSecret } from '../../ground/oneTimeSecrets'
 import { notFound, Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
-import { changeRecording } from '../../workspace/recordings/changeRecording'
 import { isShared, standingOf } from '../../workspace/recordings/recordingAccess'
 import { RECORDINGS, type StoredRecording } from '../../workspace/recordings/recordingRecords'
 import { showRecording } from '../../workspace/recordings/showRecording'
-
-const VIEW_ONLY = { isPublic: true, requiresAuth: false, allowDownload: false, allowExport: false }
+import { makeViewOnlyLink } from '../../workspace/recordings/viewOnlyLinks'
 
 const isOfClinic = ({ records }: Platform, { ownerId }: StoredRecording) =>
   recordOf(records.of(USERS).get(ownerId ?? '')?.partnerProfile).kind === 'clinic-telehealth'
 
-function isReplayOver(platform: Platform, { eventId }: StoredRecording): boolean {
+/** When the replay of the recording's webinar closes; never for most. */
+function findReplayEnd(platform: Platform, { eventId }: StoredRecording): number {
   const until = eventId && findEventState(platform, eventId)?.replay_available_until
-  return typeof until === 'string' && Date.parse(until) <= platform.clock.now()
+  return typeof until === 'string' ? Date.parse(until) : Infinity
 }
+
+const isReplayOver = (platform: Platform, recording: StoredRecording): boolean =>
+  findReplayEnd(platform, recording) <= platform.clock.now()
 
 /** Why staff cannot make a view-only link of a recording; null when they can. */
 function findObstacle(platform: Platform, customer: Caller, recording: StoredRecording) {
@@ -46,30 +47,26 @@ function findObstacle(platform: Platform, customer: Caller, recording: StoredRec
 export function showVisitedRecording(platform: Platform, customer: Caller, recording: StoredRecording) {
   const { s3VideoUrl: _, shareToken: __, ...shown } = recordOf(showRecording(platform, recording, customer))
   const obstacle = findObstacle(platform, customer, recording)
-  const { requiresAuth, allowDownload, allowExport } = recording.share
+  const { requiresAuth, allowDownload } = recording.share
   return {
     ...shown,
     hasVideo: recording.file !== undefined,
     hasUploadedVideo: recording.file !== undefined,
     hasPlaybackFailure: recording.status === 'failed',
-    hasActiveViewOnlyLink: isShared(platform, recording) && !requiresAuth && !allowDownload && !allowExport,
+    hasActiveViewOnlyLink: isShared(platform, recording) && !requiresAuth && !allowDownload,
     publicShareBlocked: isOfClinic(platform, recording),
     replayExpired: isReplayOver(platform, recording),
     viewOnlyLinkEligibility: { eligible: !obstacle, code: obstacle?.code, reason: obstacle?.reason },
   }
 }
 
-/** Switches a recording's public link on, without downloads and exports. */
-export function shareViewOnly(platform: Platform, customer: Caller, recordingId: string): StoredRecording {
+/** Makes a link by which anybody can watch a customer's recording for a while. The customer's own settings stay. */
+export function shareViewOnly(platform: Platform, customer: Caller, recordingId: string) {
   const recording = platform.records.of(RECORDINGS).get(recordingId)
   if (!recording || !standingOf(platform, customer, recording))
     throw notFound('This recording does not exist.')
   const obstacle = findObstacle(platform, customer, recording)
   if (obstacle) throw new Refusal(obstacle.status, obstacle.reason, { code: obstacle.code })
-  // A link that its owner has switched off, or let expire, must not come back to life.
-  const running = isShared(platform, recording) ? recording : null
-  return changeRecording(platform, recording.id, {
-    shareToken: running?.shareToken ?? newSecret(),
-    share: { ...VIEW_ONLY, expiresAt: running?.share.expiresAt ?? null },
-  })
+  const replayEnd = findReplayEnd(platform, recording)
+  return { name: recording.name, shareToken: makeViewOnlyLink(platform, recording, replayEnd) }
 }

@@ -9,6 +9,7 @@ import { sendGuardedFile } from './files/guardedFiles'
 import { isShared, listParts, mayWatchByLink, needRecording, type RecordingRequest } from './recordingAccess'
 import { RECORDING_VIEWS, RECORDINGS, type ShareSettings, type StoredRecording } from './recordingRecords'
 import { showRecording, showToWatcher } from './showRecording'
+import { endViewOnlyLinks, findByViewOnlyLink } from './viewOnlyLinks'
 import { WORD_ANSWERS } from './words/wordRoutes'
 
 type LinkRequest = FastifyRequest<{ Params: { token: string; part?: string } }>
@@ -19,7 +20,13 @@ const noSuchLink = () =>
 
 /** What a share link opens for whoever asks. Each part of a capture is shared by itself. */
 function openLink(platform: Platform, request: LinkRequest) {
-  const linked = platform.records.of(RECORDINGS).find({ shareToken: request.params.token })
+  const { token } = request.params
+  const linked = platform.records.of(RECORDINGS).find({ shareToken: token })
+  const viewOnly = linked ? null : findByViewOnlyLink(platform, { token })
+  if (viewOnly) {
+    const { recording, linkId: viewOnlyLinkId } = viewOnly
+    return { caller: null, recording, parts: [recording], isOwner: false, viewOnlyLinkId }
+  }
   if (!linked) throw noSuchLink()
   const caller = platform.callers.find(request)
   if (!mayWatchByLink(platform, caller, linked)) {
@@ -60,7 +67,6 @@ function readShareSettings(body: Fields, stored: ShareSettings): ShareSettings {
     isPublic: flag('isPublic'),
     requiresAuth: flag('requiresAuth'),
     allowDownload: flag('allowDownload'),
-    allowExport: stored.allowExport || flag('allowDownload'),
     expiresAt: 'expiresAt' in body.all ? readExpiry(body.text('expiresAt')) : stored.expiresAt,
   }
 }
@@ -72,14 +78,17 @@ export function shareRoutes(api: FastifyInstance, platform: Platform) {
     const share = readShareSettings(bodyOf(request), recording.share)
     const shareToken = recording.shareToken ?? newSecret()
     const changed = changeRecording(platform, recording.id, { share, shareToken })
+    // An empty request only asks for the link.
+    if ('isPublic' in bodyOf(request).all) endViewOnlyLinks(platform, recording.id)
     return { success: true, shareToken, recording: showRecording(platform, changed, caller) }
   })
 
   api.get('/recording/share/:token', OPEN_TO_VISITORS, (request: LinkRequest) => {
-    const { caller, recording, parts, isOwner } = openLink(platform, request)
+    const { caller, recording, parts, isOwner, viewOnlyLinkId } = openLink(platform, request)
     const viewerId = queryOf(request).text('viewerId')
     if (viewerId && !isOwner) countView(platform, recording, viewerId)
-    const show = (part: StoredRecording) => showToWatcher(platform, part, { caller, isByLink: true })
+    const show = (part: StoredRecording) =>
+      showToWatcher(platform, part, { caller, isByLink: true, viewOnlyLinkId })
     return { success: true, recording: show(recording), allParts: parts.map(show), isOwner }
   })
 

@@ -5,6 +5,7 @@ import { findReplayFor } from '../../../events/replays/replayAccess'
 import type { Platform } from '../../../platform'
 import { mayWatchByLink, standingOf } from '../recordingAccess'
 import { RECORDINGS, type StoredRecording } from '../recordingRecords'
+import { findByViewOnlyLink } from '../viewOnlyLinks'
 
 const PURPOSE = 'recording video'
 /** An address stays the same for this long, and works for as long again. */
@@ -19,6 +20,8 @@ export interface Watcher {
   isByLink?: boolean
   /** The registration by which they watch it as the replay of an event. */
   registrationId?: string
+  /** The link by which staff have let them watch it. */
+  viewOnlyLinkId?: string
 }
 
 interface Pass {
@@ -26,6 +29,7 @@ interface Pass {
   signInId?: string
   isByLink?: boolean
   registrationId?: string
+  viewOnlyLinkId?: string
   until: number
 }
 
@@ -33,10 +37,10 @@ interface Pass {
 export function videoAddressOf(
   platform: Platform,
   recordingId: string,
-  { caller, isByLink, registrationId }: Watcher,
+  { caller, ...watcher }: Watcher,
 ): string {
   const until = (Math.floor(platform.clock.now() / STEP_MS) + 2) * STEP_MS
-  const pass: Pass = { recordingId, signInId: caller?.signIn.id, isByLink, registrationId, until }
+  const pass: Pass = { ...watcher, recordingId, signInId: caller?.signIn.id, until }
   const signature = platform.seals.seal(PURPOSE, pass)
   return `${platform.origin}/api/recording/${recordingId}/video?${SIGNATURE_PARAMETER}=${signature}`
 }
@@ -48,6 +52,10 @@ export function openVideoAddress(platform: Platform, id: string, signature: unkn
   const recording = platform.records.of(RECORDINGS).get(id)
   if (!recording) return null
   if (pass.registrationId) return findReplayFor(platform, pass.registrationId)?.id === id ? recording : null
+  if (pass.viewOnlyLinkId) {
+    const linked = findByViewOnlyLink(platform, { id: pass.viewOnlyLinkId })
+    return linked?.recording.id === id ? recording : null
+  }
   const caller = findCaller(platform, pass.signInId)
   const mayWatch = pass.isByLink
     ? mayWatchByLink(platform, caller, recording)
