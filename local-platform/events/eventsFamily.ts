@@ -9,9 +9,9 @@ import { followRooms } from './followRooms'
 import { sendTimedMails } from './mails/timedMails'
 import { findEventState, findPublicEvent, findPublicState, listUpcomingWebinars } from './publicEvent'
 import { openRegistrationLink } from './registrations/personalLinks'
-import { hasSeat } from './registrations/registration'
+import { hasSeat, registrationsIn } from './registrations/registration'
 import { seedEvents } from './seedEvents'
-import { openSpeakerLink, type Speaker } from './speakers/speakers'
+import { openSpeakerLink, type Speaker, speakersIn } from './speakers/speakers'
 import { findViewerStatus } from './viewerStatus'
 import { landingViewRoutes } from './visitors/landingViews'
 import { registrationRoutes } from './visitors/registrationRoutes'
@@ -61,6 +61,8 @@ export const eventsFamily: Family = {
       const { registration, session } = openRegistrationLink(platform, token) ?? {}
       return !!registration && !!session && hasSeat(registration) && isSessionOf(platform, session, room.id)
     }
+    liveOf(platform).addressOf = (id) =>
+      (registrationsIn(platform).get(id) ?? speakersIn(platform).get(id))?.email ?? null
     liveOf(platform).registrationOf = (room, visitor) => checkPersonalLink(platform, room, visitor)
   },
   seed(platform, { hostId, isForChecks }) {

@@ -24,6 +24,8 @@ export interface Live {
   registrationOf: (room: LiveRoom, visitor: Visitor) => string | null
   /** Whether what `registrationOf` answered is an invited speaker's seat. */
   isSpeaker: (registrationId: string) => boolean
+  /** The address that a registration or a speaker's link was sent to. */
+  addressOf: (registrationId: string) => string | null
   /** What the host of a scheduled event has chosen for its session, as far as that differs from any session. */
   controlsOfEvent: (eventId: string) => Partial<HostControls>
 }
@@ -52,6 +54,7 @@ export function liveOf(platform: Platform): Live {
     isRegistered: () => false,
     registrationOf: () => null,
     isSpeaker: () => false,
+    addressOf: () => null,
     controlsOfEvent: () => ({}),
   }
   lives.set(platform, live)

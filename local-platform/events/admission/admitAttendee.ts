@@ -1,5 +1,5 @@
 import type { Caller } from '../../accounts/users/callers'
-import { type Fields, normalizeEmail } from '../../ground/http/fields'
+import type { Fields } from '../../ground/http/fields'
 import { badRequest, Refusal } from '../../ground/refusal'
 import { readAdmissionToken, sealAdmissionToken, viewerIdOf } from '../../live/audience/admissionTokens'
 import { MOST_SEATS, seatAttendee } from '../../live/audience/seats'
@@ -9,14 +9,13 @@ import { takeRegistrationSeat } from '../../live/doors/registrationSeats'
 import { opensWithPassword } from '../../live/doors/roomPassword'
 import type { Live } from '../../live/live'
 import { deviceMarkOf, personKeysOf } from '../../live/people/personKey'
+import { provedEmailOf } from '../../live/people/provedEmail'
 import { type Standing, standingOf } from '../../live/rooms/roomRecords'
-import { shortText } from '../../live/socket/seat'
 import { findAdmission } from '../../live/waiting-room/findAdmission'
 import { proofsIn } from '../../live/waiting-room/guestProofs'
 import { arrived } from '../../live/waiting-room/reviewWaitingRoom'
 import { waitingRoomOf } from '../../live/waiting-room/waitingRoomOf'
 import { readRegistrationSettings } from '../eventSettings'
-import { registrationsIn } from '../registrations/registration'
 import { chooseSource } from './chooseSource'
 import { broadcastStatusOf, findAskedEvent, webinarEnded } from './findAskedEvent'
 import { joinQueue } from './seatQueue'
@@ -103,7 +102,12 @@ function passDoor(asking: Asking) {
     const code = reason === 'WAITING_ROOM_REQUIRED' ? 'WEBINAR_WAITING_ROOM_REQUIRED' : reason
     throw refusal(asking, 403, code, REFUSAL_TEXTS[reason])
   }
-  return { state: status === 'live' ? room.state : null, personKeys: personKeysOf(person), registrationId, spend }
+  return {
+    state: status === 'live' ? room.state : null,
+    personKeys: personKeysOf(person),
+    registrationId,
+    spend,
+  }
 }
 
 /** The answer for somebody who must wait; null when a seat is theirs. */
@@ -144,8 +148,7 @@ export function admitAttendee(live: Live, name: string, body: Fields, caller: Ca
 
   if (registrationId) needRegistrationSeat(asking, registrationId)
   spend()
-  const registered = registrationId ? registrationsIn(platform).get(registrationId)?.email : null
-  const email = registered ?? caller?.user.email ?? (normalizeEmail(shortText(body.all.email, 320)) || null)
+  const email = provedEmailOf(live, caller?.user, registrationId)
   const attendee = { id, doorId: id, accountUserId, standing, personKeys, email, name: body.text('name') }
   const seat = seatAttendee(live, room, state, { ...attendee, viewerType: 'webinar' })
   arrived(live, room, id)

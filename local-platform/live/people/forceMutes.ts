@@ -21,7 +21,12 @@ export function muteOnEntry(state: RoomState, place: Place) {
 }
 
 /** Why a muted person may not unmute by themselves; no field when they may. */
-export function muteReason({ hostControls }: RoomState, { person }: Place): { reason?: string } {
-  const isHeld = hostControls.muteAttendees || !hostControls.guestCanMute
-  return isHeld && !canPresentRole(person.role) ? { reason: 'host_microphone_locked' } : {}
+export function muteReason(
+  { hostControls, lockedParticipants }: RoomState,
+  { person }: Place,
+): { reason?: string } {
+  const isHeld = (hostControls.muteAttendees || !hostControls.guestCanMute) && !canPresentRole(person.role)
+  return isHeld || lockedParticipants.includes(person.participantId)
+    ? { reason: 'host_microphone_locked' }
+    : {}
 }

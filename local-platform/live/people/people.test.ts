@@ -341,3 +341,29 @@ it('leaves nothing of the room to a co-host by account whom the host has banned'
   lobby.tell('host-join', { hostId: otto.participantId, authToken: token, admissionGrant: otto.grant })
   await lobby.next('waiting-room-access-denied')
 })
+
+it('shows hosts only addresses that people have proved', async () => {
+  const hana = await test.host().enter()
+  await test.page('Rita', { join: { participantEmail: 'rita@example.com' } }).enter()
+  await test.page('Otto', { token: await test.platform.signIn('other@example.com') }).enter()
+  const { guests } = await hana.ask('meeting-state:meeting-guests')
+  expect(guests.map(({ email }: { email: string | null }) => email)).toEqual([
+    'host@example.com',
+    null,
+    'other@example.com',
+  ])
+})
+
+it('keeps a locked microphone muted for somebody who comes back on a new page', async () => {
+  const hana = await test.host().enter()
+  const door = { registrationDevice: 'browser of Gus' }
+  const gus = await test.page('Gus', { door }).enter()
+  const { participantId } = gus
+  await hana.ask('meeting-state:force-mute', { participantId })
+  await hana.ask('meeting-state:participant-lock', { participantId, locked: true })
+  gus.tell('meeting-state:leave', { leftOnPurpose: true })
+  const back = await test.page('Gus', { door }).enter()
+  const { forceMuteVersion, reason } = await back.next('meeting-state:force-muted')
+  expect(reason).toBe('host_microphone_locked')
+  expect(await back.ask('meeting-state:self-unmuted', { forceMuteVersion })).toMatchObject({ ok: false })
+})

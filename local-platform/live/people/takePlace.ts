@@ -6,6 +6,7 @@ import { shortText } from '../socket/seat'
 import type { Entrant } from './identifyEntrant'
 import { leaveRoom } from './leaveRoom'
 import { personKeysOf } from './personKey'
+import { provedEmailOf } from './provedEmail'
 
 /** Seats a person, or seats them again with all that the room knew of them. */
 export function takePlace(
@@ -39,7 +40,7 @@ export function takePlace(
       disconnectedAt: null,
     },
     personKey: personKeysOf(grant)[0],
-    email: caller?.user.email ?? (shortText(payload.participantEmail, 320) || null),
+    email: provedEmailOf(live, caller?.user, grant.registrationId) ?? before?.email ?? null,
     signInId: caller?.signIn.id ?? grant.signInId,
     standing,
     clientSessionId: shortText(payload.clientSessionId, 128),
