@@ -3,9 +3,10 @@ import { isScreenShareUid } from '@protocol/mediaUids'
 import { breakoutChannelName } from '@protocol/room/records'
 import { isBreakoutOpenTo } from './breakouts/breakoutPlaces'
 import { isGrantGood } from './doors/isGrantGood'
+import { isUidWithdrawn } from './doors/mediaUidOwners'
 import type { Live } from './live'
 import { mediaNetworkOf } from './media/mediaNetwork'
-import type { MediaVerdict } from './media/MediaRights'
+import type { MediaRights, MediaVerdict } from './media/MediaRights'
 import type { MediaHolder, MediaTokenContent } from './media/tokens'
 import { presentStandingOf } from './people/withdrawLostStanding'
 import type { LiveRoom } from './rooms/liveRoom'
@@ -17,12 +18,8 @@ import { endShare } from './stage/screenShares'
 
 type Member = Extract<MediaHolder, { is: 'person' | 'voice' }>
 
-/** The place that the holder of a token has in the room now, on its list or among its audience. */
-function placeOfHolder(room: LiveRoom, holder: Member): Place | null {
-  const place = room.places.get(holder.agoraUid)
-  if (place?.person.participantId === holder.participantId) return place
-  return (holder.is === 'person' && room.audience.seats.get(holder.viewerId)?.place) || null
-}
+/** Whoever only watches hears what the whole room hears. */
+const AUDIENCE: MediaRights = { audio: 'off', video: 'off', isBackstage: false, hearsBackstage: false }
 
 /** What reaches the others of a person's clients: of each medium the most that the room allows. */
 function sendingRights(
@@ -36,7 +33,7 @@ function sendingRights(
     const share = isPresenting(state, participantId, live.platform.clock.now()) ? 'on' : 'off'
     return { audio: share, video: share }
   }
-  if (role === 'audience' || !maySend(state, participantId)) return { audio: 'off', video: 'off' }
+  if (role === 'audience' || !maySend(state, participantId)) return AUDIENCE
   const video = isCameraBarred(state, place) ? 'muted' : 'on'
   return {
     audio: place.forceMuteVersion === null ? 'on' : 'muted',
@@ -44,31 +41,38 @@ function sendingRights(
   }
 }
 
-const isBackstage = ({ greenRoomParticipants }: RoomState, { person }: Place) =>
-  greenRoomParticipants.includes(person.participantId)
-
-function judgeMember(live: Live, room: LiveRoom, token: MediaTokenContent, holder: Member): MediaVerdict {
-  const { state } = room
-  const place = placeOfHolder(room, holder)
-  if (!state || !place) {
-    if (holder.is === 'voice') return 'out'
-    const standing = holder.accountUserId ? presentStandingOf(live, room, holder.accountUserId) : null
-    return isGrantGood(live, room, holder, standing) ? 'waiting' : 'out'
-  }
+/** Somebody on the room's list of people. */
+function judgePerson(
+  live: Live,
+  room: LiveRoom,
+  state: RoomState,
+  place: Place,
+  token: MediaTokenContent,
+): MediaVerdict {
   // Pages leave a channel by themselves when their person moves to another room.
   if (!isChannelOpenTo(room, state, place, token.channel)) return 'waiting'
-  const isThere = isBackstage(state, place)
-  return {
-    ...sendingRights(live, state, place, token),
-    isBackstage: isThere,
-    hearsBackstage: isThere || runsRoom(state, place),
-  }
+  const isBackstage = state.greenRoomParticipants.includes(place.person.participantId)
+  const { audio, video } = sendingRights(live, state, place, token)
+  return { audio, video, isBackstage, hearsBackstage: isBackstage || runsRoom(state, place) }
 }
 
 function isChannelOpenTo({ key }: LiveRoom, state: RoomState, place: Place, channel: string): boolean {
   if (channel === key) return true
   const breakout = state.breakouts?.rooms.find(({ roomId }) => channel === breakoutChannelName(key, roomId))
   return breakout !== undefined && isBreakoutOpenTo(state, place, breakout.roomId)
+}
+
+function judgeMember(live: Live, room: LiveRoom, token: MediaTokenContent, holder: Member): MediaVerdict {
+  const { participantId, agoraUid } = holder
+  const place = room.places.get(agoraUid)
+  if (room.state && place?.person.participantId === participantId)
+    return judgePerson(live, room, room.state, place, token)
+  if (holder.is === 'voice') return 'out'
+  // An attendee's former uid is worth nothing beside the present one.
+  const isWatching = room.audience.seats.has(holder.viewerId) && !isUidWithdrawn(room, agoraUid)
+  if (isWatching && token.channel === room.key) return AUDIENCE
+  const standing = holder.accountUserId ? presentStandingOf(live, room, holder.accountUserId) : null
+  return isGrantGood(live, room, holder, standing) ? 'waiting' : 'out'
 }
 
 /** Says what the client of a token may do in its channel now. Whoever is nobody in the room gets nothing. */
@@ -78,8 +82,7 @@ function judge(live: Live, token: MediaTokenContent): MediaVerdict {
   if (holder.is === 'tester') return { audio: most, video: most, isBackstage: false, hearsBackstage: true }
   const room = live.rooms.byId(holder.roomId)
   if (room?.sittingId !== holder.sittingId) return 'out'
-  if (holder.is !== 'recorder') return judgeMember(live, room, token, holder)
-  return { audio: 'off', video: 'off', isBackstage: false, hearsBackstage: false }
+  return holder.is === 'recorder' ? AUDIENCE : judgeMember(live, room, token, holder)
 }
 
 /** Lets the media follow the rooms: whoever comes, goes or is put out, and each right that a host gives or takes. */

@@ -74,10 +74,6 @@ export class MediaNetwork {
     }
   }
 
-  /** Who is in a channel now. */
-  uidsIn = (channel: string): MediaUid[] =>
-    [...(this.#channels.get(channel)?.seats.values() ?? [])].map((seat) => seat.uid)
-
   forgetIfEmpty(channel: MediaChannel) {
     if (channel.seats.size === 0) this.#channels.delete(channel.name)
   }
