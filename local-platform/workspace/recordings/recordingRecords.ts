@@ -15,9 +15,8 @@ export interface MediaFacts {
 export interface ShareSettings {
   isPublic: boolean
   requiresAuth: boolean
+  /** Whether viewers may save anything as a file: the video, its transcript, summary and chat. */
   allowDownload: boolean
-  /** Whether transcript, summary and chat may be saved as files. */
-  allowExport: boolean
   expiresAt: string | null
 }
 
@@ -81,7 +80,6 @@ export const NOT_SHARED: ShareSettings = {
   isPublic: false,
   requiresAuth: false,
   allowDownload: true,
-  allowExport: true,
   expiresAt: null,
 }
 

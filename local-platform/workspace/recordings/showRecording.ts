@@ -35,7 +35,7 @@ export function showToWatcher(platform: Platform, recording: StoredRecording, wa
     transcriptWorkState: isWithoutSpeech(recording) ? 'no_speech' : undefined,
     hasSavedTranscript: transcriptStatus === 'completed',
     summaryStatus: recording.summaryStatus,
-    shareSettings: recording.share,
+    shareSettings: { ...recording.share, allowExport: recording.share.allowDownload },
   }
 }
 
