@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { numberOrNull, recordOf } from '@protocol/fields'
-import type { CaptionHealthRecord, CaptionHealthStatus } from '@protocol/room/captions'
+import type { CaptionHealthRecord, CaptionHealthStatus, SpokenSegment } from '@protocol/room/captions'
+import { TryLimit } from '../../ground/http/tryLimit'
 import type { Platform } from '../../platform'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
@@ -12,6 +13,8 @@ const LIVE_FOR_MS = 10_000
 const OBSERVE_AFTER_MS = 10_000
 const ANSWER_WITHIN_MS = 2_000
 const REMEMBERED_SENTENCES = 200
+/** More than anybody can say, also when a page hands in what it could not send for a while. */
+const SENTENCES_PER_HOUR = 2_000
 /** A test's switch: the agent goes on running, and sends nothing. */
 const HANG = 'speech.hang'
 
@@ -27,11 +30,14 @@ type Phase = { at: 'idle' } | { at: 'running'; id: string; isHung: boolean } | {
 export class SpeechAgent {
   /** What people say that they speak, by participant id. */
   readonly languages = new Map<string, string>()
+  /** Counts what each person hands in for the transcript. */
+  readonly transcriptLimit: TryLimit
   readonly #platform: Platform
   readonly #room: LiveRoom
   readonly #state: RoomState
   readonly #subscribers = new Map<string, { channelName: string; enabled: boolean }>()
   readonly #sentences = new Map<string, Sentence>()
+  readonly #heard = new Map<string, SpokenSegment>()
   #phase: Phase = { at: 'idle' }
   #status: CaptionHealthStatus = 'waiting'
   #lastSentenceId = 0
@@ -42,6 +48,10 @@ export class SpeechAgent {
     this.#platform = platform
     this.#room = room
     this.#state = state
+    this.transcriptLimit = new TryLimit(platform.clock.now, {
+      allowed: SENTENCES_PER_HOUR,
+      windowMs: 3_600_000,
+    })
   }
 
   /** Null while it does not run. */
@@ -86,6 +96,16 @@ export class SpeechAgent {
     if (this.#sentences.size > REMEMBERED_SENTENCES) this.#sentences.delete(oldest)
     return sentence
   }
+
+  /** Keeps what the whole meeting hears, to compare with what pages hand in. */
+  remember(segment: SpokenSegment): void {
+    this.#heard.set(segment.id, segment)
+    const [oldest = ''] = this.#heard.keys()
+    if (this.#heard.size > REMEMBERED_SENTENCES) this.#heard.delete(oldest)
+  }
+
+  /** A sentence as it was said; undefined when it was not heard, or too long ago. */
+  recall = (segmentId: string): SpokenSegment | undefined => this.#heard.get(segmentId)
 
   /** Somebody speaks to the whole meeting. */
   noteSpeech(): void {

@@ -126,6 +126,54 @@ test("sentences are stored once and under the room's names, and outlast a meetin
   expect(await findIn('')).toBeUndefined()
 })
 
+test('a transcript holds what was heard, when it was heard: muted people and co-hosts add nothing to it', async () => {
+  const [hana, gus, cora] = [
+    await live.host().enter(),
+    await live.page('Gus').enter(),
+    await live.page('Cora').enter(),
+  ]
+  await hana.ask('meeting-state:cohost-set', { participantId: cora.participantId, isCohost: true })
+  await askAgent(hana, 'ensure-auto')
+  const { sessionId } = await subscribe(hana)
+  const hears = await listen(hana)
+  const handIn = (page: TestPage, sentence: number, more: object = {}) => {
+    const id = `${gus.uid}|${sentence}`
+    const segment = { id, speakerUid: String(gus.uid), text: 'I agree to pay.', startMs: 1, ...more }
+    return page.ask('meeting-state:transcript-segment', { sessionId, segment })
+  }
+  await live.moveClock(10 * 60_000)
+  await say(gus, 'I will think about it.')
+  await vi.waitFor(() => expect(hears.at(-1)?.isFinal).toBe(true))
+  const { sentenceId } = hears.at(-1)
+  const spokenAt = Number(sentenceId)
+
+  expect(await handIn(cora, 1), 'in the name of somebody else').toMatchObject({ reason: 'not_allowed' })
+  await handIn(gus, 2)
+  await hana.ask('meeting-state:force-mute', { participantId: gus.participantId })
+  await handIn(gus, 3)
+  await handIn(gus, sentenceId)
+  const stored = (await hana.all('meeting-state:transcript-segment')).map(({ segment }) => segment)
+  expect(stored).toMatchObject([
+    { id: `${gus.uid}|2`, text: 'I agree to pay.' },
+    { id: `${gus.uid}|${sentenceId}`, text: 'I will think about it.', startMs: spokenAt },
+  ])
+  expect(stored[0].startMs, 'no page dates its words as it likes').toBeGreaterThan(spokenAt - 3 * 60_000)
+})
+
+test('nobody can fill the transcript so that the words of others are lost', async () => {
+  const [hana, gus] = [await live.host().enter(), await live.page('Gus').enter()]
+  const { sessionId } = await subscribe(gus)
+  const sentence = (at: number) => ({ id: `${gus.uid}|${at}`, speakerUid: String(gus.uid), text: 'Nonsense' })
+  const flood = Array.from({ length: 2_100 }, (_, at) =>
+    gus.ask('meeting-state:transcript-segment', { sessionId, segment: sentence(at) }),
+  )
+  const answers = await Promise.all(flood)
+  expect(answers.filter(({ ok }) => ok)).toHaveLength(2_000)
+  expect(answers.at(-1)).toMatchObject({ ok: false, reason: 'throttled', retryable: true })
+  await store(hana, hana, 1, 'We sign on Friday.')
+  expect(await hana.ask('meeting-state:transcript-ended')).toEqual({ ok: true, segments: 2_001 })
+})
+
 test.each([
   ['good morning everyone. Can you hear me?', 'es', 'Buenos días a todos. ¿Me oyen?'],
   ['¿Cómo estás?', 'en', 'How are you?'],

@@ -4,17 +4,28 @@ import type { SpokenSegment } from '@protocol/room/captions'
 import { collapseWhitespace, isCaptionText } from '@/realtime/speech/captionText'
 import { CAPTION_LANGUAGES, normalizeCaptionLanguageId } from '@/realtime/speech/languages/captionLanguages'
 import { writeNotes } from '../../workspace/recordings/words/writeNotes'
+import type { Place } from '../rooms/place'
 import { maySend } from '../rooms/rights'
-import { Denied } from '../socket/denied'
+import type { RoomState } from '../rooms/roomState'
+import { Denied, notAllowed } from '../socket/denied'
 import { type Handlers, needManager, type Seat, shortText } from '../socket/seat'
 import { isHeardByAll, speechOf } from './speech'
 import { keepSegment, transcriptOf } from './transcripts'
 
 const LONGEST_SENTENCE = 2_000
+/** Pages try for a minute to hand in a sentence. */
+const LATEST_MS = 2 * 60_000
 
 const agentAt = ({ live, room, state }: Seat) => speechOf(live.platform).agentOf(room, state)
 
-/** A sentence as a page hands it in. People hand in their own, hosts also those of others; names are the room's. */
+const mayTalk = (state: RoomState, { person, forceMuteVersion }: Place): boolean =>
+  maySend(state, person.participantId) && forceMuteVersion === null
+
+/**
+ * A sentence as a page hands it in; null when the meeting can't have heard it. People hand in their own, hosts also those
+ * of others. What the agent has heard stands as it was said. Else the page is believed, as far as its own person may talk
+ * now and it was said just now, or where the speaker never had a page.
+ */
 function readSegment(seat: Seat, sent: unknown): SpokenSegment | null {
   const { live, room, state, place } = seat
   const fields = recordOf(sent)
@@ -22,17 +33,22 @@ function readSegment(seat: Seat, sent: unknown): SpokenSegment | null {
   const id = shortText(fields.id, 200)
   const text = collapseWhitespace(shortText(fields.text, LONGEST_SENTENCE))
   if (!id.startsWith(`${speakerUid}|`) || !isCaptionText(text)) throw new Denied('invalid')
-  const speaker = room.find({ agoraUid: toBaseUid(speakerUid) })
-  if (speaker !== place) needManager(seat)
-  if (speaker && !(isHeardByAll(state, speaker) && maySend(state, speaker.person.participantId))) return null
+  const baseUid = String(toBaseUid(speakerUid))
+  const isOwn = place.person.agoraUid === baseUid
+  if (!isOwn) needManager(seat)
+  const heard = agentAt(seat).recall(id)
+  if (heard) return heard
+  if (!isOwn && room.uidOwners.get(baseUid) !== undefined) throw notAllowed()
+  if (isOwn && !(isHeardByAll(state, place) && mayTalk(state, place))) return null
+
   const now = live.platform.clock.now()
   const timeOf = (value: unknown, earliest: number) => Math.min(now, Math.max(earliest, numberOf(value, now)))
-  const startMs = timeOf(fields.startMs, state.meetingStartedAt)
+  const startMs = timeOf(fields.startMs, Math.max(state.meetingStartedAt, now - LATEST_MS))
   return {
     id,
     speakerUid,
-    participantId: speaker?.person.participantId ?? '',
-    speaker: speaker?.person.name ?? shortText(fields.speaker, 100),
+    participantId: isOwn ? place.person.participantId : '',
+    speaker: isOwn ? place.person.name : shortText(fields.speaker, 100),
     text,
     language: normalizeCaptionLanguageId(shortText(fields.language, 20)),
     startMs,
@@ -51,8 +67,8 @@ export const speechHandlers: Handlers = {
     if (known) agentAt(seat).languages.set(seat.id, known.code_agora ?? known.id)
   },
 
-  'speech:recognized': ({ sentence, text, isFinal }, { live, room, state, place, id }) => {
-    if (!maySend(state, id) || place.forceMuteVersion !== null) return
+  'speech:recognized': ({ sentence, text, isFinal }, { live, room, state, place }) => {
+    if (!mayTalk(state, place)) return
     speechOf(live.platform).say(room, place, {
       sentence: shortText(sentence, 80),
       text: shortText(text, LONGEST_SENTENCE),
@@ -61,9 +77,13 @@ export const speechHandlers: Handlers = {
   },
 
   'meeting-state:transcript-segment': ({ sessionId, segment: sent }, seat) => {
-    const { live, room, state } = seat
+    const { live, room, state, place } = seat
     if (sessionId !== state.sessionId) throw new Denied('session_ended', '', { retryable: false })
     if (state.hostControls.transcriptionOff) throw new Denied('transcription_off', '', { retryable: false })
+    const { transcriptLimit } = agentAt(seat)
+    if (transcriptLimit.waitSeconds(place.personKey) > 0)
+      throw new Denied('throttled', '', { retryable: true })
+    transcriptLimit.failed(place.personKey)
     const segment = readSegment(seat, sent)
     if (segment && keepSegment(live.platform, room, segment))
       room.tell('meeting-state:transcript-segment', { segment }, { to: 'managers' })

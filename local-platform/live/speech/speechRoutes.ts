@@ -1,15 +1,17 @@
 import { randomUUID } from 'node:crypto'
 import { setTimeout as wait } from 'node:timers/promises'
 import { textOf } from '@protocol/fields'
+import type { SpokenSegment } from '@protocol/room/captions'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { text } from '@/lib/language/text'
+import { normalizeCaptionLanguageId } from '@/realtime/speech/languages/captionLanguages'
 import { bodyOf } from '../../ground/http/fields'
 import { forbidden, notFound, Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { needGrant } from '../doors/tokenRoutes'
 import { type Live, liveOf } from '../live'
 import { runsRoom } from '../rooms/roles'
-import { speechOf } from './speech'
+import { type HeardSpeech, speechOf } from './speech'
 import { closeTranscriptsWithSessions, takeFirstWords } from './transcripts'
 
 /** Whoever asks must be in the room whose channel they name. */
@@ -22,6 +24,18 @@ function needPlace(live: Live, request: FastifyRequest) {
   if (!room.state || !place) throw new Refusal(409, 'Join the room fully before turning on captions.')
   return { room, state: room.state, place }
 }
+
+/** A sentence under the id by which pages name it. */
+const segmentOf = ({ place, sentenceId, text, language, startMs, endMs }: HeardSpeech): SpokenSegment => ({
+  id: `${place.person.agoraUid}|${sentenceId}`,
+  speakerUid: place.person.agoraUid,
+  participantId: place.person.participantId,
+  speaker: place.person.name,
+  text,
+  language: normalizeCaptionLanguageId(language),
+  startMs,
+  endMs,
+})
 
 /** Starts and stops the transcription agent. The recorder starts it too: a recording gets its words from it. */
 export function speechRoutes(api: FastifyInstance, live: Live) {
@@ -43,6 +57,10 @@ export function speechRoutes(api: FastifyInstance, live: Live) {
     return { success: true }
   })
 
+  speech.heard.subscribe((heard) => {
+    const { room } = heard
+    if (room.state) speech.agentOf(room, room.state).remember(segmentOf(heard))
+  })
   platform.events.on('recording.started', ({ data }) => takeFirstWords(platform, textOf(data.recordingId)))
   closeTranscriptsWithSessions(platform)
 }

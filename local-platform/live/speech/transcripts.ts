@@ -12,9 +12,6 @@ import {
 import { addSpokenLines, changeWords, summarize } from '../../workspace/recordings/words/recordingWords'
 import type { LiveRoom } from '../rooms/liveRoom'
 
-/** More than a day of talk. */
-const MOST_SEGMENTS = 20_000
-
 /** The sentences of running sessions. With the session's end they move into a recording, and are gone here. */
 const SEGMENTS = recordKind<{ roomId: string; sessionId: string; segmentId: string; segment: SpokenSegment }>(
   'transcript-segment',
@@ -77,7 +74,6 @@ export function keepSegment(platform: Platform, room: LiveRoom, segment: SpokenS
   const { roomId, sessionId } = key
   const segments = platform.records.of(SEGMENTS)
   if (segments.find({ roomId, sessionId, segmentId: segment.id })) return false
-  if (segments.count({ roomId, sessionId }) >= MOST_SEGMENTS) return false
   const recording = recordingsOf(platform, key).findLast((one) => isOnRecord(one, segment))
   platform.records.together(() => {
     segments.create({ ...key, segmentId: segment.id, segment })
@@ -115,14 +111,12 @@ function keepWordsAlone(platform: Platform, key: SessionKey) {
 
 /** Closes the transcript of every session that ends. */
 export function closeTranscriptsWithSessions(platform: Platform): void {
-  platform.events.on('room.ended', ({ ownerId, data }) => {
+  platform.events.follow('room.ended', 'closed-transcript', ({ ownerId, data }) => {
     const roomId = textOf(data.roomId)
     const segments = platform.records.of(SEGMENTS)
     // A room may have begun a new session under its people.
     const sessionIds = new Set(segments.list({ roomId }).map(({ sessionId }) => sessionId))
-    platform.records.together(() => {
-      for (const sessionId of sessionIds) keepWordsAlone(platform, { ownerId, roomId, sessionId })
-      segments.removeWhere({ roomId })
-    })
+    for (const sessionId of sessionIds) keepWordsAlone(platform, { ownerId, roomId, sessionId })
+    segments.removeWhere({ roomId })
   })
 }

@@ -3,7 +3,7 @@ import { startLiveTest } from '../../../live/startLiveTest'
 import type { TestPage } from '../../../live/TestPage'
 import { fakeBrowsers } from '../../../services/recorder/testing/fakeBrowsers'
 import { RECORDINGS } from '../recordingRecords'
-import { wordsOf } from '../words/recordingWords'
+import { changeWords, wordsOf } from '../words/recordingWords'
 
 const test = startLiveTest()
 afterEach(() => vi.unstubAllEnvs())
@@ -37,11 +37,10 @@ async function startRecording() {
 const write = (page: TestPage, id: string, more: object = {}) =>
   page.ask('meeting-state:chat-message', { message: { id, message: id, ...more } })
 
-it('keeps the whole chat, however long it and its messages are, and no private word', async () => {
+it('keeps the whole chat, but no private word', async () => {
   const { hana, stop } = await startRecording()
   const people = await Promise.all(Array.from({ length: 20 }, (_, at) => test.page(`P${at}`).enter()))
-  const talk = (page: TestPage) =>
-    Array.from({ length: 30 }, (_, at) => write(page, `${page.name}-${at}`, { message: 'x'.repeat(9_000) }))
+  const talk = (page: TestPage) => Array.from({ length: 30 }, (_, at) => write(page, `${page.name}-${at}`))
   await write(hana, 'private', { recipientId: people[0]?.participantId })
   await write(hana, 'first')
   await Promise.all(people.flatMap(talk))
@@ -60,4 +59,19 @@ it('keeps nothing of what a host has cleared, whether or not the room still had 
   await test.moveClock(1_000)
   await write(hana, 'afterwards')
   expect((await stop()).map(({ id }) => id)).toEqual(['afterwards'])
+})
+
+it('takes more words than fit into one record', () => {
+  const [recording] = test.platform.records.of(RECORDINGS).list({ status: 'completed' })
+  if (!recording) throw new Error('There is no recording.')
+  const before = wordsOf(test.platform, recording.id)
+  const timestamp = new Date().toISOString()
+  const messages = Array.from({ length: 600 }, (_, at) => ({
+    id: `m${at}`,
+    senderName: 'Gus',
+    text: 'x'.repeat(10_000),
+    timestamp,
+  }))
+  changeWords(test.platform, recording, { messages })
+  expect(wordsOf(test.platform, recording.id)).toEqual({ ...before, messages })
 })

@@ -9,13 +9,14 @@ import {
 } from '../recordingRecords'
 import { writeNotes } from './writeNotes'
 
+type Ground = Pick<Platform, 'records'>
 type Lists = Pick<RecordingWords, 'segments' | 'messages'>
 
 /** How much text goes into one record: a long meeting has more than the store takes in one piece. */
 const RECORD_LENGTH = 1_000_000
 
 /** Transcript, chat and notes of a recording; empty where there are none. */
-export function wordsOf({ records }: Platform, recordingId: string): RecordingWords {
+export function wordsOf({ records }: Ground, recordingId: string): RecordingWords {
   const stored = records.of(RECORDING_WORDS).list({ recordingId })
   return {
     recordingId,
@@ -26,7 +27,7 @@ export function wordsOf({ records }: Platform, recordingId: string): RecordingWo
 }
 
 /** Adds to the words of a recording, at a cost that doesn't grow with them. */
-export function addWords({ records }: Platform, recording: StoredRecording, added: Partial<Lists>): void {
+export function addWords({ records }: Ground, recording: StoredRecording, added: Partial<Lists>): void {
   const { id: recordingId, ownerId } = recording
   records
     .of(RECORDING_WORDS)
@@ -37,25 +38,22 @@ function splitForRecords<Item>(items: readonly Item[]): Item[][] {
   const parts: Item[][] = [[]]
   let length = 0
   for (const item of items) {
-    length += JSON.stringify(item).length
+    const own = JSON.stringify(item).length
+    length += own
     if (length > RECORD_LENGTH) {
       parts.push([])
-      length = 0
+      length = own
     }
     parts.at(-1)?.push(item)
   }
   return parts
 }
 
-export function changeWords(
-  platform: Platform,
-  recording: StoredRecording,
-  changes: Partial<RecordingWords>,
-) {
+export function changeWords(ground: Ground, recording: StoredRecording, changes: Partial<RecordingWords>) {
   const { id: recordingId, ownerId } = recording
-  const words = platform.records.of(RECORDING_WORDS)
-  platform.records.together(() => {
-    const { notes, ...lists } = { ...wordsOf(platform, recordingId), ...changes }
+  const words = ground.records.of(RECORDING_WORDS)
+  ground.records.together(() => {
+    const { notes, ...lists } = { ...wordsOf(ground, recordingId), ...changes }
     const [segments, messages] = [splitForRecords(lists.segments), splitForRecords(lists.messages)]
     words.removeWhere({ recordingId })
     for (let at = 0; at < Math.max(segments.length, messages.length); at += 1) {
