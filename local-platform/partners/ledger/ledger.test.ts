@@ -4,6 +4,7 @@ import { afterEach, describe, expect, it } from 'vitest'
 import { sessionsIn } from '../../events/eventRecords'
 import { findRoomRecord } from '../../live/rooms/roomRecords'
 import { startLiveTest } from '../../live/startLiveTest'
+import type { PageSettings } from '../../live/TestPage'
 import { AUDIT_ENTRIES } from '../../staff/guard/auditEntries'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { AFFILIATES } from '../referrals/affiliates'
@@ -251,17 +252,22 @@ it('judges a tax form by its content, and gives it no open address', async () =>
 describe('digital rewards', () => {
   it('are earned when a session ends in which people met, three times a day for its host', async () => {
     const [hana, nora] = [await as('host'), await as('nora')]
-    const meet = async (...others: { token?: string }[]) => {
-      const pages = [await live.host().enter()]
+    // Noon, so that no midnight falls between the sessions.
+    let aheadMs = (1.5 * DAY_MS - (Date.now() % DAY_MS)) % DAY_MS
+    const meetFor = async (minutes: number, ...others: PageSettings[]) => {
+      await live.moveClock(aheadMs)
+      const pages = [await live.host({ door: { registrationDevice: 'of Hana' } }).enter()]
       for (const other of others) pages.push(await live.page('Guest', other).enter())
+      await live.moveClock((aheadMs += minutes * 60_000))
       await pages[0]?.ask('meeting-state:end')
       for (const page of pages) page.close()
     }
+    const meet = (...others: PageSettings[]) => meetFor(6, ...others)
     const balanceOf = async (who: typeof hana) => (await who.get('/rewards/balance')).balance
-    // Noon, so that no midnight falls between the sessions.
-    await live.moveClock((1.5 * DAY_MS - (Date.now() % DAY_MS)) % DAY_MS)
     await meet()
-    expect((await balanceOf(hana)).lifetimeHostCount).toBe(0)
+    await meet({ door: { registrationDevice: 'of Hana' } })
+    await meetFor(1, { token: nora.token })
+    expect((await balanceOf(hana)).lifetimeHostCount, 'alone, with another tab, or for a moment').toBe(0)
     await meet({ token: nora.token })
     for (let more = 0; more < 3; more += 1) await meet({})
     expect(await balanceOf(hana)).toMatchObject({ lifetimeHostCount: 3, availableBalance: 13.5 })
@@ -282,6 +288,7 @@ describe('digital rewards', () => {
     const { token } = await as('nora')
     const host = await live.host().enter()
     for (const settings of [{ token }, { token }, {}]) await live.page('Guest', settings).enter()
+    await live.moveClock(6 * 60_000)
     await host.ask('meeting-state:end')
     expect((await hana.get('/rewards/weekly')).weeks[0]).toMatchObject({ invited: 1, inviteRewards: 0.25 })
   })

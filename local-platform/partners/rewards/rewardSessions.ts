@@ -1,21 +1,31 @@
-import { textOf } from '@protocol/fields'
+import { numberOf, textOf } from '@protocol/fields'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { USERS } from '../../accounts/users/users'
 import { shareLinksIn } from '../../events/campaigns/campaignRecords'
 import { isSessionOf, sessionsIn } from '../../events/eventRecords'
 import { registrationsIn } from '../../events/registrations/registration'
 import { normalizeEmail } from '../../ground/http/fields'
-import { recordKind } from '../../ground/storage/records'
+import { recordKind, type Stored } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
 import type { Standing } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
 import { rewardActivity } from './grants'
 
-/** Somebody who was in the session that a room holds now. It is stored, so that a restart costs nobody a reward. */
+/** People have met when they were together for as long as this: who earns by meeting spends the time on it. */
+const MEETING_MS = 5 * 60_000
+
+/**
+ * Somebody who was in the session that a room holds now, from the record's making on. It is stored, so that a restart costs
+ * nobody a reward.
+ */
 interface Presence {
   roomId: string
-  /** The same for one person on two devices, as far as that can be told. */
+  /** The surest of the keys below. */
   person: string
+  /** All that the room knows the person by. */
+  keys?: readonly string[]
+  /** Absent while one of their pages is there. */
+  leftAt?: number
   /** Null for a guest. */
   userId: string | null
   standing: Standing
@@ -39,47 +49,97 @@ function findInviter(platform: Platform, ownerId: string, roomId: string, email:
   return holder && hasProvedAddress(holder) ? holder.id : ownerId
 }
 
-function notePresence(platform: Platform, roomId: string, participantId: string) {
+function noteArrival(platform: Platform, roomId: string, participantId: string) {
   const room = liveOf(platform).rooms.byId(roomId)
-  const place =
-    room?.audience.seats.get(participantId)?.place ??
-    [...(room?.places.values() ?? [])].find(({ person }) => person.participantId === participantId)
+  const place = room?.placeOfAnybody(participantId)
   if (!room || !place) return
+  const { standing, personKey: person } = place
   const userId = place.person.accountUserId ?? null
-  const email = normalizeEmail(place.email ?? '')
-  const key = { roomId, person: email || userId || participantId }
   const presences = platform.records.of(PRESENCES)
-  const known = presences.find(key)
-  const { standing } = place
+  const known = presences.find({ roomId, person })
+  const keys = [
+    ...new Set([person, ...(known?.keys ?? []), ...(room.state?.personKeys[participantId] ?? [])]),
+  ]
   if (known) {
-    if (userId && !known.userId) presences.update(known.id, { userId, standing })
+    presences.update(known.id, { keys, userId: userId ?? known.userId, standing, leftAt: undefined })
     return
   }
+  const email = normalizeEmail(place.email ?? '')
   const inviterId = email && !standing ? findInviter(platform, room.ownerId, roomId, email) : null
-  presences.create({ ...key, ownerId: room.ownerId, userId, standing, inviterId })
+  presences.create({ roomId, person, keys, ownerId: room.ownerId, userId, standing, inviterId })
 }
 
-function rewardSession(platform: Platform, roomId: string, sessionId: string) {
+function noteDeparture(platform: Platform, roomId: string, participantId: string) {
+  const room = liveOf(platform).rooms.byId(roomId)
+  const [person] = room?.state?.personKeys[participantId] ?? []
+  if (!room || !person) return
+  const others = [...room.places.values(), ...Array.from(room.audience.seats.values(), ({ place }) => place)]
+  const presences = platform.records.of(PRESENCES)
+  const known = presences.find({ roomId, person })
+  if (known && !others.some(({ personKey }) => personKey === person))
+    presences.update(known.id, { leftAt: platform.clock.now() })
+}
+
+interface Person extends Pick<Presence, 'userId' | 'standing' | 'inviterId'> {
+  from: number
+  to: number
+}
+
+/** Who was there: whoever shares an account, a registration or a device with another is the same person. */
+function listPeople(presences: readonly Stored<Presence>[], endedAt: number): Person[] {
+  let people: Stored<Presence>[][] = []
+  const keysOf = ({ keys, person }: Presence) => keys ?? [person]
+  for (const presence of presences) {
+    const keys = new Set(keysOf(presence))
+    const isSame = (one: Stored<Presence>[]) =>
+      one.some((other) => keysOf(other).some((key) => keys.has(key)))
+    const same = people.filter(isSame)
+    people = [...people.filter((one) => !same.includes(one)), [...same.flat(), presence]]
+  }
+  return people.map((one) => ({
+    userId: one.find(({ userId }) => userId)?.userId ?? null,
+    standing:
+      one.find(({ standing }) => standing === 'owner')?.standing ??
+      one.find(({ standing }) => standing)?.standing ??
+      null,
+    inviterId: one.find(({ inviterId }) => inviterId)?.inviterId ?? null,
+    from: Math.min(...one.map(({ createdAt }) => Date.parse(createdAt))),
+    to: Math.max(...one.map(({ leftAt = endedAt }) => leftAt)),
+  }))
+}
+
+const haveMet = (one: Person, other: Person) =>
+  one !== other && Math.min(one.to, other.to) - Math.max(one.from, other.from) >= MEETING_MS
+
+function rewardSession(platform: Platform, roomId: string, sessionId: string, endedAt: number) {
   const { records } = platform
-  const people = records.of(PRESENCES).list({ roomId })
+  const everybody = listPeople(records.of(PRESENCES).list({ roomId }), endedAt)
   records.of(PRESENCES).removeWhere({ roomId })
-  if (people.length < 2) return
+  const people = everybody.filter((one) => everybody.some((other) => haveMet(one, other)))
   const host = people.find(({ standing }) => standing === 'owner') ?? people.find(({ standing }) => standing)
   const isUser = (id: string | null): id is string => id !== null && records.of(USERS).get(id) !== null
-  for (const presence of people) {
-    const { userId, inviterId } = presence
-    if (isUser(userId)) rewardActivity(platform, userId, presence === host ? 'host' : 'attend', sessionId)
+  for (const person of people) {
+    const { userId, inviterId } = person
+    if (isUser(userId)) rewardActivity(platform, userId, person === host ? 'host' : 'attend', sessionId)
     if (isUser(inviterId) && inviterId !== userId) rewardActivity(platform, inviterId, 'invite', sessionId)
   }
 }
 
 /** When a session ends in which people met, rewards its host, those who attended and those who invited them. */
 export function rewardSessions(platform: Platform) {
-  const { events, records } = platform
+  const { events, clock } = platform
   events.on('participant.joined', ({ data }) =>
-    notePresence(platform, textOf(data.roomId), textOf(data.participantId)),
+    noteArrival(platform, textOf(data.roomId), textOf(data.participantId)),
   )
-  events.on('room.ended', ({ data }) =>
-    records.together(() => rewardSession(platform, textOf(data.roomId), textOf(data.sessionId))),
+  events.on('participant.left', ({ data }) =>
+    noteDeparture(platform, textOf(data.roomId), textOf(data.participantId)),
+  )
+  events.follow('room.ended', 'session-rewards', ({ data }) =>
+    rewardSession(
+      platform,
+      textOf(data.roomId),
+      textOf(data.sessionId),
+      numberOf(data.lastSeenAt, clock.now()),
+    ),
   )
 }
