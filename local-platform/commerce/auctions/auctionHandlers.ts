@@ -9,13 +9,12 @@ import {
   mergeAuctionParticipants,
   newBidderRow,
 } from '@/elements/records/auction/bidding'
-import { TEAM_MEMBERS } from '../../accounts/users/users'
 import type { Stored } from '../../ground/storage/records'
 import { breakoutOf } from '../../live/breakouts/breakoutPlaces'
 import { runsRoom } from '../../live/rooms/roles'
 import { Denied, notAllowed, notThere } from '../../live/socket/denied'
 import { type Handlers, needManager, type Seat, shortText } from '../../live/socket/seat'
-import { managesSelling } from '../account/paymentAccount'
+import { sellsInRoom } from '../account/payees'
 import { findSale, refundSale, remindWinner, requestPayment, showSale } from './auctionBills'
 import { BIDDERS, type Run, RUNS, showBidder, winnerOf } from './auctionRecords'
 import { closeRun, openRun, startOf, termsOf } from './auctionRuns'
@@ -45,14 +44,8 @@ const bidderRows = ({ live, room }: Seat, run: Stored<Run>) =>
     [...room.places.values()].map(participantOf),
   )
 
-/** Running a room is not enough to pay money back: that is for those who may also refund an order. */
-function mayRefund({ live, state, place }: Seat): boolean {
-  if (!runsRoom(state, place) || place.standing === null) return false
-  if (place.standing === 'owner') return true
-  const userId = place.person.accountUserId ?? ''
-  const member = live.platform.records.of(TEAM_MEMBERS).find({ userId, status: 'active' })
-  return member !== null && managesSelling({ role: member.role, member })
-}
+/** Paying money back is for those who may also refund an order. */
+const mayRefund = (seat: Seat): boolean => runsRoom(seat.state, seat.place) && sellsInRoom(seat)
 
 function standingOf(seat: Seat, run: Stored<Run>): AuctionStanding {
   const { platform } = seat.live

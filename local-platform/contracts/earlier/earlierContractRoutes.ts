@@ -3,23 +3,19 @@ import { type AnyRecord, cutText, listOf, recordOf, textOf } from '@protocol/fie
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { text } from '@/lib/language/text'
 import { USERS } from '../../accounts/users/users'
-import { KB, MB, upTo } from '../../ground/http/bodyLimits'
+import { KB } from '../../ground/http/bodyLimits'
 import { bodyOf, normalizeEmail } from '../../ground/http/fields'
 import { letter } from '../../ground/letters'
 import { digestOf, newSecret } from '../../ground/oneTimeSecrets'
 import { badRequest, notFound, Refusal } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
-import {
-  changeEntity,
-  type EntityRequest,
-  needEntity,
-  openEntity,
-} from '../../workspace/entities/entitiesFamily'
+import { type EntityRequest, needEntity, openEntity } from '../../workspace/entities/entitiesFamily'
 import { mayByRole, reachOf } from '../../workspace/entities/entityReach'
-import { entityKind } from '../../workspace/entities/entityRules'
 import { readSignatureMark } from '../element/readSignatureMark'
 import { withChanges } from '../element/storedContracts'
+import { readShownContract } from './readShownContract'
+import { needUnlocked, UPLOADED_CONTRACTS } from './uploadedContracts'
 
 /** The one link by which an uploaded contract can be signed. */
 interface SignerLink {
@@ -28,13 +24,10 @@ interface SignerLink {
   signerName: string
   signerEmail: string
   expiresAt: number
-  /** The document that the signer was last shown. */
-  shownFileUrl?: string
 }
 
 type LinkRequest = FastifyRequest<{ Params: { token: string } }>
 
-export const UPLOADED_CONTRACTS = entityKind('contract')
 const SIGNER_LINKS = recordKind<SignerLink>('contract-signer-link', ['tokenDigest', 'contractId'])
 const LINK_LIFETIME_MS = 14 * 24 * 60 * 60 * 1000
 const SIGNED_BY_VISITORS = { bodyLimit: 300 * KB, config: { isLargeForGuests: true, isOpenToVisitors: true } }
@@ -42,12 +35,6 @@ const SIGNED_BY_VISITORS = { bodyLimit: 300 * KB, config: { isLargeForGuests: tr
 const firstSignerOf = (contract: AnyRecord) => recordOf(listOf(contract.signers)[0])
 const nameOf = (contract: AnyRecord) => textOf(contract.name) || 'Untitled contract'
 const alreadySigned = () => new Refusal(409, 'This contract has already been signed.')
-
-/** Also a form that was opened before the signature came must not write over it. */
-function needUnlocked({ status }: AnyRecord) {
-  if (status === 'signed' || status === 'expired')
-    throw new Refusal(409, 'This contract is locked and can no longer be changed.')
-}
 
 /** Makes a contract's link, in place of any earlier one, and answers its address. */
 function createSignerLink(
@@ -70,14 +57,21 @@ function createSignerLink(
   return `${origin}/contracts/sign/${token}`
 }
 
-function sendSignerLink(platform: Platform, request: EntityRequest) {
+function needSendable(platform: Platform, request: EntityRequest) {
   const { rule, caller, kind } = openEntity(platform, request, 'contract')
-  const body = bodyOf(request)
-  const contract = kind.find({ id: body.text('contractId'), ...reachOf(platform, rule, caller, 'change') })
+  const id = bodyOf(request).text('contractId')
+  const contract = kind.find({ id, ...reachOf(platform, rule, caller, 'change') })
   if (!contract || !mayByRole(rule, caller, 'change')) throw notFound()
   needUnlocked(contract)
   if (contract.status !== 'sent') throw badRequest('Mark this contract as Sent to enable signing.')
   if (!contract.fileUrl) throw badRequest('No file attached to this contract.')
+  return { contract, caller }
+}
+
+async function sendSignerLink(platform: Platform, request: EntityRequest) {
+  await readShownContract(platform, needSendable(platform, request).contract)
+  const { contract, caller } = needSendable(platform, request)
+  const body = bodyOf(request)
   const signerEmail = normalizeEmail(body.text('signerEmail'))
   if (!isEmailAddress(signerEmail) || signerEmail !== normalizeEmail(textOf(firstSignerOf(contract).email)))
     throw badRequest('A valid signer email is required before this contract can be sent for signature.')
@@ -110,20 +104,25 @@ function openLink({ records, clock }: Platform, request: LinkRequest) {
   return { link, contract, isSigned: false }
 }
 
-function sign(platform: Platform, request: LinkRequest) {
+async function sign(platform: Platform, request: LinkRequest) {
   const { records, clock, outbox, events } = platform
-  const { link, contract, isSigned } = openLink(platform, request)
   const body = bodyOf(request)
   const name = cutText(body.needText('signerName', 'Add your name before signing.'), 200)
   const mark = readSignatureMark(body.text('signatureData'), body.text('signatureType'))
   if (!mark) throw badRequest('Please provide a signature')
-  const signer = firstSignerOf(contract)
+  const before = openLink(platform, request)
   // The same signature again is a retry after a lost answer.
-  if (isSigned && signer.signature_data === mark.data) return
-  if (isSigned) throw alreadySigned()
-  if (link.shownFileUrl && link.shownFileUrl !== contract.fileUrl)
-    throw new Refusal(409, text('The document has changed. Reload this page to review it before you sign.'))
+  if (before.isSigned && firstSignerOf(before.contract).signature_data === mark.data) return
+  if (before.isSigned) throw alreadySigned()
+  const shown = await readShownContract(platform, before.contract)
 
+  // Reading the file took a moment, in which the contract may have been signed or changed.
+  const { contract, isSigned } = openLink(platform, request)
+  if (isSigned) throw alreadySigned()
+  const isUnchanged = contract.fileUrl === shown.fileUrl && contract.name === before.contract.name
+  if (!isUnchanged || body.text('documentDigest') !== shown.digest)
+    throw new Refusal(409, text('The document has changed. Reload this page to review it before you sign.'))
+  const signer = firstSignerOf(contract)
   const signedAt = new Date(clock.now()).toISOString()
   const evidence = {
     name,
@@ -131,8 +130,10 @@ function sign(platform: Platform, request: LinkRequest) {
     signature_type: mark.method,
     ip_address: request.ip,
     signed_at: signedAt,
+    document_sha256: shown.fileSha256,
   }
   const signers = [withChanges(signer, evidence), ...listOf(contract.signers).slice(1)]
+  platform.files.keepForGood(shown.fileUrl, contract.ownerId)
   records.of(UPLOADED_CONTRACTS).update(contract.id, { status: 'signed', signedAt, signers })
   const ownerId = contract.ownerId ?? ''
   events.announce('record.updated', ownerId, { kind: 'contract', id: contract.id })
@@ -143,13 +144,6 @@ function sign(platform: Platform, request: LinkRequest) {
 
 /** Uploaded contracts with one signer: their lock, their link, and the signing by that link. */
 export function earlierContractRoutes(api: FastifyInstance, platform: Platform) {
-  api.put('/entities/contract/:id', upTo(MB), (request: EntityRequest) =>
-    changeEntity(platform, request, 'contract', (content, stored) => {
-      needUnlocked(stored)
-      return content
-    }),
-  )
-
   api.delete('/entities/contract/:id', (request: EntityRequest) => {
     const { kind, record, ownerId } = needEntity(platform, request, 'remove', 'contract')
     needUnlocked(record)
@@ -159,24 +153,27 @@ export function earlierContractRoutes(api: FastifyInstance, platform: Platform) 
     return { success: true }
   })
 
-  api.post('/contract/local-signature/send', (request: EntityRequest) => ({
+  api.post('/contract/local-signature/send', async (request: EntityRequest) => ({
     success: true,
-    data: sendSignerLink(platform, request),
+    data: await sendSignerLink(platform, request),
   }))
 
-  api.get('/contract/public-sign/:token', (request: LinkRequest, reply) => {
+  api.get('/contract/public-sign/:token', async (request: LinkRequest, reply) => {
     const { link, contract, isSigned } = openLink(platform, request)
     if (isSigned) throw alreadySigned()
-    const { name, fileUrl, fileName } = contract
+    const { fileUrl, digest: documentDigest } = await readShownContract(platform, contract)
+    const { name, fileName } = contract
     const { signerName, signerEmail } = link
-    platform.records.of(SIGNER_LINKS).update(link.id, { shownFileUrl: textOf(fileUrl) })
     void reply.header('Cache-Control', 'no-store')
     const expiresAt = new Date(link.expiresAt).toISOString()
-    return { success: true, data: { name, signerName, signerEmail, expiresAt, fileUrl, fileName } }
+    return {
+      success: true,
+      data: { name, signerName, signerEmail, expiresAt, fileUrl, fileName, documentDigest },
+    }
   })
 
-  api.post('/contract/public-sign/:token/submit', SIGNED_BY_VISITORS, (request) => {
-    sign(platform, request as LinkRequest)
+  api.post('/contract/public-sign/:token/submit', SIGNED_BY_VISITORS, async (request) => {
+    await sign(platform, request as LinkRequest)
     return { success: true }
   })
 }

@@ -5,17 +5,27 @@ import type { Any } from '../../live/TestPage'
 const test = startLiveTest()
 const SIGNER = { name: 'Tom', email: 'tom@example.com' }
 const SIGNATURE = { signerName: 'Tom Berg', signatureData: 'Tom B', signatureType: 'typed' }
+const EVIDENCE = {
+  signature_data: 'Forged',
+  signatureType: 'typed',
+  ipAddress: '203.0.113.9',
+  SIGNED_AT: '2026-01-02T03:04:05.000Z',
+  geo_location: { city: 'Berlin' },
+}
 
-async function sendContract() {
-  const token = await test.platform.signIn()
-  const asHost = (method: 'GET' | 'POST' | 'PUT' | 'DELETE', path: string, body?: object): Promise<Any> =>
-    test.platform.call(method, `/api${path}`, { token, body })
-  const record = {
-    name: 'Lease',
-    status: 'sent',
-    fileUrl: 'https://example.com/lease.pdf',
-    signers: [SIGNER],
-  }
+const call = async (email: string, method: string, path: string, body?: object): Promise<Any> =>
+  test.platform.call(method, `/api${path}`, { token: await test.platform.signIn(email), body })
+const asHost = (method: string, path: string, body?: object) => call('host@example.com', method, path, body)
+
+async function upload(content: string): Promise<string> {
+  const form = new FormData()
+  form.append('file', new Blob([content]), 'lease.pdf')
+  return (await asHost('POST', '/upload/single', form)).body.file_url
+}
+
+async function sendContract(more: object = {}) {
+  const fileUrl = await upload('%PDF-1.4 You pay 10.')
+  const record = { name: 'Lease', status: 'sent', fileUrl, signers: [SIGNER], ...more }
   const { id } = (await asHost('POST', '/entities/contract', record)).body
   const sendLink = async () => {
     const { body } = await asHost('POST', '/contract/local-signature/send', {
@@ -25,18 +35,27 @@ async function sendContract() {
     })
     return `/api/contract/public-sign/${body.data.signerUrl.split('/').at(-1)}`
   }
-  return { asHost, record, path: `/entities/contract/${id}`, sendLink, link: await sendLink() }
+  return { record, path: `/entities/contract/${id}`, sendLink, link: await sendLink() }
 }
 
 const open = (link: string) => test.platform.call('GET', link)
-const submit = (link: string, body = SIGNATURE) => test.platform.call('POST', `${link}/submit`, { body })
+const submit = (link: string, body: object = SIGNATURE) =>
+  test.platform.call('POST', `${link}/submit`, { body })
+
+/** Opens the link as a signer does, and answers how their page signs what it shows. */
+async function read(link: string) {
+  const { documentDigest, fileUrl } = (await open(link)).body.data
+  return {
+    content: await (await fetch(fileUrl)).text(),
+    sign: async (more: object = {}) => (await submit(link, { ...SIGNATURE, documentDigest, ...more })).status,
+  }
+}
 
 it('signs once by the link, and then locks the contract with its evidence', async () => {
-  const { asHost, record, path, link } = await sendContract()
+  const { record, path, link } = await sendContract()
   expect((await open(link)).body).toMatchObject({ data: { name: 'Lease', signerEmail: SIGNER.email } })
-  expect((await submit(link)).status).toBe(200)
-  expect((await submit(link)).status).toBe(200)
-  expect((await submit(link, { ...SIGNATURE, signatureData: 'Other' })).status).toBe(409)
+  const { sign } = await read(link)
+  expect([await sign(), await sign(), await sign({ signatureData: 'Other' })]).toEqual([200, 200, 409])
   expect((await asHost('PUT', path, record)).status).toBe(409)
   expect((await asHost('DELETE', path)).status).toBe(409)
 
@@ -51,7 +70,7 @@ it('signs once by the link, and then locks the contract with its evidence', asyn
 })
 
 it('ends a link with the next one, with another signer, and with time', async () => {
-  const { asHost, path, link, sendLink } = await sendContract()
+  const { path, link, sendLink } = await sendContract()
   const next = await sendLink()
   expect((await submit(link)).status).toBe(404)
   await asHost('PUT', path, { signers: [{ email: 'other@example.com' }] })
@@ -61,11 +80,59 @@ it('ends a link with the next one, with another signer, and with time', async ()
   expect((await submit(next)).status).toBe(410)
 })
 
-it('takes no signature for a document that was replaced while the signer read the old one', async () => {
-  const { asHost, path, link } = await sendContract()
-  await open(link)
-  await asHost('PUT', path, { fileUrl: 'https://example.com/dearer-lease.pdf' })
+it('takes a signature only for what the signer was shown, whoever opens the link meanwhile', async () => {
+  const { path, link } = await sendContract()
+  const shown = await read(link)
+  for (const change of [{ fileUrl: await upload('%PDF-1.4 You pay 10,000.') }, { name: 'Loan' }]) {
+    await asHost('PUT', path, change)
+    await open(link)
+    expect(await shown.sign()).toBe(409)
+  }
   expect((await submit(link)).status).toBe(409)
-  await open(link)
-  expect((await submit(link)).status).toBe(200)
+  const { content, sign } = await read(link)
+  expect([content, await sign()]).toEqual(['%PDF-1.4 You pay 10,000.', 200])
+})
+
+it('keeps a document that lay elsewhere, so that nobody can change it there', async () => {
+  const fileUrl = 'https://docs.example.com/lease.pdf'
+  const site = (body: string, more: object = {}) =>
+    test.fault({ switch: 'webPage', url: fileUrl, body, ...more })
+  await site('%PDF-1.4 You pay 10.', { times: 1 })
+  const { path, link } = await sendContract({ fileUrl })
+  await site('<html>Gone</html>')
+  const { content, sign } = await read(link)
+  expect([content, await sign()]).toEqual(['%PDF-1.4 You pay 10.', 200])
+  const signed = (await asHost('GET', path)).body
+  expect(await (await fetch(signed.fileUrl)).text()).toBe('%PDF-1.4 You pay 10.')
+
+  const body = { name: 'Lost', status: 'sent', fileUrl, signers: [SIGNER] }
+  const contractId = (await asHost('POST', '/entities/contract', body)).body.id
+  const sending = { contractId, signerEmail: SIGNER.email }
+  expect((await asHost('POST', '/contract/local-signature/send', sending)).status).toBe(502)
+})
+
+it('takes no evidence of a signature from a host, whether new, changed or misspelled', async () => {
+  const forged = {
+    name: 'Debt',
+    status: 'signed',
+    signedAt: EVIDENCE.SIGNED_AT,
+    signers: [{ ...SIGNER, ...EVIDENCE }],
+  }
+  const made = (await asHost('POST', '/entities/contract', forged)).body
+  const draft = (await asHost('POST', '/entities/contract', { name: 'Debt' })).body
+  const { signers, ...rest } = forged
+  const changed = (await asHost('PUT', `/entities/contract/${draft.id}`, { ...rest, SIGNERS: signers })).body
+  for (const contract of [made, changed]) {
+    expect(contract).toMatchObject({ status: 'signed', signers: [SIGNER] })
+    expect(JSON.stringify(contract)).not.toMatch(/Forged|203\.0|2026-01-02|Berlin/)
+  }
+})
+
+it('is for those who manage contracts, not for everybody who runs a room', async () => {
+  const { path } = await sendContract()
+  const cole = (method: string, at: string, body?: object) => call('cole@example.com', method, at, body)
+  expect((await cole('GET', '/entities/contract')).status).toBe(403)
+  expect((await cole('POST', '/entities/contract', { name: 'Mine' })).status).toBe(403)
+  expect((await cole('PUT', path, { name: 'Mine' })).status).toBe(404)
+  expect((await call('ada@example.com', 'GET', path)).status).toBe(200)
 })

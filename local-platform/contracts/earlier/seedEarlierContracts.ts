@@ -1,7 +1,7 @@
 import type { Platform } from '../../platform'
 import { drawPicture } from '../../services/integrations/drawPicture'
 import { makeSampleContract } from '../samples/sampleContract'
-import { UPLOADED_CONTRACTS } from './earlierContractRoutes'
+import { UPLOADED_CONTRACTS } from './uploadedContracts'
 
 /** One uploaded contract in each state; "Send link" gives the sent ones their link. */
 export async function seedEarlierContracts({ files, records, clock }: Platform, ownerId: string) {

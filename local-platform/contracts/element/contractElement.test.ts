@@ -1,4 +1,7 @@
 import { expect, it } from 'vitest'
+import type { StageElement } from '@protocol/room/records'
+import { contractSignatureList, contractStatusOf } from '@/elements/records/contract'
+import { normalizeStageElement } from '@/realtime/room/records/elements/stageElements'
 import { startLiveTest } from '../../live/startLiveTest'
 import type { Any, TestPage } from '../../live/TestPage'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
@@ -29,13 +32,20 @@ async function showInRoom({ id, name, data }: Any, contractRunId?: string) {
     })
   await show()
   const named = { contractId: id, contractRunId }
+  const digestOnStage = async () => {
+    const { elements } = await hana.ask('meeting-state:stage-sync')
+    return elements.find((element: Any) => element.id === id).data._documentDigest
+  }
   return {
     hana,
     gus,
     ida,
     show,
-    sign: (page: TestPage, signature: object, more = {}) =>
-      page.ask('meeting-state:contract-signature', { ...named, signature, ...more }),
+    digestOnStage,
+    sign: async (page: TestPage, signature: object, more = {}) => {
+      const seen = { document_digest: await digestOnStage(), ...signature }
+      return page.ask('meeting-state:contract-signature', { ...named, signature: seen, ...more })
+    },
     update: (page: TestPage, changes: object) =>
       page.ask('meeting-state:contract-update', { ...named, ...changes }),
     stored: async () => (await asHost('GET', `/entities/element/${id}`)).data,
@@ -168,10 +178,106 @@ it('lets one attendee read and sign the contract on stage, also anew', async () 
   expect((await call(`contracts?viewerSessionId=${seat.viewerSessionId}`)).body).toMatchObject({
     contract: { id: element.id, canSign: true, canPropose: true, data: { name: 'NDA' } },
   })
-  const request = { ...seat, contractId: element.id, signatureData: typed('participant', 'Vera V') }
+  const { _documentDigest } = (await call(`contracts?viewerSessionId=${seat.viewerSessionId}`)).body.contract
+    .data
+  const signatureData = typed('participant', 'Vera V', { document_digest: _documentDigest })
+  const request = { ...seat, contractId: element.id, signatureData }
   expect((await call('contract-signature', { ...request, contractId: 'other' })).status).toBe(409)
   expect((await call('contract-signature', request)).body).toMatchObject({
     contract: { canSign: true, data: { status: 'signed' } },
   })
   expect((await call(`contracts?viewerSessionId=${other}`)).body.contract.canSign).toBe(false)
+})
+
+/** As pages find it, wherever it lies in the record. */
+function collectedBy(element: Any) {
+  const { data } = normalizeStageElement(element as StageElement)
+  return [contractSignatureList(data), contractStatusOf(data)]
+}
+
+const FORGED = typed('participant', 'Forged', { user_name: 'Victor', user_email: 'victor@example.com' })
+
+it.each([
+  ['as its data', { data: { content: 'Terms', status: 'completed', signatures: [FORGED] } }],
+  ['in capitals', { DATA: { content: 'Terms', Signatures: [FORGED], STATUS: 'signed' } }],
+  ['beside its data', { data: { content: 'Terms' }, settings: { signatures: [FORGED], status: 'signed' } }],
+  [
+    'as the settings of a pack',
+    { data: { content: 'Terms', template_id: 't', config: { signatures: [FORGED], status: 'signed' } } },
+  ],
+])('takes no signature of a guest from a host who sends it %s', async (_, fields) => {
+  const made = await asHost('POST', '/entities/element', { type: 'contract', name: 'Loan', ...fields })
+  const draft = await asHost('POST', '/entities/element', { type: 'contract', name: 'Loan' })
+  const changed = await asHost('PUT', `/entities/element/${draft.id}`, fields)
+  const poll = await asHost('POST', '/entities/element', { ...fields, type: 'poll' })
+  const retyped = await asHost('PUT', `/entities/element/${poll.id}`, { type: 'contract' })
+  expect(retyped.type).toBe('poll')
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  for (const { id } of [made, changed, retyped]) {
+    await hana.ask('meeting-state:element-add', { element: { id, type: 'poll', name: 'Loan', ...fields } })
+    await hana.ask('meeting-state:element-add', {
+      element: { id, type: 'contract', name: 'Loan', ...fields },
+    })
+    const { elements } = await gus.ask('meeting-state:stage-sync')
+    expect(collectedBy(elements.at(-1))).toEqual([[], 'draft'])
+  }
+  for (const element of [made, changed]) expect(collectedBy(element)).toEqual([[], 'draft'])
+})
+
+it('keeps what stands above a signature: name, text, file and type', async () => {
+  const form = new FormData()
+  form.append('file', new Blob(['%PDF-1.4 You owe nothing.']), 'loan.pdf')
+  const token = await test.platform.signIn()
+  const { file_url } = (await test.platform.call('POST', '/api/upload/single', { token, body: form })).body
+  const element = await createOwn({ file_url })
+  const { gus, sign, stored } = await showInRoom(element)
+  expect((await sign(gus, typed('participant', 'Gus G'))).ok).toBe(true)
+  const signed = await stored()
+
+  const put = (body: object) =>
+    test.platform.call('PUT', `/api/entities/element/${element.id}`, { token, body })
+  for (const change of [
+    { name: 'Loan of 10,000 USD' },
+    { data: { ...signed, content: 'You owe 10,000 USD.' } },
+    { data: { ...signed, CONTENT: 'You owe 10,000 USD.', content: undefined } },
+    { data: { ...signed, file_url: `${file_url}.pdf` } },
+    { data: { ...signed, file_url: '' } },
+  ])
+    expect((await put(change)).status).toBe(409)
+  expect((await put({ type: 'poll', folder_id: null, is_favorite: true })).body).toMatchObject({
+    type: 'contract',
+    isFavorite: true,
+    data: signed,
+  })
+})
+
+it('takes a signature only for what is on the signer’s screen, on stage and in the library', async () => {
+  const element = await createOwn()
+  const { hana, gus, show, sign, digestOnStage } = await showInRoom(element)
+  const seen = { document_digest: await digestOnStage() }
+  const data = { ...element.data, content: 'Worse terms' }
+  await show({ content: 'Worse terms' })
+  expect((await gus.ask('meeting-state:stage-sync')).elements[0].data.content).toBe('Terms')
+
+  await asHost('PUT', `/entities/element/${element.id}`, { data })
+  expect((await sign(gus, typed('participant', 'Gus', seen))).reason).toBe('contract_changed')
+  await show(data)
+  expect((await sign(gus, typed('participant', 'Gus', seen))).reason).toBe('contract_changed')
+  expect((await sign(gus, typed('participant', 'Gus'))).ok).toBe(true)
+  expect((await sign(hana, typed('host', 'Hana'))).contract.status).toBe('completed')
+})
+
+it('notes only an address that the signer has proved', async () => {
+  const element = await createOwn()
+  const { hana, sign, stored } = await showInRoom(element)
+  const mallory = await test.page('Ada Admin', { join: { participantEmail: 'ada@example.com' } }).enter()
+  await sign(mallory, typed('participant', 'Ada Admin', { user_email: 'ada@example.com' }))
+  await sign(hana, typed('host', 'Hana', { user_email: 'ada@example.com' }))
+  const { signatures } = await stored()
+  expect(signatures).toMatchObject([
+    { party: 'participant', is_address_proved: false },
+    { party: 'host', is_address_proved: true, user_email: 'host@example.com' },
+  ])
+  expect(JSON.stringify(signatures)).not.toContain('ada@')
 })

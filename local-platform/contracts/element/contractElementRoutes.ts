@@ -1,4 +1,3 @@
-import { recordOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import {
   canProposeChanges,
@@ -6,7 +5,7 @@ import {
   isDesignatedSigner,
   takesSignatures,
 } from '@/elements/records/contract'
-import { KB, MB, upTo } from '../../ground/http/bodyLimits'
+import { KB } from '../../ground/http/bodyLimits'
 import { bodyOf, queryOf } from '../../ground/http/fields'
 import { Refusal } from '../../ground/refusal'
 import { needViewer } from '../../live/audience/seats'
@@ -14,7 +13,6 @@ import { liveOf } from '../../live/live'
 import { Denied } from '../../live/socket/denied'
 import type { Seat } from '../../live/socket/seat'
 import type { Platform } from '../../platform'
-import { changeEntity, type EntityRequest } from '../../workspace/entities/entitiesFamily'
 import {
   contractFor,
   findShownContract,
@@ -24,7 +22,6 @@ import {
   signShownContract,
 } from './contractOnStage'
 import { copySharedContract } from './sharedContractCopy'
-import { reviseContractData } from './storedContracts'
 
 type RoomRequest = FastifyRequest<{ Params: { name: string } }>
 
@@ -59,17 +56,9 @@ function signAsAttendee(seat: Seat, request: FastifyRequest) {
   }
 }
 
-/** The contract element outside the room's socket: its library record, its shared copies and the Viewer's way to it. */
+/** The contract element outside the room's socket: its shared copies and the Viewer's way to it. */
 export function contractElementRoutes(api: FastifyInstance, platform: Platform) {
   const live = liveOf(platform)
-
-  api.put('/entities/element/:id', upTo(MB), (request: EntityRequest) =>
-    changeEntity(platform, request, 'element', (content, stored) => {
-      if (stored.type !== 'contract' || !('data' in content)) return content
-      const stamp = { at: platform.clock.now(), ip: request.ip }
-      return { ...content, data: reviseContractData(recordOf(stored.data), recordOf(content.data), stamp) }
-    }),
-  )
 
   api.post('/element/shared-contract-copy', (request) => copySharedContract(platform, request))
 

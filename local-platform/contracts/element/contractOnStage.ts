@@ -1,6 +1,6 @@
 import { publicFields } from '@protocol/elementViews'
 import { isEmailAddress } from '@protocol/emailAddress'
-import { type AnyRecord, choiceOf, idText, recordOf } from '@protocol/fields'
+import { type AnyRecord, choiceOf, idText, recordOf, textOf } from '@protocol/fields'
 import type { StageElement } from '@protocol/room/records'
 import {
   canSignStageContract,
@@ -24,8 +24,9 @@ import { Denied } from '../../live/socket/denied'
 import type { Seat } from '../../live/socket/seat'
 import { changeElementData } from '../../live/stage/elementHandlers'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
+import { documentDigestOf, readContractData } from './contractTerms'
 import { readSignatureMark } from './readSignatureMark'
-import { findStoredContract, withChanges } from './storedContracts'
+import { findStoredContract, provedAddressOf, withChanges } from './storedContracts'
 
 /** A contract element with the stage that shows it. */
 export interface ShownContract {
@@ -68,13 +69,19 @@ export const contractFor = ({ state, place }: Seat, { element }: ShownContract):
   return runsRoom(state, place) ? data : publicFields(element, data)
 }
 
+function needStored(seat: Seat, { element }: ShownContract) {
+  const stored = findStoredContract(seat, element.id)
+  if (!stored) throw contractChanged(text('This contract is no longer in the library.'))
+  return stored
+}
+
 /** Stores a change in the library first, and then shows it to the room. */
 export function changeContract(seat: Seat, shown: ShownContract, changes: AnyRecord): void {
   const { records, events } = seat.live.platform
-  const stored = findStoredContract(seat, shown.element.id)
-  if (!stored) throw contractChanged(text('This contract is no longer in the library.'))
-  records.of(ELEMENTS).update(stored.id, { data: withChanges(stored.data, changes) })
-  changeElementData(seat.room, shown, shown.element, changes)
+  const stored = needStored(seat, shown)
+  const changed = records.of(ELEMENTS).update(stored.id, { data: withChanges(stored.data, changes) })
+  const _documentDigest = documentDigestOf(seat.live.platform, changed)
+  changeElementData(seat.room, shown, shown.element, { ...changes, _documentDigest })
   events.announce('record.updated', seat.room.ownerId, { kind: 'element', id: stored.id })
 }
 
@@ -110,6 +117,22 @@ function mailGuestSignature({ live, room }: Seat, contract: ContractElement): vo
   for (const to of receivers.filter(isEmailAddress)) outbox.send(letter({ to, subject, lines: [body] }))
 }
 
+/** The digest of what somebody signs: the library, the stage and the page on which they read it must agree on that. */
+function needSameDocument(seat: Seat, shown: ShownContract, { document_digest: read }: AnyRecord): string {
+  const { platform } = seat.live
+  const stored = needStored(seat, shown)
+  const digest = documentDigestOf(platform, stored)
+  // An element that went on stage before the room named digests has none.
+  if (read !== shown.element.data._documentDigest || digest !== documentDigestOf(platform, shown.element))
+    throw contractChanged()
+  const file = textOf(readContractData(stored.data).file_url)
+  if (file && !platform.files.findByUrl(file))
+    throw contractChanged(
+      text('The document of this contract is not kept here. The host has to upload it again.'),
+    )
+  return digest
+}
+
 /** Adds the signature of whoever asks. Name, time and address are the server's; a repeated request signs once. */
 export function signShownContract(seat: Seat, shown: ShownContract, signature: unknown, ip: string): void {
   const { contract } = shown
@@ -123,6 +146,8 @@ export function signShownContract(seat: Seat, shown: ShownContract, signature: u
   if (!takesSignatures(contract)) throw contractChanged(text('This contract takes no more signatures.'))
   const isShared = isSharedContractElement(contract)
   if (isShared && sent.reviewedContent !== contract.content) throw contractChanged()
+  const { platform } = seat.live
+  const document_digest = needSameDocument(seat, shown, sent)
 
   const entry: ContractSignature = {
     party,
@@ -130,9 +155,10 @@ export function signShownContract(seat: Seat, shown: ShownContract, signature: u
     user_name: seat.place.person.name ?? '',
     signature_data: mark.data,
     signature_type: mark.method,
-    signed_at: new Date(seat.live.platform.clock.now()).toISOString(),
+    signed_at: new Date(platform.clock.now()).toISOString(),
     ip_address: ip,
-    ...(seat.place.email && { user_email: seat.place.email }),
+    document_digest,
+    ...provedAddressOf(platform.records.of(USERS).get(seat.place.person.accountUserId ?? '')),
     ...(sent.signature_source === 'in_room_local' && { signature_source: sent.signature_source }),
     ...(isShared && { reviewedContent: contract.content }),
   }
@@ -140,6 +166,7 @@ export function signShownContract(seat: Seat, shown: ShownContract, signature: u
   const stored = findStoredContract(seat, shown.element.id)?.data ?? {}
   needParty(seat, { ...contract, signatures: readContract(stored).signatures }, party)
   const signed = withSignature(stored, entry)
+  platform.files.keepForGood(contract.file_url, seat.room.ownerId)
   changeContract(seat, shown, signed)
   if (party === 'participant' && !isShared) mailGuestSignature(seat, { ...contract, ...signed })
 }

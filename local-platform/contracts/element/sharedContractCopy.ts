@@ -9,6 +9,7 @@ import type { Platform } from '../../platform'
 import { ELEMENTS, sharedWith } from '../../workspace/elements/libraryRecords'
 import { reachOf } from '../../workspace/entities/entityReach'
 import { LIBRARY } from '../../workspace/entities/entityRules'
+import { withOwnFile } from './storedContracts'
 
 /** What a copy takes from its template: nothing of who signed that, or whom it was sent to. */
 const TERMS = ['content', 'file_url', 'file_name', 'mode', 'display_mode', 'allow_proposals', 'signatures']
@@ -21,7 +22,7 @@ function termsOf(data: unknown) {
 }
 
 /** The element that goes on stage for a contract which another account has shared: each signing gets a copy. */
-export function copySharedContract(platform: Platform, request: FastifyRequest) {
+export async function copySharedContract(platform: Platform, request: FastifyRequest) {
   const caller = platform.callers.need(request)
   const body = bodyOf(request)
   const room = findRoomRecord(platform, body.text('roomDocId') || body.text('roomId'))
@@ -48,23 +49,27 @@ export function copySharedContract(platform: Platform, request: FastifyRequest) 
     sharedSourceElementId: sourceId,
     stageScope: cutText(body.text('stage'), 128),
   }
-  const unused = elements
-    .list({ ownerId, roomId: room.id, sharedSourceElementId: sourceId })
-    .find(
-      ({ stageScope, data = {} }) =>
-        stageScope === place.stageScope &&
-        contractStatusOf(data) === 'draft' &&
-        contractSignatureList(data).length === 0,
-    )
-  const element =
-    unused ??
-    elements.create({
+  const findUnused = () =>
+    elements
+      .list({ ownerId, roomId: room.id, sharedSourceElementId: sourceId })
+      .find(
+        ({ stageScope, data = {} }) =>
+          stageScope === place.stageScope &&
+          contractStatusOf(data) === 'draft' &&
+          contractSignatureList(data).length === 0,
+      )
+  const copy = () => {
+    const made = elements.create({
       ...place,
       createdBy: caller.user.id,
       type: 'contract',
       name: [source.name, cutText(body.text('label'), 60)].filter(Boolean).join(' · '),
-      data: { ...termsOf(source.data), sharedSourceElementId: sourceId },
+      data: { ...terms, sharedSourceElementId: sourceId },
     })
-  if (!unused) platform.events.announce('record.created', ownerId, { kind: 'element', id: element.id })
+    platform.events.announce('record.created', ownerId, { kind: 'element', id: made.id })
+    return made
+  }
+  const terms = findUnused() ? {} : await withOwnFile(platform, ownerId, termsOf(source.data))
+  const element = findUnused() ?? copy()
   return { original: false, element, preview: false, readOnly: false }
 }

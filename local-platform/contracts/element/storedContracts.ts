@@ -2,16 +2,24 @@ import { type AnyRecord, recordOf, textOf } from '@protocol/fields'
 import { toCamelCase } from '@protocol/recordKeys'
 import type { StageElement } from '@protocol/room/records'
 import {
+  type ContractSignature,
   contractSignatureList,
   findNewSignature,
-  mergeSignatures,
+  haveBothSigned,
+  unsignedContract,
   withSignature,
-  withSignatureList,
 } from '@/elements/records/contract'
 import { text } from '@/lib/language/text'
-import { Refusal } from '../../ground/refusal'
+import { hasProvedAddress } from '../../accounts/users/provedAddress'
+import type { User } from '../../accounts/users/users'
+import { badRequest, Refusal } from '../../ground/refusal'
+import type { Stored } from '../../ground/storage/records'
 import type { Seat } from '../../live/socket/seat'
+import type { Platform } from '../../platform'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
+import type { EntityWrite } from '../../workspace/entities/entityWrites'
+import { documentDigestOf, readContractData, statusOf, withSettled } from './contractTerms'
+import { readSignatureMark } from './readSignatureMark'
 
 /** The library's record of a contract that is shown in this room; null when the room's owner has none. */
 export const findStoredContract = ({ live, room }: Seat, id: string) =>
@@ -24,30 +32,98 @@ export function withChanges(data: unknown, changes: AnyRecord): AnyRecord {
   return { ...Object.fromEntries(kept), ...changes }
 }
 
-/**
- * A contract's data as it is stored after a write of its owner. No write loses a signature or changes the text above it,
- * and only the host's own can be added this way: a guest signs in the room.
- */
-export function reviseContractData(stored: AnyRecord, written: AnyRecord, stamp: { at: number; ip: string }) {
-  if (contractSignatureList(stored).length > 0 && textOf(written.content) !== textOf(stored.content))
-    throw new Refusal(409, text('The text cannot change once somebody has signed.'))
-  const kept = withSignatureList(written, contractSignatureList(stored))
-  const ofHost = contractSignatureList(written).filter(({ party }) => party === 'host')
-  const fresh = findNewSignature({ signatures: ofHost }, stored)
-  if (!fresh) return kept
-  const evidence = withChanges(fresh, { signed_at: new Date(stamp.at).toISOString(), ip_address: stamp.ip })
-  return { ...kept, ...withSignature(stored, evidence as unknown as typeof fresh) }
+/** A contract's data from another account, with a file of one's own: whatever becomes of the first one, this stays. */
+export async function withOwnFile({ files }: Platform, ownerId: string, data: AnyRecord): Promise<AnyRecord> {
+  const file = files.findByUrl(textOf(readContractData(data).file_url))
+  if (!file || file.ownerId === ownerId) return data
+  return withChanges(data, { file_url: files.urlOf(await files.copy(file, ownerId)) })
 }
 
-/** The data with which a contract goes on stage. A page's copy may be old, so the signatures are the server's. */
+/** The address at which a signer was reached, which only an account can have proved; what a guest typed proves nothing. */
+export const provedAddressOf = (user: Stored<User> | null) =>
+  user && hasProvedAddress(user)
+    ? { user_email: user.email, is_address_proved: true }
+    : { is_address_proved: false }
+
+/** The host's signature, when a write brings a new one. Who signs, when and from where is the platform's knowledge. */
+function findHostSignature(
+  { platform, caller, ip }: EntityWrite,
+  written: AnyRecord,
+  stored: AnyRecord,
+): ContractSignature | null {
+  const ofHost = contractSignatureList(written).filter(({ party }) => party === 'host')
+  const fresh = findNewSignature({ signatures: ofHost }, stored)
+  // A shared contract is signed in its room, and a complete one by nobody.
+  if (!fresh || stored.shared_source_element_id || haveBothSigned(stored)) return null
+  const mark = readSignatureMark(fresh.signature_data, fresh.signature_type)
+  if (!mark) throw badRequest(text('Please provide a signature'))
+  return {
+    party: 'host',
+    user_id: caller.user.id,
+    user_name: caller.user.name,
+    ...provedAddressOf(caller.user),
+    signature_data: mark.data,
+    signature_type: mark.method,
+    signed_at: new Date(platform.clock.now()).toISOString(),
+    ip_address: ip,
+  }
+}
+
+/**
+ * A write of a contract by those who manage the library. None loses a signature or changes what stands above it, and
+ * only the host's own is added this way: a guest signs in the room.
+ */
+export function reviseContract(write: EntityWrite): AnyRecord {
+  const { platform, stored } = write
+  const { settings: _, ...content } = write.content
+  const before = readContractData(stored?.data)
+  const written = 'data' in content ? readContractData(content.data) : before
+  const signatures = contractSignatureList(before)
+  const after: AnyRecord = {
+    ...written,
+    signatures: signatures.length > 0 || Array.isArray(written.signatures) ? signatures : written.signatures,
+    shared_source_element_id: before.shared_source_element_id,
+  }
+  const name = content.name ?? stored?.name
+  const isSame =
+    documentDigestOf(platform, { name, data: after }) === documentDigestOf(platform, stored ?? {})
+  if (signatures.length > 0 && !isSame)
+    throw new Refusal(409, text('The text cannot change once somebody has signed.'))
+  const file = textOf(after.file_url)
+  if (file && file !== before.file_url && !platform.files.findByUrl(file))
+    throw badRequest(
+      text(
+        'Upload the document of this contract. At another address it could change after somebody has signed.',
+      ),
+    )
+  if (!('data' in content)) return content
+
+  const signature = findHostSignature(write, written, before)
+  const signed = signature
+    ? withSignature(before, {
+        ...signature,
+        document_digest: documentDigestOf(platform, { name, data: after }),
+      })
+    : {}
+  const data = { ...after, ...signed }
+  return { ...content, data: { ...data, status: statusOf(data, before) } }
+}
+
+/** A contract as it goes on stage. A page's copy may be old, so what people sign and have signed is the library's. */
 export function renewContract(
   seat: Seat,
   shown: StageElement | undefined,
-  { id, data }: StageElement,
-): AnyRecord {
-  const stored = findStoredContract(seat, id)
-  const contractRunId = data.contractRunId ?? shown?.data.contractRunId
-  if (stored?.sharedSourceElementId) return { ...stored.data, contractRunId }
-  const known = [stored?.data, shown?.data].map((source) => contractSignatureList(source ?? {}))
-  return withSignatureList(data, mergeSignatures(...known))
+  incoming: StageElement,
+): StageElement {
+  const { settings: _, ...sent } = incoming
+  const stored = findStoredContract(seat, sent.id)
+  const source = stored ?? (shown?.type === 'contract' ? shown : null)
+  const contractRunId = sent.data.contractRunId ?? shown?.data.contractRunId
+  const data = stored?.sharedSourceElementId
+    ? { ...stored.data, contractRunId }
+    : source
+      ? withSettled(sent.data, source.data)
+      : unsignedContract(readContractData(sent.data))
+  const element = { ...sent, name: source ? textOf(source.name) : sent.name, data }
+  return { ...element, data: { ...data, _documentDigest: documentDigestOf(seat.live.platform, element) } }
 }

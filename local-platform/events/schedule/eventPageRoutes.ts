@@ -1,5 +1,4 @@
 import { type AnyRecord, choiceOf, listOf, textOf } from '@protocol/fields'
-import { toCamelCase } from '@protocol/recordKeys'
 import type { FastifyInstance } from 'fastify'
 import { createRecurrence } from '@/lib/time/recurrence'
 import { DAY_MS, shiftDaysInZone, toWallTime } from '@/lib/time/wallClock'
@@ -14,6 +13,7 @@ import {
   openEntity,
 } from '../../workspace/entities/entitiesFamily'
 import { mayByRole, needOwnLinks, reachOf } from '../../workspace/entities/entityReach'
+import { withoutPlatformFields } from '../../workspace/entities/platformFields'
 import { type EventRecord, eventPagesIn, firstText, readFirst, sessionsIn } from '../eventRecords'
 import { readSchedule, titleOf } from '../eventSettings'
 import { countSeatsLeft } from './pagesOfSession'
@@ -24,19 +24,7 @@ import { changeSession, type Planner, storeSession } from './storeSession'
 const USUAL_OCCURRENCES = 12
 const MOST_OCCURRENCES = 104
 
-const KEPT_BY_PLATFORM = [
-  'capacityRemaining',
-  'ownSessionId',
-  'recurringRuleId',
-  'templateEventId',
-  'userId',
-  'isGlobalDefault',
-]
-
-const withoutKept = (content: AnyRecord) =>
-  Object.fromEntries(
-    Object.entries(content).filter(([name]) => !KEPT_BY_PLATFORM.includes(toCamelCase(name))),
-  )
+const withoutKept = (content: AnyRecord) => withoutPlatformFields('event', content)
 
 /** The session that serves an event which was made without one. */
 const sessionFieldsOf = (page: AnyRecord): AnyRecord => ({

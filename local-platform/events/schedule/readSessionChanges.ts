@@ -1,6 +1,6 @@
 import { isEmailAddress } from '@protocol/emailAddress'
 import { type AnyRecord, choiceOf, cutText, listOf, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
-import { toCamelCase, toSnakeCase } from '@protocol/recordKeys'
+import { toCamelCase } from '@protocol/recordKeys'
 import { normalizeSessionTypeKey } from '@protocol/roles'
 import { isRecurrenceFrequency } from '@/lib/time/recurrence'
 import { isoToZonedLocal, normalizeZoneName } from '@/lib/time/wallClock'
@@ -13,6 +13,7 @@ import {
 import { readDay } from '@/public/model/webinar/settingReaders'
 import { badRequest } from '../../ground/refusal'
 import { readField, settleBody } from '../../ground/storage/spellings'
+import { withoutPlatformFields } from '../../workspace/entities/platformFields'
 import { firstText, readFirst } from '../eventRecords'
 
 export interface Invitee {
@@ -27,34 +28,6 @@ const MOST_PEOPLE = 500
 const MOST_QUESTIONS = 50
 const START_FIELDS = ['scheduledStart', 'scheduledStartTime', 'startTime']
 const END_FIELDS = ['scheduledEnd', 'scheduledEndTime', 'endTime']
-
-/** What only the platform writes, or works out for its answers. */
-const KEPT_BY_PLATFORM = new Set([
-  'status',
-  'currentStatus',
-  'startedAt',
-  'endedAt',
-  'runStarts',
-  'heldInRoomId',
-  'earlierEndedAt',
-  'seriesStart',
-  'capacityRemaining',
-  'registrantCount',
-  'awaitingApprovalCount',
-  'registration',
-  'startLink',
-  'registrationLink',
-  'roomKey',
-  'calendarDelivery',
-  'undeliveredTo',
-  'retryCalendarInvites',
-  'inviteEmailResults',
-  'ownRoomId',
-  'isClassic',
-  'viewerRole',
-  'viewerManagementRole',
-  'callerIsOwner',
-])
 
 /** The type of a session, by whichever name the record has it. */
 export const typeOf = (session: AnyRecord): string =>
@@ -149,10 +122,8 @@ function withoutStreamKeys(value: unknown): unknown {
 
 /** What a host's request changes of a session, apart from its status: checked, and with all copies in agreement. */
 export function readSessionChanges(content: AnyRecord, stored: AnyRecord = {}): AnyRecord {
-  const fields = Object.entries(content).map(([name, value]) => [toCamelCase(name), value] as const)
-  const sent = Object.fromEntries(
-    fields.filter(([name]) => !KEPT_BY_PLATFORM.has(toCamelCase(toSnakeCase(name)))),
-  )
+  const fields = Object.entries(withoutPlatformFields('scheduled-meeting', content))
+  const sent = Object.fromEntries(fields.map(([name, value]) => [toCamelCase(name), value]))
   const blocks = typeOf({ ...stored, ...sent }) === 'webinar' ? 'all' : 'stale'
   const settings = { ...readSettings(sent), ...readPrivacy(sent, stored) }
   const changes = {

@@ -1,4 +1,4 @@
-import { listOf, recordOf } from '@protocol/fields'
+import { listOf, recordOf, textOf } from '@protocol/fields'
 import {
   elementMatchesIdOrType,
   normalizeStageElement,
@@ -8,9 +8,11 @@ import {
 import { text } from '@/lib/language/text'
 import { publicElement, publicFields } from '@protocol/elementViews'
 import type { StageElement } from '@protocol/room/records'
+import { needKnownPayees } from '../../commerce/account/payees'
 import { auctionSlotsOf, ensureAuctionSession } from '../../commerce/auctions/auctionRuns'
 import { renewContract } from '../../contracts/element/storedContracts'
 import { recordPollVote } from '../../workspace/elements/pollResults'
+import { otherIdsOf } from '../people/carryDecisions'
 import { noteEngagement } from '../people/noteEngagement'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { runsRoom } from '../rooms/roles'
@@ -91,7 +93,8 @@ export const elementHandlers: Handlers = {
       element._presenterKey = presenterKeyFor(seat, shown, takeOver === true)
     }
     if (element.type === 'presentation') element = renewDeck(shown, element, takeOver === true)
-    if (element.type === 'contract') element.data = renewContract(seat, shown, element)
+    if (element.type === 'contract') element = renewContract(seat, shown, element)
+    needKnownPayees(seat, element)
     if (element.type === 'web_overlay') element.data._webProxyToken = webPageToken(seat, element)
     if (element.type === 'auction')
       Object.assign(
@@ -128,6 +131,7 @@ export const elementHandlers: Handlers = {
     const { scope, stage } = needStage(seat, payload)
     const element = needElement(stage, elementId)
     const changes = recordOf(config)
+    needKnownPayees(seat, { type: element.type, ...changes })
     element.config = needSize({ ...element.config, ...changes }, LARGEST_ELEMENT)
     const notice = { elementId: element.id, _stageScope: scope, _stageRevision: nextRevision(stage) }
     const { room } = seat
@@ -162,7 +166,9 @@ export const elementHandlers: Handlers = {
     const options = countVote(element, optionIndices)
     if (!options) throw new Denied('invalid')
     const votes = Array.isArray(element.data.votes) ? (element.data.votes as Record<string, unknown>[]) : []
-    if (votes.some(({ participantId }) => participantId === seat.id)) throw new Denied('ALREADY_VOTED')
+    const ownIds = [seat.id, ...otherIdsOf(seat.state, seat.id)]
+    if (votes.some(({ participantId }) => ownIds.includes(textOf(participantId))))
+      throw new Denied('ALREADY_VOTED')
     const vote = {
       participantId: seat.id,
       participantName: seat.place.person.name,

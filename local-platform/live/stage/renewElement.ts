@@ -16,6 +16,7 @@ export const ROOM_SLOTS: readonly string[] = [
   '_notesVersion',
   '_webProxyToken',
   '_wonCode',
+  '_documentDigest',
 ]
 
 type Data = Record<string, unknown>

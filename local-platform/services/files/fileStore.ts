@@ -18,6 +18,8 @@ export interface StoredFile {
   isGuarded?: boolean
   /** The room for whose chat it was uploaded. */
   chatRoomId?: string
+  /** Somebody has signed it: it stays as long as the account, whatever it was uploaded for. */
+  isSigned?: boolean
 }
 
 export const FILES = recordKind<StoredFile>('file', ['key'])

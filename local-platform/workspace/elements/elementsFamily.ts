@@ -1,5 +1,7 @@
 import type { FastifyRequest } from 'fastify'
 import { recordOf, textOf } from '@protocol/fields'
+import { withoutPayees } from '../../commerce/account/payees'
+import { withOwnFile } from '../../contracts/element/storedContracts'
 import { bodyOf } from '../../ground/http/fields'
 import { forbidden, notFound } from '../../ground/refusal'
 import type { Family } from '../../platform'
@@ -40,7 +42,7 @@ export const elementsFamily: Family = {
       return [...own.map((bundle) => ({ ...bundle, isOwner: true })), ...sharedWith(platform, ownerId)]
     })
 
-    api.post('/element/:id/copy', (request: IdRequest, reply) => {
+    api.post('/element/:id/copy', async (request: IdRequest, reply) => {
       const caller = needLibraryUser(platform, request)
       const ownerId = caller.accountId
       const source = sharedWith(platform, ownerId)
@@ -50,7 +52,9 @@ export const elementsFamily: Family = {
         .of(ELEMENT_FOLDERS)
         .find({ id: bodyOf(request).text('folderId'), ...reachOf(platform, LIBRARY, caller, 'change') })
       if (!source || !folder) throw notFound()
-      const { type, name, data } = source
+      const { type, name } = source
+      const sold = recordOf(withoutPayees(source.data))
+      const data = type === 'contract' ? await withOwnFile(platform, ownerId, sold) : sold
       const copy = records.of(ELEMENTS).create({
         ownerId,
         createdBy: caller.user.id,

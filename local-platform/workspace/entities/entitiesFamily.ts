@@ -8,12 +8,11 @@ import { settleBody } from '../../ground/storage/spellings'
 import type { Family, Platform } from '../../platform'
 import { mayByRole, needOwnLinks, ownerFor, reachOf } from './entityReach'
 import { ENTITY_RULES, type EntityAction, entityKind } from './entityRules'
+import { reviseWrite } from './entityWrites'
+import { withoutOwnership } from './platformFields'
 import { readListQuery } from './readListQuery'
 
 export type EntityRequest = FastifyRequest<{ Params: { name: string; id: string } }>
-
-/** Who owns a record and when it was made is the platform's knowledge, however a request spells it. */
-const OWN_FIELD = /^(id|ownerid|accountid|createdby|(created|updated)(at|date))$/
 
 /** Stores and gives back the records of all kinds that need nothing more. */
 export const entitiesFamily: Family = {
@@ -30,7 +29,8 @@ export const entitiesFamily: Family = {
     api.post('/entities/:name', upTo(MB), (request: EntityRequest, reply) => {
       const { name, rule, kind, ownerId, caller } = openEntity(platform, request)
       if (!mayByRole(rule, caller, 'change')) throw forbidden()
-      const content = contentOf(request)
+      const write = { platform, caller, ip: request.ip, content: contentOf(request), stored: null }
+      const content = reviseWrite(name, write)
       needOwnLinks(platform, rule, caller, content)
       const record = kind.create({ ...content, ownerId, createdBy: caller.user.id })
       events.announce('record.created', ownerId, { kind: name, id: record.id })
@@ -40,7 +40,15 @@ export const entitiesFamily: Family = {
 
     api.get('/entities/:name/:id', (request: EntityRequest) => needEntity(platform, request, 'view').record)
 
-    api.put('/entities/:name/:id', upTo(MB), (request: EntityRequest) => changeEntity(platform, request))
+    api.put('/entities/:name/:id', upTo(MB), (request: EntityRequest) => {
+      const { name, rule, caller, kind, record, ownerId } = needEntity(platform, request, 'change')
+      const write = { platform, caller, ip: request.ip, content: contentOf(request, record), stored: record }
+      const content = reviseWrite(name, write)
+      needOwnLinks(platform, rule, caller, content, record)
+      const changed = kind.update(record.id, content)
+      events.announce('record.updated', ownerId, { kind: name, id: record.id })
+      return changed
+    })
 
     api.delete('/entities/:name/:id', (request: EntityRequest) => {
       const { name, kind, record, ownerId } = needEntity(platform, request, 'remove')
@@ -76,23 +84,6 @@ export function needEntity(platform: Platform, request: EntityRequest, action: E
   return { ...opened, record }
 }
 
-/** Stores the fields of a request in its record. `revise` may correct or refuse them first. */
-export function changeEntity(
-  platform: Platform,
-  request: EntityRequest,
-  name = request.params.name,
-  revise: (content: AnyRecord, stored: AnyRecord) => AnyRecord = (content) => content,
-) {
-  const { rule, caller, kind, record, ownerId } = needEntity(platform, request, 'change', name)
-  const content = contentOf(request, record)
-  needOwnLinks(platform, rule, caller, content, record)
-  const changed = kind.update(record.id, revise(content, record))
-  platform.events.announce('record.updated', ownerId, { kind: name, id: record.id })
-  return changed
-}
-
-/** The fields of a request, without those that only the platform writes. */
-export function contentOf(request: FastifyRequest, stored?: AnyRecord): AnyRecord {
-  const fields = Object.entries(settleBody(bodyOf(request).sent, stored))
-  return Object.fromEntries(fields.filter(([key]) => !OWN_FIELD.test(key.replaceAll('_', '').toLowerCase())))
-}
+/** The fields of a request, without who owns the record and when it was made. */
+export const contentOf = (request: FastifyRequest, stored?: AnyRecord): AnyRecord =>
+  withoutOwnership(settleBody(bodyOf(request).sent, stored))

@@ -21,9 +21,10 @@ export const ownerFor = (rule: EntityRule, { user, accountId }: Caller) =>
   rule.seenBy === 'person' ? user.id : accountId
 
 /** Whether the caller's team role allows an action at all; `reachOf` says on which records. */
-export const mayByRole = ({ needs, changedBy }: EntityRule, { member }: Caller, action: EntityAction) =>
+export const mayByRole = ({ needs, changedBy, isFor }: EntityRule, caller: Caller, action: EntityAction) =>
   (action === 'view' || changedBy === 'owner') &&
-  (!member || !needs || hasTeamPermission(member, needs[action]))
+  (!caller.member || !needs || hasTeamPermission(caller.member, needs[action])) &&
+  (!isFor || isFor(caller))
 
 /** The records that an action of the caller can reach. A colleague with some rooms gets what belongs to those. */
 export function reachOf(
@@ -34,6 +35,7 @@ export function reachOf(
 ): Match<AnyRecord> {
   if (action === 'view' && rule.seenBy === 'everybody') return {}
   const ownerId = ownerFor(rule, caller)
+  if (action === 'view' && rule.hasCatalog) return { ownerId: oneOf([ownerId, null]) }
   if (!rule.needs || !isRoomScoped(caller)) return { ownerId }
   const { roomId, eventId } = placesOf(ground, caller)
   const ofNoRoom = Object.fromEntries(['roomId', ...EVENT_LINKS].map((field) => [field, EMPTY]))

@@ -1,4 +1,6 @@
 import type { AnyRecord } from '@protocol/fields'
+import type { Caller } from '../../accounts/users/callers'
+import { managesContracts } from '../../contracts/requests'
 import { recordKind, type RecordKind } from '../../ground/storage/records'
 
 export type EntityAction = 'view' | 'change' | 'remove'
@@ -11,8 +13,12 @@ export interface EntityRule {
   changedBy: 'owner' | 'platform'
   /** The team permission that a colleague needs for each action; absent for records of one person. */
   needs?: Readonly<Record<EntityAction, string>>
+  /** Whom the permissions can't name: nobody else works with these records at all. */
+  isFor?: (caller: Caller) => boolean
   /** Records that belong to no room are the whole team's to look at. */
   isLibrary?: true
+  /** The whole team sees them, beside those that belong to no account: these come with the platform. */
+  hasCatalog?: true
 }
 
 const ofAccount = (view: string, change = view, remove = change): EntityRule => ({
@@ -40,14 +46,15 @@ export const ENTITY_RULES: ReadonlyMap<string, EntityRule> = new Map([
   ...rows(OF_SESSIONS, 'scheduled-meeting recurring-event-rule webinar-registration follow-up-campaign'),
   ...rows(OF_SESSIONS, 'event event-attribution-settings attribution-link'),
   ...rows({ ...OF_SESSIONS, changedBy: 'platform' }, 'event-share-link event-attribution event-link-click'),
-  ...rows(OF_SESSIONS, 'contract lead-capture'),
+  ...rows(OF_SESSIONS, 'lead-capture'),
+  ...rows({ ...OF_SESSIONS, isFor: managesContracts }, 'contract'),
   ...rows({ ...OF_SESSIONS, changedBy: 'platform' }, 'auction-bid auction-participant auction-session'),
   ...rows(OF_SESSIONS, 'webinar-question'),
   ...rows(ofAccount(RUNS_ROOMS, 'rooms.settings'), 'co-host'),
   ...rows({ ...ofAccount('billing.view'), changedBy: 'platform' }, 'auction-payment'),
   ...rows(ofAccount('analytics.view'), 'attribution link-click'),
   ...rows(
-    { ...ofAccount(RUNS_ROOMS, 'templates.edit', 'templates.delete'), seenBy: 'everybody' },
+    { ...ofAccount(RUNS_ROOMS, 'templates.edit', 'templates.delete'), hasCatalog: true },
     'scene-template',
   ),
   ...rows(OF_PERSON, 'notification user-overlay'),

@@ -22,3 +22,21 @@ it("binds an overlay to a scene once, in the caller's own room, until the scene 
   await ask('DELETE', `entities/scene-template/${sceneId}`)
   expect(await list()).toEqual([])
 })
+
+it('shows the scenes of a workspace to that workspace alone, beside those of the platform', async () => {
+  const body = { name: 'Launch', description: 'Not before May', ownerId: null }
+  const { id } = (await ask('POST', 'entities/scene-template', body)).body
+  const namesFor = async (email: string) => {
+    const token = await test.platform.signIn(email)
+    const { body: scenes } = await test.platform.call('GET', '/api/entities/scene-template', { token })
+    return scenes.map(({ name }: { name: string }) => name)
+  }
+  expect(await namesFor('host@example.com')).toEqual(expect.arrayContaining(['Launch', 'Community panel']))
+  expect(await namesFor('cole@example.com')).toContain('Launch')
+  expect(await namesFor('other@example.com')).toEqual(['Community panel'])
+  const token = await test.platform.signIn('other@example.com')
+  const path = `/api/entities/scene-template/${id}`
+  expect((await test.platform.call('GET', path, { token })).status).toBe(404)
+  const [{ id: ofPlatform }] = (await ask('GET', 'entities/scene-template?name=Community%20panel')).body
+  expect((await ask('PUT', `entities/scene-template/${ofPlatform}`, { name: 'Mine' })).status).toBe(403)
+})

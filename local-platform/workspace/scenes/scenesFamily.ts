@@ -2,6 +2,7 @@ import { recordOf, textOf } from '@protocol/fields'
 import type { FastifyRequest } from 'fastify'
 import { bodyOf, queryOf } from '../../ground/http/fields'
 import { badRequest, notFound } from '../../ground/refusal'
+import { oneOf } from '../../ground/storage/conditions'
 import { isId } from '../../ground/storage/ids'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Family } from '../../platform'
@@ -50,13 +51,10 @@ export const scenesFamily: Family = {
       return bindings.find({ roomId: needOwnRoom(request).id, sceneId, overlayId })
     }
 
-    /** Everybody may use the library's scenes; a webinar's are its account's. */
+    /** A scene of the account, or one that comes with the platform. */
     const hasScene = (id: string, ownerId: string | null) =>
       isId(id) &&
-      !!(
-        records.of(entityKind('scene-template')).get(id) ??
-        records.of(entityKind('webinar-scene')).find({ id, ownerId })
-      )
+      SCENE_KINDS.some((kind) => records.of(entityKind(kind)).find({ id, ownerId: oneOf([ownerId, null]) }))
 
     api.get('/scene-overlay-bindings', (request) =>
       bindings.list({ roomId: needOwnRoom(request).id }).map(show),

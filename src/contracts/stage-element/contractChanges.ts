@@ -46,6 +46,7 @@ export function signedContract(
     signature_data: data,
     signature_type: method,
     signed_at: nowAsText(),
+    document_digest: contract._documentDigest,
     ...(isSharedContractElement(contract) && { reviewedContent: contract.content }),
     ...more,
   }

@@ -25,7 +25,10 @@ export interface ContractSignature {
   party: ContractParty
   user_id?: string
   user_name: string
+  /** Of the signer's account, once its holder had proved it. */
   user_email?: string
+  /** False when nothing but the name says who signed. Older signatures don't tell. */
+  is_address_proved?: boolean
   /** A PNG as a data address, or the typed text. */
   signature_data: string
   signature_type?: SignatureMethod
@@ -34,6 +37,8 @@ export interface ContractSignature {
   ip_address?: string
   /** Of a shared contract: the text that the signer had on the screen. */
   reviewedContent?: string
+  /** Stands for all that the signer had on the screen. */
+  document_digest?: string
 }
 
 export interface ContractSignatureField {
@@ -82,6 +87,8 @@ export interface ContractElement {
   host_email?: string
   /** Names one showing of a shared contract. */
   contractRunId?: string
+  /** On stage: stands for the name, the text and the file as they are shown. */
+  _documentDigest?: string
   sharedSourceElementId?: string | null
   sharedContractTemplate?: boolean
   requiresSignatureInvite?: boolean

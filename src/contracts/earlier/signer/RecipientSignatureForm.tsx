@@ -74,6 +74,7 @@ export function RecipientSignatureForm({ token, contract, onSigned }: RecipientS
         signerName: name.trim(),
         signatureData: isTyped ? typed.trim() : pad.toDataURL(),
         signatureType: method,
+        documentDigest: contract.documentDigest,
       }),
     { done: t('Signature complete.'), failed: t('Could not save your signature.'), onDone: onSigned },
   )

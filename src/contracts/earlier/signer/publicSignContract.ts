@@ -23,6 +23,8 @@ export function readPublicSignContract(value: unknown) {
     expiresAt: Date.parse(textOf(record.expiresAt)) || null,
     fileName,
     fileUrl,
+    /** Stands for what this page shows; the signature names it. */
+    documentDigest: textOf(record.documentDigest),
     isImage: IMAGE_EXTENSIONS.includes(extensionOf(fileName) ?? extensionOf(fileUrl ?? '') ?? ''),
   }
 }
@@ -37,7 +39,12 @@ export async function loadSigningLink(token: string, signal: AbortSignal): Promi
 
 export const submitSignature = (
   token: string,
-  body: { signerName: string; signatureData: string; signatureType: SignatureMethod },
+  body: {
+    signerName: string
+    signatureData: string
+    signatureType: SignatureMethod
+    documentDigest: string
+  },
 ) =>
   requestJson(`${pathOf(token)}/submit`, {
     ...AS_VISITOR,

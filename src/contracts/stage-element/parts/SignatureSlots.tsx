@@ -62,6 +62,11 @@ function SignatureSlot({ view, party, onSign }: SignatureSlotsProps & { party: C
               <span className="text-muted-foreground">{formatSigningTime(signature.signed_at)}</span>
             </p>
           )}
+          {signature?.is_address_proved !== undefined && view.isHost && (
+            <p className="truncate text-xs text-muted-foreground">
+              {signature.user_email ?? t('No confirmed email address')}
+            </p>
+          )}
           {!signature && !isOwn && (
             <p className="grid h-20 place-items-center rounded-lg border border-dashed border-input px-3 text-xs text-muted-foreground">
               {party === 'participant' && contract.sent_to_name

@@ -1,0 +1,84 @@
+import { expect, it } from 'vitest'
+import { TEAM_MEMBERS } from '../../accounts/users/users'
+import { startLiveTest } from '../../live/startLiveTest'
+import type { Any } from '../../live/TestPage'
+import { SHARED_LIBRARIES } from '../../workspace/elements/libraryRecords'
+
+const test = startLiveTest()
+const paying = (config: object) => ({
+  products: [{ id: 'l1', name: 'Course', price: 500 }],
+  paymentMethods: [{ type: 'paypal', enabled: true, config }],
+})
+const OWN = { paypalEmail: 'hana@example.com' }
+const EVIL = { paypalEmail: 'cole@example.com' }
+
+const call = async (email: string, method: string, path: string, body?: object): Promise<Any> =>
+  test.platform.call(method, `/api${path}`, { token: await test.platform.signIn(email), body })
+
+/** A checkout in a room that Cole helps to run. */
+async function createCheckout() {
+  const { id: roomId } = (await test.platform.call('GET', '/api/element/meeting-by-name?name=demo')).body
+    .meeting
+  const members = test.platform.records.of(TEAM_MEMBERS)
+  members.update(members.find({ email: 'cole@example.com' })!.id, { roomIds: [roomId] })
+  const body = { type: 'checkout', name: 'Shop', room_id: roomId, data: paying(OWN) }
+  return (await call('host@example.com', 'POST', '/entities/element', body)).body
+}
+
+it('lets only those who manage sales say whom a checkout pays; the rest stays everybody’s work', async () => {
+  const { id, type, roomId } = await createCheckout()
+  const store = async (email: string, fields: object) => [
+    (await call(email, 'PUT', `/entities/element/${id}`, fields)).status,
+    (await call(email, 'POST', '/entities/element', { type, name: 'New', roomId, ...fields })).status,
+  ]
+  for (const fields of [
+    { data: paying(EVIL) },
+    { data: { payment_methods: paying(EVIL).paymentMethods } },
+    {
+      data: { PaymentMethods: [{ type: 'stripe', config: { CheckoutUrl: 'https://pay.example.com/cole' } }] },
+    },
+    { data: { template_id: 't', config: paying(EVIL) } },
+    { type: 'poll', data: paying(EVIL) },
+  ])
+    expect(await store('cole@example.com', fields)).toEqual([403, 403])
+  expect(await store('cole@example.com', { data: { ...paying(OWN), mode: 'multi' } })).toEqual([200, 201])
+  expect(await store('cole@example.com', { data: paying({}) })).toEqual([200, 201])
+  expect(await store('host@example.com', { data: paying(EVIL) })).toEqual([200, 201])
+})
+
+it('holds on stage, also for a guest who became co-host', async () => {
+  const checkout = await createCheckout()
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  await hana.ask('meeting-state:role-assign', { participantId: gus.participantId, role: 'co-host' })
+  const show = (data: object, type = 'checkout') =>
+    gus.ask('meeting-state:element-add', { element: { id: checkout.id, type, name: 'Shop', data } })
+  expect((await show(checkout.data)).ok).toBe(true)
+  expect(await show(paying(EVIL))).toMatchObject({ ok: false, reason: 'not_allowed' })
+  expect((await show({ template_id: 't', config: paying(EVIL) })).ok).toBe(false)
+  gus.socket.emit('meeting-state:element-update', {
+    meetingId: 'demo',
+    elementId: checkout.id,
+    config: paying(EVIL),
+  })
+  const { elements } = await gus.ask('meeting-state:stage-sync')
+  expect(elements).toHaveLength(1)
+  expect(JSON.stringify(elements)).not.toContain(EVIL.paypalEmail)
+})
+
+it('pays nobody else for a copy of a checkout that was shared', async () => {
+  const folder = (await call('other@example.com', 'POST', '/entities/element-folder', { name: 'Shared' }))
+    .body
+  const body = { type: 'checkout', name: 'Shop', folderId: folder.id, data: paying(EVIL) }
+  const source = (await call('other@example.com', 'POST', '/entities/element', body)).body
+  const own = (await call('host@example.com', 'POST', '/entities/element-folder', { name: 'Own' })).body
+  const library = {
+    folderId: folder.id,
+    ownerName: 'Other',
+    sharedWith: [own.ownerId],
+    ownerId: folder.ownerId,
+  }
+  test.platform.records.of(SHARED_LIBRARIES).create(library)
+  const copy = await call('host@example.com', 'POST', `/element/${source.id}/copy`, { folderId: own.id })
+  expect(copy.body.data).toEqual({ products: source.data.products })
+})

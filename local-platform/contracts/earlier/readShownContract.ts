@@ -1,0 +1,68 @@
+import { createHash } from 'node:crypto'
+import { createReadStream } from 'node:fs'
+import { pipeline } from 'node:stream/promises'
+import { type AnyRecord, textOf } from '@protocol/fields'
+import { text } from '@/lib/language/text'
+import { digestOf } from '../../ground/oneTimeSecrets'
+import { Refusal } from '../../ground/refusal'
+import type { Stored } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+import { openPage, readPage } from '../../services/web-pages/openPage'
+import { UPLOADED_CONTRACTS } from './uploadedContracts'
+
+/** An uploaded contract as its signer is shown it. */
+export interface ShownContract {
+  /** The contract's own file on this platform, which never changes. */
+  fileUrl: string
+  fileSha256: string
+  /** Stands for the file and the name above it. */
+  digest: string
+}
+
+const SITE_WAIT_MS = 15_000
+const ENDINGS = new Map([
+  ['%PDF', '.pdf'],
+  ['\x89PNG', '.png'],
+  ['\xff\xd8\xff\xe0', '.jpg'],
+  ['\xff\xd8\xff\xe1', '.jpg'],
+])
+
+async function fetchDocument({ faults, files }: Platform, address: string, ownerId: string | null) {
+  const page = await openPage(faults, address, AbortSignal.timeout(SITE_WAIT_MS))
+  const content = await readPage(page)
+  const ending = ENDINGS.get(content.toString('latin1', 0, 4))
+  if (page.status !== 200 || !ending) throw new Error(`There is no document at ${address}.`)
+  return files.save(`Document${ending}`, content, ownerId)
+}
+
+/** The contract's own file. A document that lies elsewhere could change once it was read or signed, so it is copied. */
+async function ownFileOf(platform: Platform, { id, ownerId, fileUrl }: Stored<AnyRecord>) {
+  const { files, records } = platform
+  const address = textOf(fileUrl)
+  const known = files.findByUrl(address)
+  if (known?.ownerId === ownerId && known.ownerId) return known
+  const copy = known ? files.copy(known, ownerId) : fetchDocument(platform, address, ownerId)
+  const file = await copy.catch(() => {
+    throw new Refusal(
+      502,
+      text('The document could not be opened at its address. Upload it, and send the contract again.'),
+    )
+  })
+  const contracts = records.of(UPLOADED_CONTRACTS)
+  // Meanwhile the host may have chosen another one.
+  if (contracts.get(id)?.fileUrl === fileUrl) contracts.update(id, { fileUrl: files.urlOf(file) })
+  return file
+}
+
+/** What the signer of a contract is shown; what they sign must have the same digest. */
+export async function readShownContract(
+  platform: Platform,
+  contract: Stored<AnyRecord>,
+): Promise<ShownContract> {
+  const file = await ownFileOf(platform, contract)
+  const hash = createHash('sha256')
+  await pipeline(createReadStream(platform.files.pathOf(file)), hash)
+  const fileSha256 = hash.digest('hex')
+  const digest = digestOf(JSON.stringify([fileSha256, textOf(contract.name), textOf(contract.fileName)]))
+  return { fileUrl: platform.files.urlOf(file), fileSha256, digest }
+}

@@ -1,0 +1,30 @@
+import type { AnyRecord } from '@protocol/fields'
+import type { Caller } from '../../accounts/users/callers'
+import { reviseUploadedContract } from '../../contracts/earlier/uploadedContracts'
+import type { Stored } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+import { reviseElement } from '../elements/reviseElement'
+import { withoutPlatformFields } from './platformFields'
+
+/** Somebody's request to store a new record, or to change one. */
+export interface EntityWrite {
+  platform: Platform
+  caller: Caller
+  /** The address that the request came from. */
+  ip: string
+  /** The fields that it names, each under one name. */
+  content: AnyRecord
+  stored: Stored<AnyRecord> | null
+}
+
+/** What may be written depends on the rest of the record, or on who writes: each answers what is stored, or refuses. */
+const REVISIONS: ReadonlyMap<string, (write: EntityWrite) => AnyRecord> = new Map([
+  ['element', reviseElement],
+  ['contract', reviseUploadedContract],
+])
+
+/** What becomes of a write. Every record that comes from outside goes through here, a new one as well as a change. */
+export function reviseWrite(kind: string, write: EntityWrite): AnyRecord {
+  const content = withoutPlatformFields(kind, write.content)
+  return REVISIONS.get(kind)?.({ ...write, content }) ?? content
+}
