@@ -1,7 +1,8 @@
 import type { Family } from '../platform'
 import { copyChangeRoutes } from './copies/copyChangeRoutes'
 import { copyReadRoutes } from './copies/copyReadRoutes'
-import { stopWritingPdfs } from './copies/signedPdfs'
+import { FINAL_PDF } from './copies/copyRecord'
+import { stopWritingPdfs, writeFinalPdf } from './copies/signedPdfs'
 import { earlierContractRoutes } from './earlier/earlierContractRoutes'
 import { contractElementRoutes } from './element/contractElementRoutes'
 import { libraryRoutes } from './library/libraryRoutes'
@@ -35,6 +36,7 @@ export const contractsFamily: Family = {
     earlierContractRoutes(api, platform)
     viewerProposalRoute(api, platform)
     tellRoomsOfContracts(platform)
+    platform.due.handle(FINAL_PDF, ({ copyId }) => writeFinalPdf(platform, copyId))
     void api.register(
       async (contracts) => {
         contracts.addContentTypeParser(UPLOAD_TYPES, { parseAs: 'buffer' }, (_, bytes, done) =>

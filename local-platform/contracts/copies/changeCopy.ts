@@ -10,6 +10,7 @@ import {
   ACTIVITY,
   CLOSED_REVISIONS,
   COPIES,
+  FINAL_PDF,
   type Copy,
   type Party,
   REVISION_MEMBERS,
@@ -75,8 +76,8 @@ function describe(event: CopyEvent, copy: Copy): [kind: ActivityKind, value?: st
 
 /** The only way a stored copy changes: the event, the log, the history and the mails in one transaction. */
 export function changeCopy(platform: Platform, copyId: string, event: CopyEvent): StoredCopy {
-  const { records, clock } = platform
-  const changed = records.together(() => {
+  const { records, clock, due } = platform
+  return records.together(() => {
     const before = records.of(COPIES).need(copyId)
     const after = records.of(COPIES).update(copyId, applyCopyEvent(before, event, clock.now()))
     if (after.revision !== before.revision) {
@@ -90,9 +91,10 @@ export function changeCopy(platform: Platform, copyId: string, event: CopyEvent)
     )
     inviteParties(platform, after, invited)
     tellSender(platform, after, event)
+    if (after.artifact.status === 'pending' && before.artifact.status !== 'pending')
+      due.add(FINAL_PDF, { copyId })
     if (event.type === 'finalize' && event.file) mailSignedCopy(platform, after, signedCopyAddresses(after))
+    announceCopy(platform, after)
     return after
   })
-  announceCopy(platform, changed)
-  return changed
 }

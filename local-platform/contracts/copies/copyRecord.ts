@@ -10,6 +10,7 @@ import type {
   ContractSignatureRecord,
   ContractViewField,
 } from '@protocol/contracts/records'
+import { dueKind } from '../../ground/dueWork'
 import { recordKind, type Stored } from '../../ground/storage/records'
 
 /** Somebody who signs a copy. */
@@ -93,6 +94,9 @@ export interface Copy {
 }
 
 export type StoredCopy = Stored<Copy>
+
+/** The signed PDF of a copy, due from its last signature on. */
+export const FINAL_PDF = dueKind<{ copyId: string }>('contract-final-pdf')
 
 export const COPIES = recordKind<Copy>('contract-copy', [
   ['groupId', 'creationKey'],

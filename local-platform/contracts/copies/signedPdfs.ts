@@ -1,5 +1,6 @@
 import { CONTRACT_FINAL_PDF_MAX_BYTES } from '@protocol/contracts/formats'
 import type { FastifyReply } from 'fastify'
+import { BadFile } from '../../ground/apart/BadFile'
 import { runApart } from '../../ground/apart/runApart'
 import type { Platform } from '../../platform'
 import { CONTRACT_FILES, findFile, keepFile, privateFileHeaders, sendFile, sha256Of } from '../contractFiles'
@@ -16,8 +17,8 @@ const WRITER = {
 const MOST_PARTIALS_AT_ONCE = 6
 
 interface Workshop {
-  /** The copies whose final PDF is being written. */
-  finishing: Set<string>
+  /** The final PDFs that are being written, by their copies. */
+  finishing: Map<string, Promise<void>>
   /** Final PDFs wait here, two at a time: fifty of them must not stand before somebody's upload. */
   queues: Promise<void>[]
   partials: number
@@ -28,7 +29,7 @@ const workshops = new WeakMap<Platform, Workshop>()
 
 function workshopOf(platform: Platform): Workshop {
   const workshop = workshops.get(platform) ?? {
-    finishing: new Set(),
+    finishing: new Map(),
     queues: [Promise.resolve(), Promise.resolve()],
     partials: 0,
     isClosed: false,
@@ -58,40 +59,54 @@ function writePdf(platform: Platform, copy: StoredCopy, edition: PdfEdition) {
   })
 }
 
-async function finish(platform: Platform, copy: StoredCopy, isMeantToFail: boolean) {
-  const isWanted = () => !workshopOf(platform).isClosed && platform.records.of(COPIES).get(copy.id) !== null
+async function finish(platform: Platform, copyId: string) {
+  const isWanted = () => {
+    if (workshopOf(platform).isClosed) throw new Error('The platform is closing.')
+    return platform.records.of(COPIES).get(copyId)?.artifact.status === 'pending'
+  }
   if (!isWanted()) return
-  const bytes = isMeantToFail
-    ? null
-    : await writePdf(platform, copy, 'final').catch((error: unknown) => {
-        if (isWanted()) console.error(`The signed PDF of contract ${copy.id} could not be written:`, error)
-        return null
-      })
+  const copy = platform.records.of(COPIES).need(copyId)
+  const outcome = platform.faults.switched('contractPdf')?.outcome
+  if (outcome === 'pending') throw new Error('A test holds this PDF back.')
+  const bytes =
+    outcome === 'failed'
+      ? null
+      : await writePdf(platform, copy, 'final').catch((error: unknown) => {
+          if (!(error instanceof BadFile)) throw error
+          console.error(`The document of contract ${copyId} cannot be written on:`, error)
+          return null
+        })
   if (!isWanted()) return
   const isUsable = bytes !== null && bytes.length <= CONTRACT_FINAL_PDF_MAX_BYTES
   const file = isUsable
     ? await keepFile(platform, { ownerId: copy.ownerId, purpose: 'signed' }, 'signed.pdf', bytes)
     : null
-  changeCopy(platform, copy.id, { type: 'finalize', file: file && { fileId: file.id, sha256: file.sha256 } })
+  if (isWanted())
+    changeCopy(platform, copyId, {
+      type: 'finalize',
+      file: file && { fileId: file.id, sha256: file.sha256 },
+    })
 }
 
-/**
- * Has the final PDF written if the copy waits for one. Called at the last signature and whenever a copy is shown, so
- * a restart or a full disk only delays it. Tests hold or fail it with `{ switch: 'contractPdf', outcome }`.
- */
-export function ensureFinalPdf(platform: Platform, copy: StoredCopy) {
+/** Writes the final PDF of a copy that waits for one. Rejects when that has to be tried again. */
+export function writeFinalPdf(platform: Platform, copyId: string): Promise<void> {
   const { finishing, queues } = workshopOf(platform)
-  if (copy.artifact.status !== 'pending' || finishing.has(copy.id)) return
-  const outcome = platform.faults.switched('contractPdf')?.outcome
-  if (outcome === 'pending') return
-  finishing.add(copy.id)
+  const running = finishing.get(copyId)
+  if (running) return running
   const finished = (queues.shift() ?? Promise.resolve())
-    .then(() => finish(platform, copy, outcome === 'failed'))
-    .catch((error: unknown) =>
-      console.error(`The signed PDF of contract ${copy.id} could not be stored:`, error),
+    .then(() => finish(platform, copyId))
+    .finally(() => finishing.delete(copyId))
+  finishing.set(copyId, finished)
+  queues.push(finished.catch(() => {}))
+  return finished
+}
+
+/** Somebody looks at a copy whose PDF had to wait, as on a full disk: another try need not wait for its time. */
+export function ensureFinalPdf(platform: Platform, copy: StoredCopy) {
+  if (copy.artifact.status === 'pending')
+    writeFinalPdf(platform, copy.id).catch((error: unknown) =>
+      console.error(`The signed PDF of contract ${copy.id} could not be written yet:`, String(error)),
     )
-    .finally(() => finishing.delete(copy.id))
-  queues.push(finished)
 }
 
 const pageCounts = ({ document }: StoredCopy) => ({

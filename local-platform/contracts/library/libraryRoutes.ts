@@ -2,6 +2,7 @@ import { CONTRACT_PDF_MAX_BYTES, isPdfBytes } from '@protocol/contracts/formats'
 import * as read from '@protocol/contracts/readers'
 import { recordOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { BadFile } from '../../ground/apart/BadFile'
 import { runApart } from '../../ground/apart/runApart'
 import { upTo } from '../../ground/http/bodyLimits'
 import { sameText } from '../../ground/storage/conditions'
@@ -39,7 +40,10 @@ async function keepDocument(platform: Platform, ownerId: string, bytes: Buffer) 
   const facts = { ownerId, purpose: 'document' } as const
   const known = findFile(platform, facts, sha256Of(bytes))
   if (known) return known
-  const pages = await runApart<typeof measurePdf>(MEASURER, bytes).catch(() => null)
+  const pages = await runApart<typeof measurePdf>(MEASURER, bytes).catch((error: unknown) => {
+    if (error instanceof BadFile) return null
+    throw error
+  })
   refuseUnless(pages, 'invalid_pdf')
   return keepFile(platform, { ...facts, pages }, 'contract.pdf', bytes)
 }

@@ -1,6 +1,7 @@
 import { CONTRACT_MAX_PAGES } from '@protocol/contracts/formats'
 import type { ContractPageSize } from '@protocol/contracts/records'
 import { getDocument, type PDFPageProxy } from 'pdfjs-dist/legacy/build/pdf.mjs'
+import { readingFile } from '../../ground/apart/BadFile'
 import { PDFDocument } from './pdfLib'
 
 export type Matrix = [a: number, b: number, c: number, d: number, e: number, f: number]
@@ -22,10 +23,12 @@ function measurePage(page: PDFPageProxy): MeasuredPage {
 }
 
 /**
- * Measures an upload with the engine that shows it to signers, so that both agree on every page. It fails for a file
+ * Measures an upload with the engine that shows it to signers, so that both agree on every page. `BadFile` also for one
  * that could be shown but not signed, such as an encrypted one. Run it apart.
  */
-export async function measurePdf(bytes: Uint8Array): Promise<MeasuredPage[]> {
+export const measurePdf = (bytes: Uint8Array): Promise<MeasuredPage[]> => readingFile(() => measure(bytes))
+
+async function measure(bytes: Uint8Array): Promise<MeasuredPage[]> {
   const writable = await PDFDocument.load(bytes, { updateMetadata: false })
   const shown = await getDocument({ data: new Uint8Array(bytes), isEvalSupported: false, verbosity: 0 })
     .promise

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises'
 import type { ContractFieldValue, ContractViewField } from '@protocol/contracts/records'
 import { DEFAULT_CONSENT_TEXT } from '@/contracts/core/document/contractDraft'
 import type { Copy, SigningRoad, StoredCopy } from '../copies/copyRecord'
+import { readingFile } from '../../ground/apart/BadFile'
 import { Appendix, MUTED } from './Appendix'
 import { type Box, drawCheckbox, drawPicture, drawText, drawTypedMark } from './drawValues'
 import { flattenForm } from './flattenForm'
@@ -141,8 +142,13 @@ function addAppendices(
   listSigners(record, copy)
 }
 
-/** The contract with every value in its field, then its amendments and the record of who signed when. Run it apart. */
-export async function writeSignedPdf(order: PdfOrder): Promise<Uint8Array> {
+/**
+ * The contract with every value in its field, then its amendments and the record of who signed when. `BadFile` if its
+ * document cannot be written on. Run it apart.
+ */
+export const writeSignedPdf = (order: PdfOrder): Promise<Uint8Array> => readingFile(() => write(order))
+
+async function write(order: PdfOrder): Promise<Uint8Array> {
   const document = await PDFDocument.load(await readFile(order.sourcePath), { updateMetadata: false })
   const faces: Faces = {
     sans: await Typeface.embed(document, 'sans'),

@@ -2,8 +2,10 @@ import { randomUUID } from 'node:crypto'
 import type { ContractCommand, ContractSignValue } from '@protocol/contracts/records'
 import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
+import * as apart from '../../ground/apart/runApart'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readMessages, readSixDigits } from '../../testMailbox'
+import { COPIES } from '../copies/copyRecord'
 import { sampleSignValue } from '../samples/sampleContract'
 import { connectTestClients, freshKey, loseNextAnswer, type TestClients } from '../testing/connectTestClients'
 import {
@@ -283,15 +285,27 @@ it('lets a team member sign their role and nothing more, and another account not
   ).toMatchObject({ status: 'partially_signed' })
 })
 
-it('takes up a final PDF that a restart has interrupted', async () => {
-  await platform.call('POST', '/local/faults', { body: { switch: 'contractPdf', outcome: 'pending' } })
+it('writes the final PDF although the platform has crashed after the last signature, and nobody asks for it', async () => {
   const {
     copyId,
     signers: [signer],
   } = await sendTestContract(host.sender, { roles: [{ name: 'Client', kind: 'signer' }] })
   await signByTestLink(platform.origin, signer)
-  await platform.restart()
+  await platform.crash()
   host = await connectTestClients(platform)
+  await vi.waitUntil(() => platform.records.of(COPIES).get(copyId)?.artifact.status === 'ready', PATIENT)
+})
+
+it('keeps a fully signed contract waiting for its PDF while that cannot be written', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const busy = vi.spyOn(apart, 'runApart').mockRejectedValue(new Error('spawn EMFILE'))
+  const {
+    copyId,
+    signers: [signer],
+  } = await sendTestContract(host.sender, { roles: [{ name: 'Client', kind: 'signer' }] })
+  await signByTestLink(platform.origin, signer)
+  await vi.waitUntil(() => busy.mock.calls.length > 0, PATIENT)
+  busy.mockRestore()
   await vi.waitFor(() => host.manager.downloadFinalCopyPdf(copyId), PATIENT)
 })
 

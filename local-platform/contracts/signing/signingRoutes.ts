@@ -13,7 +13,7 @@ import type { Platform } from '../../platform'
 import { CONTRACT_FILES, findFile, keepFile, sendFile, sha256Of } from '../contractFiles'
 import { changeCopy } from '../copies/changeCopy'
 import { type CopyEvent, statusOf, whyCannotSign } from '../copies/copyLife'
-import { COPIES, drawnDigestsOf, type Party, type SigningRoad, type StoredCopy } from '../copies/copyRecord'
+import { drawnDigestsOf, type Party, type SigningRoad, type StoredCopy } from '../copies/copyRecord'
 import { showRecipientView } from '../copies/showCopy'
 import { ensureFinalPdf, sendDocumentPdf, sendFinalPdf } from '../copies/signedPdfs'
 import { readSent, refusal, refuseUnless } from '../refusals'
@@ -120,7 +120,7 @@ function runCommand(
   const { type, requestKey, revision } = command
   // A user may hold two roles: the repeat of the first signature must not sign the second.
   const scope = `${copy.id} ${party.userId ?? party.roleId}`
-  const receipt = once(platform, { ownerId: copy.ownerId, scope, key: requestKey, asked: command }, () => {
+  return once(platform, { ownerId: copy.ownerId, scope, key: requestKey, asked: command }, () => {
     const changed = changeCopy(platform, copy.id, eventOf(platform, signer, command, address))
     return {
       id: records.nextId(),
@@ -131,8 +131,6 @@ function runCommand(
       at: changed.updatedAt,
     }
   })
-  ensureFinalPdf(platform, records.of(COPIES).need(copy.id))
-  return receipt
 }
 
 /** What every road of signing offers below `path`: the document, the drawn signatures, and the commands. */

@@ -1,4 +1,5 @@
 import { extname, parse } from 'node:path'
+import { BadFile } from '../../ground/apart/BadFile'
 import { runApart } from '../../ground/apart/runApart'
 import { badRequest } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
@@ -19,7 +20,8 @@ export async function convertDeck(store: FileStore, deck: Stored<StoredFile>): P
       deck.name,
       store.pathOf(deck),
     )
-    const { pdf, slideNotes } = await converting.catch(() => {
+    const { pdf, slideNotes } = await converting.catch((error: unknown) => {
+      if (!(error instanceof BadFile)) throw error
       throw badRequest('This presentation cannot be read. Save it as a PDF and upload that.')
     })
     return await store.save(`${parse(deck.name).name}.pdf`, pdf, deck.ownerId, { slideNotes })

@@ -3,6 +3,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { text } from '@/lib/language/text'
+import { BadFile } from '../../../ground/apart/BadFile'
 import { runApart } from '../../../ground/apart/runApart'
 import type { Platform } from '../../../platform'
 import { RECORDINGS } from '../../recordings/recordingRecords'
@@ -16,6 +17,10 @@ export const RECORDING_IS_GONE = text(
 )
 const CUT_FAILED = text('The clip could not be cut from its recording.')
 
+/** What stood in the way of a cut, such as a busy machine, may be over after a minute. */
+const RETRY_AFTER_MS = 60_000
+const MOST_TRIES = 5
+
 type Outcome = Pick<Clip, 'status' | 'fileKey' | 'errorMessage'>
 
 /** Deletes a clip's file, if it has one. */
@@ -27,6 +32,7 @@ export function removeClipFile({ files }: Platform, { fileKey }: Pick<Clip, 'fil
 /** Cuts the pending clips, oldest first. One at a time, so that a dozen drafts leave room for other work on files. */
 export class ClipCutter {
   readonly #platform: Platform
+  readonly #failures = new Map<string, number>()
   #working: Promise<void> = Promise.resolve()
   #isClosed = false
 
@@ -61,14 +67,33 @@ export class ClipCutter {
       const clip = this.#clips.find({ status: 'pending' })
       if (!clip) return
       this.#clips.update(clip.id, { status: 'processing' })
-      const outcome = await this.#cut(clip).catch((error): Outcome => {
-        if (!this.#isClosed) console.warn(`Clip ${clip.id} could not be cut:`, String(error))
-        return { status: 'failed', errorMessage: CUT_FAILED }
+      const outcome = await this.#cut(clip).catch((error: unknown): Outcome | null => {
+        if (this.#isClosed) return null
+        console.warn(`Clip ${clip.id} could not be cut:`, String(error))
+        const isLastTry = error instanceof BadFile || this.#countFailure(clip) === MOST_TRIES
+        return isLastTry ? { status: 'failed', errorMessage: CUT_FAILED } : null
       })
       if (this.#isClosed) return
-      if (this.#clips.get(clip.id)?.version === clip.version) this.#clips.update(clip.id, outcome)
+      if (!outcome) this.#tryLater(clip)
+      else if (this.#clips.get(clip.id)?.version === clip.version) this.#clips.update(clip.id, outcome)
       else removeClipFile(this.#platform, outcome)
     }
+  }
+
+  #countFailure({ id, version }: StoredClip): number {
+    const name = `${id} ${version}`
+    const failures = (this.#failures.get(name) ?? 0) + 1
+    this.#failures.set(name, failures)
+    return failures
+  }
+
+  /** Until then the clip counts as being cut; a restart takes it up at once. */
+  #tryLater({ id, version }: StoredClip) {
+    this.#platform.clock.after(RETRY_AFTER_MS, () => {
+      if (!this.#clips.find({ id, version, status: 'processing' })) return
+      this.#clips.update(id, { status: 'pending' })
+      this.wake()
+    })
   }
 
   async #cut({ recordingId, startTimeSeconds, endTimeSeconds, ownerId }: StoredClip): Promise<Outcome> {

@@ -1,3 +1,4 @@
+import { readingFile } from '../../../ground/apart/BadFile'
 import {
   ALL_FORMATS,
   Conversion,
@@ -12,7 +13,10 @@ import {
  * Copies a stretch of a video into an MP4 file, without encoding it anew. The packets begin at the key frame before
  * the start, and the file's edit list hides that lead-in: it plays exactly the stretch. Run it with `runApart`.
  */
-export async function cutMedia(sourcePath: string, path: string, start: number, end: number): Promise<void> {
+export const cutMedia = (...cut: Parameters<typeof copyStretch>): Promise<void> =>
+  readingFile(() => copyStretch(...cut))
+
+async function copyStretch(sourcePath: string, path: string, start: number, end: number): Promise<void> {
   const input = new Input({ source: new FilePathSource(sourcePath), formats: ALL_FORMATS })
   try {
     const output = new Output({
