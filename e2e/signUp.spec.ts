@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { linkIn, readMessage } from './support/outbox'
+import { codeIn, linkIn, readMessage } from './support/outbox'
 import { expect, test } from './support/test'
 
 test.use({ seed: 'checks', settings: { STUDIO_SIGNUP_DISABLED: '' } })
@@ -54,4 +54,35 @@ test('an invited person without an account makes one on the way into the team', 
     return (await fetch('/api/team/me', { headers: { Authorization: `Bearer ${token}` } })).json()
   })
   expect(member).toMatchObject({ data: { role: 'cohost' } })
+})
+
+test('somebody who was invited before they signed up confirms their address, and runs the room', async ({
+  page,
+  platform,
+}) => {
+  const { token } = await platform.signIn()
+  const { data: rooms } = await platform.call<{ data: { id: string; roomId: string }[] }>(
+    'GET',
+    '/api/rooms',
+    undefined,
+    token,
+  )
+  const demo = rooms.find(({ roomId }) => roomId === 'demo')
+  await platform.call('POST', `/api/rooms/${demo?.id}/cohost-invites`, { email: 'ivy@example.com' }, token)
+
+  await page.goto('/SignUp?returnTo=/demo')
+  await page.getByLabel('Full name').fill('Ivy Invited')
+  await page.getByLabel('Email').fill('ivy@example.com')
+  await fillPasswordAndConsent(page)
+  await page.getByRole('button', { name: 'Create account' }).click()
+  await expect(page.getByText(/^You are invited as ivy@example.com/)).toBeVisible()
+  await page.getByRole('button', { name: 'Email me a code' }).click()
+  await page
+    .getByLabel('6-Digit Code')
+    .fill(codeIn(await readMessage(platform, 'ivy@example.com', 'Your code is')))
+  await page.keyboard.press('Enter')
+  await expect(page.getByText('Your email address is confirmed.')).toBeVisible()
+  await expect(page.getByLabel('6-Digit Code')).toHaveCount(0)
+  await page.getByRole('button', { name: /^(Join|Start)/ }).click()
+  await expect(page.getByRole('button', { name: 'Leave' })).toBeVisible()
 })

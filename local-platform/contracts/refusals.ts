@@ -37,6 +37,7 @@ const CODES_BY_STATUS = {
     'invalid_signer_link',
     'code_verification_required',
     'email_draft_sender_changed',
+    'sender_address_unproved',
     'proposal_not_allowed',
   ],
   404: ['copy_not_found', 'template_not_found', 'file_not_found', 'signature_not_found'],

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { sendTestContract } from '../../contracts/testing/sendTestContract'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readLinkToken, readSixDigits } from '../../testMailbox'
 import { hasProvedAddress } from '../users/provedAddress'
@@ -14,16 +15,16 @@ afterAll(() => platform.stop())
 const EVA = 'eva@example.com'
 const CONSENT = { acceptedTerms: true, ageConfirmed: true }
 
-async function callerWith(token: string) {
+function callerWith(token: string) {
   return async (method: string, path: string, body?: object) =>
     (await platform.call(method, `/api${path}`, { token, body })).body
 }
-type Person = Awaited<ReturnType<typeof callerWith>>
+type Person = ReturnType<typeof callerWith>
 
-/** Opens an account for Eva's address, as anybody can. */
+/** Opens an account for Eva's address, as anybody can. Answers its token. */
 async function signUpAsEva() {
   const body = { name: 'Eva Early', email: EVA, password: PASSWORD, ...CONSENT }
-  return callerWith((await platform.call('POST', '/api/auth/register', { body })).body.token)
+  return (await platform.call('POST', '/api/auth/register', { body })).body.token as string
 }
 
 /** The host gives Eva's address a part in a room, and in a webinar whose recording is there. */
@@ -47,17 +48,17 @@ async function partsOf(person: Person, { roomPath }: { roomPath: string }) {
 const NOTHING = [false, false, false]
 const ALL = [true, true, true]
 
-const isAsked = async (person: Person) => (await person('GET', '/auth/profile')).user.awaitsProof === true
+const askedFor = async (person: Person) => (await person('GET', '/auth/profile')).user.awaitsProof
 
 it.each(['before', 'after'])(
   'gives what belongs to an address to nobody who has only typed it, signed up %s the invitation',
   async (order) => {
-    const host = await callerWith(await platform.signIn())
-    const early = order === 'before' ? await signUpAsEva() : null
-    if (early) expect(await isAsked(early)).toBe(false)
+    const host = callerWith(await platform.signIn())
+    const early = order === 'before' ? callerWith(await signUpAsEva()) : null
+    if (early) expect(await askedFor(early)).toBeNull()
     const given = await inviteEva(host)
-    const eva = early ?? (await signUpAsEva())
-    expect([await partsOf(eva, given), await isAsked(eva)]).toEqual([NOTHING, true])
+    const eva = early ?? callerWith(await signUpAsEva())
+    expect([await partsOf(eva, given), await askedFor(eva)]).toEqual([NOTHING, 'invitation'])
 
     await eva('POST', '/auth/address-code')
     const code = await readSixDigits(platform, EVA)
@@ -67,7 +68,7 @@ it.each(['before', 'after'])(
     expect(
       (await eva('POST', '/auth/confirm-address', { code: `${code.slice(0, 3)} ${code.slice(3)}` })).success,
     ).toBe(true)
-    expect([await partsOf(eva, given), await isAsked(eva)]).toEqual([ALL, false])
+    expect([await partsOf(eva, given), await askedFor(eva)]).toEqual([ALL, null])
   },
 )
 
@@ -77,7 +78,7 @@ const resetPassword = async () => {
   await platform.call('POST', '/api/auth/recoveryWithCode', { body })
 }
 const joinByInvite = async () => {
-  const host = await callerWith(await platform.signIn())
+  const host = callerWith(await platform.signIn())
   const { data: rooms } = await host('GET', '/rooms')
   await host('POST', '/team/members', { email: EVA, role: 'cohost', roomIds: [rooms[0].id] })
   const path = `/api/invite/${await readLinkToken(platform, EVA, '/invite/')}/accept`
@@ -95,8 +96,19 @@ it.each([
   expect(eva()).toEqual([true])
 })
 
+it('sends no contract in the name of an address that was only typed', async () => {
+  const sender = { origin: platform.origin, token: await signUpAsEva() }
+  await expect(sendTestContract(sender)).rejects.toThrow('sender address unproved')
+  expect(await askedFor(callerWith(sender.token))).toBe('contract')
+  await resetPassword()
+  const token = (
+    await platform.call('POST', '/api/auth/login', { body: { email: EVA, password: 'another password' } })
+  ).body.token
+  expect((await sendTestContract({ ...sender, token })).copyId).toBeTruthy()
+})
+
 it('lets nobody guess the code', async () => {
-  const eva = await signUpAsEva()
+  const eva = callerWith(await signUpAsEva())
   await eva('POST', '/auth/address-code')
   const code = await readSixDigits(platform, EVA)
   const wrong = code === '000000' ? '000001' : '000000'

@@ -4,7 +4,7 @@ import { Refusal } from '../../ground/refusal'
 import { settleBody } from '../../ground/storage/spellings'
 import type { Platform } from '../../platform'
 import { showAccount } from '../../workspace/account/accountFamily'
-import { awaitsProof } from '../../workspace/cohosts/awaitsProof'
+import { awaitsProof } from '../sign-up/awaitsProof'
 import { isFactorDue } from '../second-factor/letIn'
 import type { Caller } from './callers'
 import { needNewPassword } from './newAccounts'
@@ -20,8 +20,11 @@ export function profileRoutes(api: FastifyInstance, platform: Platform) {
     const { id, timezone, timezoneExplicit, timezoneShared } = showAccount(platform, caller)
     const account = { id, timezone, timezoneExplicit, timezoneShared }
     const user = users.need(caller.user.id)
-    const asks = awaitsProof(platform, user) && { awaitsProof: true }
-    return { ...profileOf(user, caller.accountId, caller.member), ...asks, account }
+    return {
+      ...profileOf(user, caller.accountId, caller.member),
+      awaitsProof: awaitsProof(platform, user),
+      account,
+    }
   }
 
   // Only here, where pages ask whether they may go on: a running meeting is not broken off by a date.

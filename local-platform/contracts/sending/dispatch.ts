@@ -2,6 +2,7 @@ import { isContractExpired } from '@protocol/contracts/expiry'
 import { pickFields } from '@protocol/contracts/readers'
 import type { ContractExpiry, ContractTemplateRole, SavedContractTemplate } from '@protocol/contracts/records'
 import { recordOf, textOf } from '@protocol/fields'
+import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import type { User } from '../../accounts/users/users'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
@@ -73,6 +74,8 @@ function partiesOf(platform: Platform, role: ContractTemplateRole, wishes: Dispa
 export function prepareDispatch(platform: Platform, wishes: DispatchWishes): Dispatch {
   const { template, expiresAt, sequential = template.settings.sequential } = wishes
   const { document, fieldMetadata } = template
+  // Mails and signatures name the sender's address.
+  refuseUnless(hasProvedAddress(wishes.user), 'sender_address_unproved')
   refuseUnless(!isContractExpired(expiresAt, platform.clock.now()), 'invalid_expiry')
   refuseUnless(isSoundContract(template, 'template'), 'invalid_template')
   const parties = template.recipients.flatMap((role) => partiesOf(platform, role, wishes))

@@ -69,7 +69,7 @@ export function RouteGate() {
     isBrandPending: !!brand?.isResolving && isCustomDomainHost(),
   })
   // Visitors get none, apart from the news of the phone app and of an invitation that waits for them.
-  const hasBanners = !route.isPublicPage || isNativeApp() || user?.awaitsProof === true
+  const hasBanners = !route.isPublicPage || isNativeApp() || Boolean(user?.awaitsProof)
   const loading = <LoaderScene variant="screen" />
 
   switch (view.show) {

@@ -13,7 +13,7 @@ export interface ConfirmAddressBannerProps {
   hidden?: boolean
 }
 
-/** Tells a new account that somebody has invited its address, and lets it show with a mailed code that this is theirs. */
+/** Tells a new account what waits for a proof of its address, and takes that: a mailed code. */
 export function ConfirmAddressBanner({ hidden = false }: ConfirmAddressBannerProps) {
   const t = useTranslation()
   const { user, reloadUser } = useAuth()
@@ -25,7 +25,7 @@ export function ConfirmAddressBanner({ hidden = false }: ConfirmAddressBannerPro
   })
   const email = user?.email ?? ''
   return (
-    <SlideDown isOpen={user?.awaitsProof === true && !hidden}>
+    <SlideDown isOpen={Boolean(user?.awaitsProof) && !hidden}>
       <ChromeBar
         icon={MailCheck}
         tone="info"
@@ -68,9 +68,14 @@ export function ConfirmAddressBanner({ hidden = false }: ConfirmAddressBannerPro
         <span role="status">
           {isSent
             ? t('Enter the code that we sent to {email}.', { email })
-            : t('You are invited as {email}. Confirm that this is your address, and you can take part.', {
-                email,
-              })}
+            : user?.awaitsProof === 'contract'
+              ? t(
+                  'Contracts go out in the name of {email}. Confirm that this is your address before you send one.',
+                  { email },
+                )
+              : t('You are invited as {email}. Confirm that this is your address, and you can take part.', {
+                  email,
+                })}
         </span>
       </ChromeBar>
     </SlideDown>

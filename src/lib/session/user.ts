@@ -23,8 +23,8 @@ export interface User {
   readonly logo?: string
   /** Until this moment, in milliseconds, a missing second factor is tolerated. */
   readonly mfaGraceUntil?: number
-  /** Somebody has invited this user's address, which they have not shown to be theirs yet. */
-  readonly awaitsProof?: boolean
+  /** What waits until this user has shown that the email address is theirs. */
+  readonly awaitsProof?: 'invitation' | 'contract' | null
   readonly deletionPending?: boolean
   readonly deletionStatus?: AccountDeletionStatus
   readonly contractSignaturesEnabled?: boolean

@@ -63,6 +63,12 @@ const WORDINGS = {
     [text('Your sign-in changed. Reload the page to continue.'), 'session_changed'],
     [text('Close it in the live session first.'), 'template_active_in_session'],
     [text('Only the original sender can retry this recorded send.'), 'email_draft_sender_changed'],
+    [
+      text(
+        'Contracts go out in the name of your email address. Confirm it first, at the top of your workspace.',
+      ),
+      'sender_address_unproved',
+    ],
     [text('The signatures are recorded, but the final PDF could not be made.'), 'final_artifact_failed'],
     [text('This PDF is too large to be prepared.'), 'finalizer_input_limit'],
   ],
