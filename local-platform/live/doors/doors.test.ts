@@ -1,5 +1,6 @@
 import { screenShareUidFor } from '@protocol/mediaUids'
 import { expect, it } from 'vitest'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
 
 const test = startLiveTest()
@@ -18,6 +19,13 @@ it('opens with the host, and shows a guest no more than a guest may see', async 
   // An id in the query proves nothing.
   const stranger = test.page('Sid', { participantId: gus.participantId })
   expect((await stranger.snapshot()).status).toBe(403)
+})
+
+it('says so when a room is switched off, for nobody can start it', async () => {
+  const rooms = test.platform.records.of(ROOMS)
+  rooms.update(rooms.find({ roomPermalink: 'demo' })!.id, { isActive: false })
+  const { body } = await test.page('Gus').askDoor()
+  expect(body).toMatchObject({ code: 'ROOM_NOT_STARTED', reason: 'room_switched_off' })
 })
 
 it('finds a room by any of its names, and says which are none', async () => {

@@ -141,7 +141,11 @@ function admit(
   )
   if (refusal) {
     const retryAfterSeconds = Math.ceil(entrant.removedForMs / 1000)
-    const more = refusal === 'PARTICIPANT_RECENTLY_REMOVED' ? { retryAfterSeconds } : {}
+    const more = {
+      ...(refusal === 'PARTICIPANT_RECENTLY_REMOVED' && { retryAfterSeconds }),
+      // Nobody can start it: guests must not be told that it will begin.
+      ...(refusal === 'ROOM_NOT_STARTED' && record.isActive === false && { reason: 'room_switched_off' }),
+    }
     throw doorRefusal(refusal, REFUSAL_TEXTS[refusal], more)
   }
   const isKnown = isAdmitted || entrant.isAdmitted

@@ -21,6 +21,7 @@ export function describeRefusal({ code, visit, isClinicWall }: MediaRefusal): Re
   }
   if (code === 'WEBINAR_OCCURRENCE_ACTIVE')
     return { title: text('Another session is using this room'), action: 'reload' }
+  if (code === 'ROOM_NOT_STARTED') return { title: text('This room is turned off'), action: 'leave' }
   if (code === 'MEETING_LOCKED') {
     const recheck = text(
       'Checking again every 15 seconds. You will be let in the moment the host unlocks it.',

@@ -39,6 +39,15 @@ it('waits for the host as long as it takes, then enters', async () => {
   expect(sent.at(-1)?.body).toMatchObject({ freshRoomEntry: true, participantId: 'me' })
 })
 
+it('promises nothing before a room that is switched off, and enters once it is on', async () => {
+  const isOff = no('ROOM_NOT_STARTED', { reason: 'room_switched_off' })
+  const { studio } = standAtDoor([isOff, () => TOKEN])
+  await pass(100)
+  expect(studio.mediaAccess.get()).toMatchObject({ at: 'refused', refusal: { code: 'ROOM_NOT_STARTED' } })
+  await pass(15_000)
+  expect(studio.mediaAccess.get().at).toBe('granted')
+})
+
 it.each([
   ['a server that fails', no('', {}, 500), 10_000],
   ['a server that cannot be reached', () => Promise.reject(new TypeError('Failed to fetch')), 140_000],

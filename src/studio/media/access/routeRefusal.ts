@@ -59,8 +59,12 @@ function routeByCode(
 ): RefusalRoute | null {
   const { code, err } = answer
   switch (code) {
-    case 'ROOM_NOT_STARTED':
-      return { to: 'wait', shown: { at: 'not-started' }, ms: ROOM_RECHECK_MS }
+    case 'ROOM_NOT_STARTED': {
+      const message = text('Ask the person who shared it for help.')
+      const isOff = answer.reason === 'room_switched_off'
+      const shown: MediaAccess = isOff ? { at: 'refused', refusal: { code, message } } : { at: 'not-started' }
+      return { to: 'wait', shown, ms: ROOM_RECHECK_MS }
+    }
     case 'ADMISSION_GRANT_REQUIRED':
       return answer.reason === 'meeting_ended' ? { to: 'ended' } : null
     case 'visit_identity_unknown':
