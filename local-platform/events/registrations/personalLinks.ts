@@ -1,3 +1,4 @@
+import { appointmentHashOf } from '../../live/clinic/visitDoor'
 import type { Platform } from '../../platform'
 import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
 import { hasWaitingRoom, nounOf } from '../eventSettings'
@@ -18,7 +19,8 @@ export function personalLinkOf(platform: Platform, registration: StoredRegistrat
   const room = firstText(session, 'room_id')
   if (nounOf(session) === 'meeting') {
     const query = new URLSearchParams({ room, type: 'meeting', webinarId: session.id, r: token })
-    return `${platform.origin}/Studio?${query}`
+    // Nobody registers for a clinic's visit any more, but patients once did, and still get their reminders.
+    return `${platform.origin}/Studio?${query}${appointmentHashOf(platform, session)}`
   }
   const query = new URLSearchParams({ room, type: 'webinar', webinarId: session.id, r: token })
   return `${platform.origin}/${hasWaitingRoom(session) ? 'WaitingRoom' : 'Viewer'}?${query}`
