@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
+import { join } from 'node:path'
 import fontkit from '@cantoo/fontkit'
 import type { Color, PDFDocument, PDFFont, PDFPage } from './pdfLib'
 import { runsOf } from './runsOf'
@@ -12,20 +13,49 @@ const FILES = {
   script: '@expo-google-fonts/allura/400Regular/Allura_400Regular.ttf',
 }
 
-/** A font in a document. Only the letters that are used go into the file. */
+const { resolve } = createRequire(import.meta.url)
+
+/** Letters that no other font has, and the large font for them: read only for a text that needs it. */
+const FONTS_OF_SCRIPTS = [
+  {
+    script:
+      /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Bopomofo}\u3000-\u303F\uFF00-\uFFEF]/u,
+    file: () => join(resolve('@embedpdf/fonts-sc'), '../../fonts/NotoSansHans-Regular.otf'),
+  },
+  {
+    script: /\p{Script=Hangul}/u,
+    file: () => join(resolve('@embedpdf/fonts-kr'), '../../fonts/NotoSansKR-Regular.otf'),
+  },
+]
+
+/** The fonts for what is written in Chinese, Japanese or Korean somewhere in a record. */
+export async function embedFontsFor(document: PDFDocument, written: object): Promise<PDFFont[]> {
+  document.registerFontkit(fontkit)
+  const text = JSON.stringify(written)
+  const files = FONTS_OF_SCRIPTS.filter(({ script }) => script.test(text)).map(({ file }) => readFile(file()))
+  return Promise.all(files.map(async (bytes) => document.embedFont(await bytes, { subset: true })))
+}
+
+/** A font in a document, and others for the letters that it lacks. Only the letters that are used go into the file. */
 export class Typeface {
   readonly font: PDFFont
-  readonly #letters: Set<number>
+  readonly #fonts: { font: PDFFont; letters: Set<number> }[]
 
-  constructor(font: PDFFont) {
+  constructor(font: PDFFont, others: readonly PDFFont[] = []) {
     this.font = font
-    this.#letters = new Set(font.getCharacterSet())
+    this.#fonts = [font, ...others].map((one) => ({ font: one, letters: new Set(one.getCharacterSet()) }))
   }
 
-  static async embed(document: PDFDocument, name: keyof typeof FILES): Promise<Typeface> {
+  static async embed(
+    document: PDFDocument,
+    name: keyof typeof FILES,
+    others?: readonly PDFFont[],
+  ): Promise<Typeface> {
     document.registerFontkit(fontkit)
-    const bytes = await readFile(createRequire(import.meta.url).resolve(FILES[name]))
-    return new Typeface(await document.embedFont(bytes, { subset: true }))
+    return new Typeface(
+      await document.embedFont(await readFile(resolve(FILES[name])), { subset: true }),
+      others,
+    )
   }
 
   canWrite = (text: string) => this.spell(text) === oneLine(text)
@@ -34,20 +64,40 @@ export class Typeface {
   spell(text: string): string {
     return oneLine(text).replace(/./gu, (letter) => {
       const code = letter.codePointAt(0) ?? 0
-      return this.#letters.has(code) ? letter : `[U+${code.toString(16).toUpperCase()}]`
+      return this.#fontOf(letter) ? letter : `[U+${code.toString(16).toUpperCase()}]`
     })
   }
 
   widthOf = (line: string, size: number) =>
-    runsOf(line).reduce((width, run) => width + this.font.widthOfTextAtSize(run, size), 0)
+    this.#stretchesOf(line).reduce((width, { text, font }) => width + font.widthOfTextAtSize(text, size), 0)
 
   /** Draws a line that was spelled or wrapped, each of its parts in its own direction. */
   draw(page: PDFPage, line: string, look: { x: number; y: number; size: number; color: Color }) {
     let { x } = look
-    for (const run of runsOf(line)) {
-      page.drawText(run, { ...look, x, font: this.font })
-      x += this.font.widthOfTextAtSize(run, look.size)
+    for (const { text, font } of this.#stretchesOf(line)) {
+      page.drawText(text, { ...look, x, font })
+      x += font.widthOfTextAtSize(text, look.size)
     }
+  }
+
+  #fontOf(letter: string): PDFFont | undefined {
+    const code = letter.codePointAt(0) ?? 0
+    return this.#fonts.find(({ letters }) => letters.has(code))?.font
+  }
+
+  /** The line in parts of one direction and one font. */
+  #stretchesOf(line: string): { text: string; font: PDFFont }[] {
+    const stretches: { text: string; font: PDFFont }[] = []
+    for (const run of runsOf(line)) {
+      const first = stretches.length
+      for (const letter of run) {
+        const font = this.#fontOf(letter) ?? this.font
+        const last = stretches.length > first ? stretches.at(-1) : undefined
+        if (last?.font === font) last.text += letter
+        else stretches.push({ text: letter, font })
+      }
+    }
+    return stretches
   }
 
   /** The text in lines of at most that width; its own line breaks are kept. */

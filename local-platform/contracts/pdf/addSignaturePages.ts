@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import type { ContractWireField } from '@protocol/contracts/records'
 import { ADDED_PAGE, Appendix, HAIRLINE, MARGIN, MUTED } from './Appendix'
 import type { MeasuredPage } from './measurePdf'
-import { Typeface } from './Typeface'
+import { embedFontsFor, Typeface } from './Typeface'
 import { PDFDocument } from './pdfLib'
 
 const LINE_Y = 380
@@ -19,7 +19,11 @@ export async function addSignaturePages(
   signers: readonly { roleId: string; name: string }[],
 ): Promise<{ bytes: Uint8Array; pages: MeasuredPage[]; fields: ContractWireField[] }> {
   const document = await PDFDocument.load(await readFile(sourcePath), { updateMetadata: false })
-  const faces = { sans: await Typeface.embed(document, 'sans'), bold: await Typeface.embed(document, 'bold') }
+  const others = await embedFontsFor(document, { title, signers })
+  const faces = {
+    sans: await Typeface.embed(document, 'sans', others),
+    bold: await Typeface.embed(document, 'bold', others),
+  }
   const fields = signers.flatMap(({ roleId, name }) => {
     const sheet = new Appendix(document, faces, 'Signature page', title)
     sheet.heading(name)

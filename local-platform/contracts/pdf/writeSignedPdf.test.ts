@@ -102,14 +102,22 @@ it.each([0, 90, 180, 270])(
 it('loses nothing: amendments, a text too long for its field, and letters that no font has', async () => {
   const pages = await signAndRead(
     sample.pdf,
-    { 'client:text': `王 ${'word '.repeat(700)}END` },
+    { 'client:text': `अ ${'word '.repeat(700)}END` },
     `${'Clause\n'.repeat(60)}LAST`,
   )
   const [amendments = '', more = '', ...rest] = pages
     .slice(3)
     .map((items) => items.map(({ text }) => text).join(' '))
   expect(`${amendments} ${more}`).toMatch(/^Amendments.*LAST/)
-  expect(rest.join(' ')).toMatch(/^Entries in full.*\[U\+738B\].*END.*Record of signing.*Анна Ковальчук/)
+  expect(rest.join(' ')).toMatch(/^Entries in full.*\[U\+905\].*END.*Record of signing.*Анна Ковальчук/)
+})
+
+it('writes Chinese, Japanese and Korean names', async () => {
+  const names = '李雷, さくら, 김민준 & Søn'
+  const signature = { method: 'typed', font: 'script', text: names } as const
+  const pages = await signAndRead(sample.pdf, { 'client:text': names, 'client:signature': signature }, names)
+  const texts = pages.map((items) => items.map(({ text }) => text).join(''))
+  expect(texts.join('').split(names)).toHaveLength(4)
 })
 
 it('keeps numbers and Latin words the right way round beside right-to-left text', async () => {

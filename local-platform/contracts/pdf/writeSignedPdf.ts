@@ -7,7 +7,7 @@ import { Appendix, MUTED } from './Appendix'
 import { type Box, drawCheckbox, drawPicture, drawText, drawTypedMark } from './drawValues'
 import { flattenForm } from './flattenForm'
 import type { MeasuredPage } from './measurePdf'
-import { Typeface } from './Typeface'
+import { embedFontsFor, Typeface } from './Typeface'
 import {
   concatTransformationMatrix,
   PDFDocument,
@@ -150,9 +150,10 @@ export const writeSignedPdf = (order: PdfOrder): Promise<Uint8Array> => readingF
 
 async function write(order: PdfOrder): Promise<Uint8Array> {
   const document = await PDFDocument.load(await readFile(order.sourcePath), { updateMetadata: false })
+  const others = await embedFontsFor(document, order.copy)
   const faces: Faces = {
-    sans: await Typeface.embed(document, 'sans'),
-    bold: await Typeface.embed(document, 'bold'),
+    sans: await Typeface.embed(document, 'sans', others),
+    bold: await Typeface.embed(document, 'bold', others),
     serif: await Typeface.embed(document, 'serif'),
     script: await Typeface.embed(document, 'script'),
   }
