@@ -119,6 +119,10 @@ it('takes no signature on a contract that is for review only', async () => {
 it('lets only the chosen guest sign a shared contract, and only the text that is on stage', async () => {
   const { element, body } = await copyShared()
   expect((await copyShared()).element.id).toBe(element.id)
+  const data = { ...element.data, display_mode: 'fullscreen', signatures: [typed('host', 'Hana')] }
+  const saved = await asHost('PUT', `/entities/element/${element.id}`, { data })
+  expect(saved.data.sharedSourceElementId).toBe(body.sourceElementId)
+  expect(saved.data.signatures).toBeUndefined()
   const { hana, gus, ida, sign, update } = await showInRoom(element, 'run-1')
   const read = { reviewedContent: 'New terms' }
   await update(hana, { content: 'New terms' })

@@ -8,7 +8,10 @@ import { lettersOf, underOneName } from '../../workspace/entities/platformFields
 const TERMS = ['content', 'file_url', 'file_name'] as const
 
 /** What a page can't say about a contract: what is signed, who has signed it, and whose template it was made from. */
-const SETTLED = [...TERMS, 'signatures', 'status', 'shared_source_element_id']
+const SETTLED = [...TERMS, 'signatures', 'status', 'sharedSourceElementId']
+
+/** What makes pages read a pack's settings as well, and what only a stage says. */
+const OF_OTHERS = ['templateid', 'documentdigest']
 
 /** A contract element, stored or on a stage. */
 type ContractRecord = Readonly<AnyRecord>
@@ -16,7 +19,7 @@ type ContractRecord = Readonly<AnyRecord>
 /** A contract's data with one spelling of all that matters, and without a pack's settings that could say otherwise. */
 export function readContractData(data: unknown): AnyRecord {
   const fields = Object.entries(underOneName(SETTLED, recordOf(data)))
-  return Object.fromEntries(fields.filter(([name]) => lettersOf(name) !== 'templateid'))
+  return Object.fromEntries(fields.filter(([name]) => !OF_OTHERS.includes(lettersOf(name))))
 }
 
 /** The data that a page sent, with everything that has been settled as the library has it. */

@@ -54,7 +54,7 @@ function findHostSignature(
   const ofHost = contractSignatureList(written).filter(({ party }) => party === 'host')
   const fresh = findNewSignature({ signatures: ofHost }, stored)
   // A shared contract is signed in its room, and a complete one by nobody.
-  if (!fresh || stored.shared_source_element_id || haveBothSigned(stored)) return null
+  if (!fresh || stored.sharedSourceElementId || haveBothSigned(stored)) return null
   const mark = readSignatureMark(fresh.signature_data, fresh.signature_type)
   if (!mark) throw badRequest(text('Please provide a signature'))
   return {
@@ -78,17 +78,17 @@ export function reviseContract(write: EntityWrite): AnyRecord {
   const { settings: _, ...content } = write.content
   const before = readContractData(stored?.data)
   const written = 'data' in content ? readContractData(content.data) : before
-  const signatures = contractSignatureList(before)
+  const signed = contractSignatureList(before).length > 0
   const after: AnyRecord = {
     ...written,
-    signatures: signatures.length > 0 || Array.isArray(written.signatures) ? signatures : written.signatures,
-    shared_source_element_id: before.shared_source_element_id,
+    // Until somebody signs, this field holds the settings for signing.
+    signatures: signed || Array.isArray(written.signatures) ? before.signatures : written.signatures,
+    sharedSourceElementId: before.sharedSourceElementId,
   }
-  const name = content.name ?? stored?.name
+  const { name } = { ...stored, ...content }
   const isSame =
     documentDigestOf(platform, { name, data: after }) === documentDigestOf(platform, stored ?? {})
-  if (signatures.length > 0 && !isSame)
-    throw new Refusal(409, text('The text cannot change once somebody has signed.'))
+  if (signed && !isSame) throw new Refusal(409, text('The text cannot change once somebody has signed.'))
   const file = textOf(after.file_url)
   if (file && file !== before.file_url && !platform.files.findByUrl(file))
     throw badRequest(
@@ -99,13 +99,13 @@ export function reviseContract(write: EntityWrite): AnyRecord {
   if (!('data' in content)) return content
 
   const signature = findHostSignature(write, written, before)
-  const signed = signature
+  const added = signature
     ? withSignature(before, {
         ...signature,
         document_digest: documentDigestOf(platform, { name, data: after }),
       })
     : {}
-  const data = { ...after, ...signed }
+  const data = { ...after, ...added }
   return { ...content, data: { ...data, status: statusOf(data, before) } }
 }
 

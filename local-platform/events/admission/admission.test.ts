@@ -306,6 +306,10 @@ describe('an attendee', () => {
     await post('/entities/attribution', joined)
     await post('/entities/attribution', joined)
 
+    // Nor may the workspace itself say how often its links were used.
+    const token = await live.platform.signIn()
+    const own = { token, body: { total_clicks: 500 } }
+    await live.platform.call('PUT', `/api/entities/attribution-link/${link.id}`, own)
     expect(of('attribution-link').need(link.id).totalClicks).toBe(1)
     expect(of('attribution').list({ ownerId, linkClickId: click.body.id })).toMatchObject([
       { cohostId: cohost.id },

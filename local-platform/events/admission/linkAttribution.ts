@@ -93,11 +93,13 @@ function answerVisitor(platform: Platform, request: FastifyRequest): object | nu
   const [, name, id = ''] = /\/entities\/([a-z-]+)(?:\/(\w+))?(?:\?|$)/.exec(request.url) ?? []
   const step = STEPS.get(`${request.method} ${name}`)
   if (!step) return null
-  const [about, answer] = step(platform, request.method === 'GET' ? queryOf(request) : bodyOf(request), id)
-  return about && about.ownerId !== platform.callers.find(request)?.accountId ? answer(about) : null
+  const isRead = request.method === 'GET'
+  const [about, answer] = step(platform, isRead ? queryOf(request) : bodyOf(request), id)
+  const isOwn = isRead && about?.ownerId === platform.callers.find(request)?.accountId
+  return about && !isOwn ? answer(about) : null
 }
 
-/** Whoever comes by a co-host's link may find that link and be counted, at the addresses where hosts keep such records. */
+/** Whoever comes by a co-host's link may find that link and is counted, at the addresses where hosts read such records. */
 export function attributeVisitors(api: FastifyInstance, platform: Platform) {
   api.addHook('preHandler', async (request, reply) => {
     const answer = answerVisitor(platform, request)

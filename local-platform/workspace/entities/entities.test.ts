@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { TEAM_MEMBERS } from '../../accounts/users/users'
+import { entityKind } from './entityRules'
 
 let platform: TestPlatform
 let host: string
@@ -76,13 +77,34 @@ describe('records', () => {
     expect(JSON.stringify(await create('element', forged))).not.toContain('forged')
   })
 
+  it.each([
+    ['element', { type: 'contract', shared_source_element_id: 'forged', StageScope: 'forged' }],
+    ['contract', { SIGNED_AT: 'forged', signers: [{ ipAddress: 'forged', Signature_Data: 'forged' }] }],
+    ['scheduled-meeting', { title: 'Talk', own_room_id: 'forged', RegistrantCount: 'forged' }],
+    ['event', { title: 'Talk', landing_page_slug: 'talk', OWN_SESSION_ID: 'forged', user_id: 'forged' }],
+  ])('takes nothing into a record of the kind %s that only the platform writes', async (name, forged) => {
+    const made = await create(name, forged)
+    const path = `/api/entities/${name}/${made.id}`
+    const { body: changed } = await platform.call('PUT', path, { token: host, body: forged })
+    expect(changed.id).toBe(made.id)
+    expect(JSON.stringify([made, changed])).not.toContain('forged')
+  })
+
+  it.each(['attribution-link', 'link-click', 'attribution', 'co-host', 'auction-payment'])(
+    'lets nobody write a record of the kind %s',
+    async (name) => {
+      const answer = await platform.call('POST', `/api/entities/${name}`, { token: host, body: { name } })
+      expect(answer.status).toBe(403)
+    },
+  )
+
   it('ties no record to a room or session of another account', async () => {
     const token = await platform.signIn('other@example.com')
     const session = await create('scheduled-meeting', { title: 'Mine', room_id: 'demo' })
     const post = (name: string, body: object) =>
       platform.call('POST', `/api/entities/${name}`, { token, body })
     expect((await post('scheduled-meeting', { room_id: 'demo' })).status).toBe(404)
-    expect((await post('attribution-link', { webinar_id: session.id })).status).toBe(404)
+    expect((await post('lead-capture', { webinar_id: session.id })).status).toBe(404)
     const own = (await post('scheduled-meeting', { title: 'Theirs' })).body
     const moved = await platform.call('PUT', `/api/entities/scheduled-meeting/${own.id}`, {
       token,
@@ -97,8 +119,9 @@ describe('records', () => {
       platform.call(method, `/api/entities/${path}`, { token: cole, body })
     const names = async (name: string) =>
       (await ask('GET', name)).body.map((one: { name: string }) => one.name)
-    const attribution = await create('attribution', { room_id: 'lobby' })
     const kit = await create('brand-kit', { name: 'Shared' })
+    const { ownerId } = kit
+    const attribution = platform.records.of(entityKind('attribution')).create({ ownerId, roomId: 'lobby' })
     const session = await create('scheduled-meeting', { room_id: 'lobby' })
     await create('webinar-registration', {
       firstName: 'Lena',
