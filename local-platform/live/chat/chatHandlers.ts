@@ -84,7 +84,7 @@ const next = (revision: number | undefined) => (revision ?? 0) + 1
 
 export const chatHandlers: Handlers = {
   'meeting-state:chat-message': ({ message, delivery }, seat) => {
-    const { state, room, id } = seat
+    const { state, room, id, place } = seat
     const sent = recordOf(message) as ChatMessage
     const messageId = shortText(sent.id, 128)
     const known = state.messages.find((one) => one.id === messageId)
@@ -98,8 +98,8 @@ export const chatHandlers: Handlers = {
     if (reason) throw new Denied(reason, '', { messageId })
     if (known || !messageId) throw new Denied('invalid', '', { messageId })
     // The page sends it again in a moment: nobody who only writes fast loses a message.
-    if (room.chatLimit.waitSeconds(id) > 0) throw new Denied('throttled', '', { messageId, retryable: true })
-    room.chatLimit.failed(id)
+    if (room.chatLimit.waitSeconds(place.personKey) > 0) throw new Denied('throttled', '', { messageId, retryable: true })
+    room.chatLimit.failed(place.personKey)
     return { ok: true, serverTs: acceptMessage(seat, sent).serverTs }
   },
 

@@ -1,8 +1,9 @@
-import { isManagerRole } from '@protocol/roles'
 import { createSignal } from '@/lib/live/Live'
 import { noSeat } from '../../live/audience/seats'
+import type { Person } from '../../live/doors/describeEntrant'
+import { stillRunsRoom } from '../../live/doors/identifyAsker'
+import { liveOf } from '../../live/live'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
-import { roleOf } from '../../live/rooms/roles'
 import { Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { capturesOf } from '../recorder/capture/captures'
@@ -15,6 +16,8 @@ const REST_AFTER_FAILURE_MS = 30_000
 interface Broadcast {
   id: string
   room: LiveRoom
+  /** Those who have started it, by the id that their address names. */
+  hosts: Map<string, Person>
   startedAt: number
   /** The start of the webinar that it carries, which ends it too. */
   webinarLaunchedAt: number | null
@@ -25,15 +28,11 @@ interface Broadcast {
 /** What an address says, sealed. Players can send nothing but their address, so that alone tells them apart. */
 interface Ticket {
   broadcastId: string
-  /** The attendee or co-host to whom it was given; null for the room's own people, who may hand theirs on. */
-  watcherId: string | null
+  /** The attendee or host to whom it was given. */
+  watcherId: string
 }
 
 const TICKET = 'broadcast'
-
-/** Whether somebody still belongs where they were given a stream's address. */
-const isInside = ({ state, audience }: LiveRoom, watcherId: string) =>
-  audience.seats.has(watcherId) || (state !== null && isManagerRole(roleOf(state, watcherId)))
 
 /** The HLS streams of rooms. */
 class Broadcasts {
@@ -61,7 +60,7 @@ class Broadcasts {
   }
 
   /** The same at each asking: a player that gets a new one begins anew. */
-  addressOf({ id: broadcastId }: Broadcast, watcherId: string | null): string {
+  addressOf({ id: broadcastId }: Broadcast, watcherId: string): string {
     const { origin, seals } = this.#platform
     const ticket = seals.seal(TICKET, { broadcastId, watcherId } satisfies Ticket)
     return `${origin}/api/webinar-stream/${ticket}/${MASTER_PLAYLIST}`
@@ -73,8 +72,16 @@ class Broadcasts {
     const broadcast = [...this.#byRoom.values()].find(({ id }) => id === ticket?.broadcastId)
     if (!ticket || !broadcast) throw new Refusal(410, 'This stream has ended.')
     // Not "gone": a player whose link was cut tries on, and its page takes the seat again.
-    if (ticket.watcherId !== null && !isInside(broadcast.room, ticket.watcherId)) throw noSeat()
+    if (!this.#isInside(broadcast, ticket.watcherId)) throw noSeat()
     return broadcast
+  }
+
+  #isInside({ room, hosts }: Broadcast, watcherId: string): boolean {
+    const host = hosts.get(watcherId)
+    return (
+      room.audience.seats.has(watcherId) ||
+      (host !== undefined && stillRunsRoom(liveOf(this.#platform), room, host))
+    )
   }
 
   /** The room's broadcast, begun now if there is none. */
@@ -82,6 +89,7 @@ class Broadcasts {
     const broadcast = this.#byRoom.get(room.id) ?? {
       id: this.#platform.records.nextId(),
       room,
+      hosts: new Map(),
       startedAt: this.#platform.clock.now(),
       webinarLaunchedAt: room.state?.webinarLaunchedAt ?? null,
       feed: null,

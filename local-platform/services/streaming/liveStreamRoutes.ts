@@ -57,17 +57,18 @@ export function broadcastRoutes(api: FastifyInstance, platform: Platform) {
     needRoomManager(platform, request, request.params.room, REFUSAL_CODES)
 
   api.post('/webinar-broadcast/:room/start', (request: RoomRequest) => {
-    const { room, standing, askedBy } = find(request)
+    const { room, person, askedBy } = find(request)
     if (!room.state) throw notOpen()
     needBrowser()
     const broadcast = broadcasts.open(room)
+    if (person) broadcast.hosts.set(askedBy, person)
     room.state.hasOwnStream = true
     room.changed()
     return {
       status: 'live',
       startedAt: new Date(broadcast.startedAt).toISOString(),
       converterIds: [],
-      playbackUrl: broadcasts.addressOf(broadcast, standing ? null : askedBy),
+      playbackUrl: broadcasts.addressOf(broadcast, askedBy),
     }
   })
 
