@@ -11,6 +11,7 @@ import { logRequests } from './ground/http/logRequests'
 import { playFaults } from './ground/http/playFaults'
 import { readJson } from './ground/http/readJson'
 import { repeatableRequests } from './ground/http/repeatableRequests'
+import { storeTogether } from './ground/http/storeTogether'
 import type { Platform } from './platform'
 import type { PageSource } from './ground/web/pageSource'
 import { listRoutes } from './ground/controls/listRoutes'
@@ -53,6 +54,7 @@ export async function createApp({ server, platform, pages, isPrepared }: AppPart
   allowOrigins(app)
   limitBodies(app, platform)
   playFaults(app, platform)
+  storeTogether(app, platform)
   repeatableRequests(app, platform)
 
   app.get('/health', () => ({ status: 'OK' }))

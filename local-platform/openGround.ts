@@ -31,6 +31,7 @@ export function openGround(
   const database = openDatabase(dataFolder)
   const clock = new Clock()
   const records = new Records(database, clock)
+  clock.around = (run) => records.together(run)
   const due = new DueWork(records, clock)
   const events = new EventBus({ records, due, isoNow: clock.isoNow })
   const faults = new Faults()
@@ -56,11 +57,11 @@ export function openGround(
     log,
     signIns,
     outbox: new Outbox(records, dataFolder),
-    repeats: new Repeats({ database, seals, clock }),
+    repeats: new Repeats({ database, records, seals, clock }),
     seals,
     callers: new Callers({ records, signIns, clock, events }),
     files: new FileStore({ dataFolder, records, origin: () => origin }),
-    sockets: openSockets(server, { signIns, events, log, faults, clock }),
+    sockets: openSockets(server, { records, signIns, events, log, faults, clock }),
   }
   return {
     platform,

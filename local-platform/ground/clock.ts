@@ -2,6 +2,8 @@
 export class Clock {
   #aheadMs = 0
   readonly #waiting = new Set<Appointment>()
+  /** What surrounds everything that has waited for its time. */
+  around: (run: () => void) => void = (run) => run()
 
   get aheadMs() {
     return this.#aheadMs
@@ -42,7 +44,7 @@ export class Clock {
         // A timer holds at most some 24 days: a longer wait goes on from here.
         if (appointment.dueMs > this.now()) return this.#arrange(appointment)
         this.#drop(appointment)
-        runSafely(appointment)
+        this.#runSafely(appointment)
       },
       Math.min(waitMs, LONGEST_TIMER_MS),
     )
@@ -53,13 +55,13 @@ export class Clock {
     clearTimeout(appointment.timer)
     this.#waiting.delete(appointment)
   }
-}
 
-function runSafely({ run }: Appointment) {
-  try {
-    run()
-  } catch (error) {
-    console.error('Something that waited for its time failed:', error)
+  #runSafely({ run }: Appointment) {
+    try {
+      this.around(run)
+    } catch (error) {
+      console.error('Something that waited for its time failed:', error)
+    }
   }
 }
 

@@ -48,7 +48,7 @@ export interface PlatformEvent {
 }
 
 /** Told while what is about to go can still be read, so also in the middle of a transaction. */
-const TOLD_BEFOREHAND: readonly EventName[] = ['account.deleting', 'room.ending']
+const TOLD_BEFOREHAND: readonly EventName[] = ['account.deleting', 'room.ending', 'platform.reset']
 
 type Names = EventName | readonly EventName[] | 'all'
 type Listener = (event: PlatformEvent) => unknown
@@ -74,14 +74,14 @@ export class EventBus {
   }
 
   /**
-   * Hears the named events, or all of them when none is named; the answer ends it. An event is lost if the platform
-   * ends just then: good for what is only in memory, and for what pages are told.
+   * Hears the named events; the answer ends it. What a listener stores before it waits for anything is stored with the
+   * fact that was announced: a crash leaves both or neither. One that fails is told in the log, and not called again.
    */
   on(names: Names, listener: Listener): () => void {
     const wanted = namesIn(names)
     return this.#happened.subscribe((event) => {
       try {
-        if (wanted.includes(event.name)) listener(event)
+        if (wanted.includes(event.name)) this.#records.together(() => listener(event))
       } catch (error) {
         console.error(`A listener of "${event.name}" failed:`, error)
       }
@@ -89,8 +89,8 @@ export class EventBus {
   }
 
   /**
-   * The same for what must follow: mails, money, records. Whoever announces in the transaction that stores the fact can
-   * rely on it, also after a crash. `work` names the follower for good. What holds for `due.handle` holds for `run`.
+   * The same for what has to wait, as for another service, and for what is to be tried again when it fails. `work` names
+   * the follower for good. What holds for `due.handle` holds for `run`.
    */
   follow(names: Names, work: string, run: Listener) {
     const kind = dueKind<PlatformEvent>(work)
@@ -98,13 +98,13 @@ export class EventBus {
     this.#due.handle(kind, run)
   }
 
-  /** Tells what happened: at once, or when the transaction that it happened in is stored. */
+  /** Tells what happened at the end of the transaction that it happened in. */
   announce(name: EventName, ownerId: string, data: Readonly<Record<string, unknown>> = {}) {
     const event: PlatformEvent = { name, ownerId, at: this.#isoNow(), data }
     const followers = this.#followers.filter(({ names }) => names.includes(name))
     if (followers.length > 0)
       this.#records.together(() => followers.forEach(({ work }) => this.#due.add(work, event)))
     if (TOLD_BEFOREHAND.includes(name)) this.#happened.emit(event)
-    else this.#records.afterwards(() => this.#happened.emit(event))
+    else this.#records.atLast(() => this.#happened.emit(event))
   }
 }

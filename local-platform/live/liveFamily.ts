@@ -128,7 +128,8 @@ export const liveFamily: Family = {
     }
     live.rooms.restoreAll()
     storeQuietRooms(live)
-    // Whatever a page has heard of is stored, however the platform ends.
+    // A session and the records that belong to it are stored as one, and before any page hears of it.
+    platform.records.withEach(live.rooms.saveChanges)
     holdOutgoing(platform.sockets, live.rooms.saveChanges)
     api.addHook('onSend', async () => live.rooms.saveChanges())
 

@@ -13,7 +13,13 @@ export function repeatableRequests(app: FastifyInstance, platform: Pick<Platform
       const caller = platform.callers.find(request)?.user.id ?? guestOf(request)
       const { status, body } = await platform.repeats.once(
         JSON.stringify([caller, request.method, request.url, key]),
-        async () => answerOf(await handle.call(this, request, reply), reply),
+        () => {
+          const answer: unknown = handle.call(this, request, reply)
+          // A reply that is being sent is a wait, too.
+          return answer instanceof Promise || answer === reply
+            ? Promise.resolve(answer).then((late) => answerOf(late, reply))
+            : answerOf(answer, reply)
+        },
       )
       return reply.sent ? reply : reply.code(status).send(body)
     }

@@ -1,14 +1,18 @@
 import { EVENT_SIZES, USUAL_EVENT_SIZE } from '@protocol/room/limits'
 import type { Namespace, Socket } from 'socket.io'
 import { text } from '@/lib/language/text'
+import type { Records } from '../storage/records'
 import { findExcess } from '../findExcess'
 
 type Listener = (...values: unknown[]) => unknown
 
 const sizes = new Map(Object.entries(EVENT_SIZES))
 
-/** For every event of a namespace: one that is too large or too deep is refused, and no listener ends the process. */
-export function guardEvents(namespace: Namespace) {
+/**
+ * For every event of a namespace: one that is too large or too deep is refused, no listener ends the process, and what
+ * one stores before it first waits for something is one transaction.
+ */
+export function guardEvents(namespace: Namespace, records: Pick<Records, 'together'>) {
   namespace.use((socket, next) => {
     socket.use(([event, ...values], pass) => {
       const largest = sizes.get(event) ?? USUAL_EVENT_SIZE
@@ -19,7 +23,7 @@ export function guardEvents(namespace: Namespace) {
       if (excess) refuse(socket, values, excess, text('This is too large to be sent.'))
       else pass()
     })
-    catchFailures(socket)
+    catchFailures(socket, records)
     next()
   })
 }
@@ -28,12 +32,12 @@ export function guardEvents(namespace: Namespace) {
 const MOST_VALUES = 5
 
 /** The socket library calls listeners from the event loop, where nobody else could catch what they throw. */
-function catchFailures(socket: Socket) {
+function catchFailures(socket: Socket, records: Pick<Records, 'together'>) {
   const listen = socket.on.bind(socket)
   socket.on = ((event: string, listener: Listener) => {
     const guarded = async (...values: unknown[]) => {
       try {
-        await listener(...values)
+        await records.together(() => listener(...values))
       } catch (error) {
         console.error(`The socket event "${event}" failed:`, error)
         refuse(socket, values, 'failed', text('Something went wrong on the platform. Please try again.'))

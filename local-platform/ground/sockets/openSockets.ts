@@ -1,15 +1,17 @@
 import type { Server } from 'node:http'
-import { Server as SocketServer, type Socket } from 'socket.io'
+import { type Namespace, Server as SocketServer, type Socket } from 'socket.io'
 import type { SignIns } from '../../accounts/users/signIns'
 import type { ActivityLog } from '../activityLog'
 import type { Clock } from '../clock'
 import type { EventBus } from '../events'
 import type { Fault, Faults } from '../faults'
 import { isAllowedOrigin } from '../http/allowOrigins'
+import type { Records } from '../storage/records'
 import { watchForFlood } from './watchForFlood'
 import { guardEvents } from './guardEvents'
 
 interface SocketGround {
+  records: Records
   signIns: SignIns
   events: EventBus
   log: ActivityLog
@@ -42,7 +44,7 @@ export const roomOfSignIn = (signInId: string) => `sign-in:${signInId}`
 /** The one socket server, on which rooms and other families add their events. */
 export function openSockets(
   server: Server,
-  { signIns, events, log, faults, clock }: SocketGround,
+  { records, signIns, events, log, faults, clock }: SocketGround,
 ): SocketServer {
   const sockets = new SocketServer(server, {
     // Vite's hot reload shares the server while pages are developed.
@@ -59,8 +61,9 @@ export function openSockets(
     socket.use((_, pass) => (isFlood() ? putOut(socket) : pass()))
     next()
   })
-  guardEvents(sockets.of('/'))
-  sockets.on('new_namespace', guardEvents)
+  const guard = (namespace: Namespace) => guardEvents(namespace, records)
+  guard(sockets.of('/'))
+  sockets.on('new_namespace', guard)
   sockets.engine.on('connection', closeOnFlood)
 
   sockets.use((socket: PersonSocket, next) => {

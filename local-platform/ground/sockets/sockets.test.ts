@@ -73,7 +73,7 @@ it('answers for a listener that throws or fails later, and goes on', async () =>
   const server = createServer().listen(0, '127.0.0.1')
   const sockets = new Server(server)
   onTestFinished(() => sockets.close())
-  guardEvents(sockets.of('/'))
+  guardEvents(sockets.of('/'), { together: (work) => work() })
   sockets.on('connection', (socket) => {
     socket.on('throws', () => JSON.parse('{'))
     socket.on('rejects', () => Promise.reject(new Error('Later')))

@@ -6,6 +6,7 @@ import type { Connection } from './database'
 import { createIds } from './ids'
 import { chooseIndex, type FieldOf, indexSql, type RecordKind, sortedSql, type Stored } from './recordKind'
 import { Statements } from './statements'
+import { Transactions } from './transactions'
 
 export { recordKind, type RecordKind, type Stored } from './recordKind'
 
@@ -42,47 +43,19 @@ export interface RecordsOf<T> {
 const LARGEST_RECORD = 4_000_000
 
 /** The platform's records: JSON texts in one table, by kind and id. */
-export class Records {
+export class Records extends Transactions {
   readonly nextId: () => string
   readonly #database: Connection
   readonly #sql: Statements
   readonly #clock: Clock
-  #indexed = new WeakSet<object>()
-  #afterwards: (() => void)[] = []
+  readonly #indexed = new WeakSet<object>()
 
   constructor(database: Connection, clock: Clock) {
+    super(database)
     this.#database = database
     this.#sql = new Statements(database)
     this.#clock = clock
     this.nextId = createIds(clock.now)
-  }
-
-  /** A transaction: a failure inside takes all of its changes back. The work cannot wait for anything. */
-  together<T>(work: () => T): T {
-    if (this.#database.inTransaction) return work()
-    let result: T
-    try {
-      result = this.#database.transaction(work)() as T
-    } catch (error) {
-      // Indexes that were made inside are gone as well.
-      this.#indexed = new WeakSet()
-      this.#afterwards = []
-      throw error
-    }
-    for (const run of this.#afterwards.splice(0)) {
-      try {
-        run()
-      } catch (error) {
-        console.error('Something that followed a stored change failed:', error)
-      }
-    }
-    return result
-  }
-
-  /** Runs once the changes of this transaction are stored, and never if they are taken back; at once outside of one. */
-  afterwards(run: () => void) {
-    if (this.#database.inTransaction) this.#afterwards.push(run)
-    else run()
   }
 
   /** The records of a kind that `recordKind` has declared. */
@@ -196,6 +169,7 @@ export class Records {
     if (!this.#indexed.has(kind)) {
       for (const statement of indexSql(kind)) this.#database.exec(statement)
       this.#indexed.add(kind)
+      this.ifTakenBack(() => this.#indexed.delete(kind))
     }
     const index = chooseIndex(kind, match as AnyRecord, orderBy)
     const table = index ? `records INDEXED BY ${index}` : 'records'

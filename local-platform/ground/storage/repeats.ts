@@ -1,6 +1,7 @@
 import type { Clock } from '../clock'
 import { digestOf } from '../oneTimeSecrets'
 import type { Connection } from './database'
+import type { Records } from './records'
 import type { Seals } from './seals'
 import { Statements } from './statements'
 
@@ -9,6 +10,13 @@ export interface KeptAnswer {
   body: unknown
   /** It hands out a session or a token, and is not kept: a repeat runs again. */
   isSecret?: boolean
+}
+
+interface RepeatsGround {
+  database: Connection
+  records: Records
+  seals: Seals
+  clock: Clock
 }
 
 const KEPT_FOR_MS = 24 * 3_600_000
@@ -20,24 +28,30 @@ const KEPT_FOR_MS = 24 * 3_600_000
  */
 export class Repeats {
   readonly #sql: Statements
+  readonly #records: Records
   readonly #seals: Seals
   readonly #clock: Clock
   readonly #running = new Map<string, Promise<KeptAnswer>>()
 
-  constructor({ database, seals, clock }: { database: Connection; seals: Seals; clock: Clock }) {
+  constructor({ database, records, seals, clock }: RepeatsGround) {
     this.#sql = new Statements(database)
+    this.#records = records
     this.#seals = seals
     this.#clock = clock
   }
 
-  async once(key: string, work: () => Promise<KeptAnswer>): Promise<KeptAnswer> {
+  async once(key: string, work: () => KeptAnswer | Promise<KeptAnswer>): Promise<KeptAnswer> {
     const secret = digestOf(key)
     const kept = this.#running.get(secret) ?? this.#find(secret)
     if (kept) return kept
-    const running = work().then((answer) => {
-      if (answer.status < 400 && !answer.isSecret) this.#keep(secret, answer)
-      return answer
+    // Work that waits for nothing is stored with its answer: a crash leaves both or neither.
+    const running = this.#records.answering(() => {
+      const answer = work()
+      return answer instanceof Promise
+        ? answer.then((late) => this.#keep(secret, late))
+        : this.#keep(secret, answer)
     })
+    if (!(running instanceof Promise)) return running
     this.#running.set(secret, running)
     try {
       return await running
@@ -54,7 +68,9 @@ export class Repeats {
     return row ? (JSON.parse(this.#seals.reveal(secret, row.answer)) as KeptAnswer) : null
   }
 
-  #keep(secret: string, { status, body = null }: KeptAnswer) {
+  #keep(secret: string, kept: KeptAnswer): KeptAnswer {
+    const { status, body = null, isSecret } = kept
+    if (status >= 400 || isSecret) return kept
     const now = this.#clock.now()
     const answer = this.#seals.hide(secret, JSON.stringify({ status, body }))
     this.#sql.run('DELETE FROM kept_answers WHERE expires_at <= ?', [now])
@@ -63,6 +79,7 @@ export class Repeats {
       answer,
       now + KEPT_FOR_MS,
     ])
+    return kept
   }
 
   #nameOf = (secret: string) => this.#seals.fingerprint('repeatable-request', secret)

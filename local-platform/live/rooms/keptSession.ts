@@ -1,5 +1,5 @@
 import { type AnyRecord, recordOf } from '@protocol/fields'
-import type { SessionParts } from '../../ground/storage/sessionParts'
+import type { Platform } from '../../platform'
 import { personKeysOf } from '../people/personKey'
 import type { LiveRoom } from './liveRoom'
 import type { KeptMessage, RoomState } from './roomState'
@@ -37,20 +37,29 @@ function partsOf({ messages, stages, assistant, ...fields }: RoomState): Part[] 
 /** The stored copy of one room's session. Each save writes only what differs, so it can come before every answer. */
 export class KeptSession {
   readonly #room: LiveRoom
-  readonly #store: SessionParts
+  readonly #platform: Pick<Platform, 'records' | 'sessionParts'>
   /** The version, or else the text, of each part as it is stored. */
   #stored = new Map<string, unknown>()
 
-  constructor(room: LiveRoom, store: SessionParts) {
+  constructor(room: LiveRoom, platform: Pick<Platform, 'records' | 'sessionParts'>) {
     this.#room = room
-    this.#store = store
+    this.#platform = platform
   }
 
   save() {
+    const { records, sessionParts } = this.#platform
+    const stored = this.#stored
     const state = this.#room.record()
-    if (state) return this.#saveChanges(state)
-    if (this.#stored.size > 0) this.#store.remove(this.#room.id)
-    this.#stored.clear()
+    const unmarks = state ? this.#saveChanges(state) : []
+    if (!state && stored.size > 0) {
+      sessionParts.remove(this.#room.id)
+      this.#stored = new Map()
+    }
+    records.ifTakenBack(() => {
+      this.#stored = stored
+      for (const unmark of unmarks) unmark()
+      this.#room.changed()
+    })
   }
 
   /** Gives the room its stored session back; false when it has none. */
@@ -59,7 +68,7 @@ export class KeptSession {
     const messages: KeptMessage[] = []
     const stages: AnyRecord = {}
     const fields: AnyRecord = {}
-    for (const { name, body } of this.#store.read(room.id)) {
+    for (const { name, body } of this.#platform.sessionParts.read(room.id)) {
       const [, kind = '', key = ''] = /^(\S+) (.*)$/s.exec(name) ?? []
       const value: unknown = JSON.parse(body)
       const receipts = room.receipts.get(kind)
@@ -96,8 +105,8 @@ export class KeptSession {
         changes.push([`${kind} ${JSON.stringify(key)}`, value === undefined ? null : JSON.stringify(value)])
       }
     }
-    if (changes.length > 0) this.#store.write(id, changes)
+    if (changes.length > 0) this.#platform.sessionParts.write(id, changes)
     this.#stored = current
-    for (const kept of receipts.values()) kept.markSaved()
+    return [...receipts.values()].map((kept) => kept.markSaved())
   }
 }

@@ -94,7 +94,7 @@ export class LiveRooms {
       this.#unsaved.set(room, session)
       this.#tellChange(room)
     })
-    const session = new KeptSession(room, this.#platform.sessionParts)
+    const session = new KeptSession(room, this.#platform)
     this.#rooms.set(record.id, room)
     if (session.restore()) this.onRestored(room)
     return room

@@ -31,8 +31,11 @@ export class Receipts<Value> {
   /** What has changed since `markSaved`; a forgotten key has no value. */
   unsaved = () => [...this.#unsaved].map((key) => [key, this.#values.get(key)] as const)
 
-  markSaved() {
+  /** The answer takes that back. */
+  markSaved(): () => void {
+    const saved = [...this.#unsaved]
     this.#unsaved.clear()
+    return () => saved.forEach((key) => this.#unsaved.add(key))
   }
 
   restore(key: string, value: unknown) {

@@ -152,7 +152,7 @@ export function sendToWebhook(
 /** Sends each event to the webhooks of its workspace that have subscribed to it. */
 export function followEventsForWebhooks(platform: Platform) {
   platform.due.handle(DELIVERY, (delivery) => deliver(platform, delivery))
-  platform.events.follow(WEBHOOK_EVENT_IDS, 'webhooks', (event) => {
+  platform.events.on(WEBHOOK_EVENT_IDS, (event) => {
     const subscribed = platform.records
       .of(WEBHOOKS)
       .list({ ownerId: event.ownerId, enabled: true, events: holding([event.name]) })

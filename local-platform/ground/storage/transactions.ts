@@ -1,0 +1,100 @@
+import { Refusal } from '../refusal'
+import type { Connection } from './database'
+
+type Work = () => void
+
+/** The transactions of the platform's one connection. Whatever begins inside another one is a part of it. */
+export class Transactions {
+  readonly #database: Connection
+  readonly #savers: Work[] = []
+  readonly #atLast: Work[] = []
+  readonly #afterwards: Work[] = []
+  readonly #ifTakenBack: Work[] = []
+
+  constructor(database: Connection) {
+    this.#database = database
+  }
+
+  /** A failure inside takes all changes of this work back. The work cannot wait for anything. */
+  together<T>(work: () => T): T {
+    if (this.#isInside()) return this.#carryOut(work, PART)
+    const result = this.#carryOut(() => {
+      const done = work()
+      for (let next = this.#atLast.shift(); next; next = this.#atLast.shift()) next()
+      for (const save of this.#savers) save()
+      return done
+    }, WHOLE)
+    this.#ifTakenBack.splice(0)
+    for (const run of this.#afterwards.splice(0)) this.afterwards(run)
+    return result
+  }
+
+  /** The same for a request: what was stored before a refusal stays, such as a counted try. */
+  answering<T>(work: () => T): T {
+    const outcome = this.together((): { answer: T } | { refusal: Refusal } => {
+      try {
+        return { answer: work() }
+      } catch (error) {
+        if (error instanceof Refusal) return { refusal: error }
+        throw error
+      }
+    })
+    if ('refusal' in outcome) throw outcome.refusal
+    return outcome.answer
+  }
+
+  /** Runs at the end of this transaction and belongs to it; outside of one it is one by itself. */
+  atLast(run: Work) {
+    if (this.#isInside()) this.#atLast.push(run)
+    else this.together(run)
+  }
+
+  /** Runs once the changes of this transaction are stored, and never if they are taken back; at once outside of one. */
+  afterwards(run: Work) {
+    if (this.#isInside()) {
+      this.#afterwards.push(run)
+      return
+    }
+    try {
+      this.together(run)
+    } catch (error) {
+      console.error('Something that followed a stored change failed:', error)
+    }
+  }
+
+  /** Puts right what memory says of changes that were taken back. */
+  ifTakenBack(run: Work) {
+    if (this.#isInside()) this.#ifTakenBack.push(run)
+  }
+
+  /** Stores at the end of every transaction what has changed in memory, and so with the records that belong to it. */
+  withEach(save: Work) {
+    this.#savers.push(save)
+  }
+
+  #isInside(): boolean {
+    // The driver would go on, or end the process.
+    if (!this.#database.open) throw new Error('The database is closed.')
+    return this.#database.inTransaction
+  }
+
+  #carryOut<T>(work: () => T, { begin, end, takeBack }: typeof WHOLE): T {
+    const lengths = [this.#atLast.length, this.#afterwards.length, this.#ifTakenBack.length] as const
+    this.#database.exec(begin)
+    try {
+      const result = work()
+      this.#database.exec(end)
+      return result
+    } catch (error) {
+      // A full disk may have ended the transaction by itself.
+      if (this.#database.inTransaction) this.#database.exec(takeBack)
+      this.#atLast.splice(lengths[0])
+      this.#afterwards.splice(lengths[1])
+      for (const undo of this.#ifTakenBack.splice(lengths[2]).reverse()) undo()
+      throw error
+    }
+  }
+}
+
+const WHOLE = { begin: 'BEGIN', end: 'COMMIT', takeBack: 'ROLLBACK' }
+const PART = { begin: 'SAVEPOINT part', end: 'RELEASE part', takeBack: 'ROLLBACK TO part; RELEASE part' }

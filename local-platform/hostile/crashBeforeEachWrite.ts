@@ -1,0 +1,64 @@
+import { cpSync } from 'node:fs'
+import Database from 'libsql'
+import { expect, vi } from 'vitest'
+import { recordKind } from '../ground/storage/records'
+import { startTestPlatform, type TestPlatform } from '../startTestPlatform'
+
+const DUE_WORK = recordKind('due-work')
+
+/** Calls `beforeWriting` right before each change of the store; the answer ends that. */
+function watchWrites(beforeWriting: () => void): () => void {
+  const memory = new Database(':memory:')
+  const statements = Object.getPrototypeOf(memory.prepare('SELECT 1')) as Database.Statement
+  memory.close()
+  const { exec } = Database.prototype
+  const { run } = statements
+  let isOpen = false
+  let isChanged = false
+  const executing = vi.spyOn(Database.prototype, 'exec').mockImplementation(function (this: unknown, sql) {
+    if (sql === 'COMMIT' && isChanged) beforeWriting()
+    if (/^(?:BEGIN|COMMIT|ROLLBACK$)/.test(sql)) [isOpen, isChanged] = [sql === 'BEGIN', false]
+    return exec.call(this, sql)
+  })
+  const running = vi.spyOn(statements, 'run').mockImplementation(function (this: unknown, ...values) {
+    if (isOpen) isChanged = true
+    else beforeWriting()
+    return run.apply(this, values)
+  })
+  return () => [executing, running].forEach((spy) => spy.mockRestore())
+}
+
+/** Waits until all is done that follows what is stored. */
+const settle = ({ records }: TestPlatform) =>
+  vi.waitFor(() => expect(records.of(DUE_WORK).count()).toBe(0), { timeout: 20_000 })
+
+/**
+ * Lets something happen on a platform. Then starts one for each change of its store, as a crash right before it would
+ * have left it, and answers what `look` finds on each: the last one is the platform that did not crash.
+ */
+export async function crashBeforeEachWrite<Facts>(
+  platform: TestPlatform,
+  happen: () => Promise<unknown>,
+  look: (platform: TestPlatform) => Facts | Promise<Facts>,
+): Promise<Facts[]> {
+  const left: string[] = []
+  const stopWatching = watchWrites(() => {
+    const folder = `${platform.dataFolder}-crash-${left.length}`
+    cpSync(platform.dataFolder, folder, { recursive: true })
+    left.push(folder)
+  })
+  const found: Facts[] = []
+  try {
+    await happen()
+    await settle(platform)
+  } finally {
+    stopWatching()
+  }
+  for (const dataFolder of left) {
+    const after = await startTestPlatform({ dataFolder })
+    await settle(after)
+    found.push(await look(after))
+    await after.stop()
+  }
+  return [...found, await look(platform)]
+}
