@@ -56,7 +56,7 @@ export function openGround(
     faults,
     log,
     signIns,
-    outbox: new Outbox(records, dataFolder),
+    outbox: new Outbox({ records, due, dataFolder }),
     repeats: new Repeats({ database, records, seals, clock }),
     seals,
     callers: new Callers({ records, signIns, clock, events }),

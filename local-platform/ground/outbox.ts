@@ -2,6 +2,7 @@ import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { createSignal } from '@/lib/live/Live'
 import { escapeHtml } from '@/lib/safety/escapeHtml'
+import { dueKind, type DueWork } from './dueWork'
 import { maskSecrets } from './secrets'
 import { recordKind, type Records, type RecordsOf, type Stored } from './storage/records'
 
@@ -28,26 +29,44 @@ export interface Attachment {
 
 const MESSAGES = recordKind<Message>('message', ['to'])
 
+/** The files of messages. They follow the records: a crash loses none, and what is taken back leaves none. */
+const PAGES = dueKind<{ messageIds: readonly string[] }>('outbox-pages')
+
 /** Mails and text messages end here, each as a record and as a file for people. Nothing leaves the machine. */
 export class Outbox {
   readonly folder: string
   /** Tells a line for the terminal about each message: to whom, the subject and the file, never what it says. */
   readonly sent = createSignal<[line: string]>()
+  readonly #records: Records
   readonly #messages: RecordsOf<Message>
+  readonly #unwritten: string[] = []
 
-  constructor(records: Records, dataFolder: string) {
+  constructor({ records, due, dataFolder }: { records: Records; due: DueWork; dataFolder: string }) {
     this.folder = join(dataFolder, 'outbox')
+    this.#records = records
     this.#messages = records.of(MESSAGES)
+    due.handle(PAGES, ({ messageIds }) => {
+      for (const message of messageIds.map(this.#messages.get)) if (message) this.#writePage(message)
+    })
+    records.withEach(() => {
+      if (this.#unwritten.length > 0) due.add(PAGES, { messageIds: this.#unwritten.splice(0) })
+    })
   }
 
   send(message: Message): Stored<Message> {
-    const stored = this.#messages.create(message)
+    return this.#records.together(() => {
+      const stored = this.#messages.create(message)
+      this.#unwritten.push(stored.id)
+      return stored
+    })
+  }
+
+  #writePage(stored: Stored<Message>) {
     const file = join(this.folder, fileNameOf(stored))
     // Links and codes open accounts, so only the owner of the folder may read them.
     mkdirSync(this.folder, { recursive: true, mode: 0o700 })
     writeFileSync(file, pageOf(stored), { mode: 0o600 })
-    this.sent.emit(`${headlineOf(message)}\n  ${file}`)
-    return stored
+    this.sent.emit(`${headlineOf(stored)}\n  ${file}`)
   }
 
   /** Newest first. */

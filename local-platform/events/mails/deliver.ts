@@ -1,4 +1,5 @@
 import { choiceOf, numberOf } from '@protocol/fields'
+import { dueKind } from '../../ground/dueWork'
 import type { Message } from '../../ground/outbox'
 import type { Platform } from '../../platform'
 
@@ -6,12 +7,17 @@ import type { Platform } from '../../platform'
 export type Delivery = 'sent' | 'captured' | 'retrying' | 'failed'
 
 const RETRY_AFTER_MS = 60_000
+const LATE_MAIL = dueKind<Message>('late-mail')
+
+/** Sends the delayed ones when it is time. */
+export const sendLateMails = ({ due, outbox }: Platform) =>
+  due.handle(LATE_MAIL, (message) => void outbox.send(message))
 
 /**
  * Sends a mail about an event. Tests make the mail service misbehave with the switch "events.mail": its `delivery` is
  * what happens, once `after` mails have gone out as they should.
  */
-export function deliver({ faults, outbox, clock }: Platform, message: Message): Delivery {
+export function deliver({ faults, outbox, due }: Platform, message: Message): Delivery {
   const fault = faults.switched('events.mail', (one) => {
     const after = numberOf(one.after)
     one.after = after - 1
@@ -19,6 +25,6 @@ export function deliver({ faults, outbox, clock }: Platform, message: Message): 
   })
   const delivery = fault ? choiceOf(fault.delivery, ['captured', 'retrying'], 'failed') : 'sent'
   if (delivery === 'sent') outbox.send(message)
-  if (delivery === 'retrying') clock.after(RETRY_AFTER_MS, () => outbox.send(message))
+  if (delivery === 'retrying') due.add(LATE_MAIL, message, { afterMs: RETRY_AFTER_MS })
   return delivery
 }

@@ -7,6 +7,7 @@ import { nextStartOf, readMailSettings, titleOf } from '../eventSettings'
 import { findEventState } from '../publicEvent'
 import { personalLinkOf } from '../registrations/personalLinks'
 import { hasSeat, registrationsIn, type StoredRegistration } from '../registrations/registration'
+import { sendLateMails } from './deliver'
 import { mailRegistrant } from './registrantMails'
 import { type ReminderOutcome, reportReminders } from './reportReminders'
 
@@ -14,7 +15,7 @@ const MINUTE_MS = 60_000
 const HOUR_MS = 60 * MINUTE_MS
 const DAY_MS = 24 * HOUR_MS
 
-/** Those with a seat who have not had this mail. They are marked first: a crash may lose a mail, but never doubles one. */
+/** Marks those with a seat who have not had this mail: it is stored with the marks, and so once. */
 function claimRecipients(
   platform: Platform,
   session: EventRecord,
@@ -93,6 +94,7 @@ export function sendTimedMails(platform: Platform) {
     })
   }
   arrange()
+  sendLateMails(platform)
   events.on('recording.completed', announceReplays)
   events.on('platform.reset', arrange)
 }
