@@ -133,13 +133,15 @@ async function sign(platform: Platform, request: LinkRequest) {
     document_sha256: shown.fileSha256,
   }
   const signers = [withChanges(signer, evidence), ...listOf(contract.signers).slice(1)]
-  platform.files.keepForGood(shown.fileUrl, contract.ownerId)
-  records.of(UPLOADED_CONTRACTS).update(contract.id, { status: 'signed', signedAt, signers })
-  const ownerId = contract.ownerId ?? ''
-  events.announce('record.updated', ownerId, { kind: 'contract', id: contract.id })
-  const to = records.of(USERS).get(ownerId)?.email
-  const lines = [`${name} has signed "${nameOf(contract)}". You find it under Monetize → Contracts.`]
-  if (to) outbox.send(letter({ to, subject: `Contract Signed: ${nameOf(contract)}`, lines }))
+  records.together(() => {
+    platform.files.keepForGood(shown.fileUrl, contract.ownerId)
+    records.of(UPLOADED_CONTRACTS).update(contract.id, { status: 'signed', signedAt, signers })
+    const ownerId = contract.ownerId ?? ''
+    events.announce('record.updated', ownerId, { kind: 'contract', id: contract.id })
+    const to = records.of(USERS).get(ownerId)?.email
+    const lines = [`${name} has signed "${nameOf(contract)}". You find it under Monetize → Contracts.`]
+    if (to) outbox.send(letter({ to, subject: `Contract Signed: ${nameOf(contract)}`, lines }))
+  })
 }
 
 /** Uploaded contracts with one signer: their lock, their link, and the signing by that link. */

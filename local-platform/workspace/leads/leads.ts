@@ -4,6 +4,7 @@ import { isDesignerElement } from '@/elements/records/designed/liveElementDesign
 import { type LeadCapturePayload, readLeadCapture } from '@/elements/records/lead-form/leadCapture'
 import type { LeadReward } from '@/elements/records/lead-form/leadReward'
 import { askedFields, validateLeadForm } from '@/elements/records/lead-form/validateLeadForm'
+import { dueKind } from '../../ground/dueWork'
 import { normalizeEmail } from '../../ground/http/fields'
 import { cleanPersonName } from '../../ground/personName'
 import { badRequest, notFound } from '../../ground/refusal'
@@ -78,13 +79,20 @@ function needAnswersTo(form: LeadCapturePayload, { answers, consentGiven }: Sign
   return kept
 }
 
-/** Hands a lead on to its form's webhook, and notes whether that took it. */
-async function postLead(platform: Platform, lead: Stored<Lead>, address: string) {
+const LEAD_POST = dueKind<{ leadId: string }>('lead-post')
+
+/** Hands leads on to the webhooks of their forms, and notes whether those took them. */
+export const postLeads = (platform: Platform) =>
+  platform.due.handle(LEAD_POST, ({ leadId }) => postLead(platform, leadId))
+
+async function postLead(platform: Platform, leadId: string) {
+  const leads = platform.records.of(LEADS)
+  const lead = leads.get(leadId)
+  if (!lead?.webhookUrl) return undefined
   const { id, leadCaptureId, leadCaptureName, participantName, formData, consentGiven, createdAt } = lead
   const payload = { id, leadCaptureId, leadCaptureName, participantName, formData, consentGiven, createdAt }
-  const webhookSent = await deliverWebhook(platform, address, payload)
-  const leads = platform.records.of(LEADS)
-  if (leads.get(id)) leads.update(id, { webhookSent })
+  const webhookSent = await deliverWebhook(platform, lead.webhookUrl, payload)
+  return () => leads.get(id) && leads.update(id, { webhookSent })
 }
 
 /**
@@ -97,7 +105,7 @@ export function storeLead(
   room: LiveRoom,
   signUp: SignUp,
 ): { lead: Stored<Lead>; reward: LeadReward } {
-  const { records, events } = platform
+  const { records, events, due } = platform
   const { state } = room
   const form = Object.values(state?.stages ?? {})
     .flatMap(({ elements }) => elements)
@@ -142,8 +150,7 @@ export function storeLead(
     consentGiven,
     ...(webhookUrl && { webhookUrl, webhookSent: false }),
   })
-  if (webhookUrl)
-    postLead(platform, lead, webhookUrl).catch((error: unknown) => console.error('A webhook failed:', error))
+  if (webhookUrl) due.add(LEAD_POST, { leadId: lead.id })
   events.announce('lead.captured', room.ownerId, { leadId: lead.id })
   return { lead, reward }
 }

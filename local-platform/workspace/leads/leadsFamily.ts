@@ -13,7 +13,7 @@ import { type PersonKey, personKeysOf } from '../../live/people/personKey'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Family, Platform } from '../../platform'
 import { deliverLead, describeLeadDeliveries } from '../../services/connections/crm/leadDelivery'
-import { LEADS, storeLead, type Lead } from './leads'
+import { LEADS, postLeads, storeLead, type Lead } from './leads'
 import { scoreFormLeads } from './leadScore'
 import { listRegistrationLeads } from './registrationLeads'
 import { seedLeads } from './seedLeads'
@@ -83,6 +83,7 @@ function signUpRoutes(api: FastifyInstance, platform: Platform) {
 /** Leads: what people leave in the forms on stage, and the host's list of them. */
 export const leadsFamily: Family = {
   routes(api, platform) {
+    postLeads(platform)
     const leads = platform.records.of(LEADS)
     const needOwn = (request: NamedRequest) => {
       const lead = leads.find({ ...leadsInReach(platform.callers.need(request)), id: request.params.name })

@@ -36,16 +36,15 @@ export function addRoom(
   fields: Room,
 ): Stored<Room> {
   const isForVisits = !fields.isStudioRoom && isClinicTelehealthAccount(records.of(USERS).get(accountId))
-  const room = records.together(() => {
+  return records.together(() => {
     const made = records
       .of(ROOMS)
       .create({ ...fields, ...(isForVisits && { kind: 'visit' }), ownerId: accountId, createdBy: user.id })
     if (member && !member.allRooms)
       records.of(TEAM_MEMBERS).update(member.id, { roomIds: [...member.roomIds, made.id] })
+    events.announce('room.created', accountId, { roomId: made.id, name: made.name })
     return made
   })
-  events.announce('room.created', accountId, { roomId: room.id, name: room.name })
-  return room
 }
 
 /** Ends the room's session, takes the room from the colleagues it was assigned to, and deletes it. */
