@@ -8,7 +8,7 @@ import {
 import { text } from '@/lib/language/text'
 import { publicElement, publicFields } from '@protocol/elementViews'
 import type { StageElement } from '@protocol/room/records'
-import { needKnownPayees } from '../../commerce/account/payees'
+import { needPayeesToShow } from '../../commerce/account/payees'
 import { auctionSlotsOf, ensureAuctionSession } from '../../commerce/auctions/auctionRuns'
 import { renewContract } from '../../contracts/element/storedContracts'
 import { recordPollVote } from '../../workspace/elements/pollResults'
@@ -94,7 +94,7 @@ export const elementHandlers: Handlers = {
     }
     if (element.type === 'presentation') element = renewDeck(shown, element, takeOver === true)
     if (element.type === 'contract') element = renewContract(seat, shown, element)
-    needKnownPayees(seat, element)
+    needPayeesToShow(seat, element)
     if (element.type === 'web_overlay') element.data._webProxyToken = webPageToken(seat, element)
     if (element.type === 'auction')
       Object.assign(
@@ -131,7 +131,7 @@ export const elementHandlers: Handlers = {
     const { scope, stage } = needStage(seat, payload)
     const element = needElement(stage, elementId)
     const changes = recordOf(config)
-    needKnownPayees(seat, { type: element.type, ...changes })
+    needPayeesToShow(seat, { id: element.id, type: element.type, config: changes })
     element.config = needSize({ ...element.config, ...changes }, LARGEST_ELEMENT)
     const notice = { elementId: element.id, _stageScope: scope, _stageRevision: nextRevision(stage) }
     const { room } = seat
