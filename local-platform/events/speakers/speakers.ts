@@ -1,3 +1,4 @@
+import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { USERS } from '../../accounts/users/users'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
@@ -23,7 +24,10 @@ export function inviteSpeaker(
   { email, name }: { email: string; name?: string },
 ): Stored<Speaker> {
   const speakers = speakersIn(platform)
-  const ownName = () => platform.records.of(USERS).find({ email })?.name || email.replace(/@.*/, '')
+  const ownName = () => {
+    const user = platform.records.of(USERS).find({ email })
+    return (user && hasProvedAddress(user) && user.name) || email.replace(/@.*/, '')
+  }
   return (
     speakers.find({ webinarId, email }) ??
     speakers.create({ ownerId, webinarId, email, name: name ?? ownName() })
