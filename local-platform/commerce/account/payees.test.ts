@@ -56,6 +56,10 @@ it('holds on stage, also for a guest who became co-host', async () => {
   expect((await show(checkout.data)).ok).toBe(true)
   expect(await show(paying(EVIL))).toMatchObject({ ok: false, reason: 'not_allowed' })
   expect((await show({ template_id: 't', config: paying(EVIL) })).ok).toBe(false)
+  // An order goes to the account whose checkout it is.
+  const shop = { type: 'checkout', name: 'Shop', data: { products: checkout.data.products } }
+  const { id } = (await call('other@example.com', 'POST', '/entities/element', shop)).body
+  expect((await gus.ask('meeting-state:element-add', { element: { ...shop, id } })).ok).toBe(false)
   gus.socket.emit('meeting-state:element-update', {
     meetingId: 'demo',
     elementId: checkout.id,

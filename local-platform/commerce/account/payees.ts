@@ -1,5 +1,6 @@
 import { isRecord, textOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
+import type { StageElement } from '@protocol/room/records'
 import type { Caller } from '../../accounts/users/callers'
 import { TEAM_MEMBERS } from '../../accounts/users/users'
 import { forbidden } from '../../ground/refusal'
@@ -21,18 +22,16 @@ function payeesIn(value: unknown, isInside = false): string[] {
   )
 }
 
-/**
- * Whether a checkout pays only whom checkouts of this account pay already, or those that were shared with it. So
- * somebody who may not say whom a checkout pays can still change, copy and show one.
- */
-function paysOnlyKnown(ground: Ground, ownerId: string, element: unknown): boolean {
+/** Whether an element pays only whom one of these checkouts pays already: so it may still be changed, copied and shown. */
+function paysOnlyLike(element: unknown, checkouts: () => readonly unknown[]): boolean {
   const payees = payeesIn(element)
   if (payees.length === 0) return true
-  const own = ground.records.of(ELEMENTS).list({ ownerId, type: 'checkout' })
-  const shared = sharedWith(ground, ownerId).flatMap(({ elements }) => elements)
-  const known = new Set(payeesIn([...own, ...shared.filter(({ type }) => type === 'checkout')]))
+  const known = new Set(payeesIn(checkouts()))
   return payees.every((payee) => known.has(payee))
 }
+
+const checkoutsOf = ({ records }: Ground, ownerId: string) =>
+  records.of(ELEMENTS).list({ ownerId, type: 'checkout' })
 
 /** An element's data without whom it pays: a copy in another account sells for that account. */
 export function withoutPayees(value: unknown): unknown {
@@ -56,14 +55,21 @@ export function sellsInRoom({ live, room, place }: Seat): boolean {
 
 const MAY_NOT_NAME = text('Only those who manage sales can change whom a checkout pays.')
 
-/** Lets nobody else say whom a checkout pays when it is stored … */
+/** Lets nobody else say whom a stored checkout pays. */
 export function needPayeesToStore(ground: Ground, caller: Caller, element: unknown): void {
-  if (!managesSelling(caller) && !paysOnlyKnown(ground, caller.accountId, element))
-    throw forbidden(MAY_NOT_NAME)
+  if (managesSelling(caller) || paysOnlyLike(element, () => checkoutsOf(ground, caller.accountId))) return
+  throw forbidden(MAY_NOT_NAME)
 }
 
-/** … or on a stage. */
-export function needKnownPayees(seat: Seat, element: unknown): void {
-  if (!sellsInRoom(seat) && !paysOnlyKnown(seat.live.platform, seat.room.ownerId, element))
-    throw new Denied('not_allowed', MAY_NOT_NAME)
+/** The same on a stage. An order goes to the owner of the checkout there, so nobody else shows one from elsewhere. */
+export function needPayeesToShow(seat: Seat, element: Pick<StageElement, 'id' | 'type' | 'config'>): void {
+  if (sellsInRoom(seat)) return
+  const { live, room } = seat
+  const shared = () => sharedWith(live.platform, room.ownerId).flatMap(({ elements }) => elements)
+  const checkouts = () => [
+    ...checkoutsOf(live.platform, room.ownerId),
+    ...shared().filter(({ type }) => type === 'checkout'),
+  ]
+  const isFromHere = element.type !== 'checkout' || checkouts().some(({ id }) => id === element.id)
+  if (!isFromHere || !paysOnlyLike(element, checkouts)) throw new Denied('not_allowed', MAY_NOT_NAME)
 }

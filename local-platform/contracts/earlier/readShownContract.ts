@@ -11,7 +11,7 @@ import { openPage, readPage } from '../../services/web-pages/openPage'
 import { UPLOADED_CONTRACTS } from './uploadedContracts'
 
 /** An uploaded contract as its signer is shown it. */
-export interface ShownContract {
+interface ShownContract {
   /** The contract's own file on this platform, which never changes. */
   fileUrl: string
   fileSha256: string
@@ -45,7 +45,9 @@ async function ownFileOf(platform: Platform, { id, ownerId, fileUrl }: Stored<An
   const file = await copy.catch(() => {
     throw new Refusal(
       502,
-      text('The document could not be opened at its address. Upload it, and send the contract again.'),
+      text(
+        'The document could not be opened at its address. It has to be uploaded, and the contract sent again.',
+      ),
     )
   })
   const contracts = records.of(UPLOADED_CONTRACTS)
