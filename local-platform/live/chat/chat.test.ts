@@ -29,13 +29,27 @@ it('keeps direct messages between two people, on the socket and in the snapshot'
 it('shows what a shadow-banned person writes to that person alone', async () => {
   const hana = await test.host().enter()
   const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]
+  await say(gus, 'm0')
   await hana.ask('meeting-state:shadow-ban', { participantId: gus.participantId, banned: true })
   expect(await say(gus, 'm1')).toMatchObject({ ok: true })
-  expect([await heardBy(gus), await heardBy(nia), await heardBy(hana)]).toEqual([['m1'], [], []])
+  expect([await heardBy(gus), await heardBy(nia), await heardBy(hana)]).toEqual([
+    ['m0', 'm1'],
+    ['m0'],
+    ['m0'],
+  ])
+
+  const edit = { messageId: 'm0', message: 'I am still here' }
+  const reaction = { messageId: 'm0', emoji: 'Still here', action: 'add' }
+  expect(await gus.ask('meeting-state:message-edit', edit)).toMatchObject({ ok: true, revision: 1 })
+  expect(await gus.ask('meeting-state:message-reaction', reaction)).toMatchObject({ ok: true })
+  const updatesOf = async (page: TestPage) => (await page.all('meeting-state:message-updated')).length
+  expect([await updatesOf(gus), await updatesOf(nia)]).toEqual([2, 0])
   const { snapshot } = (await gus.snapshot()).body
   expect(snapshot.shadowBannedParticipants).toEqual([])
   expect(JSON.stringify(snapshot)).not.toContain('isHidden')
-  expect(await inSnapshotOf(nia)).toEqual([])
+  expect((await nia.snapshot()).body.snapshot.chatMessages).toMatchObject([
+    { id: 'm0', message: 'This is m0', reactions: [] },
+  ])
 })
 
 /** Uploads a file for the chat of the room that a grant is for. */

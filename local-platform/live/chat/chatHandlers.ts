@@ -80,6 +80,16 @@ function changeMessage(
   return { ok: true, revision: message.revision, reactionRevision: message.reactionRevision }
 }
 
+/** The same for what people write: of somebody who was silenced, only they see that it has changed. */
+function rewriteMessage(seat: Seat, before: KeptMessage, changes: Partial<KeptMessage>): ChatChangeAnswer {
+  const { state, room, place, id } = seat
+  if (before.isHidden || !state.shadowBannedParticipants.includes(id))
+    return changeMessage(seat, before, changes)
+  const message = shownMessage({ ...before, ...changes })
+  room.tellOne(place, 'meeting-state:message-updated', { meetingId: room.key, message })
+  return { ok: true, revision: message.revision, reactionRevision: message.reactionRevision }
+}
+
 const next = (revision: number | undefined) => (revision ?? 0) + 1
 
 export const chatHandlers: Handlers = {
@@ -98,7 +108,8 @@ export const chatHandlers: Handlers = {
     if (reason) throw new Denied(reason, '', { messageId })
     if (known || !messageId) throw new Denied('invalid', '', { messageId })
     // The page sends it again in a moment: nobody who only writes fast loses a message.
-    if (room.chatLimit.waitSeconds(place.personKey) > 0) throw new Denied('throttled', '', { messageId, retryable: true })
+    if (room.chatLimit.waitSeconds(place.personKey) > 0)
+      throw new Denied('throttled', '', { messageId, retryable: true })
     room.chatLimit.failed(place.personKey)
     return { ok: true, serverTs: acceptMessage(seat, sent).serverTs }
   },
@@ -107,7 +118,7 @@ export const chatHandlers: Handlers = {
     const kept = needMessage(seat, messageId)
     const reason = kept.userId === seat.id ? chatRefusal(seat.state, seat.id) : 'not_allowed'
     if (reason || kept.isDeleted) throw new Denied(reason ?? 'not_found')
-    return changeMessage(seat, kept, {
+    return rewriteMessage(seat, kept, {
       message: shortText(message, LONGEST_MESSAGE),
       mentions: Array.isArray(mentions) ? readMentions(mentions) : kept.mentions,
       edited: true,
@@ -153,7 +164,7 @@ export const chatHandlers: Handlers = {
     const { message, changed } = toggleChatReaction(kept, shortText(emoji, 32), seat.id, action)
     if (!changed) return { ok: true, revision: kept.revision, reactionRevision: kept.reactionRevision }
     if ((message.reactions?.length ?? 0) > MOST_EMOJIS) throw new Denied('too_many')
-    return changeMessage(seat, kept, {
+    return rewriteMessage(seat, kept, {
       reactions: message.reactions,
       reactionRevision: next(kept.reactionRevision),
     })
