@@ -2,6 +2,7 @@ import { cpSync } from 'node:fs'
 import Database from 'libsql'
 import { expect, vi } from 'vitest'
 import { recordKind } from '../ground/storage/records'
+import type { LocalPlatformOptions } from '../startLocalPlatform'
 import { startTestPlatform, type TestPlatform } from '../startTestPlatform'
 
 const DUE_WORK = recordKind('due-work')
@@ -30,35 +31,34 @@ function watchWrites(beforeWriting: () => void): () => void {
 
 /** Waits until all is done that follows what is stored. */
 const settle = ({ records }: TestPlatform) =>
-  vi.waitFor(() => expect(records.of(DUE_WORK).count()).toBe(0), { timeout: 20_000 })
+  vi.waitFor(() => expect(records.of(DUE_WORK).count()).toBe(0), { timeout: 20_000, interval: 20 })
 
 /**
  * Lets something happen on a platform. Then starts one for each change of its store, as a crash right before it would
- * have left it, and answers what `look` finds on each: the last one is the platform that did not crash.
+ * have left it, and calls `check` with each, once that has done what was left to do.
  */
-export async function crashBeforeEachWrite<Facts>(
+export async function crashBeforeEachWrite(
   platform: TestPlatform,
-  happen: () => Promise<unknown>,
-  look: (platform: TestPlatform) => Facts | Promise<Facts>,
-): Promise<Facts[]> {
+  happen: (platform: TestPlatform) => Promise<unknown>,
+  options: Partial<LocalPlatformOptions>,
+  check: (left: TestPlatform) => Promise<void>,
+): Promise<void> {
   const left: string[] = []
   const stopWatching = watchWrites(() => {
     const folder = `${platform.dataFolder}-crash-${left.length}`
     cpSync(platform.dataFolder, folder, { recursive: true })
     left.push(folder)
   })
-  const found: Facts[] = []
   try {
-    await happen()
+    await happen(platform)
     await settle(platform)
   } finally {
     stopWatching()
   }
+  expect(left).not.toEqual([])
   for (const dataFolder of left) {
-    const after = await startTestPlatform({ dataFolder })
+    const after = await startTestPlatform({ ...options, dataFolder })
     await settle(after)
-    found.push(await look(after))
-    await after.stop()
+    await check(after).finally(after.stop)
   }
-  return [...found, await look(platform)]
 }

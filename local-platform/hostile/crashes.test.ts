@@ -2,26 +2,37 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { USERS } from '../accounts/users/users'
 import { ORDERS } from '../commerce/orders/orders'
 import { PRODUCTS } from '../commerce/products/products'
+import { COPIES } from '../contracts/copies/copyRecord'
+import { sendTestContract, signAsTestHost, signByTestLink } from '../contracts/testing/sendTestContract'
 import { registrationsIn } from '../events/registrations/registration'
+import { recordKind } from '../ground/storage/records'
 import { RUNS } from '../live/recap/runs'
-import { TestPage } from '../live/TestPage'
+import { type PageSettings, TestPage } from '../live/TestPage'
 import { LEDGER_ENTRIES } from '../partners/ledger/ledger'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../startTestPlatform'
-import { readMessages } from '../testMailbox'
+import { readMessages, readSixDigits } from '../testMailbox'
 import { crashBeforeEachWrite } from './crashBeforeEachWrite'
 
 type Facts = Record<string, unknown>
+type Happening = (platform: TestPlatform) => Promise<unknown>
 
 interface Deed {
   /** Prepares everything, and answers what a crash may interrupt. */
-  prepare: (host: ReturnType<typeof hostOf>) => Promise<() => Promise<unknown>>
+  prepare: (host: Host) => Promise<Happening>
   look: (platform: TestPlatform) => Facts | Promise<Facts>
   /** What `look` finds as long as it has not happened, and once it has. */
   nothing: Facts
   all: Facts
+  /** Nobody would do it again after a restart. */
+  isOver?: boolean
 }
 
+const HOST = 'host@example.com'
+const MEMBER = 'ada@example.com'
 const GUEST = 'gus@example.com'
+const SETTINGS = { STUDIO_SIGNUP_DISABLED: '' }
+const NEW_PASSWORD = 'a brand new password'
+const POLL_VOTES = recordKind('poll-vote')
 const pages: TestPage[] = []
 
 const hostOf = (platform: TestPlatform, token: string) => ({
@@ -29,20 +40,22 @@ const hostOf = (platform: TestPlatform, token: string) => ({
   token,
   post: async (path: string, body: object) =>
     (await platform.call('POST', `/api${path}`, { token, body })).body,
-  async enter(name: string, room: string, settings: ConstructorParameters<typeof TestPage>[2] = {}) {
-    const page = new TestPage(platform, name, { room, ...settings })
-    pages.push(page)
-    return page.enter()
-  },
 })
+type Host = ReturnType<typeof hostOf>
+
+function enter(platform: TestPlatform, name: string, settings: PageSettings): Promise<TestPage> {
+  const page = new TestPage(platform, name, settings)
+  pages.push(page)
+  return page.enter()
+}
 
 const mailsTo = async (platform: TestPlatform, to: string, words = '') =>
   (await readMessages(platform, to)).filter(({ subject = '' }) => subject.includes(words)).length
 
-const register = ({ platform }: Pick<ReturnType<typeof hostOf>, 'platform'>, meetingId: string) =>
+const register = (platform: TestPlatform, meetingId: string) =>
   platform.call('POST', '/api/auth/pre-register', { body: { meetingId, firstName: 'Gus', email: GUEST } })
 
-const planWebinar = ({ post }: ReturnType<typeof hostOf>) =>
+const planWebinar = ({ post }: Host) =>
   post('/entities/scheduled-meeting', {
     title: 'Office hours',
     session_type: 'webinar',
@@ -50,48 +63,44 @@ const planWebinar = ({ post }: ReturnType<typeof hostOf>) =>
     scheduled_start: new Date(Date.now() + 3_600_000).toISOString(),
   })
 
-/** A webinar on air, with Oxa's notes and one attendee. */
-async function holdWebinar(host: ReturnType<typeof hostOf>) {
-  const { id, roomId } = await planWebinar(host)
-  await register(host, id)
-  const token = host.token
-  const hana = await host.enter('Hana', roomId, { token, join: { scheduledMeetingId: id } })
-  await hana.ask('meeting-state:session-update', { webinarStarted: true })
-  const [mail] = await readMessages(host.platform, GUEST)
-  const registrationToken = /&r=(\S+)/.exec(mail?.text ?? '')?.[1]
-  const gus = await host.enter('Gus', roomId, { door: { registrationToken, registrationDevice: 'gus' } })
-  await hana.ask('oxa:invite')
-  await hana.ask('oxa:edit', { op: 'todos_update', args: { add: [{ text: 'Send the slides' }] } })
-  return { hana, gus }
+/** Two courses of $10 in a shop that has five, ordered and not paid. */
+async function order({ post }: Host) {
+  const { data: product } = await post('/commerce/products', {
+    name: 'Course',
+    price: 10,
+    trackInventory: true,
+    stockCount: 5,
+    downloadUrl: 'https://files.example.com/course.zip',
+  })
+  const element = await post('/entities/element', {
+    type: 'checkout',
+    name: 'Shop',
+    data: {
+      products: [{ id: 'line', productId: product._id, name: 'Course', price: 10 }],
+      paymentMethods: [{ type: 'stripe', enabled: true }],
+    },
+  })
+  const { data } = await post('/commerce/public/create-checkout-session', {
+    elementId: element.id,
+    items: [{ id: 'line', quantity: 2 }],
+    customer: { name: 'Gus', email: GUEST },
+  })
+  const { pathname } = new URL(data.checkoutUrl)
+  return {
+    id: data.orderId as string,
+    pay: ({ origin }: TestPlatform) =>
+      fetch(`${origin}${pathname}/pay`, { method: 'POST', redirect: 'manual' }),
+  }
 }
+
+const latestOrder = ({ records }: TestPlatform) =>
+  records.of(ORDERS).list({}, { descending: true, limit: 1 })[0]
 
 const DEEDS: Record<string, Deed> = {
   'an order is paid': {
-    async prepare({ post }) {
-      const { data: product } = await post('/commerce/products', {
-        name: 'Course',
-        price: 10,
-        trackInventory: true,
-        stockCount: 5,
-        downloadUrl: 'https://files.example.com/course.zip',
-      })
-      const element = await post('/entities/element', {
-        type: 'checkout',
-        name: 'Shop',
-        data: {
-          products: [{ id: 'line', productId: product._id, name: 'Course', price: 10 }],
-          paymentMethods: [{ type: 'stripe', enabled: true }],
-        },
-      })
-      const { data: order } = await post('/commerce/public/create-checkout-session', {
-        elementId: element.id,
-        items: [{ id: 'line', quantity: 2 }],
-        customer: { name: 'Gus', email: GUEST },
-      })
-      return () => fetch(`${order.checkoutUrl}/pay`, { method: 'POST', redirect: 'manual' })
-    },
+    prepare: async (host) => (await order(host)).pay,
     look: async (platform) => ({
-      status: platform.records.of(ORDERS).list({}, { descending: true, limit: 1 })[0]?.status,
+      status: latestOrder(platform)?.status,
       stock: platform.records.of(PRODUCTS).list({}, { descending: true, limit: 1 })[0]?.stockCount,
       receipts: await mailsTo(platform, GUEST),
     }),
@@ -99,10 +108,26 @@ const DEEDS: Record<string, Deed> = {
     all: { status: 'paid', stock: 3, receipts: 1 },
   },
 
+  'an order is refunded': {
+    async prepare(host) {
+      const { id, pay } = await order(host)
+      await pay(host.platform)
+      const body = { amountMinor: 500, seenRefundedMinor: 0 }
+      return (platform) =>
+        platform.call('POST', `/api/commerce/orders/${id}/refunds`, { token: host.token, body })
+    },
+    look: async (platform) => ({
+      refunded: latestOrder(platform)?.refundedMinor,
+      mails: await mailsTo(platform, GUEST, 'Refund'),
+    }),
+    nothing: { refunded: 0, mails: 0 },
+    all: { refunded: 500, mails: 1 },
+  },
+
   'somebody registers': {
     async prepare(host) {
       const { id } = await planWebinar(host)
-      return () => register(host, id)
+      return (platform) => register(platform, id)
     },
     look: async (platform) => ({
       registrations: registrationsIn(platform).list({ email: GUEST }).length,
@@ -113,18 +138,16 @@ const DEEDS: Record<string, Deed> = {
   },
 
   'somebody signs up': {
-    prepare:
-      async ({ platform }) =>
-      () =>
-        platform.call('POST', '/api/auth/register', {
-          body: {
-            name: 'Gus New',
-            email: GUEST,
-            password: PASSWORD,
-            acceptedTerms: true,
-            ageConfirmed: true,
-          },
-        }),
+    async prepare() {
+      const body = {
+        name: 'Gus New',
+        email: GUEST,
+        password: PASSWORD,
+        acceptedTerms: true,
+        ageConfirmed: true,
+      }
+      return (platform) => platform.call('POST', '/api/auth/register', { body })
+    },
     look({ records }) {
       const user = records.of(USERS).find({ email: GUEST })
       const entries = user ? records.of(LEDGER_ENTRIES).list({ ownerId: user.id }) : []
@@ -137,18 +160,84 @@ const DEEDS: Record<string, Deed> = {
     all: { accounts: 1, rewards: 1 },
   },
 
+  'a password is reset': {
+    async prepare({ post, platform }) {
+      await post('/auth/recovery', { email: MEMBER })
+      const body = { email: MEMBER, code: await readSixDigits(platform, MEMBER), password: NEW_PASSWORD }
+      return (left) => left.call('POST', '/api/auth/recoveryWithCode', { body })
+    },
+    async look(platform) {
+      const letIn = async (password: string) =>
+        (await platform.call('POST', '/api/auth/login', { body: { email: MEMBER, password } })).status === 200
+      return {
+        isOld: await letIn(PASSWORD),
+        isNew: await letIn(NEW_PASSWORD),
+        mails: await mailsTo(platform, MEMBER, 'password was changed'),
+      }
+    },
+    nothing: { isOld: true, isNew: false, mails: 0 },
+    all: { isOld: false, isNew: true, mails: 1 },
+  },
+
+  'the last party signs a contract': {
+    async prepare({ platform, token }) {
+      const { copyId, signers } = await sendTestContract({ origin: platform.origin, token })
+      await signByTestLink(platform.origin, signers[0])
+      return ({ origin }) => signAsTestHost({ origin, token }, copyId).catch(() => {})
+    },
+    look({ records }) {
+      const [copy] = records.of(COPIES).list({}, { descending: true, limit: 1 })
+      return { signatures: copy?.signatures.length, pdf: copy?.artifact.status }
+    },
+    nothing: { signatures: 1, pdf: 'none' },
+    all: { signatures: 2, pdf: 'ready' },
+  },
+
+  'somebody votes': {
+    async prepare({ platform, token }) {
+      const hana = await enter(platform, 'Hana', { token })
+      const data = { title: 'Lunch?', options: [{ text: 'Yes' }, { text: 'No' }] }
+      await hana.ask('meeting-state:element-add', {
+        element: { id: 'poll', type: 'poll', data },
+        stageScope: '',
+      })
+      const gus = await enter(platform, 'Gus', { participantId: 'guest-gus' })
+      const vote = { elementId: 'poll', optionIndices: [1], actionDelivery: { id: 'press' } }
+      return async (left) => {
+        const { grant, clientSessionId } = gus
+        const again = { participantId: 'guest-gus', clientSessionId, grant: grant ?? '' }
+        const page = left === platform ? gus : await enter(left, 'Gus', again)
+        expect(await page.ask('meeting-state:poll-vote', vote)).toMatchObject({ ok: true })
+      }
+    },
+    look: ({ records }) => ({ votes: records.of(POLL_VOTES).count() }),
+    nothing: { votes: 0 },
+    all: { votes: 1 },
+  },
+
   'a webinar ends': {
     async prepare(host) {
-      const { hana } = await holdWebinar(host)
+      const { platform, token } = host
+      const { id, roomId: room } = await planWebinar(host)
+      await register(platform, id)
+      const hana = await enter(platform, 'Hana', { room, token, join: { scheduledMeetingId: id } })
+      await hana.ask('meeting-state:session-update', { webinarStarted: true })
+      const [mail] = await readMessages(platform, GUEST)
+      const registrationToken = /&r=(\S+)/.exec(mail?.text ?? '')?.[1]
+      await enter(platform, 'Gus', { room, door: { registrationToken, registrationDevice: 'gus' } })
+      await hana.ask('oxa:invite')
+      await hana.ask('oxa:edit', { op: 'todos_update', args: { add: [{ text: 'Send the slides' }] } })
       return () => hana.ask('meeting-state:end')
     },
     look: async (platform) => ({
-      runs: platform.records.of(RUNS).list({}, { descending: true }).length,
+      runs: platform.records.of(RUNS).count(),
       status: registrationsIn(platform).find({ email: GUEST })?.status,
-      recaps: await mailsTo(platform, 'host@example.com', 'Recap from Oxa'),
+      recaps: await mailsTo(platform, HOST, 'Recap from Oxa'),
     }),
     nothing: { runs: 0, status: 'active', recaps: 0 },
+    // The webinar, and the meeting around it.
     all: { runs: 2, status: 'attended', recaps: 1 },
+    isOver: true,
   },
 }
 
@@ -161,11 +250,16 @@ afterEach(async () => {
 vi.setConfig({ testTimeout: 60_000 })
 
 it.each(Object.entries(DEEDS))('%s: a crash leaves all that belongs to it, or nothing', async (_, deed) => {
-  platform = await startTestPlatform({ seed: 'checks', settings: { STUDIO_SIGNUP_DISABLED: '' } })
-  const happen = await deed.prepare(hostOf(platform, await platform.signIn()))
-  const before = await deed.look(platform)
-  const found = await crashBeforeEachWrite(platform, happen, deed.look)
-  expect(before).toEqual(deed.nothing)
-  expect(found.at(-1)).toEqual(deed.all)
-  for (const facts of found) expect([deed.nothing, deed.all]).toContainEqual(facts)
+  const { prepare, look, nothing, all, isOver } = deed
+  platform = await startTestPlatform({ seed: 'checks', settings: SETTINGS })
+  const happen = await prepare(hostOf(platform, await platform.signIn()))
+  expect(await look(platform)).toEqual(nothing)
+  await crashBeforeEachWrite(platform, happen, { settings: SETTINGS }, async (left) => {
+    expect([nothing, all]).toContainEqual(await look(left))
+    // Whoever got no answer tries again.
+    if (isOver) return
+    await happen(left)
+    await vi.waitFor(async () => expect(await look(left)).toEqual(all), { timeout: 10_000 })
+  })
+  expect(await look(platform)).toEqual(all)
 })
