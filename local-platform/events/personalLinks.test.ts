@@ -72,15 +72,13 @@ it('tells those who wait outside how it stands with their event, not with anothe
 describe('a personal link', () => {
   const SEAT_IN_USE = { status: 403, body: { code: 'REGISTRATION_SEAT_IN_USE' } }
 
-  it('is taken from the moment its owner is let in, and free again when they never come', async () => {
+  it('lets in the last who came with it, however many ask before anybody has joined', async () => {
     await openEvent()
-    const [rita, friend] = [onLinkOf('rita'), onLinkOf('rita', 'Fred')]
-    expect((await rita.askDoor()).status).toBe(200)
-    expect(await friend.askDoor()).toMatchObject(SEAT_IN_USE)
-    await test.moveClock(60_000)
-    expect((await friend.askDoor()).status).toBe(200)
-    await rita.connect()
-    expect(await rita.join()).toBe('door_changed')
+    const pages = ['Fred', 'Fay', 'Rita'].map((name) => onLinkOf('rita', name))
+    for (const page of pages) expect((await page.askDoor()).status).toBe(200)
+    const ends = []
+    for (const page of pages) ends.push(await (await page.connect()).join())
+    expect(ends).toEqual(['door_changed', 'door_changed', 'in'])
   })
 
   it('is one seat: a friend cannot use it beside its owner, nor come back with it after a ban', async () => {

@@ -66,6 +66,16 @@ export function describeDoor({ state }: LiveRoom, { mustWait = false } = {}): Do
   }
 }
 
+/**
+ * Whether the room takes one more; its hosts and those who were inside always fit. Asked again as they join, for many may
+ * knock at once.
+ */
+export const hasPlaceFor = (
+  { state, places }: LiveRoom,
+  { isManager, isSpeaker, isAdmitted }: Pick<Entrant, 'isManager' | 'isSpeaker' | 'isAdmitted'>,
+): boolean =>
+  isManager || isSpeaker || isAdmitted || places.size < (state?.hostControls.maxParticipants ?? Infinity)
+
 /** Why the door would turn away somebody whom it has let in before; null while they may stay. */
 export const refusalSinceEntry = (live: Live, room: LiveRoom, person: Person): EntryRefusal | null =>
   entryRefusal(

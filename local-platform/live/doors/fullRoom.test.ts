@@ -17,7 +17,6 @@ it('takes no more people than it has places, however many knock at once or come 
   await hana.ask('meeting-state:host-controls-update', { controls: { maxParticipants: 3 } })
   const late = test.page('Late')
   await late.askDoor()
-  await test.moveClock(60_000)
   const pages = Array.from({ length: 6 }, (_, at) => test.page(`N${at}`))
   const entered = await Promise.allSettled(pages.map((page) => page.enter()))
   expect(entered.filter(({ status }) => status === 'fulfilled')).toHaveLength(2)

@@ -4,7 +4,6 @@ import { moveRole } from '../people/removeOtherPages'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import type { AdmissionGrant } from './admissionGrants'
-import { isHereOrComing } from './arrivals'
 
 /** A registration is one seat in the room: a link that was passed on lets nobody in beside its owner. */
 export interface RegistrationSeat {
@@ -41,15 +40,13 @@ export function takeRegistrationSeat(live: Live, room: LiveRoom, wish: SeatWish)
   const { registrationId, participantId, device, switchBackPress } = wish
   const seat = state.seats[registrationId] ?? { participantId, device, lostBy: [], usedPresses: [] }
   const holder = seat.participantId === participantId ? null : room.placeOfAnybody(seat.participantId)
-  const isAway = room.audience.seats.get(seat.participantId)?.isAway
-  const isInUse =
-    seat.participantId !== participantId && !isAway && isHereOrComing(live, room, seat.participantId)
+  const isInUse = holder !== null && !room.audience.seats.get(seat.participantId)?.isAway
   if (isInUse && seat.device !== device && !asksToMove(seat, wish)) return false
   if (holder) {
     moveRole(state, seat.participantId, participantId)
     moveAway(live, room, holder)
   }
-  const losers = holder || isInUse ? [...seat.lostBy, seat.participantId] : seat.lostBy
+  const losers = holder ? [...seat.lostBy, seat.participantId] : seat.lostBy
   state.seats[registrationId] = {
     participantId,
     device,

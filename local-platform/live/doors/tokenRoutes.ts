@@ -17,9 +17,8 @@ import { type Standing, standingOf } from '../rooms/roomRecords'
 import { findAdmission } from '../waiting-room/findAdmission'
 import { proofsIn } from '../waiting-room/guestProofs'
 import { type AdmissionGrant, readGrant, sealGrant } from './admissionGrants'
-import { describeDoor, describeEntrant } from './describeEntrant'
+import { describeDoor, describeEntrant, hasPlaceFor } from './describeEntrant'
 import { entryRefusal, REFUSAL_TEXTS } from './entryRefusal'
-import { expectArrival, hasPlaceFor } from './arrivals'
 import { hasSignedOut, isGrantGood } from './isGrantGood'
 import { takeRegistrationSeat } from './registrationSeats'
 import { opensWithPassword } from './roomPassword'
@@ -149,12 +148,11 @@ function admit(
     throw doorRefusal(refusal, REFUSAL_TEXTS[refusal], more)
   }
   const isKnown = isAdmitted || entrant.isAdmitted
-  if (!hasPlaceFor(live, room, participantId, { ...entrant, isAdmitted: isKnown }))
+  if (!hasPlaceFor(room, { ...entrant, isAdmitted: isKnown }))
     throw doorRefusal('capacity-reached', 'This session is full.')
   if (registrationId) needSeat(live, room, { registrationId, participantId }, body)
   if (registrationId && live.isSpeaker(registrationId)) bringOnStage(room, participantId)
   admission.spend()
-  expectArrival(live, room, participantId)
   if (wall.specialist) seatSpecialist(live, room, wall.specialist)
   return {
     id: held?.id ?? platform.records.nextId(),

@@ -3,8 +3,7 @@ import type { ForceDisconnect, JoinPayload } from '@protocol/room/events'
 import type { Socket } from 'socket.io'
 import type { Caller } from '../../accounts/users/callers'
 import { type AdmissionGrant, readGrant } from '../doors/admissionGrants'
-import { hasPlaceFor } from '../doors/arrivals'
-import { describeEntrant, heldForMs, listRemovals } from '../doors/describeEntrant'
+import { describeEntrant, hasPlaceFor, heldForMs, listRemovals } from '../doors/describeEntrant'
 import { grantFault } from '../doors/isGrantGood'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -58,7 +57,7 @@ function needOpenDoor(
 ) {
   const fault = grantFault(live, room, grant, standing)
   const entrant = describeEntrant(live, room, { ...grant, standing })
-  if (!fault && hasPlaceFor(live, room, grant.participantId, entrant)) return
+  if (!fault && hasPlaceFor(room, entrant)) return
   const removal = listRemovals(live, room, { ...grant, standing }).at(-1)
   const hasSeen = Array.isArray(seenRemovalIds) && seenRemovalIds.includes(removal?.id)
   if (removal && !hasSeen)

@@ -53,6 +53,5 @@ export function takePlace(
     stay: null,
   }
   room.places.set(agoraUid, place)
-  room.arrivals.delete(participantId)
   return place
 }

@@ -43,8 +43,6 @@ export class LiveRoom {
   readonly acceptedMessages = new Receipts<number>(KEPT_RECEIPTS)
   /** By media uid. */
   readonly places = new Map<string, Place>()
-  /** Until when the door counts on each person whom it has let in. */
-  readonly arrivals = new Map<string, number>()
   /** Whom the door has given each media uid: nobody else may speak under it, though its owner is not in yet. */
   readonly uidOwners = new Receipts<string>(KEPT_RECEIPTS)
   /** What is stored beside the state, by the name that it has there. */
@@ -92,7 +90,6 @@ export class LiveRoom {
     for (const place of this.places.values()) place.stay?.()
     this.#deafen(this.#group('all'))
     this.places.clear()
-    this.arrivals.clear()
     this.audience.clear()
     for (const receipts of this.receipts.values()) receipts.clear()
     this.reactionLimit.clear()
