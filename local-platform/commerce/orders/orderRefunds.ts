@@ -1,7 +1,8 @@
 import { isOrderPaid, type OrderRefund, REFUND_RETRY_LIMIT_MS } from '@/elements/records/selling/commerce'
 import { text } from '@/lib/language/text'
+import { dueKind } from '../../ground/dueWork'
 import { Refusal } from '../../ground/refusal'
-import { recordKind, type Stored } from '../../ground/storage/records'
+import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { needPaymentAccount } from '../account/paymentAccount'
 import { readPaymentRefunds, refundedMinorOf, refundPayment } from '../payments/paymentRefunds'
@@ -88,36 +89,22 @@ export function checkRefunds(platform: Platform, order: StoredOrder): StoredOrde
   })
 }
 
-/** A refund that the service has accepted and not made yet. */
-interface ComingRefund {
-  orderId: string
-  dueAt: number
-}
+/** Looks at an order again when the service will have made a refund that it has only accepted. */
+const REFUND_CHECK = dueKind<{ orderId: string }>('refund-check')
 
-const COMING_REFUNDS = recordKind<ComingRefund>('coming-refund')
-
-/** The buyer and every report hear of it then, whether or not the host looks at the order. */
-function checkWhenDue(platform: Platform, { id, orderId, dueAt }: Stored<ComingRefund>) {
-  const { clock, records } = platform
-  clock.after(dueAt - clock.now(), () => {
-    records.of(COMING_REFUNDS).remove(id)
-    const latest = records.of(ORDERS).get(orderId)
+/** The buyer and every report hear of such a refund then, whether or not the host looks at the order. */
+export function awaitRefunds(platform: Platform): void {
+  platform.due.handle(REFUND_CHECK, ({ orderId }) => {
+    const latest = platform.records.of(ORDERS).get(orderId)
     if (latest) checkRefunds(platform, latest)
   })
-}
-
-/** Goes on waiting for the refunds that were coming when the platform stopped. */
-export function awaitRefunds(platform: Platform): void {
-  for (const coming of platform.records.of(COMING_REFUNDS).list()) checkWhenDue(platform, coming)
 }
 
 /** Sends a stored attempt to the payment service. Without an answer the order stays "pending", unconfirmed. */
 function sendAttempt(platform: Platform, order: StoredOrder, paymentId: string, attempt: RefundAttempt) {
   const answer = refundPayment(platform, paymentId, { key: attempt.id, amountMinor: attempt.amountMinor })
-  if (answer?.status === 'pending' && answer.dueMs) {
-    const coming = { ownerId: order.ownerId, orderId: order.id, dueAt: answer.dueMs }
-    checkWhenDue(platform, platform.records.of(COMING_REFUNDS).create(coming))
-  }
+  if (answer?.status === 'pending' && answer.dueMs)
+    platform.due.add(REFUND_CHECK, { orderId: order.id }, { afterMs: answer.dueMs - platform.clock.now() })
   return answer ? checkRefunds(platform, order) : order
 }
 

@@ -1,5 +1,6 @@
 import type { QuentaDelivery, QuentaSyncCategory } from '@protocol/connections'
 import { textOf } from '@protocol/fields'
+import { dueKind } from '../../../ground/dueWork'
 import type { EventName, PlatformEvent } from '../../../ground/events'
 import { recordKind, type Stored } from '../../../ground/storage/records'
 import type { Platform } from '../../../platform'
@@ -14,7 +15,7 @@ interface Delivery extends Omit<QuentaDelivery, 'id' | 'createdAt' | 'canRetry'>
   failedAttempts: number
 }
 
-export const QUENTA_DELIVERIES = recordKind<Delivery>('quenta-delivery', ['state'])
+export const QUENTA_DELIVERIES = recordKind<Delivery>('quenta-delivery')
 
 const RETRY_WAITS_MS = [60_000, 10 * 60_000]
 
@@ -62,12 +63,7 @@ const SYNC_RULES: Partial<Record<EventName, SyncRule>> = {
   'webinar.scheduled': scheduled('webinar.scheduled'),
 }
 
-function sendLater(platform: Platform, { id, nextAttemptAt = '' }: Stored<Delivery>) {
-  platform.clock.after(Date.parse(nextAttemptAt) - platform.clock.now(), () => {
-    const waiting = platform.records.of(QUENTA_DELIVERIES).find({ id, nextAttemptAt })
-    if (waiting) sendDelivery(platform, waiting)
-  })
-}
+const RETRY = dueKind<{ id: string; nextAttemptAt: string }>('quenta-retry')
 
 /** One attempt. A refused token holds the delivery until a new one works; silence is tried twice more. */
 export function sendDelivery(platform: Platform, delivery: Stored<Delivery>): Stored<Delivery> {
@@ -88,14 +84,13 @@ export function sendDelivery(platform: Platform, delivery: Stored<Delivery>): St
   const waitMs = RETRY_WAITS_MS[failedAttempts]
   if (waitMs === undefined) return settle({ state: 'failed', detail: UNREACHABLE })
   const nextAttemptAt = new Date(clock.now() + waitMs).toISOString()
-  const retrying = settle({
+  platform.due.add(RETRY, { id, nextAttemptAt }, { afterMs: waitMs })
+  return settle({
     state: 'retrying',
     detail: UNREACHABLE,
     nextAttemptAt,
     failedAttempts: failedAttempts + 1,
   })
-  sendLater(platform, retrying)
-  return retrying
 }
 
 /** Sends what happened to the workspace's Quenta; null when that is not linked, or the category is off. */
@@ -114,11 +109,14 @@ export function syncEvent(platform: Platform, { name, ownerId, data }: Omit<Plat
   return sendDelivery(platform, delivery)
 }
 
-/** Sends events as they happen, and takes up the retries that a restart interrupted. */
+/** Sends events as they happen, and again what was not taken. */
 export function followEventsForQuenta(platform: Platform) {
   platform.events.on(Object.keys(SYNC_RULES) as EventName[], (event) => syncEvent(platform, event))
-  for (const delivery of platform.records.of(QUENTA_DELIVERIES).list({ state: 'retrying' }))
-    sendLater(platform, delivery)
+  platform.due.handle(RETRY, (retry) => {
+    // Somebody may have pressed "Retry" since.
+    const waiting = platform.records.of(QUENTA_DELIVERIES).find(retry)
+    if (waiting) sendDelivery(platform, waiting)
+  })
 }
 
 export function showDelivery(delivery: Stored<Delivery>): QuentaDelivery {
