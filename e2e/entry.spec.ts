@@ -41,7 +41,7 @@ test('who comes too early gets in when the event opens, and back in after leavin
 
   await test.step('the page waits until the host publishes the event, then until it starts', async () => {
     await rita.reads('This event has not been published yet.')
-    await expect(rita.page).toHaveTitle('Product tour')
+    await expect(rita.page).toHaveTitle('Draft')
     await changeEvent(platform, eventId, { status: 'scheduled' })
     await rita.page.evaluate(() => window.dispatchEvent(new Event('visibilitychange')))
     await expect(rita.field('Your name')).toHaveValue('Rita')

@@ -23,10 +23,10 @@ export interface EventStatusScreenProps {
 export function EventStatusScreen({ event, eventId, isLoading = false }: EventStatusScreenProps) {
   const t = useTranslation()
   const title = idText(fieldsOf(event).title)
-  // People who wait leave the tab, and must find it again.
-  useTabTitle(title || NEUTRAL_TAB_TITLE)
   const replayPath = buildPostEventReplayPath(endedWebinarIdOf(event, eventId))
   const state = event ? computeEventPageState(event) : null
+  // People who wait leave the tab, and must find it again. An event that is not public has no title for them.
+  useTabTitle(title || (state && !isLoading ? t(state.label) : NEUTRAL_TAB_TITLE))
   const shareToken = state?.can_watch_replay ? firstText(fieldsOf(event), 'replay_share_token') : ''
 
   // A replay that is open to everybody is one press away; all other ways to one begin on its own page.
