@@ -116,6 +116,23 @@ describe('buying', () => {
     expect(await subjects()).toEqual([`Order Confirmation #${first.orderNumber}`])
   })
 
+  it('takes an order of nothing as paid, though the shop takes only cards', async () => {
+    const pricing = { discountCodesEnabled: true, discountCodes: [{ code: 'GIFT', value: 100 }] }
+    const shop = await openShop({
+      pricing,
+      discountCodes: pricing.discountCodes,
+      paymentMethods: [PAYMENT_METHODS[0]],
+    })
+    expect(await shop.order('create-manual-order')).toBeUndefined()
+    const free = await shop.order('create-manual-order', { discountCode: 'gift', expectedTotal: 0 })
+    expect(free).toMatchObject({ total: 0 })
+    expect((await shop.status(free)).body.data).toMatchObject({
+      paymentStatus: 'paid',
+      items: [{ download_url: DOWNLOAD }],
+    })
+    expect(await subjects()).toEqual([`Order Confirmation #${free.orderNumber}`])
+  })
+
   it('refuses what it must not sell, and stores nothing of it', async () => {
     const shop = await openShop()
     const cases: [changes: object, refusal: object][] = [

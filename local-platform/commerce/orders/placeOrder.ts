@@ -24,6 +24,7 @@ import type { Platform } from '../../platform'
 import { needPaymentAccount } from '../account/paymentAccount'
 import { openPayment } from '../payments/payments'
 import { type Order, ORDERS, type Promises } from './orders'
+import { markOrderPaid } from './payOrder'
 import { type PricedRequest, readCart } from './readCart'
 
 /** How the money travels: through a payment service, or straight to the host, who then marks the order paid. */
@@ -158,18 +159,19 @@ function storeOrder(platform: Platform, road: Road, sent: AnyRecord, requestDige
   const cart = readCart(platform, sent)
   const { ownerId, checkout, lines } = cart
   const { price } = cart.priced
-  const { provider, method } = needMethod(platform, cart, road, sent.paymentMethod)
   const expected = numberOrNull(sent.expectedTotal)
   if (expected !== null && toMinorUnits(expected, price.currency) !== price.totalMinor) {
     const code = 'CHECKOUT_PRICE_CHANGED'
     throw new Refusal(409, text('The price has changed. Please check your cart before you pay.'), { code })
   }
+  // Nothing to pay is paid: no payment page, and no word of the host, stands between the buyer and the download.
+  const method = price.totalMinor === 0 ? null : needMethod(platform, cart, road, sent.paymentMethod)
   const order = createOrder(platform, {
     ...price,
     ...readBuyer(checkout, sent),
     ownerId,
     requestDigest,
-    paymentMethod: provider,
+    paymentMethod: method?.provider ?? 'manual',
     lines: lines.map(({ productId, name, type, image, quantity, ...line }) => ({
       productId,
       name,
@@ -182,8 +184,9 @@ function storeOrder(platform: Platform, road: Road, sent: AnyRecord, requestDige
     promises: promisesOf(platform, cart),
     roomId: roomOfSale(platform, ownerId, sent),
   })
+  if (!method) return markOrderPaid(platform, order)
   if (road === 'direct') return order
-  const payee = road === 'paypal' ? payPalSellerOf(method) : order.promises.sellerName
+  const payee = road === 'paypal' ? payPalSellerOf(method.method) : order.promises.sellerName
   return openOrderPayment(platform, order, road, payee)
 }
 

@@ -122,7 +122,7 @@ export const commerceApi = {
     commerceRequest<CommerceOrder>('PATCH', orderPath(id), patch),
   checkRefund: (id: string) => requestWithReceipt('PATCH', id, '', { status: 'check_refund' }),
   /** `seenRefundedMinor` is the refunded total that the host saw: a stale one is refused. */
-  refundOrder: (id: string, refund: { amountMinor: number; seenRefundedMinor: number }) =>
+  refundOrder: (id: string, refund: { amountMinor: number; seenRefundedMinor: number; requestKey: string }) =>
     requestWithReceipt('POST', id, '/refunds', refund),
   /** Sends the server's own attempt again; it never starts a second refund. */
   retryRefund: (id: string, retryAttemptId: string) =>

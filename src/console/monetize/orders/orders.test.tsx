@@ -85,7 +85,10 @@ it('shows the true figures after a lost answer, and asks for the amount anew', a
   expect((await screen.findByRole('alert')).textContent).toContain('may have gone through')
   expect(screen.getByText('Everything left ($14.99)')).toBeTruthy()
   expect(field.value).toBe('')
-  expect(sent.map(({ method }) => method)).toEqual(['POST', 'GET'])
+  expect(sent).toMatchObject([
+    { method: 'POST', body: { requestKey: expect.any(String) } },
+    { method: 'GET' },
+  ])
 })
 
 describe('OrderList', () => {

@@ -15,6 +15,7 @@ import { Label } from '@/components/ui/Label'
 import { Spinner } from '@/components/ui/Spinner'
 import type { CommerceOrder } from '@/elements/records/selling/commerce'
 import { commerceApi, CommerceError, orderInError } from '@/elements/selling/commerceApi'
+import { createRequestKeys } from '@/lib/api/requestKeys'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { formatAmountForInput, formatMinorAmount } from '@/lib/money'
@@ -146,6 +147,8 @@ function useRefund({ order: opened, onOpenChange, onDone }: RefundDialogProps) {
   const [order, setOrder] = useState(opened)
   const [typed, setTyped] = useState('')
   const [error, setError] = useState('')
+  // A browser sends a request again when its connection broke, and so does a host: the money goes back once.
+  const [keys] = useState(() => createRequestKeys('refund'))
   const plan = planRefund(order, typed)
 
   async function recover(failure: unknown) {
@@ -166,10 +169,12 @@ function useRefund({ order: opened, onOpenChange, onDone }: RefundDialogProps) {
   const { run, isBusy } = useAction(async () => {
     setError('')
     const refund = { amountMinor: plan.amountMinor, seenRefundedMinor: plan.refundedMinor }
-    await commerceApi.refundOrder(order._id, refund).then(({ data }) => {
-      onDone(data, { fromError: false })
-      return onOpenChange(false)
-    }, recover)
+    await commerceApi
+      .refundOrder(order._id, { ...refund, requestKey: keys.keyFor(refund) })
+      .then(({ data }) => {
+        onDone(data, { fromError: false })
+        return onOpenChange(false)
+      }, recover)
   })
 
   return {

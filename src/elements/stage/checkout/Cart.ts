@@ -70,6 +70,11 @@ export class Cart {
     return this.offered.filter(({ quantity }) => quantity > 0)
   }
 
+  /** Whether there is nothing to pay: the order then needs no way to pay. */
+  get isFree(): boolean {
+    return this.state.get().quote?.total === 0
+  }
+
   get request(): CheckoutRequest {
     const { offer, discountCode, shippingOptionId } = this.state.get()
     const items = this.lines.map(({ id, productId, quantity }) => ({ id, productId, quantity }))

@@ -95,6 +95,22 @@ it.each([
   ])
 })
 
+it('asks for no payment when there is nothing to pay', async () => {
+  const { checkout, asked, progress } = await atPayButton(
+    { type: 'stripe' },
+    {
+      [`POST ${PUBLIC}/quote`]: () => ({ data: { total: 0, currency: 'USD', items: [] } }),
+      [`POST ${PUBLIC}/create-manual-order`]: () => ({ data: { ...STARTED, checkoutUrl: undefined } }),
+      [`GET ${PUBLIC}/orders/o1/payment-status`]: () => ({
+        data: { orderId: 'o1', paymentStatus: 'paid', items: [] },
+      }),
+    },
+  )
+  await checkout.submitCheckoutPayment()
+  await vi.advanceTimersByTimeAsync(0)
+  expect([progress(), asked('create-').length, tab.close.mock.calls.length]).toEqual(['paid', 1, 0])
+})
+
 it("records one order however often the host's own link is opened", async () => {
   const method = { type: 'paypal', config: { checkoutUrl: 'https://pay.example.com/own' } }
   const { checkout, asked } = await atPayButton(method, {

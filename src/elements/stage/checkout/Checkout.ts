@@ -126,7 +126,8 @@ export class Checkout {
       return this.state.patch({ showsFaults: true })
     const { method } = this
     this.state.patch({ isProcessing: true, error: null, handOff: null })
-    const tab = method && usesHostedCheckout(method) ? openCheckoutPlaceholderTab() : null
+    const isPaidElsewhere = method && usesHostedCheckout(method) && !this.cart.isFree
+    const tab = isPaidElsewhere ? openCheckoutPlaceholderTab() : null
     try {
       await this.#pay(method, tab)
     } catch (error) {
@@ -153,6 +154,7 @@ export class Checkout {
   }
 
   #pay(method: CheckoutPaymentMethod | undefined, tab: Window | null): Promise<void> {
+    if (this.cart.isFree) return this.#orderManually()
     if (method?.type === 'stripe') return this.#payOnHostedPage('stripe', tab)
     const { answers, paypalAvailable } = this.state.get()
     const readiness = checkPaymentMethodReadiness(method, answers, {

@@ -106,7 +106,7 @@ export function DetailsStep({ checkout }: { checkout: Checkout }) {
           onClick={(event) => event.detail > 1 && event.preventDefault()}
         >
           {isProcessing && <Spinner />}
-          {checkout.method?.type === 'manual'
+          {checkout.cart.isFree || checkout.method?.type === 'manual'
             ? t('Place order · {amount}', { amount })
             : t('Pay {amount}', { amount })}
         </Button>
@@ -131,7 +131,7 @@ export function DetailsStep({ checkout }: { checkout: Checkout }) {
             onAnswer={(answer) => checkout.answer(field.name, answer)}
           />
         ))}
-        <PaymentMethods checkout={checkout} />
+        {!checkout.cart.isFree && <PaymentMethods checkout={checkout} />}
       </Step>
     </form>
   )
