@@ -6,22 +6,21 @@ import type { Server as SocketServer, Socket } from 'socket.io'
  */
 export function holdOutgoing(sockets: SocketServer, beforeSending: () => void) {
   const held: (() => void)[] = []
-  const release = () => {
-    if (held.length === 0) return
-    beforeSending()
-    for (const send of held.splice(0)) send()
+  const hold = (send: () => void) => {
+    if (held.push(send) > 1) return
+    queueMicrotask(() => {
+      beforeSending()
+      for (const next of held.splice(0)) next()
+    })
   }
   sockets.engine.on('connection', (connection: Socket['conn']) => {
     const write = connection.write.bind(connection)
     const close = connection.close.bind(connection)
     connection.write = (...packet) => {
-      if (held.push(() => write(...packet)) === 1) queueMicrotask(release)
+      hold(() => write(...packet))
       return connection
     }
     // A page that is put out still hears why.
-    connection.close = (discard) => {
-      release()
-      close(discard)
-    }
+    connection.close = (discard) => hold(() => close(discard))
   })
 }
