@@ -3,7 +3,7 @@ import { DEFAULT_HOST_CONTROLS, type HostControlChanges } from '@protocol/room/r
 import { canPresentRole } from '@protocol/roles'
 import { assistantOf } from '../assistant/RoomAssistant'
 import { maySend } from '../rooms/rights'
-import { roleOf } from '../rooms/roles'
+import { roleOf, runsRoom } from '../rooms/roles'
 import { Denied, notThere } from '../socket/denied'
 import { type Handlers, needHost, needManager, type Seat } from '../socket/seat'
 import { speechOf } from '../speech/speech'
@@ -191,7 +191,8 @@ export const controlHandlers: Handlers = {
 
   'meeting-state:self-unmuted': ({ forceMuteVersion }, { state, place, id, room }) => {
     const isHeld = muteReason(state, place).reason !== undefined && !place.mayUnmute
-    if (isHeld || state.lockedParticipants.includes(id)) throw new Denied('host_microphone_locked')
+    const isLocked = state.lockedParticipants.includes(id) && !runsRoom(state, place)
+    if (isHeld || isLocked) throw new Denied('host_microphone_locked')
     if (place.forceMuteVersion !== null && place.forceMuteVersion > (numberOrNull(forceMuteVersion) ?? 0)) {
       throw new Denied('mute_superseded')
     }

@@ -1,4 +1,4 @@
-import { canPresentRole } from '@protocol/roles'
+import { canPresentRole, isManagerRole } from '@protocol/roles'
 import type { Place } from '../rooms/place'
 import type { RoomState } from '../rooms/roomState'
 
@@ -26,7 +26,6 @@ export function muteReason(
   { person }: Place,
 ): { reason?: string } {
   const isHeld = (hostControls.muteAttendees || !hostControls.guestCanMute) && !canPresentRole(person.role)
-  return isHeld || lockedParticipants.includes(person.participantId)
-    ? { reason: 'host_microphone_locked' }
-    : {}
+  const isLocked = lockedParticipants.includes(person.participantId) && !isManagerRole(person.role)
+  return isHeld || isLocked ? { reason: 'host_microphone_locked' } : {}
 }
