@@ -7,7 +7,7 @@ import { rewardSessions } from './rewardSessions'
 /** Digital rewards: earned by using Studio, kept in the ledger. */
 export const rewardsFamily: Family = {
   routes(api, platform) {
-    platform.events.on('account.created', ({ ownerId }) => welcome(platform, ownerId))
+    platform.events.follow('account.created', 'welcome-reward', ({ ownerId }) => welcome(platform, ownerId))
     rewardSessions(platform)
     rewardRoutes(api, platform)
     rewardsAdminRoutes(api, platform)
