@@ -111,6 +111,17 @@ it('keeps a document that lay elsewhere, so that nobody can change it there', as
   expect((await asHost('POST', '/contract/local-signature/send', sending)).status).toBe(502)
 })
 
+it('keeps a signed document also when it was uploaded as something that can be deleted', async () => {
+  const form = new FormData()
+  form.append('roomId', 'demo')
+  form.append('background', new Blob(['You pay 10.']), 'lease.png')
+  const background = (await asHost('POST', '/virtual-backgrounds/upload', form)).body.data
+  const { link } = await sendContract({ fileUrl: background.url })
+  expect(await (await read(link)).sign()).toBe(200)
+  expect((await asHost('DELETE', `/virtual-backgrounds/${background.id}`)).status).toBe(200)
+  expect(await (await fetch(background.url)).text()).toBe('You pay 10.')
+})
+
 it('takes no evidence of a signature from a host, whether new, changed or misspelled', async () => {
   const forged = {
     name: 'Debt',
