@@ -1,7 +1,7 @@
 import { forgetPrograms } from '../../services/connections/automation/forgetPrograms'
 import { replacePassword } from '../users/accountPassword'
 import { hashPassword, isPassword } from '../users/passwords'
-import { proveAddress } from '../users/provedAddress'
+import { hasProvedAddress, proveAddress } from '../users/provedAddress'
 import { USERS } from '../users/users'
 import { letter } from '../../ground/letters'
 import { digestOf, newSecret, newSixDigits } from '../../ground/oneTimeSecrets'
@@ -34,6 +34,10 @@ interface Context {
 }
 
 const LIFE_MS = 3_600_000
+
+/** Its true owner may find an account that a stranger has furnished. */
+const OPENED_BY_ANYBODY =
+  'Until now nobody had confirmed the address of this account. If you did not open it yourself, look through its team and its integrations, or delete it.'
 
 /** Forgotten passwords: one mail holds a link and a code, and either of them works once. */
 export function openResets(platform: Platform) {
@@ -95,9 +99,11 @@ export function openResets(platform: Platform) {
         proveAddress(platform, user.id)
         // Somebody who knew the old password may have made them.
         const hadPrograms = forgetPrograms(platform, user.id)
-        replacePassword(platform, user, passwordHash, {
-          note: hadPrograms ? 'Your API keys and connected services have ended with the old password.' : '',
-        })
+        const notes = [
+          ...(hadPrograms ? ['Your API keys and connected services have ended with the old password.'] : []),
+          ...(hasProvedAddress(user) ? [] : [OPENED_BY_ANYBODY]),
+        ]
+        replacePassword(platform, user, passwordHash, { note: notes.join(' ') })
         return true
       })
     },

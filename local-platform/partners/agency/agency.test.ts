@@ -182,6 +182,8 @@ it('offers an account on no site of its own, and is told once the person has acc
   const rooms = async () => (await read(alma, 'overview')).counts.roomsTotal
   const before = await rooms()
   expect(await memberNamed('nils')).toMatchObject({ status: 'active', lastActiveAt: null })
+  await alma('POST', '/agency/communications', { audience: 'all', subject: 'Buy', body: 'Now' })
+  expect(await readMessages(platform, email)).toHaveLength(1)
 
   const code = await readSixDigits(platform, email)
   await platform.call('POST', '/api/auth/recoveryWithCode', { body: { email, code, password: PASSWORD } })

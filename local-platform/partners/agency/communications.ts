@@ -19,7 +19,7 @@ export function showCommunications(platform: Platform, agency: StoredAgency): Ag
   const messages = platform.records.of(MESSAGES)
   const { ownerId } = agency
   return {
-    audiences: audiencesOf(readHoldings(platform, agency).members),
+    audiences: audiencesOf(readHoldings(platform, agency).joined),
     messages: messages
       .list({ ownerId }, { descending: true, limit: MOST_SHOWN })
       .map(({ id, subject, audienceLabel, recipientCount, messageType, createdAt: sentAt }) => ({
@@ -44,8 +44,9 @@ function readPart(body: Fields, name: keyof typeof MESSAGE_LENGTHS): string {
 export function sendCommunication(platform: Platform, visit: PortalVisit, body: Fields): void {
   const { agency } = visit
   const [subject, message] = [readPart(body, 'subject'), readPart(body, 'body')]
-  const { members } = readHoldings(platform, agency)
-  const audience = audiencesOf(members).find(({ key }) => key === body.text('audience'))
+  // Nobody is written to who has not accepted: that mail went out with the offer.
+  const { joined } = readHoldings(platform, agency)
+  const audience = audiencesOf(joined).find(({ key }) => key === body.text('audience'))
   if (!audience?.recipientCount) throw badRequest(text('Nobody would get this message.'))
   const messageType = choiceOf(body.text('messageType'), ['announcement', 'alert'], 'announcement')
   const { label: audienceLabel, recipientCount } = audience
@@ -67,6 +68,6 @@ export function sendCommunication(platform: Platform, visit: PortalVisit, body: 
     replyTo: agency.supportEmail,
     smallPrint: `Powered by ${agency.name}`,
   }
-  for (const { email } of membersIn(members, audience.key))
+  for (const { email } of membersIn(joined, audience.key))
     platform.outbox.send(letter({ ...mail, to: email }))
 }

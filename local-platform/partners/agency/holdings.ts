@@ -95,7 +95,7 @@ export function readHoldings({ records }: Platform, { ownerId, storageLimitGb }:
         storageStatus: storageUsedGb >= FLAGGED_STORAGE_GB ? 'flagged' : 'active',
       }
     })
-  return { members, rooms, recordings }
+  return { members, joined, rooms, recordings }
 }
 
 export const countMembers = (members: readonly AgencyMember[]): AgencyMembers['counts'] => ({

@@ -4,8 +4,9 @@ import { openResets } from '../../accounts/password-reset/resets'
 import { SIGN_INS } from '../../accounts/users/signIns'
 import { MB, upTo } from '../../ground/http/bodyLimits'
 import { bodyOf, queryOf } from '../../ground/http/fields'
+import { TryLimit } from '../../ground/http/tryLimit'
 import { letter } from '../../ground/letters'
-import { badRequest, forbidden, notFound, Refusal } from '../../ground/refusal'
+import { badRequest, forbidden, notFound, Refusal, tooManyTries } from '../../ground/refusal'
 import { containing } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
@@ -105,10 +106,20 @@ function importMembers(platform: Platform, request: IdRequest) {
 
 /** What a client does with the accounts of its members. */
 export function memberRoutes(api: FastifyInstance, platform: Platform) {
-  const { clock, outbox, records, signIns } = platform
+  const { clock, events, outbox, records, signIns } = platform
   const resets = openResets(platform)
+  const resetMails = new TryLimit(clock.now, { allowed: 5, windowMs: 15 * 60_000 })
+  events.on('platform.reset', () => resetMails.clear())
   const answer = (data: unknown) => ({ success: true, data })
   const sendResetLink = (member: Stored<ClientMember>) => {
+    const waitSeconds = resetMails.waitSeconds(member.email)
+    if (waitSeconds > 0)
+      throw tooManyTries(
+        waitSeconds,
+        'Too many attempts. Please wait a few minutes and try again.',
+        'RESET_RATE_LIMITED',
+      )
+    resetMails.failed(member.email)
     resets.send(member.email, { returnTo: '', isRoleInvite: false, offer: member })
     return records.of(CLIENT_MEMBERS).update(member.id, { invitedAt: clock.isoNow() })
   }
@@ -134,7 +145,7 @@ export function memberRoutes(api: FastifyInstance, platform: Platform) {
         )
       const body = bodyOf(request)
       const changed = setMemberStatus(platform, member, to, body.text(reason))
-      if (news && body.flag('notifyMember'))
+      if (news && member.userId && body.flag('notifyMember'))
         outbox.send(letter({ to: member.email, subject: news, lines: [changed.statusReason ?? ''] }))
       return answer({ member: showClientMember(changed) })
     })
