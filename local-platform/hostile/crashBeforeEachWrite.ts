@@ -5,10 +5,10 @@ import { recordKind } from '../ground/storage/records'
 import type { LocalPlatformOptions } from '../startLocalPlatform'
 import { startTestPlatform, type TestPlatform } from '../startTestPlatform'
 
-const DUE_WORK = recordKind('due-work')
+const DUE_WORK = recordKind<{ dueMs: number }>('due-work')
 
-/** Calls `beforeWriting` right before each change of the store; the answer ends that. */
-function watchWrites(beforeWriting: () => void): () => void {
+/** Calls `beforeWriting` right before each change of the store, which a failure prevents; the answer ends that. */
+export function watchWrites(beforeWriting: () => void): () => void {
   const memory = new Database(':memory:')
   const statements = Object.getPrototypeOf(memory.prepare('SELECT 1')) as Database.Statement
   memory.close()
@@ -30,8 +30,13 @@ function watchWrites(beforeWriting: () => void): () => void {
 }
 
 /** Waits until all is done that follows what is stored. */
-const settle = ({ records }: TestPlatform) =>
-  vi.waitFor(() => expect(records.of(DUE_WORK).count()).toBe(0), { timeout: 20_000, interval: 20 })
+function settle({ records }: TestPlatform) {
+  const isDue = ({ dueMs }: { dueMs: number }) => dueMs <= Date.now()
+  return vi.waitFor(() => expect(records.of(DUE_WORK).list().filter(isDue)).toEqual([]), {
+    timeout: 20_000,
+    interval: 20,
+  })
+}
 
 /**
  * Lets something happen on a platform. Then starts one for each change of its store, as a crash right before it would

@@ -32,6 +32,7 @@ const MEMBER = 'ada@example.com'
 const GUEST = 'gus@example.com'
 const SETTINGS = { STUDIO_SIGNUP_DISABLED: '' }
 const NEW_PASSWORD = 'a brand new password'
+const FOLDERS = recordKind<{ name: string }>('entity:element-folder')
 const POLL_VOTES = recordKind('poll-vote')
 const pages: TestPage[] = []
 
@@ -135,6 +136,21 @@ const DEEDS: Record<string, Deed> = {
     }),
     nothing: { registrations: 0, links: 0 },
     all: { registrations: 1, links: 1 },
+  },
+
+  'a request with a key is carried out': {
+    async prepare({ token }) {
+      const request = { token, body: { name: 'Once' }, headers: { 'Idempotency-Key': 'once' } }
+      return (platform) => platform.call('POST', '/api/entities/element-folder', request)
+    },
+    look: ({ records }) => ({
+      folders: records
+        .of(FOLDERS)
+        .list({})
+        .filter(({ name }) => name === 'Once').length,
+    }),
+    nothing: { folders: 0 },
+    all: { folders: 1 },
   },
 
   'somebody signs up': {

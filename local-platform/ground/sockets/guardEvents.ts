@@ -1,6 +1,7 @@
 import { EVENT_SIZES, USUAL_EVENT_SIZE } from '@protocol/room/limits'
 import type { Namespace, Socket } from 'socket.io'
 import { text } from '@/lib/language/text'
+import { isDiskFull } from '../storage/database'
 import type { Records } from '../storage/records'
 import { findExcess } from '../findExcess'
 
@@ -20,7 +21,7 @@ export function guardEvents(namespace: Namespace, records: Pick<Records, 'togeth
         (found, value) => found ?? findExcess(value, largest),
         values.length > MOST_VALUES ? 'too_large' : null,
       )
-      if (excess) refuse(socket, values, excess, text('This is too large to be sent.'))
+      if (excess) refuse(socket, values, { reason: excess }, text('This is too large to be sent.'))
       else pass()
     })
     catchFailures(socket, records)
@@ -39,8 +40,11 @@ function catchFailures(socket: Socket, records: Pick<Records, 'together'>) {
       try {
         await records.together(() => listener(...values))
       } catch (error) {
+        // The page asks again, until there is room.
+        if (isDiskFull(error)) return refuse(socket, values, { reason: 'state_unavailable', retryable: true })
         console.error(`The socket event "${event}" failed:`, error)
-        refuse(socket, values, 'failed', text('Something went wrong on the platform. Please try again.'))
+        const message = text('Something went wrong on the platform. Please try again.')
+        refuse(socket, values, { reason: 'failed' }, message)
       }
     }
     // By `listener`, `off` finds it again.
@@ -48,9 +52,14 @@ function catchFailures(socket: Socket, records: Pick<Records, 'together'>) {
   }) as Socket['on']
 }
 
-function refuse(socket: Socket, values: unknown[], reason: string, error: string) {
+function refuse(
+  socket: Socket,
+  values: unknown[],
+  { reason, ...more }: { reason: string; retryable?: boolean },
+  error = '',
+) {
   const answer = values.at(-1)
-  const refusal = { reason, code: reason }
+  const refusal = { reason, code: reason, ...more }
   if (typeof answer !== 'function') socket.emit('meeting-state:action-denied', refusal)
   else answer({ ok: false, success: false, allowed: false, ...refusal, error, message: error })
 }

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, it, vi } from 'vitest'
 import { Clock } from '../clock'
+import { notFound, Refusal } from '../refusal'
 import { containing, holding, type Match, noneOf, oneOf, sameText, within } from './conditions'
 import { openDatabase } from './database'
 import { type Listing, recordKind, Records, type Stored } from './records'
@@ -80,4 +81,36 @@ it('takes a failed transaction back, and can search afterwards', () => {
   }
   expect(() => records.together(fail)).toThrow()
   expect(late.count({ name: 'Lee' })).toBe(0)
+})
+
+it('takes back a part alone, with what should have followed it, and keeps what a refusal leaves behind', () => {
+  const tries = records.of(recordKind<{ name: string }>('try', ['name']))
+  const told: string[] = []
+  const plan = (name: string) => {
+    tries.create({ name })
+    records.atLast(() => void told.push(`${name} at last`))
+    records.afterwards(() => void told.push(`${name} afterwards`))
+    records.ifTakenBack(() => void told.push(`${name} taken back`))
+  }
+  const refuse = () =>
+    records.answering(() => {
+      plan('one')
+      const failing = () =>
+        records.together(() => {
+          plan('two')
+          throw new Error('No.')
+        })
+      expect(failing).toThrow('No.')
+      plan('three')
+      throw notFound()
+    })
+  expect(refuse).toThrow(Refusal)
+  expect(tries.list().map(({ name }) => name)).toEqual(['one', 'three'])
+  expect(told).toEqual([
+    'two taken back',
+    'one at last',
+    'three at last',
+    'one afterwards',
+    'three afterwards',
+  ])
 })

@@ -1,34 +1,47 @@
 import { expect, it, vi } from 'vitest'
 import { SessionParts } from '../../ground/storage/sessionParts'
+import { watchWrites } from '../../hostile/crashBeforeEachWrite'
 import { startLiveTest } from '../startLiveTest'
 
 const test = startLiveTest()
 
-it('confirms nothing while the disk is full, and each repeat once when there is space again', async () => {
-  const hana = await test.host().enter()
-  const say = (id: string) => hana.ask('meeting-state:chat-message', { message: { id, message: id } })
-  const press = () =>
-    hana.ask('meeting-state:host-controls-update', {
-      controls: { allowGuestAnnotate: true },
-      actionDelivery: { id: 'press' },
-    })
-  const said = async () =>
-    (await hana.snapshot()).body.snapshot.chatMessages.map(({ id }: { id: string }) => id)
-  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
-  const disk = vi.spyOn(SessionParts.prototype, 'write').mockImplementation(() => {
-    throw new Error('database or disk is full')
-  })
+const fail = () => {
+  throw new Error('database or disk is full')
+}
 
-  const refusal = { ok: false, reason: 'state_unavailable', retryable: true }
-  expect(await say('first')).toMatchObject(refusal)
-  expect(await say('second')).toMatchObject(refusal)
-  expect(await press()).toMatchObject(refusal)
-  expect(await said()).not.toContain('second')
-  expect(log).toHaveBeenCalledOnce()
+it.each([
+  // Either the session's own change fails, or the transaction that it belongs to.
+  () => {
+    const disk = vi.spyOn(SessionParts.prototype, 'write').mockImplementation(fail)
+    return () => disk.mockRestore()
+  },
+  () => watchWrites(fail),
+])(
+  'confirms nothing while the disk is full, and each repeat once when there is space again',
+  async (fill) => {
+    const hana = await test.host().enter()
+    const say = (id: string) => hana.ask('meeting-state:chat-message', { message: { id, message: id } })
+    const press = () =>
+      hana.ask('meeting-state:host-controls-update', {
+        controls: { allowGuestAnnotate: true },
+        actionDelivery: { id: 'press' },
+      })
+    const said = async () =>
+      (await hana.snapshot()).body.snapshot.chatMessages.map(({ id }: { id: string }) => id)
+    const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+    const makeRoom = fill()
 
-  disk.mockRestore()
-  for (const answer of [await say('first'), await say('second'), await press()])
-    expect(answer).not.toHaveProperty('reason')
-  await test.platform.restart({ port: 0 })
-  expect(await said()).toEqual(['first', 'second'])
-})
+    const refusal = { ok: false, reason: 'state_unavailable', retryable: true }
+    expect(await say('first')).toMatchObject(refusal)
+    expect(await say('second')).toMatchObject(refusal)
+    expect(await press()).toMatchObject(refusal)
+    expect(await said()).not.toContain('second')
+    expect(log).toHaveBeenCalledOnce()
+
+    makeRoom()
+    for (const answer of [await say('first'), await say('second'), await press()])
+      expect(answer).not.toHaveProperty('reason')
+    await test.platform.restart({ port: 0 })
+    expect(await said()).toEqual(['first', 'second'])
+  },
+)

@@ -59,8 +59,8 @@ export class LiveRooms {
     return !this.#behind.has(room)
   }
 
-  /** Whether a room could not be stored lately, and still cannot. */
-  isStuck = (room: LiveRoom): boolean => this.#behind.has(room) && !this.ensureStored(room)
+  /** Whether a room could not be stored lately. */
+  isBehind = (room: LiveRoom): boolean => this.#behind.has(room)
 
   #tellChange(room: LiveRoom) {
     if (this.#untold.has(room)) return
