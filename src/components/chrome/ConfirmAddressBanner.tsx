@@ -1,3 +1,4 @@
+import { textOf } from '@protocol/fields'
 import { MailCheck } from 'lucide-react'
 import { useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
@@ -8,6 +9,9 @@ import { useTranslation } from '@/lib/language/translate'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { ChromeBar } from './ChromeBar'
 import { SlideDown } from './SlideDown'
+
+/** The field comes with the press that asked for the code. */
+const focusField = (field: HTMLInputElement | null) => field?.focus()
 
 export interface ConfirmAddressBannerProps {
   hidden?: boolean
@@ -36,11 +40,11 @@ export function ConfirmAddressBanner({ hidden = false }: ConfirmAddressBannerPro
                 className="flex items-center gap-2"
                 onSubmit={(event) => {
                   event.preventDefault()
-                  void confirm.run(String(new FormData(event.currentTarget).get('code')))
+                  void confirm.run(textOf(new FormData(event.currentTarget).get('code')))
                 }}
               >
                 <Input
-                  autoFocus
+                  ref={focusField}
                   required
                   name="code"
                   aria-label={t('6-Digit Code')}
