@@ -1,28 +1,62 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { TEAM_MEMBERS } from '../../accounts/users/users'
+import { registrationsIn } from '../../events/registrations/registration'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { readMessages } from '../../testMailbox'
 
 let platform: TestPlatform
 let token: string
 beforeAll(async () => {
-  platform = await startTestPlatform()
+  platform = await startTestPlatform({ seed: 'checks' })
   token = await platform.signIn()
 })
 afterAll(() => platform.stop())
 
-const use = (name: string, body: object) =>
-  platform.call('POST', `/api/integrations/${name}`, { token, body })
+const ask = (name: string, body: object, as = token) =>
+  platform.call('POST', `/api/integrations/${name}`, { token: as, body })
 const outbox = async () => (await platform.call('GET', '/local/outbox')).body
 
 it('puts one mail for each receiver into the outbox, also while mail is held back', async () => {
-  await use('send-email', { to: 'a@example.com, b@example.com', subject: 'Hello', body: 'Text' })
-  expect(await outbox()).toMatchObject([
-    { to: 'b@example.com', subject: 'Hello', text: 'Text' },
+  await ask('send-email', { to: 'a@example.com, b@example.com', subject: 'Hello', body: 'Text' })
+  expect((await outbox()).slice(0, 2)).toMatchObject([
+    { to: 'b@example.com', subject: 'Hello', text: expect.stringMatching(/^Text\n/) },
     { to: 'a@example.com' },
   ])
   await platform.call('POST', '/local/faults', { body: { switch: 'mail.captured', times: 1 } })
-  const held = await use('send-email', { to: 'c@example.com', text: 'Later' })
+  const held = await ask('send-email', { to: 'c@example.com', text: 'Later' })
   expect(held).toMatchObject({ status: 409, body: { code: 'STUDIO_MAIL_CAPTURED' } })
-  expect(await outbox()).toHaveLength(3)
+  expect(await readMessages(platform, 'c@example.com')).toHaveLength(1)
+})
+
+it('sends what people write as their own words, without their HTML', async () => {
+  const html = `<style>p { color: red }</style><h2>Recap &amp; plans</h2><p>First<br>second</p>
+    <p><a href="javascript:steal()">Not a link</a> <a href="https://example.com/r">Watch</a></p><form><input></form>`
+  await ask('send-email', { to: 'd@example.com', subject: 'Recap', html })
+  const [mail] = await readMessages(platform, 'd@example.com')
+  expect(mail).toMatchObject({ fromName: 'Demo Host', replyTo: 'host@example.com' })
+  expect(mail?.text).toBe(
+    'Recap & plans\n\nFirst\nsecond\n\nNot a link\n\nWatch:\nhttps://example.com/r\n\nSent by Demo Host (host@example.com) with Halvo Studio.',
+  )
+  expect(mail?.html).not.toMatch(/javascript|<form|color: red/)
+})
+
+it('lets only people of a workspace write, co-hosts to those whom it knows, and nobody without end', async () => {
+  const ownerId = platform.records.of(TEAM_MEMBERS).find({ email: 'cole@example.com' })?.ownerId ?? ''
+  const known = { ownerId, email: 'known@example.com', phone: '(201) 555-0134' }
+  const registrations = registrationsIn(platform)
+  registrations.update(registrations.find({ ownerId })?.id ?? '', known)
+  const mailAs = async (name: string, to: string) =>
+    (await ask('send-email', { to, text: 'Hi' }, await platform.signIn(`${name}@example.com`))).status
+  // Nora has no workspace, and Remy was removed from one.
+  expect([await mailAs('nora', known.email), await mailAs('remy', known.email)]).toEqual([403, 403])
+  expect([await mailAs('cole', known.email), await mailAs('cole', 'ceo@example.org')]).toEqual([200, 403])
+  const textTo = async (to: string) => (await ask('send-sms', { to, message: 'Hi' })).status
+  expect([await textTo(known.phone), await textTo('+12015550135')]).toEqual([200, 403])
+
+  const strangers = (part: number) => Array.from({ length: 50 }, (_, n) => `s${part}-${n}@example.org`).join()
+  const sent = [await ask('send-email', { to: strangers(1) }), await ask('send-email', { to: strangers(2) })]
+  expect(sent.map(({ status }) => status)).toEqual([200, 429])
+  expect((await ask('send-email', { to: known.email, text: 'Hi' })).status).toBe(200)
 })
 
 it('answers a language model’s question in the shape that was asked for', async () => {
@@ -35,7 +69,7 @@ it('answers a language model’s question in the shape that was asked for', asyn
       seconds: { type: 'integer', minimum: 5 },
     },
   }
-  const { body } = await use('invoke-llm', { prompt: 'A poll about tea', response_json_schema: schema })
+  const { body } = await ask('invoke-llm', { prompt: 'A poll about tea', response_json_schema: schema })
   expect(JSON.parse(body.response)).toEqual({
     title: expect.stringContaining('tea'),
     options: [expect.any(String), expect.any(String)],
@@ -45,7 +79,7 @@ it('answers a language model’s question in the shape that was asked for', asyn
 })
 
 it('draws a picture whose words cannot become markup', async () => {
-  const { body } = await use('generate-image', { prompt: '<script>alert(1)</script> at sea' })
+  const { body } = await ask('generate-image', { prompt: '<script>alert(1)</script> at sea' })
   const picture = await (await fetch(body.image_url)).text()
   expect(picture).toContain('at sea')
   expect(picture).not.toContain('<script')

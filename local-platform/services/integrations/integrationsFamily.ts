@@ -1,34 +1,22 @@
 import type { FastifyRequest } from 'fastify'
 import { sendLetterToBuyer } from '../../commerce/orders/orderLetters'
 import { bodyOf } from '../../ground/http/fields'
+import { countTry, TryLimit } from '../../ground/http/tryLimit'
 import { describePdf } from '../decks/convertDeck'
-import { notFound, Refusal, badRequest } from '../../ground/refusal'
-import type { Family, Platform } from '../../platform'
+import { notFound, Refusal } from '../../ground/refusal'
+import type { Family } from '../../platform'
 import { drawPicture } from './drawPicture'
 import { answerModelRequest } from './answerModelRequest'
+import { openOwnMessages } from './ownMessages'
 import { MB, upTo } from '../../ground/http/bodyLimits'
-
-const MOST_RECEIVERS = 50
-
-function sendOwnEmail({ callers, outbox }: Platform, request: FastifyRequest) {
-  callers.need(request)
-  const body = bodyOf(request)
-  const receivers = body.needText('to', 'The email has no recipient.').split(',')
-  if (receivers.length > MOST_RECEIVERS)
-    throw badRequest(`An email goes to ${MOST_RECEIVERS} people at most.`)
-  const message = {
-    channel: 'email',
-    subject: body.text('subject'),
-    text: body.text('text') || body.text('body'),
-    html: body.text('html'),
-  } as const
-  for (const to of receivers.map((one) => one.trim()).filter(Boolean)) outbox.send({ ...message, to })
-}
 
 /** Stands in for the services that a workspace uses from elsewhere. */
 export const integrationsFamily: Family = {
   routes(api, platform) {
-    const { callers, outbox, faults, files } = platform
+    const { callers, clock, events, faults, files } = platform
+    const messages = openOwnMessages(platform)
+    const buyersLetters = new TryLimit(clock.now, { allowed: 10, windowMs: 60 * 60_000 })
+    events.on('platform.reset', () => buyersLetters.clear())
 
     api.post('/integrations/invoke-llm', upTo(MB), (request) => {
       callers.need(request)
@@ -39,8 +27,10 @@ export const integrationsFamily: Family = {
 
     const sendEmail = (request: FastifyRequest) => {
       const body = bodyOf(request)
-      if (body.text('orderId') && body.text('session')) sendLetterToBuyer(platform, body)
-      else sendOwnEmail(platform, request)
+      if (body.text('orderId') && body.text('session')) {
+        countTry(buyersLetters, body.text('orderId'))
+        sendLetterToBuyer(platform, body)
+      } else messages.mail(request)
       const held = faults.switched('mail.captured')
       if (held) {
         const code = 'STUDIO_MAIL_CAPTURED'
@@ -56,7 +46,7 @@ export const integrationsFamily: Family = {
       const accountId = callers.find(request)?.accountId
       const key = bodyOf(request).text('requestKey')
       if (!accountId || !key) return sendEmail(request)
-      const { body } = await platform.repeats.once(JSON.stringify(['email', accountId, key]), async () => ({
+      const { body } = await platform.repeats.once(JSON.stringify(['email', accountId, key]), () => ({
         status: 200,
         body: sendEmail(request),
       }))
@@ -64,13 +54,7 @@ export const integrationsFamily: Family = {
     })
 
     api.post('/integrations/send-sms', (request) => {
-      callers.need(request)
-      const body = bodyOf(request)
-      outbox.send({
-        channel: 'sms',
-        to: body.needText('to', 'The message has no phone number.'),
-        text: body.text('body') || body.text('message'),
-      })
+      messages.text(request)
       return { success: true }
     })
 

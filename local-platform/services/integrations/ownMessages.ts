@@ -1,0 +1,93 @@
+import type { FastifyRequest } from 'fastify'
+import { cutText } from '@protocol/fields'
+import { readPhone } from '../../accounts/second-factor/phoneNumbers'
+import type { Caller } from '../../accounts/users/callers'
+import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
+import { registrationsIn } from '../../events/registrations/registration'
+import { bodyOf, normalizeEmail } from '../../ground/http/fields'
+import { countTry, TryLimit } from '../../ground/http/tryLimit'
+import { letter } from '../../ground/letters'
+import { cleanPersonName } from '../../ground/personName'
+import { badRequest, forbidden } from '../../ground/refusal'
+import { oneOf } from '../../ground/storage/conditions'
+import { homeOf } from '../../partners/agency/agencies'
+import type { Platform } from '../../platform'
+import { LEADS } from '../../workspace/leads/leads'
+import { readMailHtml } from './readMailHtml'
+
+const MOST_RECEIVERS = 50
+const LONGEST_TEXT_MESSAGE = 480
+const HOUR_MS = 3_600_000
+const EMAIL = /^[^\s@,<>]+@[^\s@,<>]+$/
+
+/** Team, registrants and leads: those who have dealt with the workspace themselves. */
+function knowsAddress(platform: Platform, { accountId: ownerId, user }: Caller, email: string): boolean {
+  const { records } = platform
+  return (
+    [user.email, records.of(USERS).get(ownerId)?.email].includes(email) ||
+    records.of(TEAM_MEMBERS).find({ email, ownerId }) !== null ||
+    registrationsIn(platform).find({ email, ownerId }) !== null ||
+    records.of(LEADS).find({ signer: email, ownerId }) !== null
+  )
+}
+
+/**
+ * Mails and texts that people of a workspace write themselves. They go out under the writer's name, never the
+ * platform's, and as plain words: so nobody can pass for the platform, or fill strangers' inboxes in its name.
+ */
+export function openOwnMessages(platform: Platform) {
+  const { callers, clock, events, outbox } = platform
+  const sent = new TryLimit(clock.now, { allowed: 5_000, windowMs: HOUR_MS })
+  /** Whom nobody knows yet: somebody to whom a host sends a recap, or a contract. */
+  const sentToStrangers = new TryLimit(clock.now, { allowed: 100, windowMs: 24 * HOUR_MS })
+  const texted = new TryLimit(clock.now, { allowed: 100, windowMs: HOUR_MS })
+  events.on('platform.reset', () => [sent, sentToStrangers, texted].forEach((limit) => limit.clear()))
+
+  function needSender(request: FastifyRequest): Caller {
+    const caller = callers.need(request)
+    if (caller.role === null) throw forbidden()
+    return caller
+  }
+
+  return {
+    mail(request: FastifyRequest) {
+      const caller = needSender(request)
+      const body = bodyOf(request)
+      const receivers = body
+        .needText('to', 'The email has no recipient.')
+        .split(',')
+        .map(normalizeEmail)
+        .filter(Boolean)
+      if (receivers.length > MOST_RECEIVERS)
+        throw badRequest(`An email goes to ${MOST_RECEIVERS} people at most.`)
+      if (!receivers.every((to) => EMAIL.test(to))) throw badRequest('Check the email address.')
+      for (const to of receivers) {
+        const isKnown = knowsAddress(platform, caller, to)
+        if (!isKnown && caller.role === 'cohost')
+          throw forbidden('You can only write to people of this workspace, its registrants and its leads.')
+        countTry(isKnown ? sent : sentToStrangers, caller.accountId)
+      }
+      const { name, email: replyTo } = caller.user
+      const text = body.text('text') || body.text('body')
+      const words = text ? { lines: text.split(/\n{2,}/), links: [] } : readMailHtml(body.text('html'))
+      const sender = cleanPersonName(name) || replyTo
+      const smallPrint = `Sent by ${sender} (${replyTo}) with ${homeOf(platform, replyTo).name}.`
+      const subject = cutText(body.text('subject'), 300)
+      for (const to of receivers)
+        outbox.send(letter({ to, fromName: sender, replyTo, subject, ...words, smallPrint }))
+    },
+
+    text(request: FastifyRequest) {
+      const caller = needSender(request)
+      const body = bodyOf(request)
+      const typed = body.needText('to', 'The message has no phone number.')
+      const to = readPhone(typed)
+      const phone = oneOf([typed, to ?? typed])
+      if (!to || !registrationsIn(platform).find({ ownerId: caller.accountId, phone }))
+        throw forbidden('Text messages go only to registrants who have left their phone number.')
+      countTry(texted, caller.accountId)
+      const words = cutText(body.text('body') || body.text('message'), LONGEST_TEXT_MESSAGE)
+      outbox.send({ channel: 'sms', to, text: `${cleanPersonName(caller.user.name)}: ${words}` })
+    },
+  }
+}

@@ -1,0 +1,52 @@
+import { safeLink } from '@/lib/safety/safeLink'
+import sax from 'sax'
+
+interface MailText {
+  lines: string[]
+  links: { label: string; address: string }[]
+}
+
+const UNSHOWN = new Set(['head', 'style', 'script', 'title', 'template'])
+const WITHIN_A_LINE = new Set(['a', 'b', 'strong', 'i', 'em', 'u', 'span', 'small', 'code', 'font'])
+
+/** What somebody reads in a mail's HTML, and where it leads: its looks and its tricks stay behind. */
+export function readMailHtml(html: string): MailText {
+  const mail: MailText = { lines: [], links: [] }
+  let [line, unshownDepth] = ['', 0]
+  let link: MailText['links'][number] | null = null
+  const endLine = () => {
+    const words = line.replace(/[^\S\n]+/g, ' ').trim()
+    if (words) mail.lines.push(words)
+    line = ''
+  }
+  const parser = sax.parser(false, { lowercase: true })
+  parser.onopentag = ({ name, attributes }) => {
+    if (UNSHOWN.has(name)) unshownDepth += 1
+    if (name === 'br') line += '\n'
+    else if (!WITHIN_A_LINE.has(name)) endLine()
+    const address = name === 'a' ? safeLink(attributes.href) : null
+    if (address) link = { label: '', address }
+  }
+  parser.onclosetag = (name) => {
+    if (UNSHOWN.has(name)) unshownDepth -= 1
+    if (name === 'a' && link) {
+      mail.links.push({ ...link, label: link.label.trim() || link.address })
+      link = null
+    }
+    if (!WITHIN_A_LINE.has(name) && name !== 'br') endLine()
+  }
+  parser.ontext = (text) => {
+    if (unshownDepth > 0) return
+    if (link) link.label += text
+    else line += text
+  }
+  // oxlint-disable-next-line unicorn/prefer-add-event-listener -- the parser is no event target
+  parser.onerror = () => {
+    // Whatever is no proper HTML is read as far as it goes.
+    ;(parser as { error: Error | null }).error = null
+  }
+  // With one root around it: behind the first that closes, the parser takes tags for text.
+  parser.write(`<mail>${html}</mail>`).close()
+  endLine()
+  return mail
+}
