@@ -15,8 +15,12 @@ describe('what is too large or too deep', () => {
     const statusOf = async (method: string, path: string, body: string, caller?: string) =>
       (await test.platform.call(method, `/api${path}`, { token: caller, body })).status
     const large = JSON.stringify({ name: 'x'.repeat(200_000) })
-    expect(await statusOf('PATCH', '/auth/profile', `{"studioSettings":${nestedText(64)}}`, token)).toBe(400)
-    expect(await statusOf('PATCH', '/auth/profile', `{"studioSettings":${nestedText(63)}}`, token)).toBe(200)
+    expect(
+      await statusOf('PATCH', '/auth/profile', `{"studioSettings":{"all":${nestedText(63)}}}`, token),
+    ).toBe(400)
+    expect(
+      await statusOf('PATCH', '/auth/profile', `{"studioSettings":{"all":${nestedText(62)}}}`, token),
+    ).toBe(200)
     expect(await statusOf('POST', '/auth/login', large)).toBe(413)
     expect(await statusOf('POST', '/entities/element', large, token)).toBe(201)
     // Small, but each level stands under both spellings once it is settled.

@@ -43,10 +43,12 @@ export function openDeletions(platform: Platform) {
   return {
     start(userId: string) {
       const statusToken = randomBytes(32).toString('base64url')
-      const deletion =
-        deletions.find({ userId }) ?? deletions.create({ userId, statusToken, isCompleted: false })
-      signIns.endAllOf(userId, 'account_deletion', {
-        details: { deletionStatusToken: deletion.statusToken },
+      const deletion = records.together(() => {
+        const asked =
+          deletions.find({ userId }) ?? deletions.create({ userId, statusToken, isCompleted: false })
+        const details = { deletionStatusToken: asked.statusToken }
+        signIns.endAllOf(userId, 'account_deletion', { details })
+        return asked
       })
       completeAfter(DELETION_TAKES_MS, deletion)
       return describeDeletion(deletion)

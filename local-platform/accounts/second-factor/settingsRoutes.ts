@@ -229,8 +229,8 @@ export function settingsRoutes(api: FastifyInstance, platform: Platform) {
   } as const
   for (const [path, step] of Object.entries(steps))
     api.post(`${PATH}/${path}`, async (request) => {
-      const answer: object | Promise<object> = changes[step](request)
-      return { success: true, ...(await answer) }
+      const answer = await Promise.resolve<object>(changes[step](request))
+      return { success: true, ...answer }
     })
 
   api.get(PATH, (request) => {

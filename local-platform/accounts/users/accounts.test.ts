@@ -71,6 +71,22 @@ describe('profile', () => {
   })
 
   it.each([
+    [{ name: { first: 'Hana' } }],
+    [{ name: ' ' }],
+    [{ name: null }],
+    [{ phone: ['+1 555 000 0000'] }],
+    [{ logo: 'javascript:alert(1)' }],
+    [{ onboardingCompleted: 'yes' }],
+    [{ studio_settings: 'loud' }],
+    [{ installed_overlay_packs: [{}] }],
+  ])('refuses %j, which other people’s lists and pages would have to show', async (body) => {
+    const token = await platform.signIn()
+    const before = (await platform.call('GET', '/api/auth/profile', { token })).body.user
+    expect((await platform.call('PATCH', '/api/auth/profile', { token, body })).status).toBe(400)
+    expect((await platform.call('GET', '/api/auth/profile', { token })).body.user).toEqual(before)
+  })
+
+  it.each([
     ['host', { role: 'owner', all_rooms: true, room_ids: [] }],
     ['ada', { role: 'admin', all_rooms: true }],
     ['cole', { role: 'cohost', all_rooms: false }],

@@ -10,7 +10,8 @@ import type { Caller } from './callers'
 import { needNewPassword } from './newAccounts'
 import { replacePassword } from './accountPassword'
 import { hashPassword } from './passwords'
-import { EDITABLE_PROFILE_FIELDS, profileOf, USERS } from './users'
+import { readProfileChanges } from './profileFields'
+import { profileOf, USERS } from './users'
 import { MB, upTo } from '../../ground/http/bodyLimits'
 
 export function profileRoutes(api: FastifyInstance, platform: Platform) {
@@ -38,9 +39,7 @@ export function profileRoutes(api: FastifyInstance, platform: Platform) {
 
   api.patch('/auth/profile', upTo(MB), (request) => {
     const caller = callers.need(request)
-    const changes = settleBody(bodyOf(request).sent, caller.user)
-    const allowed = EDITABLE_PROFILE_FIELDS.filter((field) => field in changes)
-    users.update(caller.user.id, Object.fromEntries(allowed.map((field) => [field, changes[field]])))
+    users.update(caller.user.id, readProfileChanges(settleBody(bodyOf(request).sent, caller.user)))
     return { success: true, user: profile(caller) }
   })
 

@@ -51,21 +51,6 @@ export interface TeamMember {
 
 export const TEAM_MEMBERS = recordKind<TeamMember>('team-member', ['userId', 'email'])
 
-/** What a person may change in the own profile. Rights, address and password have their own ways. */
-export const EDITABLE_PROFILE_FIELDS = [
-  'name',
-  'username',
-  'phone',
-  'companyName',
-  'logo',
-  'avatarUrl',
-  'locale',
-  'timezone',
-  'onboardingCompleted',
-  'installedOverlayPacks',
-  'studioSettings',
-] as const
-
 const UNSHOWN_FIELDS = new Set([
   'passwordHash',
   'ownsWorkspace',

@@ -103,6 +103,7 @@ function ownerRoutes(api: FastifyInstance, platform: Platform) {
     const password = body.flag('hasPassword') ? body.text('password') : null
     if (password === '') throw badRequest('Enter a password.')
     const passwordHash = password && (await hashPassword(password))
+    needDeck(request, element.id)
     const shareCode = body.text('shareCode')
     if (!SHARE_CODE.test(shareCode) || shares.find({ shareCode }))
       throw badRequest('This code cannot be used.')

@@ -71,12 +71,17 @@ async function createRoom(platform: Platform, request: FastifyRequest) {
 
 async function updateRoom(platform: Platform, request: RoomRequest) {
   const { id } = request.params
-  const caller = platform.callers.need(request)
-  needRoom(platform, caller, id)
-  needPermission(caller, 'rooms.edit')
+  const needEditor = () => {
+    const caller = platform.callers.need(request)
+    const room = needRoom(platform, caller, id)
+    needPermission(caller, 'rooms.edit')
+    return { caller, room }
+  }
+  needEditor()
   const body = bodyOf(request)
   const changes: Partial<Room> = { ...readRoomSettings(body), ...(await readPassword(body)) }
-  const room = needRoom(platform, caller, id)
+  // Somebody may have left the team while the password was worked on.
+  const { caller, room } = needEditor()
   needUsableProtection({ ...room, ...changes })
   if ('roomName' in body.all)
     changes.name = needFreeName(platform, caller.accountId, body.text('roomName'), id)

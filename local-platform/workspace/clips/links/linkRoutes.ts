@@ -64,10 +64,11 @@ export function linkRoutes(api: FastifyInstance, platform: Platform) {
   })
 
   api.post(PATH, async (request, reply) => {
-    const caller = callers.need(request)
     const body = bodyOf(request)
+    const needOwnClip = () => needClip(platform, callers.need(request), body.text('clipId'), 'change')
+    needOwnClip()
     const settings = await readLinkSettings(platform, body)
-    const { id: clipId, ownerId } = needClip(platform, caller, body.text('clipId'), 'change')
+    const { id: clipId, ownerId } = needOwnClip()
     const unused = { shareToken: newSecret(), viewCount: 0, isActive: true, sharedToPlatforms: [] }
     const link = links.create({ ...settings, ...unused, clipId, ownerId })
     events.announce('record.created', ownerId ?? '', { kind: 'shared-clip', id: link.id })
