@@ -111,6 +111,14 @@ it('signs once for a repeated request, tells the host, and lets nobody sign for 
   ])
 })
 
+it('lets nobody sign for the workspace who only helps to run the room', async () => {
+  const { hana, gus, ida, sign, stored } = await showInRoom(await createOwn())
+  await hana.ask('meeting-state:role-assign', { participantId: gus.participantId, role: 'co-host' })
+  expect((await sign(gus, typed('host', 'Hana Host'))).reason).toBe('not_allowed')
+  await sign(ida, typed('participant', 'Ida'))
+  expect((await stored()).status).toBe('signed')
+})
+
 it('takes no signature on a contract that is for review only', async () => {
   const { gus, sign } = await showInRoom(await createOwn({ mode: 'static' }))
   expect((await sign(gus, typed('participant', 'Gus'))).ok).toBe(false)

@@ -24,6 +24,7 @@ import { Denied } from '../../live/socket/denied'
 import type { Seat } from '../../live/socket/seat'
 import { changeElementData } from '../../live/stage/elementHandlers'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
+import { findColleague } from '../colleagues'
 import { documentDigestOf, readContractData } from './contractTerms'
 import { readSignatureMark } from './readSignatureMark'
 import { findStoredContract, provedAddressOf, withChanges } from './storedContracts'
@@ -98,7 +99,13 @@ export function isSignedByAnother(seat: Seat, contract: ContractElement): boolea
 function needParty(seat: Seat, contract: ContractElement, party: ContractParty): void {
   const isManager = runsRoom(seat.state, seat.place)
   if (party === 'host') {
-    if (!isManager || (isSharedContractElement(contract) && seat.place.standing !== 'owner'))
+    // The host signs for the workspace, and a guest who helps to run the room is not of it.
+    const colleague = findColleague(
+      seat.live.platform,
+      seat.room.ownerId,
+      seat.place.person.accountUserId ?? '',
+    )
+    if (!isManager || !colleague || (isSharedContractElement(contract) && seat.place.standing !== 'owner'))
       throw mayNotSign()
     return
   }

@@ -63,7 +63,8 @@ export function useRoomContract(
   return {
     contract,
     isHost,
-    isHostSigner: isHost && (!isShared || person?.ownsRoom === true),
+    // A guest who helps to run the room does not sign for its workspace.
+    isHostSigner: isHost && (isShared ? person?.ownsRoom === true : !!person?.userId),
     isGuestSigner: stage.view === 'attendee',
     isPreview: contract.readOnlyTemplate,
     isPrivatePreview,
