@@ -8,8 +8,7 @@ import type { Message } from '../../ground/outbox'
 import { badRequest, forbidden } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
-import { markTold, needOwnOrder, type Order } from './orders'
-import { billOf } from './placeOrder'
+import { billOf, markTold, needOwnOrder, type Order } from './orders'
 
 type OrderLetter = 'receipt' | 'downloads'
 

@@ -94,6 +94,17 @@ export function needOwnOrder(platform: Platform, orderId: string, session: strin
   return order
 }
 
+/** The rows of an order's bill, without the total. */
+export const billOf = ({ lines, discountMinor, taxMinor, shippingMinor }: Order) => [
+  ...lines.map(({ name, quantity, priceMinor }) => ({
+    label: `${name} × ${quantity}`,
+    amountMinor: priceMinor * quantity,
+  })),
+  ...Object.entries({ Discount: -discountMinor, Tax: taxMinor, Shipping: shippingMinor })
+    .map(([label, amountMinor]) => ({ label, amountMinor }))
+    .filter(({ amountMinor }) => amountMinor !== 0),
+]
+
 /** Notes that something was told about an order; false when it had been before. */
 export function markTold({ records }: Platform, orderId: string, what: string): boolean {
   const { told } = records.of(ORDERS).need(orderId)

@@ -23,7 +23,7 @@ import { findRoomRecord } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
 import { needPaymentAccount } from '../account/paymentAccount'
 import { openPayment } from '../payments/payments'
-import { type Order, ORDERS, type Promises } from './orders'
+import { billOf, type Order, ORDERS, type Promises } from './orders'
 import { markOrderPaid } from './payOrder'
 import { type PricedRequest, readCart } from './readCart'
 
@@ -86,17 +86,6 @@ function promisesOf({ records }: Platform, { ownerId, checkout }: PricedRequest)
     onboardingMessage: automationEnabled ? automationConfig.onboardingMessage : null,
   }
 }
-
-/** The rows of an order's bill, without the total. */
-export const billOf = ({ lines, discountMinor, taxMinor, shippingMinor }: Order) => [
-  ...lines.map(({ name, quantity, priceMinor }) => ({
-    label: `${name} × ${quantity}`,
-    amountMinor: priceMinor * quantity,
-  })),
-  ...Object.entries({ Discount: -discountMinor, Tax: taxMinor, Shipping: shippingMinor })
-    .map(([label, amountMinor]) => ({ label, amountMinor }))
-    .filter(({ amountMinor }) => amountMinor !== 0),
-]
 
 /** What an order has from the start, whoever asks for it. */
 const FRESH = {
