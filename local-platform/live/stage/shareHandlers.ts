@@ -112,8 +112,7 @@ export const shareHandlers: Handlers = {
     if (held && held.id === payload.reservationId && held.presenterId === seat.id)
       delete seat.state.shareReservations[on.scope]
     // It may have gone live, and the page never heard of it.
-    else if (payload.expectedStartedAt && needShare(seat, on, { ...payload }))
-      endShare(seat.room, on)
+    else if (payload.expectedStartedAt && needShare(seat, on, { ...payload })) endShare(seat.room, on)
     return { success: true, screenShare: on.stage.screenShare, _stageScope: on.scope }
   },
 
