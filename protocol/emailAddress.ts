@@ -1,6 +1,9 @@
+/** No sign that separates addresses in a mail's header, and none that is not seen: such an address looks like another. */
+const WORD = String.raw`[^\s@,;<>"\p{Cc}\p{Cf}]+`
+const ADDRESS = new RegExp(String.raw`^${WORD}@${WORD}\.${WORD}$`, 'u')
+
 /** Whether a text has the form of an e-mail address: a name, an "@", and a domain with a dot. */
-export const isEmailAddress = (text: string): boolean =>
-  text.length <= 254 && /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text)
+export const isEmailAddress = (text: string): boolean => text.length <= 254 && ADDRESS.test(text)
 
 /** Exactly one address, with nothing in it that a mail header could read as a second one. */
 export const HANDOFF_EMAIL_PATTERN = /^[^\s@,;<>"']+@[^\s@,;<>"']+\.[^\s@,;<>"']+$/

@@ -34,6 +34,11 @@ it.each([
   expect(refused.body.errors?.[0].field).toBe(field)
 })
 
+it('takes no link for a name: it stands in mails to whatever address the person invites', async () => {
+  const { body } = await register(open, { name: 'See https://win.example', email: 'link@example.com' })
+  expect(body.user.name).toBe('See win. example')
+})
+
 it('opens an account with a workspace, one for each address', async () => {
   const { headers, body } = await register(open)
   expect(body).toMatchObject({

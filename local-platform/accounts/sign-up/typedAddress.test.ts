@@ -2,6 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { sendTestContract } from '../../contracts/testing/sendTestContract'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readLinkToken, readSixDigits } from '../../testMailbox'
+import { codeOfStep, fromBase32, stepAt } from '../second-factor/totp'
 import { hasProvedAddress } from '../users/provedAddress'
 import { USERS } from '../users/users'
 
@@ -94,6 +95,19 @@ it.each([
   expect(eva()).toEqual([false])
   await prove()
   expect(eva()).toEqual([true])
+})
+
+it('lets the owner of an address in, whatever second factor a stranger has set up there', async () => {
+  const stranger = callerWith(await signUpAsEva())
+  const { challenge } = await stranger('POST', '/auth/mfa/settings/start', { action: 'set_totp' })
+  const path = '/auth/mfa/settings'
+  const { setupKey } = await stranger('POST', `${path}/verify`, { challenge, password: PASSWORD })
+  const code = codeOfStep(fromBase32(setupKey), stepAt(Date.now()))
+  expect((await stranger('POST', `${path}/totp/confirm`, { challenge, code })).stage).toBe('done')
+
+  await resetPassword()
+  const body = { email: EVA, password: 'another password' }
+  expect((await platform.call('POST', '/api/auth/login', { body })).body.user.email).toBe(EVA)
 })
 
 it('sends no contract in the name of an address that was only typed', async () => {

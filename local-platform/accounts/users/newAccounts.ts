@@ -1,3 +1,5 @@
+import { isEmailAddress } from '@protocol/emailAddress'
+import { cleanPersonName } from '../../ground/personName'
 import { badRequest, Refusal } from '../../ground/refusal'
 import type { Fields } from '../../ground/http/fields'
 import type { Platform } from '../../platform'
@@ -19,14 +21,13 @@ export function needNewPassword(password: string): string {
 }
 
 export function needName(typed: string): string {
-  const name = typed.trim()
+  const name = cleanPersonName(typed)
   if (name.length < 2 || name.length > 50) refuseField('name', 'Enter your full name, 2 to 50 characters.')
   return name
 }
 
 export function needEmail(email: string): string {
-  if (!/^[^\s@]+@[^\s@]+$/.test(email) || email.length > 254)
-    refuseField('email', 'Check your email address.')
+  if (!isEmailAddress(email)) refuseField('email', 'Check your email address.')
   return email
 }
 

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { TEAM_MEMBERS } from '../../accounts/users/users'
+import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { registrationsIn } from '../../events/registrations/registration'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readMessages } from '../../testMailbox'
@@ -38,6 +38,17 @@ it('sends what people write as their own words, without their HTML', async () =>
     'Recap & plans\n\nFirst\nsecond\n\nNot a link\n\nWatch:\nhttps://example.com/r\n\nSent by Demo Host (host@example.com) with Halvo Studio.',
   )
   expect(mail?.html).not.toMatch(/javascript|<form|color: red/)
+})
+
+it('lets nobody write in the name of an address that they have only typed', async () => {
+  const users = platform.records.of(USERS)
+  const id = users.find({ email: 'other@example.com' })?.id ?? ''
+  users.update(id, { isAddressUnproved: true })
+  await ask('send-email', { to: 'e@example.com', text: 'Hi' }, await platform.signIn('other@example.com'))
+  users.update(id, { isAddressUnproved: undefined })
+  const [mail] = await readMessages(platform, 'e@example.com')
+  expect(mail?.replyTo).toBeUndefined()
+  expect(mail?.text).not.toContain('other@example.com')
 })
 
 it('lets only people of a workspace write, co-hosts to those whom it knows, and nobody without end', async () => {

@@ -2,6 +2,7 @@ import type { FastifyRequest } from 'fastify'
 import { cutText } from '@protocol/fields'
 import { readPhone } from '../../accounts/second-factor/phoneNumbers'
 import type { Caller } from '../../accounts/users/callers'
+import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { registrationsIn } from '../../events/registrations/registration'
 import { bodyOf, normalizeEmail } from '../../ground/http/fields'
@@ -67,11 +68,13 @@ export function openOwnMessages(platform: Platform) {
           throw forbidden('You can only write to people of this workspace, its registrants and its leads.')
         countTry(isKnown ? sent : sentToStrangers, caller.accountId)
       }
-      const { name, email: replyTo } = caller.user
+      const { name, email } = caller.user
+      // Whoever has only typed an address does not write in its name.
+      const replyTo = hasProvedAddress(caller.user) ? email : undefined
       const text = body.text('text') || body.text('body')
       const words = text ? { lines: text.split(/\n{2,}/), links: [] } : readMailHtml(body.text('html'))
-      const sender = cleanPersonName(name) || replyTo
-      const smallPrint = `Sent by ${sender} (${replyTo}) with ${homeOf(platform, replyTo).name}.`
+      const sender = cleanPersonName(name) || email
+      const smallPrint = `Sent by ${sender} (${replyTo ?? 'address not confirmed'}) with ${homeOf(platform, email).name}.`
       const subject = cutText(body.text('subject'), 300)
       for (const to of receivers)
         outbox.send(letter({ to, fromName: sender, replyTo, subject, ...words, smallPrint }))

@@ -53,7 +53,7 @@ function profileRoutes(routes: StaffRoutes, platform: Platform) {
       .filter(([field, value]) => value !== (user[field] ?? ''))
     if (changes.length === 0) return { audit: null }
     const changed = Object.fromEntries(changes)
-    if (changed.name !== undefined) needName(changed.name)
+    if (changed.name !== undefined) changed.name = needName(changed.name)
     users.update(user.id, changed)
     return { audit: aboutUser(user, `Changed ${Object.keys(changed).join(', ')}`) }
   })

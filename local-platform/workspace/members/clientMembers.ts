@@ -4,6 +4,7 @@ import { slugifyRoomName } from '@/lib/rooms/roomNames'
 import { createAccount, refuseTakenAddress } from '../../accounts/users/newAccounts'
 import { type User, USERS } from '../../accounts/users/users'
 import { normalizeEmail } from '../../ground/http/fields'
+import { cleanPersonName } from '../../ground/personName'
 import { badRequest, Refusal } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
@@ -39,7 +40,7 @@ export function addClientMember(
   clientId: string,
   sent: AnyRecord,
 ): Stored<ClientMember> {
-  const name = readText(sent.name, 50)
+  const name = cleanPersonName(sent.name, 50)
   const email = normalizeEmail(trimmedTextOf(sent.email))
   if (!name || !email) throw badRequest('Please enter both a name and email.')
   if (!isEmailAddress(email)) throw badRequest('Please enter a valid email address.')

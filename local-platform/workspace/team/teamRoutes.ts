@@ -1,5 +1,5 @@
 import { isEmailAddress } from '@protocol/emailAddress'
-import { choiceOf, cutText, idText, listOf } from '@protocol/fields'
+import { choiceOf, idText, listOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { text } from '@/lib/language/text'
 import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
@@ -7,6 +7,7 @@ import { invitationsIn, sendInvitation } from '../../accounts/invites/invitation
 import { type Caller, isRoomScoped } from '../../accounts/users/callers'
 import { TEAM_MEMBERS, type TeamMember } from '../../accounts/users/users'
 import { bodyOf, type Fields, normalizeEmail } from '../../ground/http/fields'
+import { cleanPersonName } from '../../ground/personName'
 import { badRequest, forbidden, notFound, Refusal } from '../../ground/refusal'
 import { noneOf, oneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
@@ -42,7 +43,7 @@ function needMember(platform: Platform, request: MemberRequest) {
   return { caller, member }
 }
 
-const readName = (body: Fields) => cutText(body.text('name').trim(), LONGEST_NAME)
+const readName = (body: Fields) => cleanPersonName(body.text('name'), LONGEST_NAME)
 
 function readRole(body: Fields): TeamMember['role'] {
   const role = choiceOf(body.text('role'), ['admin', 'cohost'], null)
