@@ -38,22 +38,22 @@ export function carryDecisions(
   { person: { participantId }, standing }: Place,
 ) {
   const ownKeys = state.personKeys[participantId]?.filter((key) => !key.startsWith('device:'))
+  const isListed = (list: PeopleList) => state[list].includes(participantId)
+  const before = LIMITS.filter(isListed)
   for (const former of otherIdsOf(state, participantId)) {
     const isSurelyThem = isSamePerson(state.personKeys[former], ownKeys)
-    // Whoever runs the room by account is no guest who used the same browser.
-    if (standing && !isSurelyThem) continue
-    for (const list of LIMITS) {
-      if (state[list].includes(former) && !state[list].includes(participantId))
-        changeList(room, state, list, [...state[list], participantId])
-    }
     if (isSurelyThem && !room.placeOfAnybody(former)) moveRole(state, former, participantId)
-    else copyDemotion(state, former, participantId)
+    // Whoever runs the room by account is no guest who used the same browser.
+    else if (isSurelyThem || !standing) copyLimits(state, former, participantId)
   }
+  for (const list of LIMITS)
+    if (isListed(list) && !before.includes(list)) changeList(room, state, list, state[list])
 }
 
-function copyDemotion({ roleAssignments, shareBlocks }: RoomState, from: string, to: string) {
-  const { [from]: role } = roleAssignments
-  const { [from]: block } = shareBlocks
-  if (role && !canPresentRole(role)) roleAssignments[to] ??= role
-  if (block) shareBlocks[to] ??= block
+function copyLimits(state: RoomState, from: string, to: string) {
+  for (const list of LIMITS) if (state[list].includes(from)) state[list] = [...new Set([...state[list], to])]
+  const { [from]: role } = state.roleAssignments
+  const { [from]: block } = state.shareBlocks
+  if (role && !canPresentRole(role)) state.roleAssignments[to] ??= role
+  if (block) state.shareBlocks[to] ??= block
 }

@@ -53,6 +53,25 @@ it('leaves people silenced and backstage on their next page, until a host lifts 
   expect(await lists()).toEqual([[], []])
 })
 
+it('brings back what an account was in the room, and a browser only what it was barred from', async () => {
+  const hana = await test.host().enter()
+  const token = await test.platform.signIn('other@example.com')
+  const roles = async () => {
+    const { participants } = (await hana.snapshot()).body.snapshot
+    const people = Object.values<{ name: string; role: string }>(participants)
+    return Object.fromEntries(people.map(({ name, role }) => [name, role]))
+  }
+  const open = () => [test.page('Otto', { token }), tabOf('Gus'), tabOf('Nia')]
+  for (const [at, page] of open().entries()) {
+    await page.enter()
+    await put(hana, 'role-assign', page, { role: at < 2 ? 'presenter' : 'viewer' })
+    page.tell('meeting-state:leave')
+    await hana.next('meeting-state:participant-left')
+  }
+  for (const page of open()) await page.enter()
+  expect(await roles()).toEqual({ Hana: 'owner', Otto: 'presenter', Gus: 'attendee', Nia: 'viewer' })
+})
+
 it('gives each person one vote, however many tabs they open', async () => {
   const hana = await test.host().enter()
   const data = { question: 'Lunch?', options: [{ text: 'Yes' }, { text: 'No' }] }

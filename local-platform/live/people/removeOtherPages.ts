@@ -30,7 +30,7 @@ export function removeOtherPages(
 
 /** What somebody is in the room stays with them on another page. */
 export function moveRole(state: RoomState, from: string, to: string) {
-  const rename = (ids: string[]) => ids.map((id) => (id === from ? to : id))
+  const rename = (ids: string[]) => [...new Set(ids.map((id) => (id === from ? to : id)))]
   if (state.hostId === from) state.hostId = to
   state.cohostIds = rename(state.cohostIds)
   state.lockedParticipants = rename(state.lockedParticipants)
