@@ -31,7 +31,7 @@ export function openGround(
   const database = openDatabase(dataFolder)
   const clock = new Clock()
   const records = new Records(database, clock)
-  clock.around = (run) => records.together(run)
+  clock.around = (run) => records.lasting(run)
   const due = new DueWork(records, clock)
   const events = new EventBus({ records, due, isoNow: clock.isoNow })
   const faults = new Faults()

@@ -13,7 +13,7 @@ const sizes = new Map(Object.entries(EVENT_SIZES))
  * For every event of a namespace: one that is too large or too deep is refused, no listener ends the process, and what
  * one stores before it first waits for something is one transaction.
  */
-export function guardEvents(namespace: Namespace, records: Pick<Records, 'together'>) {
+export function guardEvents(namespace: Namespace, records: Pick<Records, 'lasting'>) {
   namespace.use((socket, next) => {
     socket.use(([event, ...values], pass) => {
       const largest = sizes.get(event) ?? USUAL_EVENT_SIZE
@@ -33,12 +33,12 @@ export function guardEvents(namespace: Namespace, records: Pick<Records, 'togeth
 const MOST_VALUES = 5
 
 /** The socket library calls listeners from the event loop, where nobody else could catch what they throw. */
-function catchFailures(socket: Socket, records: Pick<Records, 'together'>) {
+function catchFailures(socket: Socket, records: Pick<Records, 'lasting'>) {
   const listen = socket.on.bind(socket)
   socket.on = ((event: string, listener: Listener) => {
     const guarded = async (...values: unknown[]) => {
       try {
-        await records.together(() => listener(...values))
+        await records.lasting(() => listener(...values))
       } catch (error) {
         // The page asks again, until there is room.
         if (isDiskFull(error)) return refuse(socket, values, { reason: 'state_unavailable', retryable: true })

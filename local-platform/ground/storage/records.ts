@@ -111,17 +111,17 @@ export class Records extends Transactions {
         const { createdAt } = before
         return this.#write(name, { ...before, ...changes, id, createdAt, updatedAt: this.#clock.isoNow() })
       },
-      remove: (id) => this.#sql.run('DELETE FROM records WHERE kind = ? AND id = ?', [name, id]) > 0,
+      remove: (id) => this.#run('DELETE FROM records WHERE kind = ? AND id = ?', [name, id]) > 0,
       removeWhere: (match) => {
         const { text, values } = this.#from(kind, match)
-        return this.#sql.run(`DELETE ${text}`, values)
+        return this.#run(`DELETE ${text}`, values)
       },
     }
   }
 
   /** Removes every record of an account, of all kinds. */
   removeOwnedBy(ownerId: string) {
-    this.#sql.run('DELETE FROM records WHERE owner_id = ?', [ownerId])
+    this.#run('DELETE FROM records WHERE owner_id = ?', [ownerId])
   }
 
   removeAll() {
@@ -155,11 +155,15 @@ export class Records extends Transactions {
     }
   }
 
+  #run(sql: string, values: Parameters<Statements['run']>[1]): number {
+    return this.change(() => this.#sql.run(sql, values))
+  }
+
   #write<T>(kind: string, record: Stored<T>): Stored<T> {
     const body = JSON.stringify(record)
     if (body.length > LARGEST_RECORD) throw tooLarge()
     const values = [kind, record.id, record.ownerId ?? null, body]
-    this.#sql.run('INSERT OR REPLACE INTO records (kind, id, owner_id, body) VALUES (?, ?, ?, ?)', values)
+    this.#run('INSERT OR REPLACE INTO records (kind, id, owner_id, body) VALUES (?, ?, ?, ?)', values)
     return record
   }
 

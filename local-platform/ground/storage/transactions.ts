@@ -3,6 +3,12 @@ import type { Connection } from './database'
 
 type Work = () => void
 
+/** What has happened and could not be stored: its changes, and what follows them. */
+interface Late {
+  changes: readonly Work[]
+  following: readonly Work[]
+}
+
 /** The transactions of the platform's one connection. Whatever begins inside another one is a part of it. */
 export class Transactions {
   readonly #database: Connection
@@ -10,6 +16,8 @@ export class Transactions {
   readonly #atLast: Work[] = []
   readonly #afterwards: Work[] = []
   readonly #ifTakenBack: Work[] = []
+  readonly #changes: Work[] = []
+  #late: readonly Late[] = []
 
   constructor(database: Connection) {
     this.#database = database
@@ -17,16 +25,62 @@ export class Transactions {
 
   /** A failure inside takes all changes of this work back. The work cannot wait for anything. */
   together<T>(work: () => T): T {
-    if (this.#isInside()) return this.#carryOut(work, PART)
-    const result = this.#carryOut(() => {
-      const done = work()
-      for (let next = this.#atLast.shift(); next; next = this.#atLast.shift()) next()
-      for (const save of this.#savers) save()
-      return done
-    }, WHOLE)
+    return this.#isInside() ? this.#carryOut(work, PART) : this.#begin(work, () => {})
+  }
+
+  /**
+   * The same for what also happens in memory, as in a live room, and cannot be undone there: when only the disk is full,
+   * it is stored before anything else as soon as there is room.
+   */
+  lasting<T>(work: () => T): T {
+    return this.#isInside()
+      ? this.#carryOut(work, PART)
+      : this.#begin(work, (late) => (this.#late = [...this.#late, late]))
+  }
+
+  /** Whether something that has happened is not stored yet. */
+  get isLate(): boolean {
+    return this.#late.length > 0
+  }
+
+  #begin<T>(work: () => T, keep: (late: Late) => void): T {
+    this.#catchUp()
+    let late: Late | undefined
+    let result: T
+    try {
+      result = this.#carryOut(() => {
+        const done = work()
+        for (let next = this.#atLast.shift(); next; next = this.#atLast.shift()) next()
+        for (const save of this.#savers) save()
+        late = { changes: [...this.#changes], following: [...this.#afterwards] }
+        return done
+      }, WHOLE)
+    } catch (error) {
+      if (late && late.changes.length > 0) keep(late)
+      throw error
+    }
     this.#ifTakenBack.splice(0)
+    this.#changes.splice(0)
     for (const run of this.#afterwards.splice(0)) this.afterwards(run)
     return result
+  }
+
+  #catchUp() {
+    const late = this.#late
+    if (late.length === 0) return
+    try {
+      this.#carryOut(() => late.forEach(({ changes }) => changes.forEach((change) => change())), WHOLE)
+    } catch {
+      return
+    }
+    this.#late = []
+    for (const run of late.flatMap(({ following }) => following)) this.afterwards(run)
+  }
+
+  /** Every change of a record goes through here. */
+  protected change<T>(run: () => T): T {
+    if (this.#isInside()) this.#changes.push(run)
+    return run()
   }
 
   /** The same for a request: what was stored before a refusal stays, such as a counted try. */
@@ -79,7 +133,9 @@ export class Transactions {
   }
 
   #carryOut<T>(work: () => T, { begin, end, takeBack }: typeof WHOLE): T {
-    const lengths = [this.#atLast.length, this.#afterwards.length, this.#ifTakenBack.length] as const
+    const lists = [this.#atLast, this.#afterwards, this.#changes]
+    const lengths = lists.map(({ length }) => length)
+    const undoing = this.#ifTakenBack.length
     this.#database.exec(begin)
     try {
       const result = work()
@@ -88,9 +144,8 @@ export class Transactions {
     } catch (error) {
       // A full disk may have ended the transaction by itself.
       if (this.#database.inTransaction) this.#database.exec(takeBack)
-      this.#atLast.splice(lengths[0])
-      this.#afterwards.splice(lengths[1])
-      for (const undo of this.#ifTakenBack.splice(lengths[2]).reverse()) undo()
+      lists.forEach((list, index) => list.splice(lengths[index] ?? 0))
+      for (const undo of this.#ifTakenBack.splice(undoing).reverse()) undo()
       throw error
     }
   }

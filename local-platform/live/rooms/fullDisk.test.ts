@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { recordKind } from '../../ground/storage/records'
 import { SessionParts } from '../../ground/storage/sessionParts'
 import { watchWrites } from '../../hostile/crashBeforeEachWrite'
 import { startLiveTest } from '../startLiveTest'
@@ -45,3 +46,21 @@ it.each([
     expect(await said()).toEqual(['first', 'second'])
   },
 )
+
+it('stores a vote and its record as soon as there is space again', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const hana = await test.host().enter()
+  const data = { title: 'Lunch?', options: [{ text: 'Yes' }, { text: 'No' }] }
+  await hana.ask('meeting-state:element-add', { element: { id: 'poll', type: 'poll', data } })
+  const vote = () =>
+    hana.ask('meeting-state:poll-vote', {
+      elementId: 'poll',
+      optionIndices: [0],
+      actionDelivery: { id: 'vote' },
+    })
+  const makeRoom = watchWrites(fail)
+  expect(await vote()).toMatchObject({ reason: 'state_unavailable', retryable: true })
+  makeRoom()
+  expect(await vote()).toMatchObject({ ok: true })
+  expect(test.platform.records.of(recordKind('poll-vote')).count()).toBe(1)
+})

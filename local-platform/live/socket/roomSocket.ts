@@ -85,12 +85,13 @@ async function carryOutAndStore(
   handle: Handle,
 ) {
   const room = (seats.get(socket) ?? viewerSeatOf(live, socket, name))?.room
+  const { records } = live.platform
+  if (records.isLate) throw unavailable()
   if (room && live.rooms.isBehind(room)) {
     // Within the transaction of this event nobody could tell.
     await Promise.resolve()
     if (!live.rooms.ensureStored(room)) throw unavailable()
   }
-  const { records } = live.platform
   const result = await records.together(() => carryOut(live, socket, name, payload, storing(handle)))
   if (room && !live.rooms.ensureStored(room)) throw unavailable()
   return result
