@@ -1,3 +1,4 @@
+import { withdrawUids } from '../doors/mediaUidOwners'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
@@ -43,11 +44,14 @@ function demote(room: LiveRoom, state: RoomState, place: Place) {
 }
 
 /** A patient's visit is no meeting to stay in: its door would not let them in any more either. */
-function putOutOfVisit(live: Live, room: LiveRoom, state: RoomState, place: Place) {
-  const { participantId: targetParticipantId } = place.person
+function putOutOfVisit(live: Live, room: LiveRoom, state: RoomState, targetParticipantId: string) {
   state.admittedIds = state.admittedIds.filter((id) => id !== targetParticipantId)
-  room.tellOne(place, 'meeting-state:force-disconnect', { reason: 'removed_by_host', targetParticipantId })
-  leaveRoom(live, room, place, 'removed_by_host')
+  const place = room.placeOf(targetParticipantId)
+  if (place) {
+    room.tellOne(place, 'meeting-state:force-disconnect', { reason: 'removed_by_host', targetParticipantId })
+    leaveRoom(live, room, place, 'removed_by_host')
+  }
+  withdrawUids(room, targetParticipantId)
 }
 
 /** Takes the host's controls from an account in the running rooms, of one workspace or of all, that it no longer helps to run. */
@@ -62,11 +66,10 @@ export function withdrawLostStanding(live: Live, ownerId: string | null, userId:
     for (const [participantId, accountId] of Object.entries(state.identities)) {
       if (accountId !== userId) continue
       const place = room.placeOf(participantId)
-      if (!place) dropRole(state, participantId)
-      else if (place.standing) {
-        demote(room, state, place)
-        if (live.rooms.find(room.id)?.record.kind === 'visit') putOutOfVisit(live, room, state, place)
-      }
+      if (place && !place.standing) continue
+      if (place) demote(room, state, place)
+      else dropRole(state, participantId)
+      if (live.rooms.find(room.id)?.record.kind === 'visit') putOutOfVisit(live, room, state, participantId)
     }
     room.changed()
   }

@@ -90,7 +90,8 @@ it('leaves no controls to the device of an account that staff have paused', asyn
 
   const { participantId, clientSessionId, grant } = ada
   const device = { participantId, clientSessionId, grant: grant ?? '' }
-  const guest = await test.page('Ada', device).enter()
+  await expect(test.page('Ada', device).enter()).rejects.toThrow('place_expired')
+  const guest = await test.page('Ada').enter()
   expect(await guest.ask('meeting-state:force-mute', { participantId: gus.participantId })).toMatchObject({
     reason: 'not_allowed',
   })
