@@ -54,7 +54,7 @@ it('mails strangers no links that a visitor has typed, and soon no more of a vis
   const more = await Promise.all(Array.from({ length: 100 }, (_, at) => register(id, `guest${at}`)))
   const isRefused = ({ code }: { code?: string }) => code === 'TOO_MANY_ATTEMPTS'
   expect(more.filter(isRefused)).toHaveLength(41)
-  await test.moveClock(HOUR_MS / 4)
+  await test.moveClock(HOUR_MS / 60)
   expect(await register(id, 'bob')).toMatchObject({ registered: true })
 })
 

@@ -66,10 +66,19 @@ it('gives no place before the second factor is proven', async () => {
   await proveBy((await post('enroll/start', { password: PASSWORD }, signedIn)).body.mfa.challenge)
 
   const invite = await tokenFor(NORA)
-  const { mfa } = (await accept(invite, { mode: 'signin', password: PASSWORD })).body
+  const start = async () =>
+    (await accept(invite, { mode: 'signin', password: PASSWORD })).body.mfa.challenge as string
+  const challenge = await start()
   expect(await roleOf(signedIn)).toBeNull()
   expect((await look(invite)).body.data.reopen).toBe(true)
-  expect(await roleOf(await proveBy(mfa.challenge))).toBe('cohost')
+
+  // Whoever gets a workspace of their own meanwhile is refused as they would have been before.
+  const rooms = platform.records.of(ROOMS)
+  const ownerId = platform.records.of(USERS).find({ email: NORA })?.id ?? ''
+  const { id } = rooms.create({ ownerId, name: 'Nora’s own', roomPermalink: 'noras-own' })
+  expect(await proveBy(challenge)).toBeUndefined()
+  rooms.remove(id)
+  expect(await roleOf(await proveBy(await start()))).toBe('cohost')
 })
 
 it('refuses somebody who would lose sight of rooms, and keeps the invite open', async () => {

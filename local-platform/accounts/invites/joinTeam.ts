@@ -39,6 +39,8 @@ export function joinTeam(platform: Platform, invitationId: string, user: Stored<
   if (!invitation || invitation.acceptedAt || member?.status !== 'pending') {
     throw new Refusal(409, 'This invite can no longer be accepted.', { code: 'invite_already_accepted' })
   }
+  // With a second factor, another invite may have been accepted meanwhile.
+  refuseSecondWorkspace(platform, user.id)
   records.together(() => {
     invitations.update(invitationId, { acceptedAt: clock.isoNow() })
     members.update(member.id, { userId: user.id, status: 'active' })

@@ -54,10 +54,12 @@ const isPageFull = (platform: Platform, session: EventRecord, pageId = '') =>
 /** How visitors register, and how they find their registration again. */
 export function registrationRoutes(api: FastifyInstance, platform: Platform) {
   const { clock, events } = platform
-  const limitOf = (allowed: number) => new TryLimit(clock.now, { allowed, windowMs: 10 * MINUTE_MS })
+  const limitOf = (allowed: number, windowMs = 10 * MINUTE_MS) =>
+    new TryLimit(clock.now, { allowed, windowMs })
   const [passcodeTries, lookups, linkMails] = [limitOf(10), limitOf(30), limitOf(5)]
-  // Colleagues share one address on the net, so many may come from it; each mail goes to whatever address was typed.
-  const [newcomers, greetings] = [limitOf(60), limitOf(10)]
+  // A whole company shares one address on the net, and may be invited at once: in a rush, some wait for a minute. Each
+  // mail goes to whatever address was typed.
+  const [newcomers, greetings] = [limitOf(60, MINUTE_MS), limitOf(10)]
   const limits = [passcodeTries, lookups, linkMails, newcomers, greetings]
   events.on('platform.reset', () => limits.forEach((limit) => limit.clear()))
 
