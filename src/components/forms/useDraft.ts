@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { useUnsavedWork } from './useUnsavedWork'
 
 /** The values of a form that edits a record. */
 export interface Draft<Values> {
@@ -18,10 +19,14 @@ function differing<Values extends object>(edits: Partial<Values>, from: Partial<
   return Object.fromEntries(entries) as Partial<Values>
 }
 
-/** Edits over a record that may change at any time: only untouched fields follow it. Values are compared with `===`. */
+/**
+ * Edits over a record that may change at any time: only untouched fields follow it. Values are compared with `===`.
+ * While something that was typed or chosen is unsaved, every way out asks first; a switch is set again with one press.
+ */
 export function useDraft<Values extends object>(saved: Values): Draft<Values> {
   const [edits, setEdits] = useState<Partial<Values>>({})
   const changes = differing(edits, saved)
+  useUnsavedWork(Object.values(changes).some((value) => typeof value !== 'boolean'))
   return {
     values: { ...saved, ...edits },
     changes,

@@ -9,6 +9,7 @@ import {
   DialogHeader,
   DialogTitle,
 } from '@/components/ui/Dialog'
+import { askToLeave } from '@/lib/guards/waysOut'
 import { text, useTranslation } from '@/lib/language/translate'
 import { CampaignTemplates } from './list/CampaignTemplates'
 import type { CampaignActions } from './list/useCampaigns'
@@ -74,7 +75,7 @@ function DialogBody({
   actions,
 }: CampaignDialogsProps): ReactNode {
   const t = useTranslation()
-  const close = () => open(null)
+  const close = () => void askToLeave(() => open(null))
   const wizard = (event: Campaign | null, save: CampaignActions['create']) => (
     <CampaignSetupWizard
       event={event}
@@ -139,7 +140,7 @@ export function CampaignDialogs(props: CampaignDialogsProps) {
   const { title, description, size } = FRAMES[dialog.kind]
   const isWizard = ['create', 'created', 'edit'].includes(dialog.kind)
   return (
-    <Dialog open onOpenChange={() => open(null)}>
+    <Dialog open onOpenChange={() => void askToLeave(() => open(null))}>
       <DialogContent className={size} onInteractOutside={(event) => isWizard && event.preventDefault()}>
         <DialogHeader>
           <DialogTitle>{t(title)}</DialogTitle>

@@ -1,10 +1,11 @@
 import { Redo2, Undo2, X } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Button } from '@/components/ui/Button'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { StepBar, type Step } from '../controls/StepBar'
-import { useLeaveWarning } from '../controls/useLeaveWarning'
+import { useOpenQuestion } from '../controls/useOpenQuestion'
 import { ContractDialog } from '../core/dialog/ContractDialog'
 import { type PageRegistry, usePageRegistry } from '../core/viewer/usePageRegistry'
 import { scrollToPage } from '../core/viewer/viewPosition'
@@ -84,20 +85,21 @@ function EditorHeader({ editor, onClose }: { editor: ContractEditor; onClose: ()
   )
 }
 
-function DiscardQuestion({ onKeep, onDiscard }: { onKeep: () => void; onDiscard: () => void }) {
+function DiscardQuestion({ answer }: { answer: (isSure: boolean) => void }) {
   const t = useTranslation()
+  const keep = () => answer(false)
   const footer = (
     <>
-      <Button variant="outline" data-autofocus onClick={onKeep}>
+      <Button variant="outline" data-autofocus onClick={keep}>
         {t('Keep editing')}
       </Button>
-      <Button variant="destructive" onClick={onDiscard}>
+      <Button variant="destructive" onClick={() => answer(true)}>
         {t('Discard changes')}
       </Button>
     </>
   )
   return (
-    <ContractDialog title={t('Discard your changes?')} footer={footer} onDismiss={onKeep}>
+    <ContractDialog title={t('Discard your changes?')} footer={footer} onDismiss={keep}>
       {t('What you changed since the last save will be lost.')}
     </ContractDialog>
   )
@@ -140,7 +142,7 @@ export function ContractFieldEditor(props: ContractFieldEditorProps) {
   const { step, operation } = useLive(editor.state)
   const registry = usePageRegistry()
   const root = useKeptFocus(editor)
-  const [isAsking, setIsAsking] = useState(false)
+  const question = useOpenQuestion()
 
   const { isDirty } = editor
   const tellDirty = useEffectEvent((is: boolean) => props.onDirtyChange?.(is))
@@ -149,7 +151,7 @@ export function ContractFieldEditor(props: ContractFieldEditorProps) {
     tellDirty(true)
     return () => tellDirty(false)
   }, [isDirty])
-  useLeaveWarning(isDirty)
+  const leave = useUnsavedWork(isDirty, question.ask)
 
   const handleKey = (event: KeyboardEvent) => {
     const isTyping =
@@ -171,14 +173,14 @@ export function ContractFieldEditor(props: ContractFieldEditorProps) {
       className="hv-editor @container flex size-full min-h-0 min-w-0 flex-col overflow-hidden rounded-xl border bg-card text-sm text-card-foreground outline-none"
       onKeyDown={handleKey}
     >
-      <EditorHeader editor={editor} onClose={isDirty ? () => setIsAsking(true) : props.onCancel} />
+      <EditorHeader editor={editor} onClose={() => void leave(props.onCancel)} />
       {step === STEP.document ? (
         <DocumentStep editor={editor} onPage={registry.setCurrentPage} />
       ) : (
         <PagesStep editor={editor} registry={registry} timeZone={props.host?.timeZone} />
       )}
       <EditorFooter editor={editor} onPage={(page) => showPage(registry, page)} />
-      {isAsking && <DiscardQuestion onKeep={() => setIsAsking(false)} onDiscard={props.onCancel} />}
+      {question.isOpen && <DiscardQuestion answer={question.answer} />}
     </section>
   )
 }

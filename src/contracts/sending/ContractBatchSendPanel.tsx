@@ -2,13 +2,14 @@ import type { SendResult } from '@protocol/contracts/sending'
 import { ArrowRight, Send, X } from 'lucide-react'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { onFirstClick } from '@/components/actions/onFirstClick'
+import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Spinner } from '@/components/ui/Spinner'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { type Step, StepBar } from '../controls/StepBar'
-import { useLeaveWarning } from '../controls/useLeaveWarning'
+import { useOpenQuestion } from '../controls/useOpenQuestion'
 import { ContractDialog } from '../core/dialog/ContractDialog'
 import { BatchSend } from './state/BatchSend'
 import { TEMPLATE_BLOCKS } from './state/sendMessages'
@@ -130,34 +131,26 @@ function CurrentStep({ form, accountId }: { form: BatchSend; accountId: string }
   )
 }
 
-function LeaveQuestion({
-  form,
-  onStay,
-  onLeave,
-}: {
-  form: BatchSend
-  onStay: () => void
-  onLeave: () => void
-}) {
+function LeaveQuestion({ form, answer }: { form: BatchSend; answer: (mayLeave: boolean) => void }) {
   const t = useTranslation()
   const { activity, editing } = useLive(form.state)
   const isBusy = activity !== null
-  const saveAndLeave = () => void form.saveBatchDraft().then((isSaved) => (isSaved ? onLeave() : onStay()))
+  const stay = () => answer(false)
   const footer = (
     <>
-      <Button variant="ghost" disabled={isBusy} data-autofocus onClick={onStay}>
+      <Button variant="ghost" disabled={isBusy} data-autofocus onClick={stay}>
         {t('Keep editing')}
       </Button>
-      <Button variant="outline" disabled={isBusy} onClick={onLeave}>
+      <Button variant="outline" disabled={isBusy} onClick={() => answer(true)}>
         {t('Discard changes')}
       </Button>
-      <Button disabled={isBusy || editing !== null} onClick={saveAndLeave}>
+      <Button disabled={isBusy || editing !== null} onClick={() => void form.saveBatchDraft().then(answer)}>
         {t('Save draft')}
       </Button>
     </>
   )
   return (
-    <ContractDialog title={t('Leave without sending?')} isLocked={isBusy} footer={footer} onDismiss={onStay}>
+    <ContractDialog title={t('Leave without sending?')} isLocked={isBusy} footer={footer} onDismiss={stay}>
       {t('Save a draft to go on later from where you are now.')}
     </ContractDialog>
   )
@@ -176,9 +169,8 @@ export function ContractBatchSendPanel(props: ContractBatchSendPanelProps) {
   }, [form, templateId, initialDraftId])
   const state = useLive(form.state)
   const { setup, template, activity, fatal } = state
-  const [isAsking, setIsAsking] = useState(false)
-  const isUnsaved = hasUnsavedWork(state)
-  useLeaveWarning(isUnsaved)
+  const question = useOpenQuestion()
+  const leave = useUnsavedWork(hasUnsavedWork(state), question.ask)
 
   if (fatal)
     return (
@@ -217,7 +209,7 @@ export function ContractBatchSendPanel(props: ContractBatchSendPanelProps) {
           className="justify-self-end"
           aria-label={t('Close')}
           disabled={activity === 'sending'}
-          onClick={isUnsaved ? () => setIsAsking(true) : onClose}
+          onClick={() => void leave(onClose)}
         >
           <X aria-hidden />
         </Button>
@@ -230,7 +222,7 @@ export function ContractBatchSendPanel(props: ContractBatchSendPanelProps) {
         <CurrentStep form={form} accountId={props.accountId} />
       )}
       <Footer form={form} />
-      {isAsking && <LeaveQuestion form={form} onStay={() => setIsAsking(false)} onLeave={onClose} />}
+      {question.isOpen && <LeaveQuestion form={form} answer={question.answer} />}
     </section>
   )
 }

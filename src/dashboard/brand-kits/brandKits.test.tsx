@@ -1,4 +1,5 @@
 import { act, cleanup, render, renderHook, screen } from '@testing-library/react'
+import { BrowserRouter } from 'react-router'
 import { afterEach, expect, it } from 'vitest'
 import { checkBrandKit, lowContrastOf, payloadOf, previewIdentity, withValue } from './editor/kitRules'
 import { useKitForm } from './editor/useKitForm'
@@ -71,7 +72,7 @@ it.each([
   [{}, false],
   [{ name: 'example.com' }, true],
 ])('asks before a new kit that starts with %j is left: %s', (start, asks) => {
-  const { result } = renderHook(() => useKitForm(start, true))
+  const { result } = renderHook(() => useKitForm(start, true), { wrapper: BrowserRouter })
   const leaving = new Event('beforeunload', { cancelable: true })
   window.dispatchEvent(leaving)
   expect([result.current.isChanged, leaving.defaultPrevented]).toEqual([asks, asks])

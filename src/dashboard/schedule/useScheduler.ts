@@ -1,6 +1,7 @@
 import { type AnyRecord, firstText } from '@protocol/fields'
 import { useQueryClient } from '@tanstack/react-query'
 import { useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import {
   getScheduledSessionId,
   scheduledSessionStart,
@@ -98,13 +99,15 @@ export function useScheduler(sessions: readonly SessionRecord[], onCreated?: () 
 
   async function save(payload: AnyRecord) {
     if (editor?.at !== 'form') return
-    if (editor.session) await updateSession(cache, getScheduledSessionId(editor.session), payload)
-    else {
-      const id = await createSession(cache, payload)
-      if (editor.kind === 'webinar' && id) setManaged({ id, section: 'overview' })
-      onCreated?.()
+    if (editor.session) {
+      await updateSession(cache, getScheduledSessionId(editor.session), payload)
+      return setEditor(null)
     }
-    setEditor(null)
+    const id = await createSession(cache, payload)
+    // The form is gone before the page moves on, or it would ask whether to discard what it has just saved.
+    flushSync(() => setEditor(null))
+    if (editor.kind === 'webinar' && id) setManaged({ id, section: 'overview' })
+    onCreated?.()
   }
 
   function manage(session: SessionRecord, section = 'overview') {

@@ -5,6 +5,7 @@ import { EventJoinLifecycleGate } from '@/entry/event-gate/EventJoinLifecycleGat
 import { useEndedWebinarId } from '@/entry/event-gate/endedWebinar'
 import { isGuestEntry } from '@/entry/prejoin/entryRules'
 import { useOwnerBrandTitle } from '@/lib/branding/ownerBrand'
+import { unsavedWork } from '@/lib/guards/unsavedWork'
 import { lazyPage, preloadablePage } from '@/lib/lazy/lazyPage'
 import { createPageUrl } from '@/lib/links/pageUrl'
 import { useAuth } from '@/lib/session/AuthProvider'
@@ -35,8 +36,11 @@ const StudioWaitingRoom = lazyPage(() => import('./screens/StudioWaitingRoom'), 
 /** Moves on in place of this page, so that Back does not lead into the room again. */
 function useLeavePage(): (address: string) => void | Promise<void> {
   const navigate = useNavigate()
-  return (address) =>
-    address.startsWith('/') ? navigate(address, { replace: true }) : window.location.replace(address)
+  return (address) => {
+    // Nobody is held in a room by a form that they had open there.
+    unsavedWork.clear()
+    return address.startsWith('/') ? navigate(address, { replace: true }) : window.location.replace(address)
+  }
 }
 
 /** Where the link leads instead of into the Studio; empty when it leads here. */

@@ -6,6 +6,7 @@ import { Button } from '@/components/ui/Button'
 import { Dialog, DialogClose, DialogTitle, DialogTrigger } from '@/components/ui/Dialog'
 import { FloatingLayer, useFloatingContainer } from '@/components/ui/FloatingLayer'
 import { SideSheetContent } from '@/components/ui/SideSheet'
+import { askToLeave } from '@/lib/guards/waysOut'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { useMediaQuery } from '@/lib/look/mediaQueries'
@@ -184,7 +185,7 @@ export function AgencyPortalShell({ children, ...navigation }: NavigationProps &
               className="mr-2 rounded-full"
               aria-label={t('Log out')}
               title={t('Log out')}
-              onClick={() => void logout()}
+              onClick={() => void askToLeave(() => void logout())}
             >
               <AgencyAvatar name={user?.name || user?.email || agency?.name} src={user?.avatarUrl} />
             </Button>

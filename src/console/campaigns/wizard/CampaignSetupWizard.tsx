@@ -4,6 +4,7 @@ import { flushSync } from 'react-dom'
 import { Form } from '@/components/forms/Form'
 import { useForm } from '@/components/forms/useForm'
 import { Button } from '@/components/ui/Button'
+import { useDraft } from '@/dashboard/schedule/form/useDraft'
 import { useHostScheduledSessions } from '@/dashboard/sessions/useHostScheduledSessions'
 import { useTranslation } from '@/lib/language/translate'
 import { type Campaign, type CampaignForm, campaignToFormState } from '../record/campaign'
@@ -11,7 +12,7 @@ import type { CampaignTypePreset } from '../record/catalogue'
 import { CampaignSetupSummary } from './CampaignSetupSummary'
 import { CampaignStepIndicator } from './CampaignStepIndicator'
 import { PageStep } from './PageStep'
-import { CAMPAIGN_SETUP_STEPS, findCampaignFault, type StepProps } from './steps'
+import { CAMPAIGN_SETUP_STEPS, findCampaignFault } from './steps'
 import { EventStep, RegistrationStep, ReviewStep, StartingPointStep } from './stepScreens'
 
 const LAST_STEP = CAMPAIGN_SETUP_STEPS.length
@@ -44,11 +45,10 @@ export function CampaignSetupWizard({
 }: CampaignSetupWizardProps) {
   const t = useTranslation()
   const form = useForm()
-  const [values, setValues] = useState(() => campaignToFormState(event))
+  const { values, set } = useDraft(() => campaignToFormState(event))
   const [preset, setPreset] = useState<CampaignTypePreset | null>(null)
   const [step, setStep] = useState(event ? 2 : 1)
   const sessions = useLinkableSessions(values.linked_meeting_id)
-  const set: StepProps['set'] = (changes) => setValues((before) => ({ ...before, ...changes }))
   const stepProps = { values, set, errorOf: form.errorOf }
 
   /** One past the last step saves. */

@@ -4,6 +4,7 @@ import { Button } from '@/components/ui/Button'
 import { ProfilePhoto } from '@/components/ui/ProfilePhoto'
 import { Skeleton } from '@/components/ui/Skeleton'
 import { useWhiteLabelBranding } from '@/lib/branding/WhiteLabelBrandingProvider'
+import { askToLeave } from '@/lib/guards/waysOut'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
@@ -81,7 +82,7 @@ function UserBlock({ isCollapsed }: { isCollapsed: boolean }) {
           size="icon"
           aria-label={t('Log out')}
           className="text-muted-foreground"
-          onClick={() => void logout()}
+          onClick={() => void askToLeave(() => void logout())}
         >
           <LogOut aria-hidden />
         </Button>

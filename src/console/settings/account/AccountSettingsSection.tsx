@@ -7,6 +7,7 @@ import { useDraft } from '@/components/forms/useDraft'
 import { Button } from '@/components/ui/Button'
 import { PageHeader } from '@/components/ui/PageHeader'
 import { useBrandAppName } from '@/lib/branding/WhiteLabelBrandingProvider'
+import { askToLeave } from '@/lib/guards/waysOut'
 import { AccountLocaleProvider } from '@/lib/language/AccountLocaleProvider'
 import { loadCatalog } from '@/lib/language/catalogs'
 import { normalizeLocale } from '@/lib/language/interfaceLocale'
@@ -132,7 +133,7 @@ function AccountSettingsForm(props: AccountSettingsProps) {
             : 'flex justify-between gap-2'
         }
       >
-        <Button variant="outline" disabled={readOnly} onClick={() => void signOut()}>
+        <Button variant="outline" disabled={readOnly} onClick={() => void askToLeave(() => void signOut())}>
           <LogOut aria-hidden />
           {t('Logout')}
         </Button>

@@ -2,10 +2,10 @@ import type { AnyRecord } from '@protocol/fields'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { ArrowLeft, Frame, Image, Layers, Palette, Type } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { Link, useNavigate, useParams, useSearchParams } from 'react-router'
 import { useAction } from '@/components/actions/useAction'
 import { useSendOnce } from '@/components/actions/useSendOnce'
-import { useAskBeforeBack } from '@/components/forms/useAskBeforeBack'
 import { Button } from '@/components/ui/Button'
 import { NoticePanel } from '@/components/ui/NoticePanel'
 import { Skeleton } from '@/components/ui/Skeleton'
@@ -14,7 +14,6 @@ import { ACCOUNT_QUERY } from '@/console/data/account'
 import { TextField } from '@/elements/editors/shared/controls'
 import { useBrandKits } from '@/elements/editors/wizard/useBrandKits'
 import { apiClient } from '@/lib/api/apiClient'
-import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useGoogleFonts } from '@/lib/look/webFonts'
 import { readStoredRecord, removeStorageItem } from '@/lib/platform/storage'
@@ -110,7 +109,7 @@ function KitEditor({ id, stored }: { id?: string; stored: AnyRecord }) {
     async () => {
       const answer = await (id ? BrandKit.update(id, payloadOf(kit)) : create(payloadOf(kit)))
       if (answer.skipped) throw new Error()
-      markSaved(kit)
+      flushSync(() => markSaved(kit))
       await readAgain()
     },
     {
@@ -118,20 +117,6 @@ function KitEditor({ id, stored }: { id?: string; stored: AnyRecord }) {
       onDone: () => id ?? void navigate(BRAND_KITS_PATH, { replace: true }),
     },
   )
-
-  const mayDiscard = () =>
-    confirmDialog({
-      title: t('Leave without saving?'),
-      description: t('Your changes to this brand kit will be lost.'),
-      confirmLabel: t('Discard changes'),
-      cancelLabel: t('Keep editing'),
-      tone: 'warning',
-    })
-  useAskBeforeBack(isUnsaved, mayDiscard)
-
-  async function leave() {
-    if (!isUnsaved || (await mayDiscard())) await navigate(BRAND_KITS_PATH)
-  }
 
   const status = save.isBusy ? t('Saving...') : isUnsaved ? t('Unsaved changes') : id && t('Saved')
   return (
@@ -142,7 +127,7 @@ function KitEditor({ id, stored }: { id?: string; stored: AnyRecord }) {
             variant="ghost"
             size="icon"
             aria-label={t('Back to brand kits')}
-            onClick={() => void leave()}
+            onClick={() => void navigate(BRAND_KITS_PATH)}
           >
             <ArrowLeft aria-hidden />
           </Button>

@@ -44,7 +44,7 @@ export function FollowUpCampaignForm({
 }: FollowUpCampaignFormProps) {
   const t = useTranslation()
   const form = useForm({ firstFocus: 'name' })
-  const { values, set, isChanged } = useDraft(() => fieldsOf(campaign))
+  const { values, set, isChanged, leave } = useDraft(() => fieldsOf(campaign))
   useEffect(() => {
     onDirtyChange?.(isChanged)
     return () => onDirtyChange?.(false)
@@ -98,7 +98,7 @@ export function FollowUpCampaignForm({
         </Field>
         <ExtraFields values={values} set={set} />
         <div className="flex justify-end gap-2 border-t pt-5">
-          <Button type="button" variant="outline" onClick={onCancel}>
+          <Button type="button" variant="outline" onClick={() => void leave(onCancel)}>
             {t('Cancel')}
           </Button>
           <Button type="submit" disabled={form.isBusy}>

@@ -1,6 +1,7 @@
 import type { AnyRecord } from '@protocol/fields'
 import { useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
+import { flushSync } from 'react-dom'
 import { useNavigate } from 'react-router'
 import { Form } from '@/components/forms/Form'
 import { useForm } from '@/components/forms/useForm'
@@ -28,7 +29,7 @@ function useEventForm(event: AnyRecord | null) {
   const t = useTranslation()
   const [cache, navigate, { user }] = [useQueryClient(), useNavigate(), useAuth()]
   const form = useForm({ firstFocus: 'title' })
-  const { values, set } = useDraft<NewEventFormState>(
+  const { values, set, markSaved } = useDraft<NewEventFormState>(
     () => (event ? eventToForm(event) : newEventDefaults()),
     form.clear,
   )
@@ -48,6 +49,7 @@ function useEventForm(event: AnyRecord | null) {
       toast.success(event ? t('Session updated.') : t('Session scheduled.'))
       for (const queryKey of [['events'], SCHEDULED_SESSIONS_QUERY_KEY])
         void cache.invalidateQueries({ queryKey })
+      flushSync(() => markSaved(values))
       await navigate(createPageUrl('UserEvents'))
     })
   }

@@ -3,6 +3,7 @@ import { OxaAutoJoinToggle } from '@/assistant/OxaAutoJoinToggle'
 import { Form } from '@/components/forms/Form'
 import { useDraft } from '@/components/forms/useDraft'
 import { useForm, type FormFault } from '@/components/forms/useForm'
+import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Button } from '@/components/ui/Button'
 import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { DialogFooter } from '@/components/ui/Dialog'
@@ -171,12 +172,14 @@ export default function RoomEditor(props: RoomEditorProps) {
   const t = useRoomTranslation()
   const editor = useRoomEditor(props)
   const { form, values, change } = editor
+  const leave = useUnsavedWork(editor.isChanged)
+  const close = () => form.isBusy || void leave(onClose)
   const saveLabel = room ? t('Save changes') : t('Create Room')
   return (
     <TitledDialog
       title={room ? t('Room settings') : t('New room')}
       description={t('One permanent link, with the same settings every time.')}
-      onClose={() => form.isBusy || onClose()}
+      onClose={close}
       className="max-w-4xl pb-0"
       onInteractOutside={(event) => editor.isChanged && event.preventDefault()}
     >
@@ -218,7 +221,7 @@ export default function RoomEditor(props: RoomEditorProps) {
           />
         </div>
         <DialogFooter className="sticky bottom-0 -mx-6 border-t bg-popover px-6 py-4">
-          <Button type="button" variant="outline" disabled={form.isBusy} onClick={onClose}>
+          <Button type="button" variant="outline" disabled={form.isBusy} onClick={close}>
             {t('Cancel')}
           </Button>
           <Button type="submit" disabled={form.isBusy}>

@@ -92,7 +92,7 @@ function OpenDialog({
           : t('Pick a time and invite your guests.')
       }
       form={form}
-      isChanged={draft.isChanged}
+      leave={draft.leave}
       onClose={props.onClose}
       onCloseAutoFocus={props.onCloseAutoFocus}
       onSubmit={save}

@@ -2,27 +2,17 @@ import type { ReactNode, Ref } from 'react'
 import type { FormState } from '@/components/forms/useForm'
 import { Alert } from '@/components/ui/Alert'
 import { Dialog, DialogContent, DialogDescription, DialogTitle } from '@/components/ui/Dialog'
-import { confirmDialog } from '@/lib/dialogs/confirmDialog'
-import { text } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { SessionKindTile } from '../sessionKinds'
-
-/** Asks before changes that were not saved are thrown away. */
-export const confirmDiscard = (): Promise<boolean> =>
-  confirmDialog({
-    title: text('Discard your changes?'),
-    description: text('What you entered here has not been saved.'),
-    confirmLabel: text('Discard'),
-    cancelLabel: text('Keep editing'),
-    tone: 'warning',
-  })
+import type { Draft } from './useDraft'
 
 export interface EditorDialogProps {
   type: string
   title: string
   description: string
   form: FormState
-  isChanged: boolean
+  /** Asks before changes are lost. */
+  leave: Draft<object>['leave']
   onClose: () => void
   onCloseAutoFocus?: (event: Event) => void
   onSubmit: () => void
@@ -41,12 +31,9 @@ const FULL_ON_PHONES = [
 ]
 
 /** The frame of a long form: its title, error and buttons stay in view, and no stray press closes it. */
-export function EditorDialog({ form, isChanged, onClose, onSubmit, ...shown }: EditorDialogProps) {
-  async function close() {
-    if (!form.isBusy && (!isChanged || (await confirmDiscard()))) onClose()
-  }
+export function EditorDialog({ form, leave, onClose, onSubmit, ...shown }: EditorDialogProps) {
   return (
-    <Dialog open onOpenChange={() => void close()}>
+    <Dialog open onOpenChange={() => form.isBusy || void leave(onClose)}>
       <DialogContent
         className={cn('flex max-w-2xl flex-col gap-0 overflow-hidden p-0', FULL_ON_PHONES, shown.className)}
         onCloseAutoFocus={shown.onCloseAutoFocus}

@@ -1,4 +1,5 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
+import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 
 export interface Draft<Values> {
   values: Values
@@ -9,27 +10,23 @@ export interface Draft<Values> {
   isChanged: boolean
   /** Makes these values the ones that need no saving. */
   markSaved: (saved: Values) => void
+  /** Goes on at once, or when the person agrees to lose the changes. */
+  leave: (go: () => void) => Promise<void>
 }
 
-/** The values of a form. While they are not saved, the browser asks before the page is left. */
+/** The values of a form. While they are not saved, every way out asks first. */
 export function useDraft<Values extends object>(first: () => Values, onEdit?: () => void): Draft<Values> {
   const [saved, markSaved] = useState(first)
   const [values, setValues] = useState(saved)
   const isChanged = values !== saved && JSON.stringify(values) !== JSON.stringify(saved)
-
-  useEffect(() => {
-    if (!isChanged) return undefined
-    const ask = (event: BeforeUnloadEvent) => event.preventDefault()
-    window.addEventListener('beforeunload', ask)
-    return () => window.removeEventListener('beforeunload', ask)
-  }, [isChanged])
+  const leave = useUnsavedWork(isChanged)
 
   const update = (change: (values: Values) => Values) => {
     setValues(change)
     onEdit?.()
   }
   const set = (changes: Partial<Values>) => update((before) => ({ ...before, ...changes }))
-  return { values, set, update, isChanged, markSaved }
+  return { values, set, update, isChanged, markSaved, leave }
 }
 
 /** What a group of fields is given: the values that it shows, and the way to change them. */

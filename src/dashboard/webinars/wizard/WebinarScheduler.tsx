@@ -146,7 +146,7 @@ function OpenWizard(props: WebinarSchedulerProps) {
       description={t('Its page, its registration and its emails, in five steps.')}
       className="h-216 max-w-6xl"
       form={wizard.form}
-      isChanged={wizard.isChanged}
+      leave={wizard.leave}
       onClose={props.onClose}
       onCloseAutoFocus={props.onCloseAutoFocus}
       onSubmit={() => (step === STEP.review ? wizard.save('scheduled') : wizard.goTo(step + 1))}

@@ -1,4 +1,5 @@
 import { TIMED_OUT, withDeadline } from '@/lib/async/withDeadline'
+import { unsavedWork } from '@/lib/guards/unsavedWork'
 import { importSpare } from '@/lib/lazy/loadFailure'
 import { loadAhead } from '../../places/loadAhead'
 import type { Studio } from '../../state/Studio'
@@ -16,8 +17,10 @@ loadAhead(importLeave)
  */
 export async function leaveRoom(studio: Studio, destination?: string): Promise<void> {
   const leave = await withDeadline(importSpare(importLeave), LONGEST_LOAD_MS).catch(() => null)
-  if (!leave || leave === TIMED_OUT)
+  if (!leave || leave === TIMED_OUT) {
+    unsavedWork.clear()
     return window.location.assign(destination ?? studioExitUrl(studio, 'left'))
+  }
   return destination
     ? leave.leaveStudio(studio, 'Error leaving for the dashboard:', { destination })
     : leave.leaveOnPurpose(studio)

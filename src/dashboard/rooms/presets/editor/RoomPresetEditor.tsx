@@ -8,6 +8,7 @@ import {
 import { useState } from 'react'
 import { Form } from '@/components/forms/Form'
 import { useForm } from '@/components/forms/useForm'
+import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Button } from '@/components/ui/Button'
 import {
   Dialog,
@@ -148,6 +149,8 @@ export function RoomPresetEditor(props: RoomPresetEditorProps) {
   const t = useTranslation()
   const editor = usePresetEditor(props)
   const { form, draft, step } = editor
+  const leave = useUnsavedWork(editor.hasUnsavedWork)
+  const close = () => form.isBusy || void leave(onClose)
   const category = t(CATEGORY_LOOKS[draft.category].label)
   const line = {
     category: t('What kind of room is it for?'),
@@ -155,7 +158,7 @@ export function RoomPresetEditor(props: RoomPresetEditorProps) {
     settings: category,
   }[step]
   return (
-    <Dialog open onOpenChange={() => form.isBusy || onClose()}>
+    <Dialog open onOpenChange={close}>
       <DialogContent
         // Each step starts at its top, with the focus inside.
         key={step}
@@ -186,7 +189,7 @@ export function RoomPresetEditor(props: RoomPresetEditorProps) {
             ))}
           </div>
         ) : (
-          <PresetForm editor={editor} brandKits={brandKits} onClose={onClose} />
+          <PresetForm editor={editor} brandKits={brandKits} onClose={close} />
         )}
       </DialogContent>
     </Dialog>

@@ -1,0 +1,94 @@
+import { recordOf } from '@protocol/fields'
+import type { Navigator } from 'react-router'
+import { holdHistorySteps } from './historySteps'
+import { type AskToDiscard, unsavedWork } from './unsavedWork'
+
+/** Asks each editor's question, the newest first. Forms that share one ask it once. */
+async function mayLoseWork(): Promise<boolean> {
+  const ids = [...unsavedWork.keys()]
+  for (const ask of new Set([...unsavedWork.values()].toReversed())) if (!(await ask())) return false
+  for (const id of ids) unsavedWork.delete(id)
+  return true
+}
+
+let wayOut: (() => void) | null = null
+
+/** Goes on at once, or when the person agrees to lose all unsaved work. While they are asked, the last press counts. */
+export async function askToLeave(go: () => void): Promise<void> {
+  if (unsavedWork.size === 0) return go()
+  const isAsking = wayOut !== null
+  wayOut = go
+  if (isAsking) return
+  const mayLeave = await mayLoseWork().catch(() => false)
+  const chosen = wayOut
+  wayOut = null
+  if (mayLeave) chosen()
+}
+
+/** What a page shows depends on its path and, in the console, on the tab; other parameters belong to that screen. */
+const placeOf = ({ pathname, search }: Pick<URL, 'pathname' | 'search'>): string =>
+  `${pathname}?${new URLSearchParams(search).get('tab') ?? ''}`
+
+/** Where an entry of the browser's history stands, which the router counts; null for a jump within the page. */
+function positionOf(state: unknown): number | null {
+  const { idx } = recordOf(state)
+  return typeof idx === 'number' ? idx : null
+}
+
+function askBrowser(event: BeforeUnloadEvent): void {
+  if (unsavedWork.size > 0) event.preventDefault()
+}
+
+function watchWaysOut(router: Navigator): () => void {
+  let own = positionOf(history.state)
+  // A step has already changed the address: it is taken back, and repeated once it is wanted.
+  const letStepsGo = holdHistorySteps((event) => {
+    const next = positionOf(event.state)
+    if (next === null || own === null || unsavedWork.size === 0) {
+      own = next
+      return
+    }
+    event.stopImmediatePropagation()
+    const steps = next - own
+    if (steps === 0) return
+    history.go(-steps)
+    void askToLeave(() => history.go(steps))
+  })
+
+  const { push, replace } = router
+  const hold =
+    (move: Navigator['push']): Navigator['push'] =>
+    (to, ...more) => {
+      const go = () => {
+        move(to, ...more)
+        own = positionOf(history.state)
+      }
+      const next = new URL(router.createHref(to), location.href)
+      if (placeOf(next) === placeOf(location)) go()
+      else void askToLeave(go)
+    }
+  Object.assign(router, { push: hold(push), replace: hold(replace) })
+  window.addEventListener('beforeunload', askBrowser)
+  return () => {
+    letStepsGo()
+    Object.assign(router, { push, replace })
+    window.removeEventListener('beforeunload', askBrowser)
+  }
+}
+
+let stopWatching: (() => void) | null = null
+
+/**
+ * Holds an editor's unsaved work until the answer is called: whoever closes the page, steps back or opens another place
+ * is asked first. This router cannot be told to wait, so its moves are replaced for that time.
+ */
+export function holdUnsavedWork(id: string, ask: AskToDiscard, router: Navigator): () => void {
+  unsavedWork.set(id, ask)
+  stopWatching ??= watchWaysOut(router)
+  return () => {
+    unsavedWork.delete(id)
+    if (unsavedWork.size > 0) return
+    stopWatching?.()
+    stopWatching = null
+  }
+}
