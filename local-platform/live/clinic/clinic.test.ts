@@ -142,20 +142,34 @@ it('opens to a patient by the mail about their appointment, from before the visi
   expect(await knock()).toBe('visit_ended')
 })
 
-it('puts a doctor out of a running visit who is taken off the team, and keeps the patient in it', async () => {
+const takeOffTheTeam = async (email: string) => {
   const { call, signIn } = test.platform
-  const { doctor, letIn, invited } = await openVisit()
-  const pia = await letIn(invited('Pia'))
   const token = await signIn('klara@example.com')
   const team = (await call('GET', '/api/team/members', { token })).body.data
-  const { id } = team.find(({ email }: { email: string }) => email === 'dorian@example.com')
+  const { id } = team.find((member: { email: string }) => member.email === email)
   await call('DELETE', `/api/team/members/${id}`, { token })
+}
+
+it('puts a doctor out of a running visit who is taken off the team, and keeps the patient in it', async () => {
+  const { doctor, letIn, invited } = await openVisit()
+  const pia = await letIn(invited('Pia'))
+  await takeOffTheTeam('dorian@example.com')
   await doctor.next('meeting-state:force-disconnect')
   expect(await pia.next('meeting-state:participant-left')).toMatchObject({
     participantId: doctor.participantId,
   })
   expect((await pia.ask('meeting-state:stage-sync')).ok).not.toBe(false)
   expect((await doctor.askDoor()).status).toBe(403)
+})
+
+it('lets no doctor back into a visit who has left it before they were taken off the team', async () => {
+  const { doctor, letIn, invited } = await openVisit()
+  await letIn(invited('Pia'))
+  await doctor.ask('meeting-state:leave', { participantId: doctor.participantId })
+  await takeOffTheTeam('dorian@example.com')
+  const body = { admissionGrant: doctor.grant }
+  expect((await test.platform.call('POST', '/api/agora/rtc-token/renew', { body })).status).toBe(403)
+  expect(await doctor.join()).toBe('door_changed')
 })
 
 it('asks once, lets one specialist claim, and only by the link of the mail', async () => {
@@ -200,6 +214,20 @@ it('gives a claim one place: to its specialist, on the page that came last', asy
   expect(await second.join()).toBe('in')
   await reaches('hosting')
   expect((await first.askDoor()).status).toBe(403)
+})
+
+it('streams a patient’s visit nowhere for a specialist', async () => {
+  const { letIn, request, reaches, invited } = await openVisit()
+  await request(await letIn(invited('Pia')))
+  const sam = await letIn((await claimByMail('Sam')).page)
+  await reaches('hosting')
+  const platforms = [{ name: 'custom', rtmpUrl: 'rtmp://example.com/live', streamKey: 'key' }]
+  const start = (path: string) =>
+    test.platform.call('POST', `/api${path}`, {
+      body: { channelName: sam.room, admissionGrant: sam.grant, platforms },
+    })
+  expect((await start('/agora/streaming/start')).status).toBe(403)
+  expect((await start(`/webinar-broadcast/${sam.room}/start`)).status).toBe(403)
 })
 
 it('puts the specialist out of call and media when the doctor takes the request back, whatever they do', async () => {

@@ -25,5 +25,5 @@ export function needRoomManager(
   const isHost = standing === 'owner' || role === 'owner'
   /** Tells the pages of several hosts apart. */
   const askedBy = grant?.participantId ?? caller?.user.id ?? ''
-  return { ...found, isHost, askedBy, person }
+  return { ...found, standing, isHost, askedBy, person }
 }

@@ -1,7 +1,7 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { wait } from '@/lib/async/wait'
 import { bodyOf } from '../../ground/http/fields'
-import { notFound, Refusal } from '../../ground/refusal'
+import { forbidden, notFound, Refusal } from '../../ground/refusal'
 import type { RoomState } from '../../live/rooms/roomState'
 import type { Platform } from '../../platform'
 import { needBrowser } from '../recorder/capture/captures'
@@ -31,6 +31,12 @@ function layoutTaker() {
   }
 }
 
+/** What goes out of a patient's visit is for the clinic's own people to decide, not for a specialist who was called in. */
+function needStreamer(found: ReturnType<typeof needRoomManager>) {
+  if (found.record.kind === 'visit' && !found.standing) throw forbidden('Only a host can do this.')
+  return found
+}
+
 /** Going live to outside platforms. */
 export function converterRoutes(api: FastifyInstance, platform: Platform) {
   const converters = new Converters(platform)
@@ -39,7 +45,7 @@ export function converterRoutes(api: FastifyInstance, platform: Platform) {
     needRoomManager(platform, request, bodyOf(request).text('channelName'))
 
   api.post('/agora/streaming/start', (request) => {
-    const { room, askedBy } = find(request)
+    const { room, askedBy } = needStreamer(find(request))
     if (!room.state) throw notOpen()
     return { ...converters.start(room, room.state, bodyOf(request), askedBy), channelName: room.key }
   })
@@ -57,7 +63,7 @@ export function broadcastRoutes(api: FastifyInstance, platform: Platform) {
     needRoomManager(platform, request, request.params.room, REFUSAL_CODES)
 
   api.post('/webinar-broadcast/:room/start', (request: RoomRequest) => {
-    const { room, person, askedBy } = find(request)
+    const { room, person, askedBy } = needStreamer(find(request))
     if (!room.state) throw notOpen()
     needBrowser()
     const broadcast = broadcasts.open(room)
