@@ -18,6 +18,8 @@ export class Transactions {
   readonly #ifTakenBack: Work[] = []
   readonly #changes: Work[] = []
   #late: readonly Late[] = []
+  /** What has ended the running transaction before its time. */
+  #loss: unknown
 
   constructor(database: Connection) {
     this.#database = database
@@ -43,25 +45,32 @@ export class Transactions {
     return this.#late.length > 0
   }
 
-  #begin<T>(work: () => T, keep: (late: Late) => void): T {
+  #begin<T>(work: () => T, keep: (own: Late) => void): T {
     this.#catchUp()
-    let late: Late | undefined
+    const late = this.#late
+    let own: (Late & { result: T }) | undefined
     let result: T
     try {
       result = this.#carryOut(() => {
+        // Whoever reads or changes records now must find what has happened before.
+        repeatChanges(late)
         const done = work()
         for (let next = this.#atLast.shift(); next; next = this.#atLast.shift()) next()
         for (const save of this.#savers) save()
-        late = { changes: [...this.#changes], following: [...this.#afterwards] }
+        own = { changes: [...this.#changes], following: [...this.#afterwards], result: done }
         return done
       }, WHOLE)
     } catch (error) {
-      if (late && late.changes.length > 0) keep(late)
+      if (own && own.changes.length > 0) keep(own)
+      // Whoever only reads need not wait for space.
+      else if (own && late.length > 0) return own.result
       throw error
     }
+    this.#late = []
     this.#ifTakenBack.splice(0)
     this.#changes.splice(0)
-    for (const run of this.#afterwards.splice(0)) this.afterwards(run)
+    for (const run of [...late.flatMap(({ following }) => following), ...this.#afterwards.splice(0)])
+      this.afterwards(run)
     return result
   }
 
@@ -69,7 +78,7 @@ export class Transactions {
     const late = this.#late
     if (late.length === 0) return
     try {
-      this.#carryOut(() => late.forEach(({ changes }) => changes.forEach((change) => change())), WHOLE)
+      this.#carryOut(() => repeatChanges(late), WHOLE)
     } catch {
       return
     }
@@ -79,7 +88,8 @@ export class Transactions {
 
   /** Every change of a record goes through here. */
   protected change<T>(run: () => T): T {
-    if (this.#isInside()) this.#changes.push(run)
+    if (!this.#isInside()) return this.isLate ? this.together(() => this.change(run)) : run()
+    this.#changes.push(run)
     return run()
   }
 
@@ -133,23 +143,38 @@ export class Transactions {
   }
 
   #carryOut<T>(work: () => T, { begin, end, takeBack }: typeof WHOLE): T {
+    if (this.#loss) throw this.#loss
     const lists = [this.#atLast, this.#afterwards, this.#changes]
     const lengths = lists.map(({ length }) => length)
     const undoing = this.#ifTakenBack.length
     this.#database.exec(begin)
     try {
       const result = work()
+      if (this.#loss) throw this.#loss
       this.#database.exec(end)
       return result
     } catch (error) {
-      // A full disk may have ended the transaction by itself.
-      if (this.#database.inTransaction) this.#database.exec(takeBack)
+      this.#takeBack(begin === WHOLE.begin, takeBack, error)
       lists.forEach((list, index) => list.splice(lengths[index] ?? 0))
       for (const undo of this.#ifTakenBack.splice(undoing).reverse()) undo()
       throw error
     }
   }
+
+  #takeBack(isWhole: boolean, takeBack: string, error: unknown) {
+    const { inTransaction } = this.#database
+    if (isWhole) {
+      this.#loss = undefined
+      if (inTransaction) this.#database.exec(takeBack)
+    } else if (!inTransaction) {
+      // A full disk can end the whole transaction at any change. What still follows must not be stored without the rest.
+      this.#loss = error
+      this.#database.exec(WHOLE.begin)
+    } else if (!this.#loss) this.#database.exec(takeBack)
+  }
 }
+
+const repeatChanges = (late: readonly Late[]) => late.forEach(({ changes }) => changes.forEach((run) => run()))
 
 const WHOLE = { begin: 'BEGIN', end: 'COMMIT', takeBack: 'ROLLBACK' }
 const PART = { begin: 'SAVEPOINT part', end: 'RELEASE part', takeBack: 'ROLLBACK TO part; RELEASE part' }

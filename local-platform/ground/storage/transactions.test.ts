@@ -1,0 +1,63 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { Clock } from '../clock'
+import { openDatabase } from './database'
+import { recordKind, Records } from './records'
+
+function openRecords() {
+  const folder = mkdtempSync(join(tmpdir(), 'halvo-transactions-'))
+  const database = openDatabase(folder)
+  onTestFinished(() => {
+    database.close()
+    rmSync(folder, { recursive: true })
+  })
+  return { database, records: new Records(database, new Clock()) }
+}
+
+it('stores nothing of a transaction that a full disk has ended in the middle', () => {
+  const { database, records } = openRecords()
+  const orders = records.of(recordKind<{ name: string }>('order'))
+  orders.create({ name: 'earlier' })
+  const [{ pages }] = database.prepare('SELECT page_count AS pages FROM pragma_page_count').all([]) as [
+    { pages: number },
+  ]
+  database.exec(`PRAGMA max_page_count = ${pages + 3}`)
+  const sendReceipt = vi.fn()
+  const pay = () =>
+    records.together(() => {
+      orders.create({ name: 'paid' })
+      records.afterwards(sendReceipt)
+      // As a listener, whose failure is only logged.
+      expect(() => records.together(() => orders.create({ name: 'x'.repeat(100_000) }))).toThrow('full')
+      expect(() => records.together(() => orders.create({ name: 'next listener' }))).toThrow('full')
+      orders.create({ name: 'plain' })
+    })
+  expect(pay).toThrow('full')
+  expect(orders.list().map(({ name }) => name)).toEqual(['earlier'])
+  expect(sendReceipt).not.toHaveBeenCalled()
+  orders.create({ name: 'later' })
+  expect(orders.count()).toBe(2)
+})
+
+it('puts no later change below one that waits for space', () => {
+  const { database, records } = openRecords()
+  const products = records.of(recordKind<{ left: number }>('product'))
+  const { id } = products.create({ left: 5 })
+  const sell = () => products.update(id, { left: products.need(id).left - 1 })
+  const exec = database.exec.bind(database)
+  let failures = Infinity
+  vi.spyOn(database, 'exec').mockImplementation((sql) => {
+    if (sql === 'COMMIT' && failures-- > 0) throw new Error('database or disk is full')
+    return exec(sql)
+  })
+  expect(() => records.lasting(sell)).toThrow('full')
+  expect(() => records.together(sell)).toThrow('full')
+  expect(records.together(() => products.need(id).left)).toBe(4)
+  // There is just enough space for the second try.
+  failures = 1
+  records.together(sell)
+  expect(products.need(id).left).toBe(3)
+  expect(records.isLate).toBe(false)
+})
