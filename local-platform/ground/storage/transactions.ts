@@ -174,7 +174,8 @@ export class Transactions {
   }
 }
 
-const repeatChanges = (late: readonly Late[]) => late.forEach(({ changes }) => changes.forEach((run) => run()))
+const repeatChanges = (late: readonly Late[]) =>
+  late.forEach(({ changes }) => changes.forEach((run) => run()))
 
 const WHOLE = { begin: 'BEGIN', end: 'COMMIT', takeBack: 'ROLLBACK' }
 const PART = { begin: 'SAVEPOINT part', end: 'RELEASE part', takeBack: 'ROLLBACK TO part; RELEASE part' }
