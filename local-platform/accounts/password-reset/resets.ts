@@ -104,7 +104,7 @@ export function openResets(platform: Platform) {
           ...(hadPrograms ? ['Your API keys and connected services have ended with the old password.'] : []),
           ...(hasProvedAddress(user) ? [] : [OPENED_BY_ANYBODY]),
         ]
-        // A stranger's phone must not keep the owner of the address out.
+        // A stranger's phone must not keep the owner of the address out; their own they were asked to confirm.
         if (!hasProvedAddress(user) && records.of(FACTORS).removeWhere({ userId: user.id }) > 0)
           notes.push('Sign-in codes that had been set up for it have ended.')
         replacePassword(platform, user, passwordHash, { note: notes.join(' ') })

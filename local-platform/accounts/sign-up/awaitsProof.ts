@@ -1,3 +1,4 @@
+import { factorsOf } from '../second-factor/factors'
 import { hasProvedAddress } from '../users/provedAddress'
 import type { User } from '../users/users'
 import { TEMPLATES } from '../../contracts/library/templates'
@@ -8,11 +9,14 @@ import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 
-/** What an account cannot have or do before it has proved its address; null when there is nothing, and nobody asks it to. */
+/**
+ * What an account cannot have, do or keep before it has proved its address; null when there is nothing, and nobody asks it
+ * to.
+ */
 export function awaitsProof(
   platform: Pick<Platform, 'records'>,
   user: Stored<User>,
-): 'invitation' | 'contract' | null {
+): 'invitation' | 'contract' | 'second-factor' | null {
   const { email, id: ownerId } = user
   const { records } = platform
   if (hasProvedAddress(user)) return null
@@ -21,5 +25,6 @@ export function awaitsProof(
     shareLinksIn(platform).find({ holderEmail: email, status: 'active' }) ??
     records.of(ROOMS).find({ coHostInvites: holding([email]) })
   if (isInvited) return 'invitation'
-  return records.of(TEMPLATES).find({ ownerId }) ? 'contract' : null
+  if (records.of(TEMPLATES).find({ ownerId })) return 'contract'
+  return factorsOf(platform, ownerId) ? 'second-factor' : null
 }

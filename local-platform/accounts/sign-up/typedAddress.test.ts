@@ -104,6 +104,7 @@ it('lets the owner of an address in, whatever second factor a stranger has set u
   const { setupKey } = await stranger('POST', `${path}/verify`, { challenge, password: PASSWORD })
   const code = codeOfStep(fromBase32(setupKey), stepAt(Date.now()))
   expect((await stranger('POST', `${path}/totp/confirm`, { challenge, code })).stage).toBe('done')
+  expect(await askedFor(stranger)).toBe('second-factor')
 
   await resetPassword()
   const body = { email: EVA, password: 'another password' }

@@ -5,10 +5,22 @@ import { useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
 import { Input } from '@/components/ui/Input'
 import { apiRequest } from '@/lib/api/apiRequest'
-import { useTranslation } from '@/lib/language/translate'
+import { text, useTranslation } from '@/lib/language/translate'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { ChromeBar } from './ChromeBar'
 import { SlideDown } from './SlideDown'
+
+const REASONS = {
+  invitation: text(
+    'You are invited as {email}. Confirm that this is your address, and you can take part.',
+  ),
+  contract: text(
+    'Contracts go out in the name of {email}. Confirm that this is your address before you send one.',
+  ),
+  'second-factor': text(
+    'Confirm that {email} is your address. Until then, a new password by email ends your sign-in codes.',
+  ),
+}
 
 /** The field comes with the press that asked for the code. */
 const focusField = (field: HTMLInputElement | null) => field?.focus()
@@ -72,14 +84,7 @@ export function ConfirmAddressBanner({ hidden = false }: ConfirmAddressBannerPro
         <span role="status">
           {isSent
             ? t('Enter the code that we sent to {email}.', { email })
-            : user?.awaitsProof === 'contract'
-              ? t(
-                  'Contracts go out in the name of {email}. Confirm that this is your address before you send one.',
-                  { email },
-                )
-              : t('You are invited as {email}. Confirm that this is your address, and you can take part.', {
-                  email,
-                })}
+            : t(REASONS[user?.awaitsProof ?? 'invitation'], { email })}
         </span>
       </ChromeBar>
     </SlideDown>
