@@ -5,12 +5,15 @@ import type { Place } from '../rooms/place'
 import { runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 
-/** The open breakout room that somebody sits in or visits; null for the main room. */
-export function breakoutOf({ breakouts }: RoomState, { person: { agoraUid } }: Place): BreakoutRoom | null {
+/** The open breakout room that somebody sits in or, as one of those who run the meeting, visits; null for the main room. */
+export function breakoutOf(state: RoomState, place: Place): BreakoutRoom | null {
+  const { breakouts } = state
+  const { agoraUid } = place.person
   if (breakouts?.status !== 'active') return null
   const open = breakouts.rooms.filter(({ isActive }) => isActive)
+  const mayVisit = runsRoom(state, place)
   return (
-    open.find(({ visitingHostUids }) => visitingHostUids.includes(agoraUid)) ??
+    open.find(({ visitingHostUids }) => mayVisit && visitingHostUids.includes(agoraUid)) ??
     open.find(({ participants }) => participants.some(({ odId }) => odId === agoraUid)) ??
     null
   )

@@ -7,6 +7,20 @@ const test = startLiveTest()
 const lines: TestLine[] = []
 afterEach(() => lines.splice(0).forEach(({ socket }) => socket.disconnect()))
 
+/** The media of a page that goes to a breakout room. */
+async function sitIn({ grant }: TestPage, roomId: string) {
+  const channel = {
+    channelName: `demo-breakout-${roomId}`,
+    parentChannelName: 'demo',
+    parentAdmissionGrant: grant,
+  }
+  const { body } = await test.platform.call('POST', '/api/agora/rtc-token', { body: channel })
+  const line = new TestLine(test.platform.origin)
+  lines.push(line)
+  await line.join(body, LOUD)
+  return line
+}
+
 it('seats people in rooms of their own, with doors, stages and an end', async () => {
   const hana = await test.host().enter()
   const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]
@@ -143,19 +157,7 @@ it('ends all of a breakout room for somebody who is moved out of it, and tells n
   })
   await hana.ask('breakout:open-rooms')
   const [{ roomId: red }, { roomId: blue }] = rooms
-  const sitIn = async ({ grant }: TestPage) => {
-    const channel = {
-      channelName: `demo-breakout-${red}`,
-      parentChannelName: 'demo',
-      parentAdmissionGrant: grant,
-    }
-    const { body } = await test.platform.call('POST', '/api/agora/rtc-token', { body: channel })
-    const line = new TestLine(test.platform.origin)
-    lines.push(line)
-    await line.join(body, LOUD)
-    return line
-  }
-  const [annLine, boLine] = [await sitIn(ann), await sitIn(bo)]
+  const [annLine, boLine] = [await sitIn(ann, red), await sitIn(bo, red)]
   expect(await boLine.overhears(annLine)).toBe(true)
 
   const show = (id: string) =>
@@ -174,4 +176,27 @@ it('ends all of a breakout room for somebody who is moved out of it, and tells n
   await show('after Bo')
   expect(await seenBy(bo)).toEqual(['for Red'])
   expect((await bo.snapshot()).body.snapshot.roomStages).toEqual({})
+})
+
+it('ends the visit of a co-host together with their role', async () => {
+  const [hana, ann, cora] = [
+    await test.host().enter(),
+    await test.page('Ann').enter(),
+    await test.page('Cora').enter(),
+  ]
+  const makeCohost = (isCohost: boolean) =>
+    hana.ask('meeting-state:cohost-set', { participantId: cora.participantId, isCohost })
+  await makeCohost(true)
+  const participants = [{ odId: String(ann.uid) }]
+  const { rooms } = await hana.ask('breakout:add-rooms', { rooms: [{ name: 'Red', participants }] })
+  const [{ roomId }] = rooms
+  await hana.ask('breakout:open-rooms')
+  await cora.ask('breakout:host-joined-room', { roomId })
+  const [annLine, coraLine] = [await sitIn(ann, roomId), await sitIn(cora, roomId)]
+  expect(await coraLine.overhears(annLine)).toBe(true)
+  await makeCohost(false)
+  await expect.poll(() => annLine.wanted.get(coraLine.stay)).toBeNull()
+  expect(await cora.ask('meeting-state:stage-sync', { stageScope: roomId })).toMatchObject({
+    reason: 'stage_closed',
+  })
 })
