@@ -1,4 +1,5 @@
 import { screenShareUidFor } from '@protocol/mediaUids'
+import { VIEWER_ID_PREFIX } from '@protocol/room/viewers'
 import { afterEach, expect, it } from 'vitest'
 import { askForClient, LOUD, TestLine } from './media/TestLine'
 import { startLiveTest } from './startLiveTest'
@@ -211,4 +212,23 @@ it('carries no microphone that the host has muted, until that mute is lifted, an
   expect(await gusSends()).toEqual(['on', 'muted'])
   await hana.ask('meeting-state:camera-control', { participantId, action: 'request-on' })
   expect(await gusSends()).toEqual(['on', 'on'])
+})
+
+it('gives an attendee a seat in the audience, and no second place among the people of the room', async () => {
+  const hana = await test.host({ room: 'show' }).enter()
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const viewer = { viewerSessionId: 'watching', name: 'Vic' }
+  const { body } = await test.platform.call('POST', '/api/webinar-viewer/show/admit', { body: viewer })
+  const vic = test.page('Vic', { room: 'show' })
+  const seat = { participantId: 'watching', viewerAdmissionToken: body.admissionToken }
+  const door = (await vic.askDoor(seat)).body
+  const [watching, speaker] = [newLine(), await onAir(hana)]
+  await watching.join(door, { mode: 'live', role: 'audience' })
+  expect(await watching.overhears(speaker)).toBe(true)
+  await vic.connect()
+  const { viewers } = (
+    await test.platform.call('GET', '/api/webinar-viewer/show/viewers', { token: hana.settings.token! })
+  ).body
+  const participantId = VIEWER_ID_PREFIX + viewers[0].sessionId
+  expect(await vic.join({ participantId })).toBe('admission_identity_mismatch')
 })

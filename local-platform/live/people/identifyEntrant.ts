@@ -1,5 +1,6 @@
 import { idText } from '@protocol/fields'
 import type { ForceDisconnect, JoinPayload } from '@protocol/room/events'
+import { isViewerId } from '@protocol/room/viewers'
 import type { Socket } from 'socket.io'
 import type { Caller } from '../../accounts/users/callers'
 import { type AdmissionGrant, readGrant } from '../doors/admissionGrants'
@@ -29,7 +30,8 @@ export function identifyEntrant(live: Live, socket: Socket, payload: JoinPayload
   const { room, record } = found
   if (!payload.participantId) throw new Denied('admission_identity_required')
   const isOther = payload.participantId !== grant.participantId || idText(payload.agoraUid) !== grant.agoraUid
-  if (isOther) throw new Denied('admission_identity_mismatch')
+  // An attendee has a seat in the audience, and cannot be put out of two places at once.
+  if (isOther || isViewerId(grant.participantId)) throw new Denied('admission_identity_mismatch')
 
   const caller = callerOfToken(live.platform, payload.authToken)
   const socketUserId: unknown = socket.data.userId
