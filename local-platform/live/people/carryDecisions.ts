@@ -50,6 +50,15 @@ export function carryDecisions(
     if (isListed(list) && !before.includes(list)) changeList(room, state, list, state[list])
 }
 
+/** A new role is the person's: what their earlier pages were barred from would come back with the next one. */
+export function forgetFormerRoles(room: LiveRoom, state: RoomState, participantId: string) {
+  for (const former of otherIdsOf(state, participantId)) {
+    if (room.placeOfAnybody(former)) continue
+    delete state.roleAssignments[former]
+    delete state.shareBlocks[former]
+  }
+}
+
 function copyLimits(state: RoomState, from: string, to: string) {
   for (const list of LIMITS) if (state[list].includes(from)) state[list] = [...new Set([...state[list], to])]
   const { [from]: role } = state.roleAssignments

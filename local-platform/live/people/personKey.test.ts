@@ -41,16 +41,25 @@ it('leaves people silenced and backstage on their next page, until a host lifts 
     const { shadowBannedParticipants, greenRoomParticipants } = (await hana.snapshot()).body.snapshot
     return [shadowBannedParticipants, greenRoomParticipants]
   }
+  const roles = async () =>
+    Object.values<{ role: string }>((await hana.snapshot()).body.snapshot.participants).map(({ role }) => role)
   const first = await tabOf('Gus').enter()
+  await put(hana, 'role-assign', first, { role: 'viewer' })
   await put(hana, 'shadow-ban', first, { banned: true })
   await put(hana, 'green-room', first, { inGreenRoom: true })
-  first.close()
+  first.tell('meeting-state:leave')
+  await hana.next('meeting-state:participant-left')
   const second = await tabOf('Gus').enter()
   expect(await lists()).toEqual(Array(2).fill(expect.arrayContaining([second.participantId])))
+  expect(await roles()).toContain('viewer')
+  await put(hana, 'role-assign', second, { role: 'attendee' })
   await put(hana, 'shadow-ban', second, { banned: false })
   await put(hana, 'green-room', second, { inGreenRoom: false })
+  second.tell('meeting-state:leave')
+  await hana.next('meeting-state:participant-left')
   await tabOf('Gus').enter()
   expect(await lists()).toEqual([[], []])
+  expect(await roles()).not.toContain('viewer')
 })
 
 it('brings back what an account was in the room, and a browser only what it was barred from', async () => {

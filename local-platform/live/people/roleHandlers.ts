@@ -8,6 +8,7 @@ import { sendElements } from './welcome'
 import { Denied, notThere } from '../socket/denied'
 import { shortText, type Handlers, needHost, needManager, type Seat } from '../socket/seat'
 import { endForbiddenShares } from '../stage/screenShares'
+import { forgetFormerRoles } from './carryDecisions'
 import { changeHost } from './changeHost'
 import { muteReason, muteUntilLifted } from './forceMutes'
 import { needNoHost } from './needNoHost'
@@ -64,6 +65,7 @@ export const roleHandlers: Handlers = {
     const couldSend = maySend(state, id)
     state.cohostIds = isCohost ? [...state.cohostIds, id] : state.cohostIds.filter((one) => one !== id)
     delete state.roleAssignments[id]
+    forgetFormerRoles(room, state, id)
     if (isCohost) delete state.shareBlocks[id]
     else state.shareBlocks[id] = 'demoted_from_admin'
     room.tell('meeting-state:cohost-changed', {
@@ -96,6 +98,7 @@ export const roleHandlers: Handlers = {
     state.cohostIds = state.cohostIds.filter((one) => one !== id)
     if (wanted === 'admin') state.cohostIds.push(id)
     state.roleAssignments[id] = shortText(role, 40)
+    forgetFormerRoles(room, state, id)
     if (wanted === 'presenter' || wanted === 'admin') delete state.shareBlocks[id]
     else if (before === 'admin') state.shareBlocks[id] = 'demoted_from_admin'
     else if (before === 'presenter') state.shareBlocks[id] = 'presenter_repromotion_required'
