@@ -4,11 +4,12 @@ import type { ViewerJoinAck } from '@protocol/room/viewers'
 import type { Socket } from 'socket.io'
 import { readableMessages, shownMessage } from '../chat/readableMessages'
 import { readGrant } from '../doors/admissionGrants'
+import { standingIn } from '../doors/identifyAsker'
 import { isGrantGood } from '../doors/isGrantGood'
 import type { Live } from '../live'
 import { personKeysOf } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { callerOfToken, type Standing, standingOf } from '../rooms/roomRecords'
+import { callerOfToken, type Standing } from '../rooms/roomRecords'
 import { type RoomState, stageOf } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
 import { type Seat, shortText } from '../socket/seat'
@@ -97,8 +98,8 @@ function join(live: Live, socket: Socket, payload: AnyRecord, answer: (ack: View
   const found = live.rooms.find(payload.meetingId)
   const state = found?.room.state
   if (!found || !state) throw new Denied('door_changed')
-  const { room, record } = found
-  const standing = standingOf(callerOfToken(live.platform, payload.authToken), record)
+  const { room } = found
+  const standing = standingIn(live, found, callerOfToken(live.platform, payload.authToken))
   const joining = { room, state, payload, standing }
   const seat = findSeat(live, joining)
 

@@ -13,6 +13,8 @@ export const heldForMs = ({ at }: Pick<Removal, 'at'>, now: number) => Math.max(
 
 export interface Person extends KnownPerson {
   accountUserId: string | null
+  /** The sign-in by which the account came. */
+  signInId?: string | null
   standing: Standing
 }
 

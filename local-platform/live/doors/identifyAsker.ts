@@ -4,6 +4,7 @@ import type { Stored } from '../../ground/storage/records'
 import type { Room } from '../../workspace/rooms/roomRecord'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
+import { isAccountDemoted } from '../rooms/rights'
 import { roleOf } from '../rooms/roles'
 import { type Standing, standingOf } from '../rooms/roomRecords'
 import { type AdmissionGrant, readGrant } from './admissionGrants'
@@ -15,12 +16,23 @@ interface FoundRoom {
   record: Stored<Room>
 }
 
-/** What an account is in a running room: no co-host any more, once the host has put them out. */
+const personOf = ({ user, signIn }: Caller) => ({
+  participantId: user.id,
+  accountUserId: user.id,
+  signInId: signIn.id,
+})
+
+/** Whether a host has put somebody out of the running room, or taken the controls that their account gives them. */
+const hasLostControls = (live: Live, room: LiveRoom, person: Person): boolean =>
+  listRemovals(live, room, person).length > 0 ||
+  (person.standing === 'admin' && !!room.state && isAccountDemoted(room.state, person.accountUserId ?? ''))
+
+/** What an account is in a running room: no co-host any more, once the host has decided so. */
 export function standingIn(live: Live, { room, record }: FoundRoom, caller: Caller | null): Standing {
   const standing = standingOf(caller, record)
   if (!caller || standing !== 'admin') return standing
-  const person = { participantId: caller.user.id, accountUserId: caller.user.id, standing }
-  return listRemovals(live, room, person).length > 0 ? null : standing
+  const person = { ...personOf(caller), standing }
+  return hasLostControls(live, room, person) ? null : standing
 }
 
 /** Who asks something about a room from outside its socket. */
@@ -48,7 +60,7 @@ export function identifyAsker(
   const held = readGrant(live.platform, sealedGrant)
   const grant = held && isGrantGood(live, room, held, standing) ? held : null
   const role = grant && room.state && roleOf(room.state, grant.participantId)
-  const known = grant ?? (caller && { participantId: caller.user.id, accountUserId: caller.user.id })
+  const known = grant ?? (caller && personOf(caller))
   const person = known && { ...known, standing }
   return { caller, standing, grant, role, runsRoom: standing !== null || isManagerRole(role), person }
 }
@@ -56,5 +68,5 @@ export function identifyAsker(
 /** Whether somebody who ran the room still may, also after they have left it or lost their sign-in. */
 export function stillRunsRoom(live: Live, room: LiveRoom, person: Person): boolean {
   const runsRoom = !room.state || person.standing || isManagerRole(roleOf(room.state, person.participantId))
-  return !!runsRoom && listRemovals(live, room, person).length === 0
+  return !!runsRoom && !hasLostControls(live, room, person)
 }

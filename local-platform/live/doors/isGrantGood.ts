@@ -9,7 +9,7 @@ import { hasLostSeat } from './registrationSeats'
 import { isUidWithdrawn } from './mediaUidOwners'
 
 /** An account's place in a room ends with the sign-in that took it, as after a change of password. */
-export function hasSignedOut({ platform }: Live, { signInId }: AdmissionGrant): boolean {
+export function hasSignedOut({ platform }: Live, { signInId }: Pick<AdmissionGrant, 'signInId'>): boolean {
   const signIn = signInId ? platform.records.of(SIGN_INS).get(signInId) : undefined
   return signIn !== undefined && signIn?.endedAt !== null
 }

@@ -33,12 +33,15 @@ export function identifyEntrant(live: Live, socket: Socket, payload: JoinPayload
   // An attendee has a seat in the audience, and cannot be put out of two places at once.
   if (isOther || isViewerId(grant.participantId)) throw new Denied('admission_identity_mismatch')
 
-  const caller = callerOfToken(live.platform, payload.authToken)
+  const signedIn = callerOfToken(live.platform, payload.authToken)
   const socketUserId: unknown = socket.data.userId
-  if (caller && socketUserId && socketUserId !== caller.user.id)
+  if (signedIn && socketUserId && socketUserId !== signedIn.user.id)
     throw new Denied('socket_session_identity_mismatch')
-  if (caller && grant.accountUserId && grant.accountUserId !== caller.user.id)
+  if (signedIn && grant.accountUserId && grant.accountUserId !== signedIn.user.id)
     throw new Denied('admission_identity_mismatch')
+  // Whom the door has let in as a guest is one until they ask it again: an account is known by its grant, or a ban and a
+  // changed password would miss it.
+  const caller = grant.accountUserId ? signedIn : null
 
   const standing = standingOf(caller, record)
   needOpenDoor(live, { room, grant, caller, standing }, socket, payload.seenRemovalIds)

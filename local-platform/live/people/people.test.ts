@@ -316,14 +316,22 @@ it('leaves to the host who may record', async () => {
   expect(await set(cora, { allowGuestChat: false })).toMatchObject({ ok: true })
 })
 
-it('leaves nothing of the room to a co-host by account whom the host has banned', async () => {
+/** Otto runs the room by his account. */
+async function signInAsCohost(): Promise<string> {
   const other = test.platform.records.of(USERS).find({ email: 'other@example.com' })!
   const room = test.platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
   test.platform.records.of(ROOMS).update(room.id, { coHostIds: [other.id] })
-  const token = await test.platform.signIn('other@example.com')
+  return test.platform.signIn('other@example.com')
+}
+
+it.each([
+  ['banned', 'meeting-state:ban', {}],
+  ['demoted', 'meeting-state:cohost-set', { isCohost: false }],
+  ['made a presenter', 'meeting-state:role-assign', { role: 'presenter' }],
+])('leaves nothing of the room to a co-host by account who was %s', async (_, event, decision) => {
+  const token = await signInAsCohost()
   const [hana, otto] = [await test.host().enter(), await test.page('Otto', { token }).enter()]
   const requests = [
-    ['GET', '/agora/meeting-state/demo'],
     ['GET', '/entities/webinar-question/session?folderId=demo'],
     ['GET', '/webinar-viewer/demo/viewers'],
     ['GET', '/recording/status/demo'],
@@ -334,12 +342,47 @@ it('leaves nothing of the room to a co-host by account whom the host has banned'
       test.platform.call(method, `/api${path}`, { token, ...(method === 'POST' && { body: {} }) })
     return (await Promise.all(asked.map(call))).map(({ status }) => status)
   }
-  expect(await statuses(requests.slice(0, -1))).toEqual([200, 200, 200, 200])
-  await hana.ask('meeting-state:ban', { participantId: otto.participantId })
+  expect(await statuses(requests.slice(0, -1))).toEqual([200, 200, 200])
+  await hana.ask(event, { participantId: otto.participantId, ...decision })
   expect((await statuses(requests)).every((status) => status >= 400)).toBe(true)
   const lobby = await test.page('Lobby').connect()
   lobby.tell('host-join', { hostId: otto.participantId, authToken: token, admissionGrant: otto.grant })
   await lobby.next('waiting-room-access-denied')
+  if (event === 'meeting-state:ban') return expect((await otto.snapshot()).status).toBe(403)
+  const back = await test.page('Otto', { token }).enter()
+  expect(await back.ask('meeting-state:force-mute-all')).toMatchObject({ reason: 'not_allowed' })
+})
+
+it('knows an account only by what the door has seen of it', async () => {
+  const token = await signInAsCohost()
+  const hana = await test.host().enter()
+  const otto = test.page('Otto')
+  await otto.askDoor()
+  await otto.connect()
+  expect(await otto.join({ authToken: token })).toBe('in')
+  expect(await otto.ask('meeting-state:force-mute-all')).toMatchObject({ reason: 'not_allowed' })
+  const { participants } = (await hana.snapshot()).body.snapshot
+  expect(participants[otto.uid]).toMatchObject({ accountUserId: null })
+})
+
+it('shows pictures of people only from its own files', async () => {
+  const { origin, records, signIn } = test.platform
+  const { id } = records.of(USERS).find({ email: 'other@example.com' })!
+  const token = await signIn('other@example.com')
+  const hana = await test.host().enter()
+  const form = new FormData()
+  form.append('avatar', new Blob([Buffer.from('89504e470d0a1a0a', 'hex')]), 'me.png')
+  const { url } = (await test.platform.call('POST', '/api/upload/avatar', { token, body: form })).body
+  expect(url).toContain(origin)
+  for (const [logo, shown] of [
+    [url, url],
+    ['https://tracker.example/api/files/me.png', null],
+    ['/\\tracker.example/me.png', null],
+  ]) {
+    records.of(USERS).update(id, { logo })
+    await test.page('Otto', { token }).enter()
+    expect(await hana.next('meeting-state:participant-joined')).toMatchObject({ avatar: shown })
+  }
 })
 
 it('shows hosts only addresses that people have proved', async () => {

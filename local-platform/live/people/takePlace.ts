@@ -6,6 +6,7 @@ import { shortText } from '../socket/seat'
 import type { Entrant } from './identifyEntrant'
 import { leaveRoom } from './leaveRoom'
 import { personKeysOf } from './personKey'
+import { pictureOf } from './pictureOf'
 import { provedEmailOf } from './provedEmail'
 
 /** Seats a person, or seats them again with all that the room knew of them. */
@@ -21,7 +22,6 @@ export function takePlace(
   const name = known?.nameUpdatedAt
     ? known.name
     : cleanDisplayName(payload.participantName) || known?.name || 'Guest'
-  const avatar = caller?.user.logo || caller?.user.avatarUrl
   before?.stay?.()
   const place: Place = {
     person: {
@@ -33,7 +33,7 @@ export function takePlace(
       isHost: false,
       role: null,
       accountUserId: caller?.user.id ?? grant.accountUserId,
-      avatar: typeof avatar === 'string' ? avatar : null,
+      avatar: pictureOf(live.platform, caller?.user),
       micMuted: known?.micMuted ?? false,
       callInterrupted: payload.callInterrupted === true,
       connectionState: 'connected',
@@ -49,6 +49,7 @@ export function takePlace(
     forceMuteVersion: before?.forceMuteVersion ?? null,
     mayUnmute: before?.mayUnmute,
     mayShowCamera: before?.mayShowCamera,
+    isCameraHeld: before?.isCameraHeld,
     socket: before?.socket ?? null,
     stay: null,
   }

@@ -19,15 +19,29 @@ export const mayUseWhiteboard = (state: RoomState, participantId: string, stageS
 /** Whether the person's camera and microphone belong into the room: an audience only watches. */
 export const maySend = (state: RoomState, participantId: string) => roleOf(state, participantId) !== 'viewer'
 
+/** Whether a host has made less of somebody than they were. */
+const isDemoted = (state: RoomState, participantId: string) =>
+  !isManagerRole(roleOf(state, participantId)) &&
+  (participantId in state.shareBlocks || participantId in state.roleAssignments)
+
 /** Whether somebody who enters becomes co-host by their account's standing: not once the host has demoted them, the owner aside. */
 export const entersAsCohost = (state: RoomState, participantId: string, standing: Standing) =>
-  standing === 'owner' || (standing !== null && !(participantId in state.shareBlocks))
+  standing === 'owner' || (standing !== null && !isDemoted(state, participantId))
+
+/** The same for an account, on whichever page it was demoted. */
+export const isAccountDemoted = (state: RoomState, userId: string) =>
+  Object.keys(state.identities).some((id) => state.identities[id] === userId && isDemoted(state, id))
+
+/** Whether a host has locked this person's controls: they may switch off what they send, and nothing on. */
+export const areControlsLocked = (state: RoomState, { person: { participantId } }: Place): boolean =>
+  state.lockedParticipants.includes(participantId) && !isManagerRole(roleOf(state, participantId))
 
 /** Whether the host keeps this person's camera off, and has not allowed it to them alone. */
-export const isCameraBarred = (state: RoomState, { person, mayShowCamera }: Place): boolean =>
-  state.hostControls.camerasOff === true &&
-  !mayShowCamera &&
-  !isManagerRole(roleOf(state, person.participantId))
+export const isCameraBarred = (state: RoomState, place: Place): boolean =>
+  (state.hostControls.camerasOff === true &&
+    !place.mayShowCamera &&
+    !isManagerRole(roleOf(state, place.person.participantId))) ||
+  (place.isCameraHeld === true && areControlsLocked(state, place))
 
 /** Whether somebody's shared screen is on a stage, or about to be. */
 export const isPresenting = (state: RoomState, participantId: string, now: number): boolean =>

@@ -3,10 +3,12 @@ import { text } from '@/lib/language/text'
 import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
 import type { AdmissionResponse } from '@protocol/room/waitingRoom'
 import type { Socket } from 'socket.io'
+import type { Caller } from '../../accounts/users/callers'
 import { passVisitDoor } from '../clinic/visitDoor'
 import { describeDoor, describeEntrant } from '../doors/describeEntrant'
 import { type EntryRefusal, entryRefusal, REFUSAL_TEXTS } from '../doors/entryRefusal'
 import type { Live } from '../live'
+import { pictureOf } from '../people/pictureOf'
 import { isPersonId, type LiveRoom } from '../rooms/liveRoom'
 import { callerOfToken, standingOf } from '../rooms/roomRecords'
 import { shortText } from '../socket/seat'
@@ -26,7 +28,7 @@ interface Asking {
   waiting: WaitingRoom
   odId: string
   payload: Record<string, unknown>
-  accountUserId: string | null
+  caller: Caller | null
   /** Has claimed a doctor's request. */
   isSpecialist: boolean
   /** Waits for a host's own word, whatever else opens the door. */
@@ -65,7 +67,7 @@ export function answerWaitingGuests(live: Live, socket: Socket) {
     const proofs = proofsIn(payload, accountUserId)
     const known = findOwnEntry(waiting, odId, proofs)
     const isSpecialist = specialist !== null
-    const asking = { room, waiting, odId, payload, accountUserId, isSpecialist, mustWait, known }
+    const asking = { room, waiting, odId, payload, caller, isSpecialist, mustWait, known }
     const person = { ...personOfGuest(live.platform, odId, proofs), standing: standingOf(caller, record) }
     const entrant = describeEntrant(live, room, person)
     const facts = {
@@ -116,9 +118,7 @@ export function answerWaitingGuests(live: Live, socket: Socket) {
 
   socket.on('leave-waiting-room', (_: unknown, answer?: unknown) => {
     const seat = guests.get(socket)
-    guests.delete(socket)
-    // A decision outlives the page: the hosts wait for whoever was let in, and a refusal stands.
-    if (seat?.entry.socket === socket && !seat.entry.decision) forgetGuest(seat.room, seat.entry)
+    stopWaiting(socket)
     if (seat) live.peopleChanged.emit(seat.room)
     reply(answer, { ok: true })
   })
@@ -134,6 +134,13 @@ export function answerWaitingGuests(live: Live, socket: Socket) {
     // The page has stayed where it was, and may have missed what was said to the other connection.
     else if (entry.decision) former.emit('admission-response', entry.decision)
   })
+}
+
+function stopWaiting(socket: Socket) {
+  const seat = guests.get(socket)
+  guests.delete(socket)
+  // A decision outlives the page: the hosts wait for whoever was let in, and a refusal stands.
+  if (seat?.entry.socket === socket && !seat.entry.decision) forgetGuest(seat.room, seat.entry)
 }
 
 const reply = (answer: unknown, value: unknown) => {
@@ -189,21 +196,20 @@ function askAnew(live: Live, waiting: WaitingRoom, entry: WaitingEntry) {
 }
 
 function newEntry(live: Live, asking: Asking): WaitingEntry {
-  const { room, waiting, odId, payload, accountUserId, isSpecialist, mustWait } = asking
+  const { room, waiting, odId, payload, caller, isSpecialist } = asking
   const isTaken = waiting.entries.has(odId)
   return {
     guest: {
       odId: isTaken ? live.platform.records.nextId() : odId,
       odName: 'Guest',
-      odAvatar: shortText(payload.odAvatar, 2000) || null,
+      odAvatar: pictureOf(live.platform, caller?.user),
       isRegistered: live.isRegistered(room, payload.registrationToken),
       ...(isSpecialist && { isHandoffClaimant: true }),
-      ...(mustWait && { requiresHostDecision: true }),
       admissionStatus: 'waiting',
       joinedAt: live.platform.clock.now(),
     },
     ...(isTaken && { claimedId: odId }),
-    proofs: proofsIn(payload, accountUserId),
+    proofs: proofsIn(payload, caller?.user.id ?? null),
     socket: null,
     formerSocket: null,
     messages: [],
@@ -212,15 +218,18 @@ function newEntry(live: Live, asking: Asking): WaitingEntry {
 }
 
 /** Joining again is normal, and keeps the place in the queue. */
-function attend(socket: Socket, { room, waiting, payload }: Asking, entry: WaitingEntry) {
+function attend(socket: Socket, { room, waiting, payload, mustWait }: Asking, entry: WaitingEntry) {
   const { odId } = entry.guest
+  // A connection stands for one guest: whoever comes as another one has left.
+  if (guests.get(socket)?.entry !== entry) stopWaiting(socket)
   const isNew = waiting.entries.get(odId) !== entry
   const name = cleanDisplayName(payload.odName) || 'Guest'
-  const isRenamed = name !== entry.guest.odName
+  const isChanged = name !== entry.guest.odName || mustWait !== Boolean(entry.guest.requiresHostDecision)
   entry.guest.odName = name
+  entry.guest.requiresHostDecision = mustWait || undefined
   entry.formerSocket = payload.lobbyMove ? entry.socket : null
   entry.socket = socket
   guests.set(socket, { room, entry })
   waiting.entries.set(odId, entry)
-  if (isNew || isRenamed) waiting.changed(isNew ? 'joined' : 'changed')
+  if (isNew || isChanged) waiting.changed(isNew ? 'joined' : 'changed')
 }

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { openDatabase } from '../../ground/storage/database'
 import { readMessages } from '../../testMailbox'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
@@ -98,6 +99,33 @@ it('lets an attendee in under another id by e-mail and browser, but nobody who o
   await test.page('Gus', { room, door: { email, registrationDevice: 'browser-of-gus' } }).enter()
   const { waitingList: left } = await lobby.ask('get-waiting-list', { withRevision: true })
   expect(left).toMatchObject([{ odName: 'Mallory' }])
+})
+
+it('keeps one guest for each connection, and pictures of no other server', async () => {
+  const hana = await test.host({ room }).enter()
+  const gus = await wait(test.page('Gus', { room }), { odAvatar: 'https://tracker.example/1.png' })
+  for (const odId of ['second', 'third']) gus.tell('join-waiting-room', { odId, odName: odId })
+  await gus.all('waiting-room-join-complete')
+  expect((await manage(hana)).waitingList).toMatchObject([{ odId: 'third', odAvatar: null }])
+})
+
+it('no longer holds a guest for the host whom an earlier version held without need', async () => {
+  const hana = await test.host({ room }).enter()
+  const gus = await wait(test.page('Gus', { room }))
+  await gus.next('waiting-room-join-complete')
+  const database = openDatabase(test.platform.dataFolder)
+  const held = `replace(body, '"isRegistered"', '"requiresHostDecision":true,"isRegistered"')`
+  database.exec(`UPDATE session_parts SET body = ${held} WHERE name = 'field waiting'`)
+  database.close()
+  await test.platform.restart()
+  await hana.connect()
+  await hana.join()
+  expect((await manage(hana)).waitingList).toMatchObject([{ requiresHostDecision: true }])
+  await gus.connect()
+  gus.tell('join-waiting-room', { odId: gus.participantId, odName: 'Gus' })
+  await gus.next('waiting-room-join-complete')
+  await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
+  expect(await gus.next('admission-response')).toMatchObject({ admitted: true })
 })
 
 it('asks for the room’s password also when nobody has to wait any more', async () => {

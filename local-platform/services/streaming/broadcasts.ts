@@ -2,7 +2,9 @@ import { createSignal } from '@/lib/live/Live'
 import { noSeat } from '../../live/audience/seats'
 import type { Person } from '../../live/doors/describeEntrant'
 import { stillRunsRoom } from '../../live/doors/identifyAsker'
+import { hasSignedOut } from '../../live/doors/isGrantGood'
 import { liveOf } from '../../live/live'
+import { presentStandingOf } from '../../live/people/withdrawLostStanding'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import { Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
@@ -78,10 +80,14 @@ class Broadcasts {
 
   #isInside({ room, hosts }: Broadcast, watcherId: string): boolean {
     const host = hosts.get(watcherId)
-    return (
-      room.audience.seats.has(watcherId) ||
-      (host !== undefined && stillRunsRoom(liveOf(this.#platform), room, host))
-    )
+    return room.audience.seats.has(watcherId) || (host !== undefined && this.#isStillHost(room, host))
+  }
+
+  /** By their rights of now: a changed password or a lost place in the team also ends what they watch. */
+  #isStillHost(room: LiveRoom, { standing: before, ...host }: Person): boolean {
+    const live = liveOf(this.#platform)
+    const standing = before && host.accountUserId ? presentStandingOf(live, room, host.accountUserId) : null
+    return !hasSignedOut(live, host) && stillRunsRoom(live, room, { ...host, standing })
   }
 
   /** The room's broadcast, begun now if there is none. */

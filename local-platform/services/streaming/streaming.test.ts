@@ -79,6 +79,21 @@ it('plays for nobody with the address of somebody who was put out', async () => 
   expect(await playing()).toEqual([200, 403, 403])
 })
 
+it('plays no more for a thief once the password is changed', async () => {
+  const browsers = fakeBrowsers()
+  const { token, ask } = await hostInRoom()
+  const thief = { token: await test.platform.signIn(), body: {} }
+  const { playbackUrl } = (await test.platform.call('POST', '/api/webinar-broadcast/demo/start', thief)).body
+  const master = fetch(playbackUrl)
+  const browser = await vi.waitUntil(() => browsers[0])
+  await ask('/recording/ready', { readyToken: browser.readyToken })
+  browser.captures(20)
+  expect((await master).status).toBe(200)
+  const body = { oldPassword: 'correct horse battery', newPassword: 'another horse battery 9' }
+  await test.platform.call('POST', '/api/auth/change-password', { token, body })
+  expect((await fetch(playbackUrl)).status).toBe(403)
+})
+
 it('goes live only to usable destinations, says that nothing is sent, and gives no key back', async () => {
   const { token, ask } = await hostInRoom()
   const { destinations } = (await test.platform.call('GET', '/api/streaming/destinations', { token })).body

@@ -1,0 +1,10 @@
+import { textOf } from '@protocol/fields'
+import type { User } from '../../accounts/users/users'
+import type { Platform } from '../../platform'
+
+/** Every page in a room loads the pictures of its people, so they are files of this platform and of no other server. */
+export function pictureOf({ files }: Pick<Platform, 'files'>, user: User | undefined): string | null {
+  const [, key] = /\/api\/files\/([\w.-]+)$/.exec(textOf(user?.logo) || textOf(user?.avatarUrl)) ?? []
+  const file = key ? files.find(key) : null
+  return file && files.urlOf(file)
+}
