@@ -12,7 +12,7 @@ import { scrollToPage } from '../core/viewer/viewPosition'
 import { DocumentStep } from './document/DocumentStep'
 import { EditorFooter } from './EditorFooter'
 import { PagesStep } from './PagesStep'
-import { ContractEditor, STEP, stepOf } from './state/ContractEditor'
+import { ContractEditor, STEP, stepOf, UPLOADING } from './state/ContractEditor'
 import type { EditorInputs } from './state/editorInputs'
 import { commandForKey } from './state/editorKeys'
 import './editor.css'
@@ -151,7 +151,7 @@ export function ContractFieldEditor(props: ContractFieldEditorProps) {
     tellDirty(true)
     return () => tellDirty(false)
   }, [isDirty])
-  const leave = useUnsavedWork(isDirty, question.ask)
+  const leave = useUnsavedWork(isDirty || operation === UPLOADING, question.ask)
 
   const handleKey = (event: KeyboardEvent) => {
     const isTyping =
