@@ -17,13 +17,15 @@ import { withChanges } from '../element/storedContracts'
 import { readShownContract } from './readShownContract'
 import { needUnlocked, UPLOADED_CONTRACTS } from './uploadedContracts'
 
-/** The one link by which an uploaded contract can be signed. */
+/** A link by which an uploaded contract can be signed. */
 interface SignerLink {
   contractId: string
   tokenDigest: string
   signerName: string
   signerEmail: string
   expiresAt: number
+  /** Only the signer's mail holds it, so whoever signs by it reads their mails. The host's copy proves nothing. */
+  isMailed?: boolean
 }
 
 type LinkRequest = FastifyRequest<{ Params: { token: string } }>
@@ -36,25 +38,23 @@ const firstSignerOf = (contract: AnyRecord) => recordOf(listOf(contract.signers)
 const nameOf = (contract: AnyRecord) => textOf(contract.name) || 'Untitled contract'
 const alreadySigned = () => new Refusal(409, 'This contract has already been signed.')
 
-/** Makes a contract's link, in place of any earlier one, and answers its address. */
-function createSignerLink(
+/** Makes a contract's links, in place of any earlier ones: one for the signer's mail, and one that the host can pass on. */
+function createSignerLinks(
   { records, clock, origin }: Platform,
   { id: contractId, ownerId }: Stored<AnyRecord>,
   signer: Pick<SignerLink, 'signerName' | 'signerEmail'>,
-): string {
-  const token = newSecret()
+) {
   const links = records.of(SIGNER_LINKS)
-  records.together(() => {
+  const expiresAt = clock.now() + LINK_LIFETIME_MS
+  const create = (isMailed: boolean) => {
+    const token = newSecret()
+    links.create({ ...signer, ownerId, contractId, tokenDigest: digestOf(token), expiresAt, isMailed })
+    return `${origin}/contracts/sign/${token}`
+  }
+  return records.together(() => {
     links.removeWhere({ contractId })
-    links.create({
-      ...signer,
-      ownerId,
-      contractId,
-      tokenDigest: digestOf(token),
-      expiresAt: clock.now() + LINK_LIFETIME_MS,
-    })
+    return { mailed: create(true), passedOn: create(false) }
   })
-  return `${origin}/contracts/sign/${token}`
 }
 
 function needSendable(platform: Platform, request: EntityRequest) {
@@ -77,17 +77,17 @@ async function sendSignerLink(platform: Platform, request: EntityRequest) {
     throw badRequest('A valid signer email is required before this contract can be sent for signature.')
 
   const signerName = cutText(body.text('signerName').trim(), 200)
-  const signerUrl = createSignerLink(platform, contract, { signerName, signerEmail })
+  const { mailed, passedOn } = createSignerLinks(platform, contract, { signerName, signerEmail })
   platform.outbox.send(
     letter({
       to: signerEmail,
       subject: `Please sign: ${nameOf(contract)}`,
       lines: [`${caller.user.name} asks you to review and sign "${nameOf(contract)}".`],
-      links: [{ label: 'Review and sign', address: signerUrl }],
+      links: [{ label: 'Review and sign', address: mailed }],
       smallPrint: 'The link is yours alone, and works for 14 days.',
     }),
   )
-  return { signerUrl, emailSent: true }
+  return { signerUrl: passedOn, emailSent: true }
 }
 
 /** A link ends when its time is up, when the contract goes back to a draft, and when it gets another signer. */
@@ -117,9 +117,12 @@ async function sign(platform: Platform, request: LinkRequest) {
   const shown = await readShownContract(platform, before.contract)
 
   // Reading the file took a moment, in which the contract may have been signed or changed.
-  const { contract, isSigned } = openLink(platform, request)
+  const { link, contract, isSigned } = openLink(platform, request)
   if (isSigned) throw alreadySigned()
-  const isUnchanged = contract.fileUrl === shown.fileUrl && contract.name === before.contract.name
+  const isUnchanged =
+    contract.fileUrl === shown.fileUrl &&
+    contract.name === before.contract.name &&
+    contract.fileName === before.contract.fileName
   if (!isUnchanged || body.text('documentDigest') !== shown.digest)
     throw new Refusal(409, text('The document has changed. Reload this page to review it before you sign.'))
   const signer = firstSignerOf(contract)
@@ -131,6 +134,7 @@ async function sign(platform: Platform, request: LinkRequest) {
     ip_address: request.ip,
     signed_at: signedAt,
     document_sha256: shown.fileSha256,
+    is_address_proved: link.isMailed === true,
   }
   const signers = [withChanges(signer, evidence), ...listOf(contract.signers).slice(1)]
   records.together(() => {

@@ -10,6 +10,7 @@ const EVIDENCE = {
   signatureType: 'typed',
   ipAddress: '203.0.113.9',
   SIGNED_AT: '2026-01-02T03:04:05.000Z',
+  is_address_proved: 'Forged',
   geo_location: { city: 'Berlin' },
 }
 
@@ -17,9 +18,9 @@ const call = async (email: string, method: string, path: string, body?: object):
   test.platform.call(method, `/api${path}`, { token: await test.platform.signIn(email), body })
 const asHost = (method: string, path: string, body?: object) => call('host@example.com', method, path, body)
 
-async function upload(content: string): Promise<string> {
+async function upload(content: string, name = 'lease.pdf'): Promise<string> {
   const form = new FormData()
-  form.append('file', new Blob([content]), 'lease.pdf')
+  form.append('file', new Blob([content]), name)
   return (await asHost('POST', '/upload/single', form)).body.file_url
 }
 
@@ -27,15 +28,21 @@ async function sendContract(more: object = {}) {
   const fileUrl = await upload('%PDF-1.4 You pay 10.')
   const record = { name: 'Lease', status: 'sent', fileUrl, signers: [SIGNER], ...more }
   const { id } = (await asHost('POST', '/entities/contract', record)).body
+  const pathOf = (address: string) => `/api/contract/public-sign/${address.split('/').at(-1)}`
   const sendLink = async () => {
     const { body } = await asHost('POST', '/contract/local-signature/send', {
       contractId: id,
       signerName: SIGNER.name,
       signerEmail: SIGNER.email,
     })
-    return `/api/contract/public-sign/${body.data.signerUrl.split('/').at(-1)}`
+    return pathOf(body.data.signerUrl)
   }
-  return { record, path: `/entities/contract/${id}`, sendLink, link: await sendLink() }
+  const mailedLink = async () => {
+    const mails: Any = (await test.platform.call('GET', '/local/outbox')).body
+    const { text } = mails.find(({ to }: Any) => to === SIGNER.email)
+    return pathOf(/\S+\/contracts\/sign\/[\w-]+/.exec(text)?.[0] ?? '')
+  }
+  return { record, path: `/entities/contract/${id}`, sendLink, mailedLink, link: await sendLink() }
 }
 
 const open = (link: string) => test.platform.call('GET', link)
@@ -67,6 +74,24 @@ it('signs once by the link, and then locks the contract with its evidence', asyn
   })
   const mails: Any = (await test.platform.call('GET', '/local/outbox')).body
   expect(mails.filter(({ subject }: Any) => subject === 'Contract Signed: Lease')).toHaveLength(1)
+})
+
+it('says whether the signer was reached at their address: the copy that the host has proves nothing', async () => {
+  for (const isMailed of [true, false]) {
+    const { path, link, mailedLink } = await sendContract()
+    const mailed = await mailedLink()
+    expect(mailed).not.toBe(link)
+    expect(await (await read(isMailed ? mailed : link)).sign()).toBe(200)
+    expect((await asHost('GET', path)).body.signers[0]).toMatchObject({ is_address_proved: isMailed })
+    const other = { ...SIGNATURE, signatureData: 'Other' }
+    expect((await submit(isMailed ? link : mailed, other)).status).toBe(409)
+  }
+})
+
+it('takes no document that can look different to somebody else', async () => {
+  const { path, link } = await sendContract()
+  await asHost('PUT', path, { fileUrl: await upload('<svg/>', 'lease.svg') })
+  expect((await open(link)).status).toBe(400)
 })
 
 it('ends a link with the next one, with another signer, and with time', async () => {

@@ -4,9 +4,10 @@ import { pipeline } from 'node:stream/promises'
 import { type AnyRecord, textOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { digestOf } from '../../ground/oneTimeSecrets'
-import { Refusal } from '../../ground/refusal'
+import { badRequest, Refusal } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
+import { contentTypeOf } from '../../services/files/fileTypes'
 import { openPage, readPage } from '../../services/web-pages/openPage'
 import { UPLOADED_CONTRACTS } from './uploadedContracts'
 
@@ -56,12 +57,19 @@ async function ownFileOf(platform: Platform, { id, ownerId, fileUrl }: Stored<An
   return file
 }
 
+/** What these hold is the same on every screen. A drawing (SVG) can say one thing on a phone and another on a desk. */
+const SIGNABLE = ['application/pdf', 'image/png', 'image/jpeg']
+
 /** What the signer of a contract is shown; what they sign must have the same digest. */
 export async function readShownContract(
   platform: Platform,
   contract: Stored<AnyRecord>,
 ): Promise<ShownContract> {
   const file = await ownFileOf(platform, contract)
+  if (!SIGNABLE.includes(contentTypeOf(file.key)))
+    throw badRequest(
+      text("Use a PDF, JPG, or PNG. Word documents can't be signed in-app. Convert to PDF first."),
+    )
   const hash = createHash('sha256')
   await pipeline(createReadStream(platform.files.pathOf(file)), hash)
   const fileSha256 = hash.digest('hex')

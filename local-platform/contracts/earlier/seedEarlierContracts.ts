@@ -1,5 +1,4 @@
 import type { Platform } from '../../platform'
-import { drawPicture } from '../../services/integrations/drawPicture'
 import { makeSampleContract } from '../samples/sampleContract'
 import { UPLOADED_CONTRACTS } from './uploadedContracts'
 
@@ -10,13 +9,13 @@ export async function seedEarlierContracts({ files, records, clock }: Platform, 
     fileUrl: files.urlOf(await files.save(fileName, content, ownerId)),
   })
   const pdf = await keep('Agreement.pdf', Buffer.from((await makeSampleContract([])).pdf))
-  const picture = await keep('Release.svg', drawPicture('Speaker release'))
   const signedAt = new Date(clock.now() - 9 * 24 * 60 * 60 * 1000).toISOString()
   const evidence = {
     signature_data: 'Priya Raman',
     signature_type: 'typed',
     ip_address: '203.0.113.24',
     signed_at: signedAt,
+    is_address_proved: true,
   }
   for (const contract of [
     {
@@ -34,7 +33,7 @@ export async function seedEarlierContracts({ files, records, clock }: Platform, 
       status: 'sent',
       signers: [{ name: 'Tomas Berg', email: 'tomas@example.com' }],
     },
-    { ...picture, name: 'Speaker release', type: 'general', status: 'draft' },
+    { ...pdf, name: 'Speaker release', type: 'general', status: 'draft' },
     {
       ...pdf,
       name: 'Spring workshop',

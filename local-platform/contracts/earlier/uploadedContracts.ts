@@ -8,7 +8,15 @@ import { lettersOf, underOneName } from '../../workspace/entities/platformFields
 export const UPLOADED_CONTRACTS = entityKind('contract')
 
 /** What the platform stores with a signer who has signed. Nobody else says that somebody has. */
-const EVIDENCE = ['signaturedata', 'signaturetype', 'ipaddress', 'geolocation', 'signedat', 'documentsha256']
+const EVIDENCE = [
+  'signaturedata',
+  'signaturetype',
+  'ipaddress',
+  'geolocation',
+  'signedat',
+  'documentsha256',
+  'isaddressproved',
+]
 
 /** Also a form that was opened before the signature came must not write over it. */
 export function needUnlocked({ status }: AnyRecord) {

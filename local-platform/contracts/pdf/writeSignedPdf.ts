@@ -50,7 +50,7 @@ const STATES: Record<PdfEdition, string> = {
 const PROOFS: Record<SigningRoad, string> = {
   link: 'Private link, and a code sent to',
   account: 'Signed in as',
-  room: 'Admitted to the live session as',
+  room: 'Only the name given in the live session:',
 }
 
 /** Draws a value into its field; false for a text that had to be cut. */

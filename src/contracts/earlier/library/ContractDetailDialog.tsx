@@ -10,42 +10,59 @@ import {
   DialogTitle,
 } from '@/components/ui/Dialog'
 import { signingAddressOf } from '@/elements/records/contract'
-import { useTranslation } from '@/lib/language/translate'
+import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { SignatureInk } from '../../stage-element/parts/SignatureInk'
-import { formatSigningDate, type UploadedContract } from './uploadedContract'
+import {
+  formatSigningDate,
+  isMarkedByHand,
+  MARKED_BY_HAND,
+  signatureOf,
+  type UploadedContract,
+} from './uploadedContract'
+
+/** Whether a locked contract was signed, and the colours for that. */
+function standingOf(contract: UploadedContract): [sentence: string, look?: string] {
+  if (isMarkedByHand(contract)) return [MARKED_BY_HAND]
+  if (contract.status === 'signed')
+    return [
+      text('This contract has been signed and is locked. To make changes, create a new contract.'),
+      'border-success/30 bg-success/10',
+    ]
+  return [
+    text('This contract has expired and can no longer be signed. To re-issue it, create a new contract.'),
+    'border-destructive/40 bg-destructive/10',
+  ]
+}
 
 /** What the platform has stored about a locked contract and its signature. */
 function ContractEvidenceView({ contract }: { contract: UploadedContract }) {
   const t = useTranslation()
   const isSigned = contract.status === 'signed'
   const [signer = {}] = contract.signers
-  const signature = textOf(firstField(signer, 'signature_data', 'signatureData'))
+  const signature = signatureOf(contract)
+  const [sentence, look] = standingOf(contract)
   const { city, region, country } = recordOf(firstField(signer, 'geo_location', 'geoLocation'))
   const facts = [
     [t('Contract'), contract.name || t('Untitled contract')],
     [t('Type'), contract.type || '—'],
     [t('Signer'), contract.signerName || '—'],
     [t('Signer email'), contract.signerEmail || '—'],
-    [t('Status'), isSigned ? t('Signed') : t('Expired')],
+    [
+      t('Identified by'),
+      signature &&
+        (signer.is_address_proved === true
+          ? t('The link in the email to this address')
+          : t('No confirmed email address')),
+    ],
+    [t('Status'), isSigned ? t(signature ? 'Signed' : 'Marked by hand') : t('Expired')],
     [t('Signed on'), (isSigned && formatSigningDate(contract.signedAt || signer.signed_at)) || '—'],
     [t('Signed from IP'), signingAddressOf(firstField(signer, 'ip_address', 'ipAddress'))],
     [t('Location'), [city, region, country].map(textOf).filter(Boolean).join(', ')],
   ].filter(([, value]) => value)
   return (
     <div className="flex min-w-0 flex-col gap-4 text-sm">
-      <p
-        className={cn(
-          'rounded-xl border px-3.5 py-2.5',
-          isSigned ? 'border-success/30 bg-success/10' : 'border-destructive/40 bg-destructive/10',
-        )}
-      >
-        {isSigned
-          ? t('This contract has been signed and is locked. To make changes, create a new contract.')
-          : t(
-              'This contract has expired and can no longer be signed. To re-issue it, create a new contract.',
-            )}
-      </p>
+      <p className={cn('rounded-xl border px-3.5 py-2.5', look)}>{t(sentence)}</p>
       <dl className="grid grid-cols-2 gap-x-4 gap-y-3">
         {facts.map(([label, value]) => (
           <div key={label}>
@@ -89,9 +106,11 @@ export function ContractDetailDialog({ contract, onOpenDocument, onClose }: Cont
             {t('Contract details')}
           </DialogTitle>
           <DialogDescription>
-            {contract.status === 'signed'
-              ? t('This contract is signed and locked. Fields are read-only.')
-              : t('This contract is expired and locked. Fields are read-only.')}
+            {contract.status === 'expired' && t('This contract is expired and locked. Fields are read-only.')}
+            {contract.status === 'signed' &&
+              (isMarkedByHand(contract)
+                ? t('This contract is locked. Fields are read-only.')
+                : t('This contract is signed and locked. Fields are read-only.'))}
           </DialogDescription>
         </DialogHeader>
         <ContractEvidenceView contract={contract} />

@@ -5,7 +5,9 @@ import { useTranslation } from '@/lib/language/translate'
 import {
   formatSigningDate,
   isLocked,
+  isMarkedByHand,
   lacksSignerEmail,
+  MARKED_BY_HAND,
   UPLOADED_STATUSES,
   type UploadedContract,
 } from './uploadedContract'
@@ -33,17 +35,21 @@ export function UploadedContractCard({
   const signer = contract.signerName || contract.signerEmail
   const signedOn = formatSigningDate(contract.signedAt)
   const locked = isLocked(contract)
+  const byHand = isMarkedByHand(contract)
+  const note = byHand ? MARKED_BY_HAND : status?.note
   return (
     <li className="flex min-w-0 flex-col gap-1 rounded-xl border bg-card p-4 text-sm">
       <div className="mb-1 flex items-center gap-2 text-xs text-muted-foreground">
-        <Badge variant={status?.variant ?? 'secondary'}>{status ? t(status.label) : contract.status}</Badge>
+        <Badge variant={(!byHand && status?.variant) || 'secondary'}>
+          {status ? t(status.label) : contract.status}
+        </Badge>
         {locked && <Lock aria-label={t('Locked')} className="size-3.5 shrink-0" />}
         <span className="ml-auto truncate">{contract.type}</span>
       </div>
       <h4 className="truncate text-base font-semibold">{name}</h4>
       {signer && <p className="truncate text-muted-foreground">{`${t('Signer:')} ${signer}`}</p>}
       {signedOn && <p className="text-muted-foreground">{t('Signed: {value}', { value: signedOn })}</p>}
-      {status?.note && <p className="text-xs text-muted-foreground">{t(status.note)}</p>}
+      {note && <p className="text-xs text-muted-foreground">{t(note)}</p>}
       <div className="mt-auto flex flex-wrap items-center gap-1.5 pt-3">
         {contract.status === 'sent' && (
           <Button

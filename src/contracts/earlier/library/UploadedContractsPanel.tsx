@@ -70,6 +70,9 @@ function LatestLink({ link }: { link: string }) {
       <div className="min-w-40 flex-1 text-xs">
         <p className="font-semibold">{t('Latest signer link')}</p>
         <p className="truncate font-mono text-muted-foreground">{link}</p>
+        <p className="text-muted-foreground">
+          {t('Only the link in the email confirms the signer’s address. This copy does not.')}
+        </p>
       </div>
       <CopyButton
         size="sm"

@@ -73,6 +73,16 @@ export function readUploadedContract(record: AnyRecord): UploadedContract {
   }
 }
 
+/** What was put onto the document, or typed; empty while nobody has signed here. */
+export const signatureOf = ({ signers: [signer = {}] }: UploadedContract): string =>
+  textOf(firstField(signer, 'signature_data', 'signatureData'))
+
+export const MARKED_BY_HAND = text('Marked as signed by hand. Nobody has signed it here.')
+
+/** Whether only the host says that it is signed. */
+export const isMarkedByHand = (contract: UploadedContract): boolean =>
+  contract.status === 'signed' && !signatureOf(contract)
+
 export const isLocked = ({ status }: ContractForm): boolean => status === 'signed' || status === 'expired'
 
 /** The record that a form is saved as. A field that was emptied is sent, or its old value would stay. */

@@ -9,6 +9,7 @@ import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { isSentCopy } from '../../copies/sentCopy'
 import { getRoleKindLabel, isSignerRole } from '../../core/document/roles'
+import { MARKED_BY_HAND } from '../../earlier/library/uploadedContract'
 import type { Workspace } from '../actions/Workspace'
 import { fullDate } from '../list/LibraryDate'
 import { LibraryNotices } from '../list/listControls'
@@ -71,6 +72,7 @@ function calloutsOf(row: LibraryRow) {
         'This participant has no email on file. Add their email to send the signing link, or copy the link and share it another way.',
       ),
     ],
+    [row.kind === 'earlier' && row.isMarkedByHand, 'warning', MARKED_BY_HAND],
     [row.status === 'completed', 'info', text('Completed and locked. Any change needs a new contract.')],
     [
       copy?.artifactStatus === 'failed',

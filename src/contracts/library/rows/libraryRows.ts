@@ -7,6 +7,7 @@ import {
 import { choiceOf, idText, listOf, recordOf, textOf } from '@protocol/fields'
 import { translate } from '@/lib/language/translate'
 import { countSignerProgress } from '../../core/document/roles'
+import { isMarkedByHand, readUploadedContract } from '../../earlier/library/uploadedContract'
 
 /** "draft" is a saved template; "unfinished" a contract that was prepared and never sent. */
 export const LIBRARY_STATUSES = ['draft', 'unfinished', ...LISTED_COPY_STATUSES] as const
@@ -27,6 +28,8 @@ interface Row {
 interface EarlierRow extends Row {
   kind: 'earlier'
   fileUrl: string
+  /** Only the host says that it is signed. */
+  isMarkedByHand: boolean
 }
 
 export interface TemplateRow extends Row {
@@ -82,6 +85,7 @@ function earlierRow(contract: unknown): EarlierRow {
         email: textOf(signer.email),
       })),
     fileUrl: textOf(fileUrl || file_url),
+    isMarkedByHand: isMarkedByHand(readUploadedContract(recordOf(contract))),
   }
 }
 
