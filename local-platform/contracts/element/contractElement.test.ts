@@ -135,7 +135,10 @@ it('lets only the chosen guest sign a shared contract, and only the text that is
   const read = { reviewedContent: 'New terms' }
   await update(hana, { content: 'New terms' })
   expect((await sign(gus, typed('participant', 'Gus', read))).reason).toBe('not_allowed')
-  expect((await update(gus, { content: 'Mine' })).ok).toBe(false)
+  for (const role of ['participant', 'co-host', 'participant']) {
+    await hana.ask('meeting-state:role-assign', { participantId: gus.participantId, role })
+    expect((await update(gus, { content: 'Mine' })).ok).toBe(false)
+  }
   expect(await hana.ask('meeting-state:contract-recipients')).toMatchObject([
     { name: 'Gus' },
     { name: 'Ida' },
@@ -237,7 +240,7 @@ it.each([
   for (const element of [made, changed]) expect(collectedBy(element)).toEqual([[], 'draft'])
 })
 
-it('keeps what stands above a signature: name, text, file and type', async () => {
+it('keeps a signed contract, and what stands above the signature: name, text, file and type', async () => {
   const form = new FormData()
   form.append('file', new Blob(['%PDF-1.4 You owe nothing.']), 'loan.pdf')
   const token = await test.platform.signIn()
@@ -257,6 +260,8 @@ it('keeps what stands above a signature: name, text, file and type', async () =>
     { data: { ...signed, file_url: '' } },
   ])
     expect((await put(change)).status).toBe(409)
+  const path = `/api/entities/element/${element.id}`
+  expect((await test.platform.call('DELETE', path, { token })).status).toBe(409)
   expect((await put({ type: 'poll', folder_id: null, is_favorite: true })).body).toMatchObject({
     type: 'contract',
     isFavorite: true,

@@ -15,6 +15,7 @@ import {
   changeContract,
   contractChanged,
   contractFor,
+  isOfWorkspace,
   needShownContract,
   signShownContract,
 } from './contractOnStage'
@@ -70,7 +71,7 @@ export const contractElementHandlers: Handlers = {
     needManager(seat)
     const shown = needShownContract(seat, scopeOf(seat, seat.place), request)
     const { contract } = shown
-    if (!isSharedContractElement(contract)) throw notAllowed()
+    if (!isSharedContractElement(contract) || !isOfWorkspace(seat)) throw notAllowed()
     changeContract(seat, shown, {
       ...changeOfTerms(contract, request.content),
       ...(request.send === true && changeOfSending(seat, contract, request.recipientParticipantId)),

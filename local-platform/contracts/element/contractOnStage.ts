@@ -96,16 +96,18 @@ export function isSignedByAnother(seat: Seat, contract: ContractElement): boolea
   return !!earlier && earlier.user_id !== signerIdOf(seat)
 }
 
+/** Only the room's workspace changes and signs its contracts: a guest who helps to run the room is not of it. */
+export const isOfWorkspace = ({ live, room, place }: Seat): boolean =>
+  findColleague(live.platform, room.ownerId, place.person.accountUserId ?? '') !== null
+
 function needParty(seat: Seat, contract: ContractElement, party: ContractParty): void {
   const isManager = runsRoom(seat.state, seat.place)
   if (party === 'host') {
-    // The host signs for the workspace, and a guest who helps to run the room is not of it.
-    const colleague = findColleague(
-      seat.live.platform,
-      seat.room.ownerId,
-      seat.place.person.accountUserId ?? '',
+    if (
+      !isManager ||
+      !isOfWorkspace(seat) ||
+      (isSharedContractElement(contract) && seat.place.standing !== 'owner')
     )
-    if (!isManager || !colleague || (isSharedContractElement(contract) && seat.place.standing !== 'owner'))
       throw mayNotSign()
     return
   }

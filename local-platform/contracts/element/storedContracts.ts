@@ -6,6 +6,7 @@ import {
   contractSignatureList,
   findNewSignature,
   haveBothSigned,
+  signatureOfParty,
   unsignedContract,
   withSignature,
 } from '@/elements/records/contract'
@@ -107,6 +108,11 @@ export function reviseContract(write: EntityWrite): AnyRecord {
     : {}
   const data = { ...after, ...added }
   return { ...content, data: { ...data, status: statusOf(data, before) } }
+}
+
+export function needNoGuestSignature({ data }: AnyRecord): void {
+  if (signatureOfParty(readContractData(data), 'participant'))
+    throw new Refusal(409, text('A guest has signed this contract, so it stays in your library.'))
 }
 
 /** A contract as it goes on stage. A page's copy may be old, so what people sign and have signed is the library's. */

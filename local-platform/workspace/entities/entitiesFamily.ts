@@ -8,7 +8,7 @@ import { settleBody } from '../../ground/storage/spellings'
 import type { Family, Platform } from '../../platform'
 import { mayByRole, needOwnLinks, ownerFor, reachOf } from './entityReach'
 import { ENTITY_RULES, type EntityAction, entityKind } from './entityRules'
-import { reviseWrite } from './entityWrites'
+import { needRemovable, reviseWrite } from './entityWrites'
 import { withoutOwnership } from './platformFields'
 import { readListQuery } from './readListQuery'
 
@@ -52,6 +52,7 @@ export const entitiesFamily: Family = {
 
     api.delete('/entities/:name/:id', (request: EntityRequest) => {
       const { name, kind, record, ownerId } = needEntity(platform, request, 'remove')
+      needRemovable(name, record)
       kind.remove(record.id)
       events.announce('record.deleted', ownerId, { kind: name, id: record.id })
       return { success: true }

@@ -1,6 +1,7 @@
 import type { AnyRecord } from '@protocol/fields'
 import type { Caller } from '../../accounts/users/callers'
 import { reviseUploadedContract } from '../../contracts/earlier/uploadedContracts'
+import { needNoGuestSignature } from '../../contracts/element/storedContracts'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { reviseElement } from '../elements/reviseElement'
@@ -22,6 +23,11 @@ const REVISIONS: ReadonlyMap<string, (write: EntityWrite) => AnyRecord> = new Ma
   ['element', reviseElement],
   ['contract', reviseUploadedContract],
 ])
+
+/** Refuses to delete what is somebody else's proof, too. */
+export function needRemovable(kind: string, record: AnyRecord): void {
+  if (kind === 'element' && record.type === 'contract') needNoGuestSignature(record)
+}
 
 /** What becomes of a write. Every record that comes from outside goes through here, a new one as well as a change. */
 export function reviseWrite(kind: string, write: EntityWrite): AnyRecord {

@@ -1,4 +1,5 @@
 import { recordOf, textOf } from '@protocol/fields'
+import { describeFailure } from '@/components/actions/useAction'
 import { text, translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { showToast } from '@/lib/toasts/toast'
@@ -76,6 +77,8 @@ export function reportElementMutationError(error: unknown, action: LibraryAction
   if (name === 'AbortError') return
   if (status === 401) return promptElementLibrarySignIn(false)
   logger.error(`[Element library] ${action} failed:`, error)
-  const [title, description] = FAILURES[action][isForbiddenError(error) ? 'forbidden' : 'failed']
+  const [title, general] = FAILURES[action][isForbiddenError(error) ? 'forbidden' : 'failed']
+  // A conflict is nothing that another try would change, and the platform says what it is.
+  const description = status === 409 ? describeFailure(translate, error, general) : general
   showToast({ variant: 'destructive', title: translate(title), description: translate(description) })
 }
