@@ -30,8 +30,17 @@ function optionsWithVotes(shown: Data, incoming: Data): unknown {
   return Array.isArray(incoming.options) ? keepOptionVotes(shown.options, incoming.options) : incoming.options
 }
 
+/** A poll as a page sends it, without votes: only the room counts those. */
+function withoutVotes(element: StageElement): StageElement {
+  if (element.type !== 'poll') return element
+  const { votes: _, total_votes: __, options, ...data } = element.data
+  const uncounted = (option: unknown) => (isRecord(option) ? pick(option, (key) => key !== 'votes') : option)
+  return { ...element, data: { ...data, options: Array.isArray(options) ? options.map(uncounted) : options } }
+}
+
 /** An element that was edited while it is live: what runs and what people did with it stays. */
-export function renewElement(shown: StageElement | undefined, incoming: StageElement): StageElement {
+export function renewElement(shown: StageElement | undefined, sent: StageElement): StageElement {
+  const incoming = withoutVotes(sent)
   if (!shown || shown.id !== incoming.id || startOf(shown) !== startOf(incoming)) {
     // By the round a page knows, after a reload, whether the vote it remembers was for this showing.
     const round = incoming.type === 'poll' && { _pollRound: randomUUID() }

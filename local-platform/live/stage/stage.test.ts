@@ -56,6 +56,24 @@ it('holds one element of a type, and keeps what people did with one that is edit
   expect((await gus.snapshot()).body.snapshot.activeElements).toMatchObject([{ id: 'e2' }])
 })
 
+it('shows no votes that nobody has cast', async () => {
+  const hana = await test.host().enter()
+  const poll = (...options: object[]) => ({
+    id: 'e1',
+    type: 'poll',
+    data: { options, total_votes: 900, votes: [{ participantName: 'Ida' }] },
+  })
+  const shown = async () => (await hana.snapshot()).body.snapshot.activeElements[0].data
+  await show(hana, poll({ text: 'Yes', votes: 900 }, { text: 'No' }))
+  await hana.ask('meeting-state:poll-vote', { elementId: 'e1', optionIndices: [1] })
+  await show(hana, poll({ text: 'Yes', votes: 900 }, { text: 'No' }, { text: 'New', votes: 900 }))
+  expect(await shown()).toMatchObject({
+    options: [{ text: 'Yes' }, { text: 'No', votes: 1 }, { text: 'New' }],
+    votes: [{ participantName: 'Hana' }],
+  })
+  expect(JSON.stringify(await shown())).not.toMatch(/900|Ida/)
+})
+
 it('counts a person’s click once, also after an edit, and tells guests nothing of who clicked', async () => {
   const hana = await test.host().enter()
   const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]
