@@ -112,12 +112,15 @@ function passDoor(asking: Asking) {
 
 /** The answer for somebody who must wait; null when a seat is theirs. */
 function findWait(asking: Asking, isLive: boolean, registrationId: string | null) {
-  const { live, room, body, id } = asking
+  const { live, room, record, body, id } = asking
   if (isLive && room.audience.seats.has(id)) return null
   const { ahead, waitingPass } = joinQueue(live.platform, room, id, body.text('viewerWaitingPass'))
   if (isLive && ahead < countFreeSeats(asking, registrationId)) return null
   const code = isLive ? 'WEBINAR_CAPACITY_REACHED' : 'WEBINAR_BROADCAST_NOT_LIVE'
-  return { admitted: false as const, status: 'waiting', code, waitingPass, roomId: room.key }
+  // Nobody can start it: its audience must not be told that it will begin.
+  const isOff = room.state === null && record.isActive === false
+  const reason = isOff && { reason: 'room_switched_off' }
+  return { admitted: false as const, status: 'waiting', code, ...reason, waitingPass, roomId: room.key }
 }
 
 function readAsking(live: Live, name: string, body: Fields, caller: Caller | null): Asking {

@@ -26,6 +26,9 @@ it('says so when a room is switched off, for nobody can start it', async () => {
   rooms.update(rooms.find({ roomPermalink: 'demo' })!.id, { isActive: false })
   const { body } = await test.page('Gus').askDoor()
   expect(body).toMatchObject({ code: 'ROOM_NOT_STARTED', reason: 'room_switched_off' })
+  const viewer = { body: { viewerSessionId: 'Sam' } }
+  const answer = await test.platform.call('POST', '/api/webinar-viewer/demo/admit', viewer)
+  expect(answer.body).toMatchObject({ admitted: false, reason: 'room_switched_off' })
 })
 
 it('finds a room by any of its names, and says which are none', async () => {

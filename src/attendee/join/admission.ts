@@ -35,7 +35,10 @@ export function requestAdmission(request: AdmissionRequest, signal: AbortSignal)
 }
 
 /** Why somebody waits who will get in without doing anything. */
-export type WaitReason = 'not-started' | 'starting' | 'not-let-in' | 'locked' | 'full' | 'letting-in'
+export type WaitReason = 'not-started' | 'switched-off' | 'starting' | 'not-let-in' | 'locked' | 'full' | 'letting-in'
+
+/** A room that is switched off starts for nobody, but may be switched on again. */
+export const isSwitchedOff = ({ reason }: { reason?: unknown }): boolean => reason === 'room_switched_off'
 
 /** What an admission answer means. The waiting room and the Viewer each act on it in their own way. */
 export type Verdict =
@@ -75,6 +78,7 @@ export function judgeAdmission({ status, body }: Pick<Reply, 'status' | 'body'>)
   if (code === 'WEBINAR_REGISTRATION_NOT_APPROVED' || textOf(registrationRefusal))
     return refused(doorRefusalScreen('WEBINAR_REGISTRATION_NOT_APPROVED', registrationRefusal))
   if (status === 202 && answer.status === 'starting') return waiting('starting')
+  if (isSwitchedOff(answer)) return waiting('switched-off')
   return VERDICTS.get(code) ?? (status === 202 ? waiting('not-started') : { is: 'unknown' })
 }
 

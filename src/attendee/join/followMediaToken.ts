@@ -7,12 +7,14 @@ import { requestRtcToken } from '@/realtime/room/credentials/tokens/fetchRtcToke
 import type { MediaTokenRefusal } from '@/realtime/room/credentials/tokens/MediaTokenResult'
 import { renewRtcToken } from '@/realtime/room/credentials/tokens/renewRtcToken'
 import { readViewerAdmissionToken } from '../identity/viewerCredentials'
-import { isBusyStatus } from './admission'
+import { isBusyStatus, isSwitchedOff } from './admission'
 import { seatExitUrl } from './followAdmission'
 import type { Attendee, Obstacle, Visit } from './Visit'
 
 const TOKEN_REFUSAL_RETRY_MS = 15_000
 const PENDING_MS = admissionPollInterval({ pending: true })
+
+const SWITCHED_OFF: [Obstacle, number] = [{ is: 'waiting', reason: 'switched-off' }, PENDING_MS]
 
 /** Refusals that pass, and when to ask again; null waits for the person or the host to do something. */
 const PASSING = new Map<unknown, [Obstacle, number | null]>([
@@ -41,7 +43,7 @@ function onRefusal(visit: Visit, refusal: MediaTokenRefusal, attempt: number): n
   if (visit.signal.aborted || (code === 'PARTICIPANT_ID_IN_USE' && visit.renewIdentity())) return null
   if (code === 'ROOM_PASSWORD_REQUIRED') forgetRoomPasswordToken(visit.attendee.roomId)
 
-  const passing = PASSING.get(code)
+  const passing = isSwitchedOff(refusal) ? SWITCHED_OFF : PASSING.get(code)
   if (!passing && isRetryableLookupStatus(refusal)) {
     const delay = admissionRetryDelay({ retryAfterMs, attempt })
     logger.warn('[Viewer][Agora] Token request will be retried:', { status, attempt: attempt + 1, delay })

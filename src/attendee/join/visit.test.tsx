@@ -128,6 +128,21 @@ describe('the Viewer at the door', () => {
     expect((await visit()).now().seat).toMatchObject({ playbackUrl: null })
   })
 
+  it('promises no start while the room is switched off, and gets in once it is on', async () => {
+    const reason = 'room_switched_off'
+    const isOff = { is: 'waiting', reason: 'switched-off' }
+    door([[202, { code: 'WEBINAR_BROADCAST_NOT_LIVE', reason }], ADMITTED])
+    const { now } = await visit()
+    expect(now().obstacle).toEqual(isOff)
+    await after(5)
+    expect(now()).toMatchObject({ obstacle: null, seat: {} })
+    door([], [[403, { code: 'ROOM_NOT_STARTED', reason }], TOKEN])
+    const meeting = await visit({ ...RITA, webinarId: '', isWebinar: false })
+    expect(meeting.now().obstacle).toEqual(isOff)
+    await after(30)
+    expect(meeting.now().obstacle).toBeNull()
+  })
+
   it.each([
     ['MEETING_LOCKED', { is: 'waiting', reason: 'locked' }],
     ['capacity-reached', { is: 'refused', screen: 'full' }],

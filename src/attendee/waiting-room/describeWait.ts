@@ -24,6 +24,10 @@ const WAITING_STATE_COPY: Record<WaitingState, WaitWords> = {
     reason: text("The host hasn't started this session yet"),
     next: WHEN_IT_STARTS,
   },
+  'switched-off': {
+    title: text('This room is turned off'),
+    reason: text('Ask the person who shared it for help.'),
+  },
   starting: { title: PLEASE_WAIT, reason: ANY_MOMENT, next: WHEN_IT_STARTS },
   'not-let-in': {
     title: PLEASE_WAIT,
