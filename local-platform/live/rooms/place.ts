@@ -25,6 +25,8 @@ export interface PlaceRecord {
   mayUnmute?: boolean
   /** The same for their camera while cameras are kept off. */
   mayShowCamera?: boolean
+  /** While this person's controls are locked the camera stays off: it was off, or a host has switched it off. */
+  isCameraHeld?: boolean
 }
 
 export interface Place extends PlaceRecord {
