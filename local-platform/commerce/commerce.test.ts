@@ -131,6 +131,10 @@ describe('buying', () => {
       items: [{ download_url: DOWNLOAD }],
     })
     expect(await subjects()).toEqual([`Order Confirmation #${free.orderNumber}`])
+
+    // Whose address it is, nobody knows: it gets no mails without end.
+    const again = () => shop.order('create-manual-order', { discountCode: 'gift' })
+    expect((await Promise.all(Array.from({ length: 30 }, again))).filter(Boolean).length).toBeLessThan(20)
   })
 
   it('refuses what it must not sell, and stores nothing of it', async () => {
