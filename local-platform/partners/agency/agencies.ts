@@ -124,19 +124,19 @@ export const liveSiteOf = (platform: Platform, agency: Agency): string =>
 /**
  * The name and the site under which somebody knows the platform: those of their agency, or of the agency behind the
  * workspace in which they work, or into which they are invited while they have no account. Whoever has never set a
- * password has agreed to nothing, and sets the first one on no agency's site.
+ * password has agreed to nothing, and sets the first one on no agency's site; nor does a secret of somebody's own account
+ * go there because they have joined a team.
  */
 export function homeOf(platform: Platform, email: string): { name: string; origin: string } {
   const { records } = platform
   const user = records.of(USERS).find({ email })
   const place = records.of(TEAM_MEMBERS).find({ email, status: user ? 'active' : 'pending' })
   const workplaceId = place?.ownerId ?? ''
-  const agency =
-    findAgencyAbove(platform, user?.id ?? '') ??
-    findAgency(platform, workplaceId) ??
-    findAgencyAbove(platform, workplaceId)
+  const own = findAgencyAbove(platform, user?.id ?? '')
+  const agency = own ?? findAgency(platform, workplaceId) ?? findAgencyAbove(platform, workplaceId)
   if (!agency) return { name: PRODUCT_NAME, origin: platform.origin }
-  const site = user?.passwordHash ? liveSiteOf(platform, agency) : ''
+  const isOfAgency = user?.passwordHash && (own || !user.ownsWorkspace)
+  const site = isOfAgency ? liveSiteOf(platform, agency) : ''
   return { name: agency.name, origin: site || platform.origin }
 }
 

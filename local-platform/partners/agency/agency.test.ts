@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { USERS } from '../../accounts/users/users'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
-import { readMessages, readSixDigits } from '../../testMailbox'
+import { readLinkToken, readMessages, readSixDigits } from '../../testMailbox'
 
 let platform: TestPlatform
 async function as(email?: string) {
@@ -139,6 +140,23 @@ it('names the agency to whoever works for one of its members, and shuts out the 
     statuses.push((await platform.call('GET', '/api/v1/webinars', { token: key })).status)
   }
   expect(statuses).toEqual([401, 200])
+})
+
+it('gets no reset link of somebody who has joined a team with an account of their own', async () => {
+  const tomas = await as('tomas@northlight.example.com')
+  const [{ id: roomId }] = (await tomas('GET', '/rooms')).body.data
+  const email = 'nora@example.com'
+  const users = platform.records.of(USERS)
+  users.update(users.find({ email })?.id ?? '', { ownsWorkspace: true })
+  await tomas('POST', '/team/members', { email, role: 'cohost', roomIds: [roomId] })
+  const invite = await readLinkToken(platform, email, '/invite/')
+  await platform.call('POST', `/api/invite/${invite}/accept`, { body: { mode: 'signin', password: PASSWORD } })
+  await platform.call('POST', '/api/auth/recovery', { body: { email } })
+  const [mail] = await readMessages(platform, email)
+  expect(mail).toMatchObject({
+    fromName: 'Northlight Live',
+    text: expect.stringContaining(`${platform.origin}/ResetPassword`),
+  })
 })
 
 it('hands its hand-off address to its clinics', async () => {
