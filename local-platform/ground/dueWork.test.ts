@@ -61,6 +61,20 @@ it('finds after a crash what was left, and does it once', () => {
   }
 })
 
+it('takes over, once, what an earlier version kept waiting in records of its own', async () => {
+  const FORMER = recordKind<{ order: string; dueAt: number }>('coming-letter')
+  const { clock, records, due, write, letters } = open()
+  for (const inMs of [-1, 60_000]) records.of(FORMER).create({ order: 'one', dueAt: clock.now() + inMs })
+  due.handle(RECEIPT, write)
+  for (let start = 0; start < 2; start += 1) due.adopt(FORMER, RECEIPT, ({ order }) => ({ orderId: order }))
+  expect(letters()).toBe(0)
+  due.resume()
+  expect(letters()).toBe(1)
+  clock.moveTo(60_000)
+  await vi.waitFor(() => expect(letters()).toBe(2))
+  expect(records.of(LETTERS).list()).toMatchObject([{ orderId: 'one' }, { orderId: 'one' }])
+})
+
 it('takes back what failed work has stored, and tries again', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   const { clock, due, pay, write, letters } = open()

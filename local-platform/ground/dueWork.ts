@@ -1,5 +1,5 @@
 import type { Clock } from './clock'
-import { recordKind, type Records, type RecordsOf, type Stored } from './storage/records'
+import { recordKind, type RecordKind, type Records, type RecordsOf, type Stored } from './storage/records'
 
 /** One kind of work that follows a stored fact, such as a receipt, and what each piece of it is about. */
 export interface DueKind<Subject> {
@@ -73,6 +73,21 @@ export class DueWork {
   add<Subject extends object>({ name }: DueKind<Subject>, subject: Subject, { afterMs = 0 } = {}) {
     const task = this.#tasks.create({ work: name, subject, dueMs: this.#clock.now() + afterMs, failures: 0 })
     this.#records.afterwards(() => this.#arrange(task))
+  }
+
+  /** Takes over what earlier versions kept waiting in records of another kind. Call it before `resume`. */
+  adopt<Former extends { dueAt: number }, Subject extends object>(
+    formerKind: RecordKind<Former>,
+    { name }: DueKind<Subject>,
+    subjectOf: (former: Stored<Former>) => Subject,
+  ) {
+    const waiting = this.#records.of(formerKind)
+    this.#records.together(() => {
+      for (const former of waiting.list()) {
+        this.#tasks.create({ work: name, subject: subjectOf(former), dueMs: former.dueAt, failures: 0 })
+        waiting.remove(former.id)
+      }
+    })
   }
 
   /** Takes up what an earlier run of the platform has left. */

@@ -2,7 +2,7 @@ import { isOrderPaid, type OrderRefund, REFUND_RETRY_LIMIT_MS } from '@/elements
 import { text } from '@/lib/language/text'
 import { dueKind } from '../../ground/dueWork'
 import { Refusal } from '../../ground/refusal'
-import type { Stored } from '../../ground/storage/records'
+import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { needPaymentAccount } from '../account/paymentAccount'
 import { readPaymentRefunds, refundedMinorOf, refundPayment } from '../payments/paymentRefunds'
@@ -91,6 +91,8 @@ export function checkRefunds(platform: Platform, order: StoredOrder): StoredOrde
 
 /** Looks at an order again when the service will have made a refund that it has only accepted. */
 const REFUND_CHECK = dueKind<{ orderId: string }>('refund-check')
+/** Where earlier versions kept them. */
+const COMING_REFUNDS = recordKind<{ orderId: string; dueAt: number }>('coming-refund')
 
 /** The buyer and every report hear of such a refund then, whether or not the host looks at the order. */
 export function awaitRefunds(platform: Platform): void {
@@ -98,6 +100,7 @@ export function awaitRefunds(platform: Platform): void {
     const latest = platform.records.of(ORDERS).get(orderId)
     if (latest) checkRefunds(platform, latest)
   })
+  platform.due.adopt(COMING_REFUNDS, REFUND_CHECK, ({ orderId }) => ({ orderId }))
 }
 
 /** Sends a stored attempt to the payment service. Without an answer the order stays "pending", unconfirmed. */

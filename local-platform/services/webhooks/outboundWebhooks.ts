@@ -38,6 +38,8 @@ interface Delivery {
 }
 
 const DELIVERY = dueKind<Delivery>('webhook-delivery')
+/** Where earlier versions kept those to be tried again. */
+const RETRIES = recordKind<Delivery & { dueAt: number }>('webhook-retry')
 
 const SECRET_PURPOSE = 'webhook secret'
 const LONGEST_ADDRESS = 2000
@@ -152,6 +154,12 @@ export function sendToWebhook(
 /** Sends each event to the webhooks of its workspace that have subscribed to it. */
 export function followEventsForWebhooks(platform: Platform) {
   platform.due.handle(DELIVERY, (delivery) => deliver(platform, delivery))
+  platform.due.adopt(RETRIES, DELIVERY, ({ webhookId, payload, laterWaitsMs }) => ({
+    webhookId,
+    payload,
+    laterWaitsMs,
+    isRetry: true,
+  }))
   platform.events.on(WEBHOOK_EVENT_IDS, (event) => {
     const subscribed = platform.records
       .of(WEBHOOKS)
