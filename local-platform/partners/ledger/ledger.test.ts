@@ -5,6 +5,7 @@ import { sessionsIn } from '../../events/eventRecords'
 import { findRoomRecord } from '../../live/rooms/roomRecords'
 import { startLiveTest } from '../../live/startLiveTest'
 import type { PageSettings } from '../../live/TestPage'
+import { readMessages } from '../../testMailbox'
 import { AUDIT_ENTRIES } from '../../staff/guard/auditEntries'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { AFFILIATES } from '../referrals/affiliates'
@@ -209,6 +210,11 @@ describe('a payout', () => {
       (await petra.send('PUT', '/affiliate/payout-settings', settings)).body.data
     const waiting = await save({ method: 'rally', wallet: WALLET })
     expect(waiting).toMatchObject({ method: 'paypal', wallet: WALLET, pendingPayout: { method: 'rally' } })
+    const [mail] = await readMessages(live.platform, 'petra@example.com')
+    expect(mail).toMatchObject({
+      subject: 'Your payout details have changed',
+      text: expect.stringContaining(WALLET),
+    })
     expect((await save({ method: 'paypal', paypalEmail: 'petra@example.com' })).pendingPayout).toBeUndefined()
   })
 

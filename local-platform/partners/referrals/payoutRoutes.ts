@@ -5,6 +5,8 @@ import { type PayoutProgram, TAX_FORM_LIMIT_BYTES, WALLET_PATTERN } from '@proto
 import { belongsToOrvane } from '@protocol/partners/referrals'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { needEmail } from '../../accounts/users/newAccounts'
+import { sendSecurityNotice } from '../../accounts/users/securityNotices'
+import { USERS } from '../../accounts/users/users'
 import { bodyOf, type Fields, normalizeEmail, queryOf } from '../../ground/http/fields'
 import { badRequest, Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
@@ -49,6 +51,12 @@ function saveSettings(platform: Platform, userId: string, body: Fields) {
     method === affiliate.method &&
     (method === 'paypal' ? paypalEmail === affiliate.paypalEmail : wallet === affiliate.referralWallet)
   const open = isSame ? null : openPayoutOf(platform, userId, 'referral')
+  // An open session is enough to change it, so the owner hears of it.
+  if (!isSame || wallet !== (affiliate.wallet ?? ''))
+    sendSecurityNotice(platform, platform.records.of(USERS).need(userId), {
+      subject: 'Your payout details have changed',
+      lines: [`Payouts are to go to ${[paypalEmail, wallet].filter(Boolean).join(' and ')}.`],
+    })
   return platform.records.of(AFFILIATES).update(affiliate.id, {
     wallet,
     ...(!open && methodFields(settings)),
