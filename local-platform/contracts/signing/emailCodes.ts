@@ -1,5 +1,7 @@
 import { randomBytes } from 'node:crypto'
+import { normalizeEmail } from '../../ground/http/fields'
 import { digestOf, newSixDigits } from '../../ground/oneTimeSecrets'
+import { within } from '../../ground/storage/conditions'
 import { recordKind } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { mailAsSender } from '../copies/copyMails'
@@ -10,6 +12,9 @@ const CODE_LIFE_SECONDS = 600
 const RESEND_AFTER_SECONDS = 60
 const MOST_WRONG_TRIES = 5
 const LOCKED_FOR_MS = 15 * 60_000
+/** For all signers of an account together; a few of them who mistype don't come near it. */
+const MOST_WRONG_TRIES_A_DAY = 1000
+const DAY_MS = 24 * 3_600_000
 const SESSION_LIFE_MS = 2 * 3_600_000
 /** A signer may have the link open on a few devices. */
 const MOST_SESSIONS = 5
@@ -19,25 +24,45 @@ interface LinkGuard {
   link: string
   code: string | null
   codeSentAt: number
-  /** Counted over all codes: asking for a new one buys no further tries. */
-  wrongTries: number
-  lockedUntil: number
   sessions: { digest: string; expiresAt: number }[]
 }
 
 const GUARDS = recordKind<LinkGuard>('contract-link-guard', ['link'])
+
+/** A wrong code that was tried for a mailbox. */
+const WRONG_TRIES = recordKind<{ mailbox: string }>('contract-wrong-code', [
+  ['ownerId', 'mailbox'],
+  'createdAt',
+])
 
 const nameOf = ({ copy, party }: SignerLink) => `${copy.id} ${party.roleId} ${copy.linkGeneration}`
 
 const fingerprintOf = ({ seals }: Platform, link: SignerLink, code: string) =>
   seals.fingerprint('contract-signer-code', `${nameOf(link)} ${code}`)
 
-function needUnlockedGuard({ records, clock }: Platform, link: SignerLink) {
-  const fresh = { link: nameOf(link), code: null, codeSentAt: 0, wrongTries: 0, lockedUntil: 0, sessions: [] }
-  const guards = records.of(GUARDS)
-  const guard = guards.find({ link: fresh.link }) ?? guards.create({ ...fresh, ownerId: link.copy.ownerId })
-  refuseUnless(guard.lockedUntil <= clock.now(), 'code_locked')
-  return guard
+/** Whose mailbox the codes go to, also when it is written with a tag ("ada+1@example.com"). */
+const mailboxOf = ({ copy: { ownerId }, party }: SignerLink) => ({
+  ownerId,
+  mailbox: normalizeEmail(party.email ?? '').replace(/\+[^@]*/, ''),
+})
+
+/** Tries are counted by mailbox: neither a new code buys further ones, nor a new link or contract, which the host can make. */
+function isLocked({ records, clock }: Platform, link: SignerLink): boolean {
+  const inLast = (ms: number) => ({
+    createdAt: within({ from: new Date(clock.now() - ms).toISOString() }),
+  })
+  const tries = records.of(WRONG_TRIES)
+  return (
+    tries.count({ ...mailboxOf(link), ...inLast(LOCKED_FOR_MS) }) >= MOST_WRONG_TRIES ||
+    tries.count({ ownerId: link.copy.ownerId, ...inLast(DAY_MS) }) >= MOST_WRONG_TRIES_A_DAY
+  )
+}
+
+function needUnlockedGuard(platform: Platform, link: SignerLink) {
+  refuseUnless(!isLocked(platform, link), 'code_locked')
+  const fresh = { link: nameOf(link), code: null, codeSentAt: 0, sessions: [] }
+  const guards = platform.records.of(GUARDS)
+  return guards.find({ link: fresh.link }) ?? guards.create({ ...fresh, ownerId: link.copy.ownerId })
 }
 
 /** "g•••@example.com": enough to know which mailbox to open. */
@@ -66,22 +91,20 @@ export function sendCode(platform: Platform, link: SignerLink) {
 /** Exchanges the code for a session. The code stays good for its time, so that a lost answer can be asked for again. */
 export function verifyCode(platform: Platform, link: SignerLink, code: string) {
   const guards = platform.records.of(GUARDS)
+  const tries = platform.records.of(WRONG_TRIES)
   const now = platform.clock.now()
   const guard = needUnlockedGuard(platform, link)
   refuseUnless(guard.code && now - guard.codeSentAt < CODE_LIFE_SECONDS * 1000, 'code_expired')
   if (guard.code !== fingerprintOf(platform, link, code)) {
-    const wrongTries = guard.wrongTries + 1
-    const isLocked = wrongTries >= MOST_WRONG_TRIES
-    guards.update(
-      guard.id,
-      isLocked ? { wrongTries: 0, code: null, lockedUntil: now + LOCKED_FOR_MS } : { wrongTries },
-    )
-    throw refusal(isLocked ? 'code_locked' : 'code_invalid')
+    tries.removeWhere({ createdAt: within({ before: new Date(now - DAY_MS).toISOString() }) })
+    tries.create(mailboxOf(link))
+    throw refusal(isLocked(platform, link) ? 'code_locked' : 'code_invalid')
   }
   const session = randomBytes(32).toString('hex')
   const expiresAt = now + SESSION_LIFE_MS
   const sessions = [...guard.sessions, { digest: digestOf(session), expiresAt }].slice(-MOST_SESSIONS)
-  guards.update(guard.id, { wrongTries: 0, sessions })
+  guards.update(guard.id, { sessions })
+  tries.removeWhere(mailboxOf(link))
   return { session, expiresAt: new Date(expiresAt).toISOString() }
 }
 

@@ -159,6 +159,34 @@ it('opens the document only for the link’s own code, and locks out who guesses
   expect(await codeOf(recipient.getRecipientView(copyId, opened))).toBe('code_verification_required')
 })
 
+it('gives a host who guesses a signer’s code no further tries for new links, however the address is written', async () => {
+  const { recipient, manager, sender } = host
+  const {
+    copyId,
+    signers: [{ email, roleId }],
+  } = await sendTestContract(sender)
+  const tryCode = async (tokenGeneration: number, address: string) => {
+    const renewal = { revision: 1, expiresAt: null, recipients: [{ roleId, email: address }] }
+    await manager.renewCopyLink(copyId, { ...renewal, tokenGeneration }, freshKey())
+    const asked = { token: sender.token, body: { revision: 1, roleId } }
+    const { body } = await platform.call('POST', `/api/contracts-v1/copies/${copyId}/signer-link`, asked)
+    const link = { token: new URL(body.url).hash.slice(1) }
+    const refused = ({ code }: { code: string }) => code
+    return [
+      await recipient.requestCode(copyId, link).then(() => 'sent', refused),
+      await recipient.verifyCode(copyId, '000000', link).catch(refused),
+    ]
+  }
+  const answers = []
+  for (let generation = 1; generation <= 6; generation++)
+    answers.push(await tryCode(generation, email.replace('@', `+${generation}@`)))
+  expect(answers.slice(3)).toEqual([
+    ['sent', 'code_invalid'],
+    ['sent', 'code_locked'],
+    ['code_locked', 'code_locked'],
+  ])
+})
+
 it('takes only values that the signer’s own fields allow, and dates them in the signer’s zone', async () => {
   const { recipient, sender } = host
   const {
