@@ -5,6 +5,7 @@ import type { Copy, SigningRoad, StoredCopy } from '../copies/copyRecord'
 import { readingFile } from '../../ground/apart/BadFile'
 import { Appendix, MUTED } from './Appendix'
 import { type Box, drawCheckbox, drawPicture, drawText, drawTypedMark } from './drawValues'
+import { fixLook } from './fixLook'
 import { flattenForm } from './flattenForm'
 import type { MeasuredPage } from './measurePdf'
 import { embedFontsFor, Typeface } from './Typeface'
@@ -158,6 +159,7 @@ async function write(order: PdfOrder): Promise<Uint8Array> {
     script: await Typeface.embed(document, 'script'),
   }
   flattenForm(document, faces.sans.font)
+  fixLook(document)
   const pictures = new Map<string, PDFImage>()
   for (const [sha256, path] of Object.entries(order.imagePaths))
     pictures.set(sha256, await document.embedPng(await readFile(path)))

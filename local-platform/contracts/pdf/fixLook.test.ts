@@ -1,0 +1,45 @@
+import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
+import { expect, it, onTestFinished } from 'vitest'
+import { fixLook } from './fixLook'
+import { AnnotationFlags, type PDFDict, PDFDocument, PDFName } from './pdfLib'
+
+it('leaves nothing in a document that shows other terms later, or on paper', async () => {
+  const document = await PDFDocument.create()
+  const { catalog, context } = document
+  const page = document.addPage()
+  const script = { S: 'JavaScript', JS: context.obj('this.getField("sum").value = "10,000"') }
+  const addNote = (text: string, flags: number) =>
+    page.node.addAnnot(
+      context.register(
+        context.obj({
+          Type: 'Annot',
+          Subtype: 'FreeText',
+          Rect: [0, 0, 99, 99],
+          F: flags,
+          AA: { E: script },
+        }),
+      ),
+    )
+  addNote('on the screen alone', 0)
+  addNote('on paper alone', AnnotationFlags.NoView | AnnotationFlags.Print)
+  addNote('after a click', AnnotationFlags.Hidden)
+  page.node.set(PDFName.of('AA'), context.obj({ O: script }))
+  catalog.set(PDFName.of('OpenAction'), context.obj(script))
+  catalog.set(PDFName.of('OCProperties'), context.obj({ OCGs: [], D: { AS: [{ Event: 'Print' }] } }))
+  document.addJavaScript('later', 'app.alert(1)')
+  const fixed = await PDFDocument.load(await document.save())
+  fixLook(fixed)
+
+  const layers = fixed.catalog.lookup(PDFName.of('OCProperties')) as PDFDict
+  expect(String(layers)).not.toContain('Print')
+  const shown = await getDocument({ data: await fixed.save(), verbosity: 0 }).promise
+  onTestFinished(() => shown.destroy())
+  const first = await shown.getPage(1)
+  expect(await Promise.all([shown.getJSActions(), shown.getOpenAction(), first.getJSActions()])).toEqual([
+    null,
+    null,
+    null,
+  ])
+  const notes = await first.getAnnotations()
+  expect(notes).toMatchObject([{ annotationFlags: AnnotationFlags.Print }])
+})
