@@ -31,9 +31,12 @@ export const STATUS_LOOKS: Record<LibraryStatus, { label: string; variant: Badge
   unknown: { label: text('Unknown status'), variant: 'outline' },
 }
 
-export function StatusBadge({ row: { status } }: { row: LibraryRecord }) {
+const isMarkedByHand = (row: LibraryRecord) => row.kind === 'earlier' && row.isMarkedByHand
+
+export function StatusBadge({ row }: { row: LibraryRecord }) {
   const t = useTranslation()
-  const { label, variant } = STATUS_LOOKS[status]
+  const { label, variant: usual } = STATUS_LOOKS[row.status]
+  const variant = isMarkedByHand(row) ? 'secondary' : usual
   return (
     <Badge
       variant={variant}
@@ -231,7 +234,7 @@ export function StatusCell({ row }: { row: LibraryRecord }) {
   return (
     <div className="flex flex-col items-end gap-1.5 @min-[44rem]:items-start">
       {row.kind === 'group' ? <GroupProgress row={row} /> : <StatusBadge row={row} />}
-      {row.kind === 'earlier' && row.isMarkedByHand && (
+      {isMarkedByHand(row) && (
         <span className="text-xs text-muted-foreground">{t('Marked by hand')}</span>
       )}
       {copy?.linkRequestedAt && <span className="text-xs text-warning">{t('New link requested')}</span>}
