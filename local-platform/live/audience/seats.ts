@@ -2,6 +2,7 @@ import { cleanDisplayName } from '@/realtime/room/records/participants/displayNa
 import type { Fields } from '../../ground/http/fields'
 import { Refusal } from '../../ground/refusal'
 import type { Live } from '../live'
+import { staySilenced } from '../people/carryDecisions'
 import type { PersonKey } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
@@ -87,7 +88,7 @@ export function seatAttendee(live: Live, room: LiveRoom, state: RoomState, atten
   }
   const { person } = seat.place
   person.name = person.displayName = cleanDisplayName(attendee.name) || 'Viewer'
-  seat.isAway = false
+  comeBack(room, seat)
   keepSeat(live, room, seat)
   if (known) return seat
 
@@ -96,9 +97,23 @@ export function seatAttendee(live: Live, room: LiveRoom, state: RoomState, atten
   state.identities[id] = attendee.accountUserId
   state.personKeys[id] = attendee.personKeys
   if (!state.admittedIds.includes(doorId)) state.admittedIds.push(doorId)
+  if (!attendee.standing) staySilenced(room, state, id)
   room.changed()
   announce(live, room, 'joined', seat)
   return seat
+}
+
+/** Whoever is away keeps the seat for a while, but is on no list: until they are back they hear and read nothing. */
+export function goAway(room: LiveRoom, seat: ViewerSeat) {
+  room.audience.deafen(seat)
+  seat.isAway = true
+  room.changed()
+}
+
+export function comeBack(room: LiveRoom, seat: ViewerSeat) {
+  if (!seat.isAway) return
+  seat.isAway = false
+  room.changed()
 }
 
 /** Frees a seat at once, with its media. */

@@ -1,8 +1,8 @@
 import type { Live } from '../live'
-import { type KnownPerson, personKeysOf } from '../people/personKey'
+import { type KnownPerson, type PersonKey, personKeysOf } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { roleOf } from '../rooms/roles'
-import type { Removal } from '../rooms/roomState'
+import type { Removal, RoomState } from '../rooms/roomState'
 import type { Standing } from '../rooms/roomRecords'
 import { type Door, type Entrant, type EntryRefusal, entryRefusal } from './entryRefusal'
 
@@ -18,24 +18,31 @@ export interface Person extends KnownPerson {
   standing: Standing
 }
 
+/** Whether a removal means this page, too. */
+export function isMeantBy(
+  removal: Removal,
+  { admittedIds }: RoomState,
+  { participantId, keys, standing }: { participantId: string; keys: readonly PersonKey[]; standing: Standing },
+): boolean {
+  // The owner cannot be kept out of the own room.
+  if (standing === 'owner') return false
+  if (removal.participantId === participantId) return true
+  const shared = (removal.personKeys ?? personKeysOf(removal)).find((key) => keys.includes(key))
+  if (!shared?.startsWith('device:')) return shared !== undefined
+  // Two people may share a browser. A ban keeps out both; a removal spares the one who was let in by themselves.
+  return standing === null && (removal.reason === 'banned_by_host' || !admittedIds.includes(participantId))
+}
+
 /** The host's decisions that keep somebody out now. */
 export function listRemovals(
   { platform }: Live,
   { state }: LiveRoom,
   { standing, ...known }: Person,
 ): Removal[] {
-  // The owner cannot be kept out of the own room.
-  if (!state || standing === 'owner') return []
-  const keys = personKeysOf(known)
-  return state.removals.filter((removal) => {
-    const isBan = removal.reason === 'banned_by_host'
-    if (!isBan && heldForMs(removal, platform.clock.now()) === 0) return false
-    if (removal.participantId === known.participantId) return true
-    const shared = (removal.personKeys ?? personKeysOf(removal)).find((key) => keys.includes(key))
-    if (!shared?.startsWith('device:')) return shared !== undefined
-    // Two people may share a browser. A ban keeps out both; a removal spares the one who was let in by themselves.
-    return standing === null && (isBan || !state.admittedIds.includes(known.participantId))
-  })
+  const page = { participantId: known.participantId, keys: personKeysOf(known), standing }
+  const now = platform.clock.now()
+  const isRunning = (removal: Removal) => removal.reason === 'banned_by_host' || heldForMs(removal, now) > 0
+  return state?.removals.filter((one) => isRunning(one) && isMeantBy(one, state, page)) ?? []
 }
 
 /** The person as the room knows them, whichever way they come: media token or room socket. */

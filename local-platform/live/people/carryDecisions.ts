@@ -50,6 +50,13 @@ export function carryDecisions(
     if (isListed(list) && !before.includes(list)) changeList(room, state, list, state[list])
 }
 
+/** The same for somebody who only watches, and can do no more than write. */
+export function staySilenced(room: LiveRoom, state: RoomState, attendeeId: string) {
+  const { shadowBannedParticipants: silenced } = state
+  if (!silenced.includes(attendeeId) && otherIdsOf(state, attendeeId).some((id) => silenced.includes(id)))
+    changeList(room, state, 'shadowBannedParticipants', [...silenced, attendeeId])
+}
+
 /** A new role is the person's: what their earlier pages were barred from would come back with the next one. */
 export function forgetFormerRoles(room: LiveRoom, state: RoomState, participantId: string) {
   for (const former of otherIdsOf(state, participantId)) {

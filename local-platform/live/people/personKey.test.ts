@@ -107,3 +107,35 @@ it('knows whom it has banned after a restart, also in a session from before peop
   expect(await hana.join()).toBe('in')
   expect((await tabOf('Gus').askDoor()).body).toMatchObject({ code: 'PARTICIPANT_BANNED' })
 })
+
+it('puts people out, and silences them, also where they only watch', async () => {
+  const hana = await test.host().enter()
+  const says = (message: string) => hana.ask('meeting-state:chat-message', { message: { id: message, message } })
+  const watchAs = async (page: TestPage, viewer = page) => {
+    const watching = await test.page(`${page.name} watching`).connect()
+    const seat = { viewerSessionId: viewer.participantId, admissionGrant: viewer.grant }
+    expect(await watching.ask('meeting-state:viewer-join', seat)).toMatchObject({ ok: true })
+    return watching
+  }
+  const gus = await tabOf('Gus').enter()
+  await put(hana, 'shadow-ban', gus, { banned: true })
+  const ofGus = await watchAs(gus)
+  await ofGus.ask('meeting-state:chat-message', { message: { id: 'of Gus', message: 'Hey' } })
+
+  const token = await test.platform.signIn('other@example.com')
+  const otto = await test.page('Otto', { token }).enter()
+  const viewer = test.page('Otto', { token })
+  await viewer.askDoor()
+  const ofOtto = await watchAs(otto, viewer)
+  const bystander = await tabOf('Ivy').enter()
+  await put(hana, 'kick', gus)
+  await put(hana, 'kick', otto)
+  await says('Among us')
+  for (const page of [ofGus, ofOtto])
+    expect(await page.all('meeting-state:chat-message-broadcast')).not.toContainEqual(
+      expect.objectContaining({ message: expect.objectContaining({ message: 'Among us' }) }),
+    )
+  const heard = await bystander.all('meeting-state:chat-message-broadcast')
+  expect(heard).toMatchObject([{ message: { message: 'Among us' } }])
+  expect(JSON.stringify((await hana.snapshot()).body.snapshot.chatMessages)).not.toContain('Hey')
+})

@@ -1,11 +1,11 @@
 import { text } from '@/lib/language/text'
-import { heldForMs } from '../doors/describeEntrant'
+import { heldForMs, isMeantBy } from '../doors/describeEntrant'
+import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { roleOf } from '../rooms/roles'
 import type { Removal } from '../rooms/roomState'
 import { Denied, notThere } from '../socket/denied'
 import { shortText, type Handlers, needHost, needManager, type Seat } from '../socket/seat'
-import { otherIdsOf } from './carryDecisions'
 import { removalNotice } from './identifyEntrant'
 import { leaveRoom } from './leaveRoom'
 
@@ -20,12 +20,15 @@ function needRemovable(seat: Seat, person: { participantId?: unknown; agoraUid?:
   return target
 }
 
-/** Puts a person out, keeps the door shut for them. Their media end with their place. */
-function remove(seat: Seat, target: Place, reason: Removal['reason']) {
+/** The id that the room's door knows somebody by: attendees have another one inside. */
+const doorIdOf = ({ audience }: LiveRoom, { person: { participantId } }: Place): string =>
+  audience.seats.get(participantId)?.doorId ?? participantId
+
+/** Puts a page out, keeps the door shut for its person. Its media end with its place. */
+function remove(seat: Seat, target: Place, reason: Removal['reason']): Removal {
   const { live, room, state } = seat
   const { accountUserId } = target.person
-  const participantId =
-    room.audience.seats.get(target.person.participantId)?.doorId ?? target.person.participantId
+  const participantId = doorIdOf(room, target)
   const removal: Removal = {
     id: live.platform.records.nextId(),
     participantId,
@@ -42,11 +45,27 @@ function remove(seat: Seat, target: Place, reason: Removal['reason']) {
   const heldMs = target.standing === 'owner' ? 0 : heldForMs(removal, removal.at)
   room.tellOne(target, 'meeting-state:force-disconnect', removalNotice(removal, heldMs))
   leaveRoom(live, room, target, reason)
+  return removal
+}
+
+/** Puts a person out, on whichever pages they are in the room or watch it. Answers the ids of these pages. */
+function putOut(seat: Seat, target: Place, reason: Removal['reason']): string[] {
+  const { room, state } = seat
+  const removal = remove(seat, target, reason)
+  const pages = [...room.places.values(), ...[...room.audience.seats.values()].map(({ place }) => place)]
+  const others = pages.filter((page) => {
+    const { participantId: id } = page.person
+    const keys = state.personKeys[id] ?? [page.personKey]
+    const known = { participantId: doorIdOf(room, page), keys, standing: page.standing }
+    return id !== state.hostId && id !== seat.id && isMeantBy(removal, state, known)
+  })
+  for (const page of others) remove(seat, page, reason)
+  return [target, ...others].map(({ person }) => person.participantId)
 }
 
 export const removalHandlers: Handlers = {
   'meeting-state:kick': (person, seat) => {
-    remove(seat, needRemovable(seat, person), 'removed_by_host')
+    putOut(seat, needRemovable(seat, person), 'removed_by_host')
     return { ok: true }
   },
 
@@ -59,13 +78,7 @@ export const removalHandlers: Handlers = {
         'not_allowed',
         text('The owner of this room cannot be banned. You can remove them instead.'),
       )
-    // A ban is for the person, on however many pages they are.
-    const others = otherIdsOf(state, target.person.participantId).map((id) => room.placeOfAnybody(id))
-    for (const page of [target, ...others]) {
-      if (!page || (page !== target && page.standing)) continue
-      state.bannedParticipants.push(page.person.participantId)
-      remove(seat, page, 'banned_by_host')
-    }
+    state.bannedParticipants.push(...putOut(seat, target, 'banned_by_host'))
     room.tell('meeting-state:people-changed', { bannedParticipants: state.bannedParticipants })
     return { ok: true }
   },
