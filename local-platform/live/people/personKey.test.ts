@@ -42,7 +42,9 @@ it('leaves people silenced and backstage on their next page, until a host lifts 
     return [shadowBannedParticipants, greenRoomParticipants]
   }
   const roles = async () =>
-    Object.values<{ role: string }>((await hana.snapshot()).body.snapshot.participants).map(({ role }) => role)
+    Object.values<{ role: string }>((await hana.snapshot()).body.snapshot.participants).map(
+      ({ role }) => role,
+    )
   const first = await tabOf('Gus').enter()
   await put(hana, 'role-assign', first, { role: 'viewer' })
   await put(hana, 'shadow-ban', first, { banned: true })
@@ -110,7 +112,8 @@ it('knows whom it has banned after a restart, also in a session from before peop
 
 it('puts people out, and silences them, also where they only watch', async () => {
   const hana = await test.host().enter()
-  const says = (message: string) => hana.ask('meeting-state:chat-message', { message: { id: message, message } })
+  const says = (message: string) =>
+    hana.ask('meeting-state:chat-message', { message: { id: message, message } })
   const watchAs = async (page: TestPage, viewer = page) => {
     const watching = await test.page(`${page.name} watching`).connect()
     const seat = { viewerSessionId: viewer.participantId, admissionGrant: viewer.grant }
