@@ -6,8 +6,6 @@ import {
   auctionSessionIn,
   hasAuctionPermission,
   isAuctionOver,
-  mergeAuctionParticipants,
-  newBidderRow,
 } from '@/elements/records/auction/bidding'
 import type { Stored } from '../../ground/storage/records'
 import { breakoutOf } from '../../live/breakouts/breakoutPlaces'
@@ -16,10 +14,11 @@ import { Denied, notAllowed, notThere } from '../../live/socket/denied'
 import { type Handlers, needManager, type Seat, shortText } from '../../live/socket/seat'
 import { sellsInRoom } from '../account/payees'
 import { findSale, refundSale, remindWinner, requestPayment, showSale } from './auctionBills'
-import { BIDDERS, type Run, RUNS, showBidder, winnerOf } from './auctionRecords'
+import { type Run, RUNS, winnerOf } from './auctionRecords'
 import { closeRun, openRun, startOf, termsOf } from './auctionRuns'
-import { currentRun, endOnTime, participantOf, publishRun, tellOfStanding } from './auctionsInRooms'
-import { type Bidding, decideBid, decidePurchase, ensureAuctionParticipant } from './decideBid'
+import { currentRun, endOnTime, publishRun, tellOfStanding } from './auctionsInRooms'
+import { bidderAt, bidderRows, setBidder } from './bidders'
+import { decideBid, decidePurchase } from './decideBid'
 
 /** The run on the stage that somebody stands at; those who run the room may name one on any stage. */
 function findRun({ live, state, place }: Seat, sessionId?: unknown): Stored<Run> | null {
@@ -31,18 +30,6 @@ function findRun({ live, state, place }: Seat, sessionId?: unknown): Stored<Run>
     .find(({ id }) => !sessionId || id === sessionId)
   return shown ? currentRun(live.platform, shown.id) : null
 }
-
-function bidderAt({ live, state, place }: Seat, run: Stored<Run>): Bidding {
-  const row = newBidderRow(participantOf(place))
-  const stored = live.platform.records.of(BIDDERS).find({ sessionId: run.id, userId: row.user_id })
-  return { ...(stored ? showBidder(stored) : row), isHost: runsRoom(state, place) }
-}
-
-const bidderRows = ({ live, room }: Seat, run: Stored<Run>) =>
-  mergeAuctionParticipants(
-    live.platform.records.of(BIDDERS).list({ sessionId: run.id }).map(showBidder),
-    [...room.places.values()].map(participantOf),
-  )
 
 /** Paying money back is for those who may also refund an order. */
 const mayRefund = (seat: Seat): boolean => runsRoom(seat.state, seat.place) && sellsInRoom(seat)
@@ -151,8 +138,7 @@ export const auctionHandlers: Handlers = {
     const { platform } = seat.live
     const row = bidderRows(seat, run).find(({ user_id }) => user_id === sent.userId)
     if (!row) throw notThere()
-    const { id, terms } = ensureAuctionParticipant(platform, run, row)
-    platform.records.of(BIDDERS).update(id, { terms: readTerms(sent.terms, terms) })
+    setBidder(seat, run, row, (held) => readTerms(sent.terms, held))
     tellOfStanding(platform, run.roomId, row.user_id)
   }),
 

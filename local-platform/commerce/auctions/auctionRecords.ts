@@ -73,6 +73,9 @@ export const BIDS = entityKind<Bid>('auction-bid')
 export const BIDDERS = entityKind<Bidder>('auction-participant')
 export const BILLS = entityKind<Bill>('auction-payment')
 
+/** What a host decides about a bidder. */
+export const BIDDER_TERMS = ['status', 'role_id', 'bid_limit', 'max_bid_amount'] as const
+
 export const dollarsOf = (minor: number): number => toMajorUnits(minor, 'USD')
 
 export const isReserveMet = ({ terms, highestMinor }: Run): boolean =>

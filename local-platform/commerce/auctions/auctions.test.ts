@@ -9,12 +9,13 @@ import { BIDS } from './auctionRecords'
 
 const live = startLiveTest()
 const MINUTE_MS = 60_000
+const DOOR = { registrationDevice: 'browser-of-gus' }
 const WINNER = { name: 'Gus Green', email: 'gus@example.com' }
 
 /** A running auction that starts at $100 in steps of $10, with two guests. */
 async function runAuction(terms: object = {}) {
   const hana = await live.host().enter()
-  const [gus, eve] = [await live.page('Gus').enter(), await live.page('Eve').enter()]
+  const [gus, eve] = [await live.page('Gus', { door: DOOR }).enter(), await live.page('Eve').enter()]
   const element = { id: 'lot', type: 'auction', name: 'Print', data: { item: { name: 'Print' }, ...terms } }
   const putOnStage = () => hana.ask('meeting-state:element-add', { element })
   const shownTo = async (page: TestPage) => (await page.ask('meeting-state:stage-sync')).elements[0].data
@@ -109,6 +110,13 @@ describe('bidding', () => {
       if (reason === 'blocked')
         expect(await ask(gus, 'buy-now', { amount: 900 })).toMatchObject({ ok: false, reason })
     }
+    // A new tab sheds none of them.
+    const gusAgain = await live.page('Gus', { participantId: 'guest-new-tab', door: DOOR }).enter()
+    expect((await bid(gusAgain, 600)).reason).toBe('bid_limit')
+    await ask(hana, 'set-bidder', { userId: 'guest:guest-new-tab', terms: { status: 'blocked' } })
+    for (const page of [gus, gusAgain]) expect((await bid(page, 600)).reason).toBe('blocked')
+    await ask(hana, 'set-bidder', { userId, terms: { status: 'active' } })
+
     // Limits are for bids alone.
     await ask(hana, 'set-bidder', { userId, terms: { max_bid_amount: 500 } })
     expect((await ask(gus, 'buy-now', { amount: 900 })).standing.hasWon).toBe(true)

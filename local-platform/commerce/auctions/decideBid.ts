@@ -1,3 +1,4 @@
+import { pickFields } from '@protocol/contracts/readers'
 import type { AuctionBidResult, AuctionParticipant, BidRefusal } from '@protocol/room/auctions'
 import { HIGHEST_AUCTION_AMOUNT } from '@/elements/records/auction/auction'
 import {
@@ -6,13 +7,13 @@ import {
   isAuctionOver,
   isBuyNowOffered,
   minimumBidCents,
-  USUAL_BIDDER_TERMS,
 } from '@/elements/records/auction/bidding'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import {
   type Bid,
   type Bidder,
+  BIDDER_TERMS,
   BIDDERS,
   BIDS,
   dollarsOf,
@@ -35,7 +36,13 @@ const refuse = (reason: BidRefusal, amount?: number): AuctionBidResult => ({
 export function ensureAuctionParticipant(
   { records }: Platform,
   { id: sessionId, ownerId, roomId }: Stored<Run>,
-  { user_id: userId, user_name: userName, user_email: userEmail }: AuctionParticipant,
+  {
+    user_id: userId,
+    user_name: userName,
+    user_email: userEmail,
+    total_bids: totalBids,
+    ...row
+  }: AuctionParticipant,
 ): Stored<Bidder> {
   const bidders = records.of(BIDDERS)
   const fresh = {
@@ -43,8 +50,8 @@ export function ensureAuctionParticipant(
     roomId,
     userName,
     userEmail,
-    terms: USUAL_BIDDER_TERMS,
-    totalBids: 0,
+    terms: pickFields(row, BIDDER_TERMS),
+    totalBids,
     highestMinor: 0,
   }
   return bidders.find({ sessionId, userId }) ?? bidders.create({ ...fresh, sessionId, userId })

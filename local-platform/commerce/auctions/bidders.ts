@@ -1,0 +1,76 @@
+import { pickFields } from '@protocol/contracts/readers'
+import type { AuctionParticipant, BidderTerms } from '@protocol/room/auctions'
+import {
+  bidderIdOf,
+  mergeAuctionParticipants,
+  newBidderRow,
+  USUAL_BIDDER_TERMS,
+} from '@/elements/records/auction/bidding'
+import { oneOf } from '../../ground/storage/conditions'
+import type { Stored } from '../../ground/storage/records'
+import { otherIdsOf } from '../../live/people/carryDecisions'
+import type { Place } from '../../live/rooms/place'
+import { runsRoom } from '../../live/rooms/roles'
+import type { RoomState } from '../../live/rooms/roomState'
+import type { Seat } from '../../live/socket/seat'
+import { BIDDER_TERMS, BIDDERS, type Run, showBidder } from './auctionRecords'
+import { participantOf } from './auctionsInRooms'
+import { type Bidding, ensureAuctionParticipant } from './decideBid'
+
+/** The bidder that a participant of the session is. */
+function bidderIdIn({ personKeys }: RoomState, id: string): string {
+  const account = personKeys[id]?.find((key) => key.startsWith('account:'))
+  return bidderIdOf({ id, accountUserId: account?.slice('account:'.length) })
+}
+
+/** The participants of the session who are, or were, the same person as a bidder on another page. */
+const otherPagesOf = (state: RoomState, bidderId: string): string[] =>
+  Object.keys(state.personKeys)
+    .filter((id) => bidderIdIn(state, id) === bidderId)
+    .flatMap((id) => otherIdsOf(state, id))
+
+/** On a new page somebody goes on under the terms, and with the number of bids, that they had before. */
+const newPageRow = (place: Place, former: AuctionParticipant): AuctionParticipant => ({
+  ...newBidderRow(participantOf(place)),
+  ...pickFields(former, [...BIDDER_TERMS, 'total_bids']),
+})
+
+export function bidderAt({ live, state, place, id }: Seat, run: Stored<Run>): Bidding {
+  const bidders = live.platform.records.of(BIDDERS)
+  const row = newBidderRow(participantOf(place))
+  const isHost = runsRoom(state, place)
+  const own = bidders.find({ sessionId: run.id, userId: row.user_id })
+  if (own || isHost) return { ...(own ? showBidder(own) : row), isHost }
+  const userId = oneOf(otherIdsOf(state, id).map((other) => bidderIdIn(state, other)))
+  const former = bidders.find({ sessionId: run.id, userId }, { descending: true })
+  return { ...(former ? newPageRow(place, showBidder(former)) : row), isHost }
+}
+
+const isLimited = (row: AuctionParticipant): boolean =>
+  BIDDER_TERMS.some((term) => row[term] !== USUAL_BIDDER_TERMS[term])
+
+/** Everybody who has bid, and everybody in the room. */
+export function bidderRows({ live, room, state }: Seat, run: Stored<Run>): AuctionParticipant[] {
+  const stored = live.platform.records.of(BIDDERS).list({ sessionId: run.id }).map(showBidder)
+  const newPages = stored.filter(isLimited).flatMap((row) =>
+    otherPagesOf(state, row.user_id).flatMap((id) => {
+      const place = room.placeOf(id)
+      return place && !runsRoom(state, place) ? newPageRow(place, row) : []
+    }),
+  )
+  return mergeAuctionParticipants([...newPages, ...stored], [...room.places.values()].map(participantOf))
+}
+
+/** Sets what a host has decided about a bidder, for all pages of that person. */
+export function setBidder(
+  { live, state }: Seat,
+  run: Stored<Run>,
+  row: AuctionParticipant,
+  readTerms: (held: BidderTerms) => BidderTerms,
+) {
+  const bidders = live.platform.records.of(BIDDERS)
+  const bidder = ensureAuctionParticipant(live.platform, run, row)
+  const terms = readTerms(bidder.terms)
+  const userId = oneOf(otherPagesOf(state, row.user_id).map((id) => bidderIdIn(state, id)))
+  for (const { id } of [bidder, ...bidders.list({ sessionId: run.id, userId })]) bidders.update(id, { terms })
+}
