@@ -77,17 +77,19 @@ async function sendSignerLink(platform: Platform, request: EntityRequest) {
     throw badRequest('A valid signer email is required before this contract can be sent for signature.')
 
   const signerName = cutText(body.text('signerName').trim(), 200)
-  const { mailed, passedOn } = createSignerLinks(platform, contract, { signerName, signerEmail })
-  platform.outbox.send(
-    letter({
-      to: signerEmail,
-      subject: `Please sign: ${nameOf(contract)}`,
-      lines: [`${caller.user.name} asks you to review and sign "${nameOf(contract)}".`],
-      links: [{ label: 'Review and sign', address: mailed }],
-      smallPrint: 'The link is yours alone, and works for 14 days.',
-    }),
-  )
-  return { signerUrl: passedOn, emailSent: true }
+  return platform.records.together(() => {
+    const { mailed, passedOn } = createSignerLinks(platform, contract, { signerName, signerEmail })
+    platform.outbox.send(
+      letter({
+        to: signerEmail,
+        subject: `Please sign: ${nameOf(contract)}`,
+        lines: [`${caller.user.name} asks you to review and sign "${nameOf(contract)}".`],
+        links: [{ label: 'Review and sign', address: mailed }],
+        smallPrint: 'The link is yours alone, and works for 14 days.',
+      }),
+    )
+    return { signerUrl: passedOn, emailSent: true }
+  })
 }
 
 /** A link ends when its time is up, when the contract goes back to a draft, and when it gets another signer. */
