@@ -6,7 +6,7 @@ import { recordKind } from '../../ground/storage/records'
 import { settleBody } from '../../ground/storage/spellings'
 import type { Platform } from '../../platform'
 import { type Room, ROOMS } from '../../workspace/rooms/roomRecord'
-import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
+import { type EventRecord, firstText, isVisit, sessionsIn } from '../eventRecords'
 import { readRegistrationSettings, titleOf } from '../eventSettings'
 import { raiseVersion } from '../registrations/seats'
 import { followOnPages } from './pagesOfSession'
@@ -61,11 +61,14 @@ function addOwnRoom({ records }: Platform, { ownerId, createdBy }: Planner, sess
   return settleBody(writeWebinarSettings({ ownRoomId: id }, { room_id: id }, session, { blocks }), session)
 }
 
-function followSession({ records }: Platform, session: EventRecord): EventRecord {
+function followSession(platform: Platform, session: EventRecord): EventRecord {
+  const { records } = platform
   const { co_host_emails, presenter_emails } = readWebinarSettings(session)
   const roles = records.of(WEBINAR_ROLES)
   roles.removeWhere({ sessionId: session.id })
-  for (const email of new Set([...co_host_emails, ...presenter_emails])) {
+  // Whoever is named in a patient's appointment gets neither that nor its recording.
+  const named = isVisit(platform, session) ? [] : [...co_host_emails, ...presenter_emails]
+  for (const email of new Set(named)) {
     const role = co_host_emails.includes(email) ? 'cohost' : 'presenter'
     roles.create({ ownerId: session.ownerId, sessionId: session.id, email, role })
   }

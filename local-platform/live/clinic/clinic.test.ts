@@ -1,4 +1,6 @@
 import { expect, it, vi } from 'vitest'
+import { TEAM_MEMBERS } from '../../accounts/users/users'
+import { WEBINAR_ROLES } from '../../events/schedule/storeSession'
 import { readMessages } from '../../testMailbox'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
@@ -160,6 +162,33 @@ it('puts a doctor out of a running visit who is taken off the team, and keeps th
   })
   expect((await pia.ask('meeting-state:stage-sync')).ok).not.toBe(false)
   expect((await doctor.askDoor()).status).toBe(403)
+})
+
+it('lets nobody to a patient by naming them as a co-host, and gives them no recording', async () => {
+  const { call, signIn, records } = test.platform
+  const [klara, silvia] = [await signIn('klara@example.com'), await signIn('silvia@example.com')]
+  const rooms = (await call('GET', '/api/rooms', { token: klara })).body.data
+  const { id: roomId } = rooms.find(({ name }: { name: string }) => name === 'Consultation 1')
+  const place = records.of(TEAM_MEMBERS).find({ email: 'silvia@example.com' })
+  // Who plans appointments works in the room, and may name co-hosts.
+  records.of(TEAM_MEMBERS).update(place?.id ?? '', { role: 'admin', roomIds: [roomId] })
+  const appointment = { title: 'Appointment', room_id: roomId, scheduled_start: new Date().toISOString() }
+  const co_host_emails = ['silvia@example.com', 'other@example.com']
+  const planned = await call('POST', '/api/entities/scheduled-meeting', {
+    token: silvia,
+    body: { ...appointment, co_host_emails },
+  })
+  const path = `/api/rooms/${roomId}/cohost-invites`
+  const body = { email: 'silvia@example.com' }
+  expect((await call('POST', path, { token: silvia, body })).status).toBe(409)
+
+  const join = { scheduledMeetingId: planned.body.id }
+  await test.page('Dorian', { room: 'riverside', token: await signIn('dorian@example.com'), join }).enter()
+  for (const email of co_host_emails) {
+    const token = await signIn(email)
+    expect((await test.page('Curious', { room: 'riverside', token }).askDoor()).status).toBe(403)
+  }
+  expect(records.of(WEBINAR_ROLES).count({ sessionId: planned.body.id })).toBe(0)
 })
 
 it('lets no doctor back into a visit who has left it before they were taken off the team', async () => {

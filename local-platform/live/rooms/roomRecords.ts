@@ -28,9 +28,11 @@ export function standingOf(caller: Caller | null, room: Stored<Room>): Standing 
   if (!caller) return null
   const isOfWorkspace = caller.accountId === room.ownerId
   if (isOfWorkspace && !caller.member) return 'owner'
+  // Nobody comes to a patient by being named as a co-host: only the clinic's own doctors run its visits.
+  const isDoctor = isOfWorkspace && caller.member?.telehealthRole === 'clinician'
+  if (room.kind === 'visit' && !isDoctor) return null
   if (room.coHostIds?.includes(caller.user.id)) return 'admin'
   if (hasProvedAddress(caller.user) && room.sessionCoHosts?.includes(caller.user.email)) return 'admin'
-  if (room.kind === 'visit' && caller.member?.telehealthRole !== 'clinician') return null
   return isOfWorkspace && mayActInRoom(caller, room.id) ? 'admin' : null
 }
 

@@ -1,8 +1,9 @@
 import { isEmailAddress } from '@protocol/emailAddress'
 import type { FastifyRequest } from 'fastify'
+import { text } from '@/lib/language/text'
 import { mayActInRoom } from '../../accounts/users/callers'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
-import { USERS } from '../../accounts/users/users'
+import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { bodyOf, normalizeEmail } from '../../ground/http/fields'
 import { letter } from '../../ground/letters'
 import { badRequest, Refusal } from '../../ground/refusal'
@@ -36,6 +37,12 @@ function invite(platform: Platform, request: RoomRequest) {
     throw new Refusal(409, 'This room cannot have more co-hosts.')
   const user = records.of(USERS).find({ email })
   if (user?.id === room.ownerId) throw new Refusal(409, 'This person owns the room already.')
+  const place = user && records.of(TEAM_MEMBERS).find({ userId: user.id, status: 'active' })
+  if (room.kind === 'visit' && (place?.ownerId !== room.ownerId || place?.telehealthRole !== 'clinician'))
+    throw new Refusal(
+      409,
+      text('Only clinicians of this clinic run its rooms. Give this person that role on your team page.'),
+    )
   const isKnown = user !== null && hasProvedAddress(user)
   if (isKnown) addCoHost(platform, room, user)
   else records.of(ROOMS).update(room.id, { coHostInvites: [...without(coHostInvites, email), email] })
