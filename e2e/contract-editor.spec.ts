@@ -110,36 +110,32 @@ test('a contract goes to two signers and is signed in order, the host last, whil
 
 test('a contract that is not saved is given up only by who says so, whichever way they leave', async ({
   person,
-  platform,
 }) => {
   const hana = await person('Hana', { signedIn: true })
-  const { page } = hana
   await hana.startsContract('Studio lease', (await makeSampleContract([])).pdf)
   await hana.presses('Add fields on page 2')
   await hana.presses('Signature')
   await hana.clicksOnPage(2, 0.2, 0.4)
-  const ways = [
-    () => hana.presses('Rooms'),
-    () => hana.presses('Orders'),
-    () => hana.presses('Log out'),
-    () => hana.presses('Close editor'),
-  ]
-  for (const leave of ways) {
-    await leave()
+  for (const way of ['Rooms', 'Orders', 'Log out', 'Close editor']) {
+    await hana.presses(way)
     await hana.reads('Discard your changes?')
     await hana.presses('Keep editing')
     await expect(hana.button('Signature, Host, page 2')).toBeVisible()
-    await expect(page).toHaveURL(/tab=signed-contracts/)
+    await expect(hana.page).toHaveURL(/tab=signed-contracts/)
   }
   await hana.presses('Rooms')
   await hana.presses('Discard changes')
-  await expect(page).toHaveURL(/tab=rooms/)
+  await expect(hana.page).toHaveURL(/tab=rooms/)
+})
 
+test('Back out of a send keeps it as a draft for who wants that', async ({ person, platform }) => {
+  const hana = await person('Hana', { signedIn: true })
+  const { page } = hana
   await saveTestTemplate(
     { origin: platform.origin, token: (await platform.signIn()).token },
     { roles: [{ name: 'Tenant', kind: 'signer' }] },
   )
-  await hana.presses('Monetize')
+  await hana.opens('/Dashboard?tab=monetize')
   await hana.presses('Contracts')
   await hana.presses('Send')
   await hana.presses('Continue')

@@ -7,6 +7,7 @@ import {
   announcementStyleOf,
 } from '@/components/chrome/announcements/announcementStyles'
 import { CHROME_BAR_TONES, ChromeBar } from '@/components/chrome/ChromeBar'
+import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { DialogFooter } from '@/components/ui/Dialog'
@@ -154,7 +155,10 @@ interface AnnouncementEditorDialogProps {
 /** Writes one announcement, under a preview of the bar. */
 export function AnnouncementEditorDialog({ announcement, onClose, onSaved }: AnnouncementEditorDialogProps) {
   const t = useTranslation()
-  const [form, setForm] = useState(() => formOf(announcement))
+  const [saved] = useState(() => formOf(announcement))
+  const [form, setForm] = useState(saved)
+  const leave = useUnsavedWork(form !== saved)
+  const close = () => void leave(onClose)
   const [refusedLink, setRefusedLink] = useState<string | null>(null)
   async function store() {
     const payload = payloadOf(form)
@@ -177,7 +181,7 @@ export function AnnouncementEditorDialog({ announcement, onClose, onSaved }: Ann
     <TitledDialog
       title={announcement ? t('Edit News Bar') : t('New News Bar')}
       description={t('Shown live across the app to every targeted, signed-in user. No deploy needed.')}
-      onClose={onClose}
+      onClose={close}
       className="sm:max-w-2xl"
     >
       <form className="flex min-w-0 flex-col gap-5" onSubmit={submit}>
@@ -189,7 +193,7 @@ export function AnnouncementEditorDialog({ announcement, onClose, onSaved }: Ann
           linkError={form.link_url === refusedLink ? t('Enter a web address that begins with https://') : ''}
         />
         <DialogFooter>
-          <Button type="button" variant="outline" onClick={onClose}>
+          <Button type="button" variant="outline" onClick={close}>
             {t('Cancel')}
           </Button>
           <Button type="submit" disabled={!form.message.trim() || save.isBusy}>

@@ -3,6 +3,7 @@ import { type LucideIcon, Megaphone, Send, TriangleAlert, UserCheck, Users, User
 import { useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { useSendOnce } from '@/components/actions/useSendOnce'
+import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Alert } from '@/components/ui/Alert'
 import { Badge } from '@/components/ui/Badge'
 import { Field } from '@/components/ui/Field'
@@ -58,6 +59,7 @@ function useComposer(audiences: readonly AgencyAudience[]) {
     subject: '',
     body: '',
   })
+  useUnsavedWork(typed.body.trim() !== '')
   const [note, setNote] = useState('')
   // The segment whose count is shown is the one that gets the message.
   const { key = '', recipientCount: count = 0 } =

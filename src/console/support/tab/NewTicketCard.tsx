@@ -1,6 +1,7 @@
 import type { SupportTicket } from '@protocol/support'
 import { type FormEvent, useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
+import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Button } from '@/components/ui/Button'
 import { Card, CardContent, CardDescription, CardHeader, CardTitle } from '@/components/ui/Card'
 import { Spinner } from '@/components/ui/Spinner'
@@ -35,6 +36,7 @@ export function NewTicketCard({ onCreated }: { onCreated: (ticket: SupportTicket
   const attachments = useSupportAttachments()
   const [keys] = useState(() => createRequestKeys('support'))
   const [form, setForm] = useState(EMPTY_TICKET)
+  useUnsavedWork(form.description.trim() !== '')
   const [errors, setErrors] = useState<TicketErrors & { attachments?: string }>({})
   const [showsFallback, setShowsFallback] = useState(false)
 

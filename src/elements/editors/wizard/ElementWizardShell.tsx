@@ -1,5 +1,6 @@
 import { Check, ChevronLeft, ChevronRight, Eye, EyeOff, X, type LucideIcon } from 'lucide-react'
 import { useState, type ReactNode } from 'react'
+import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Dialog, DialogContent, DialogDescription, DialogTitle } from '@/components/ui/Dialog'
@@ -186,6 +187,8 @@ export function ElementWizardShell(props: ElementWizardShellProps) {
   const t = useTranslation()
   const [showsPreview, setShowsPreview] = useState(true)
   const [travel, setTravel] = useState<'forward' | 'back'>()
+  const [hasTyped, setHasTyped] = useState(false)
+  const leave = useUnsavedWork(hasTyped)
 
   const isLast = current >= steps.length - 1
   const lacksFolder = !!onFolderChange && !!props.folderRequired && !folderId
@@ -201,7 +204,7 @@ export function ElementWizardShell(props: ElementWizardShellProps) {
   const isReachable = (index: number) =>
     index !== current && !lacksFolder && (props.canAccessStep?.(index) ?? true)
   const stepBar = { steps, current, isReachable, onOpen }
-  const close = () => !isSaving && props.onClose?.()
+  const close = () => isSaving || void leave(() => props.onClose?.())
 
   return (
     <Dialog open onOpenChange={close}>
@@ -247,7 +250,12 @@ export function ElementWizardShell(props: ElementWizardShellProps) {
                   {translateErrorMessage(t, error) || t('Something went wrong. Please try again.')}
                 </Alert>
               )}
-              <div key={current} data-travel={travel} className="element-wizard-step flex flex-col gap-6">
+              <div
+                key={current}
+                data-travel={travel}
+                className="element-wizard-step flex flex-col gap-6"
+                onInput={({ target }) => setHasTyped(hasTyped || isText(target))}
+              >
                 {props.children}
               </div>
             </div>
@@ -281,6 +289,10 @@ export function ElementWizardShell(props: ElementWizardShellProps) {
     </Dialog>
   )
 }
+
+/** A search or a switch is no work. */
+const isText = (target: EventTarget): boolean =>
+  target instanceof HTMLTextAreaElement || (target instanceof HTMLInputElement && target.type === 'text')
 
 /** The field that was wrong may lie far down a long step. */
 function revealError(alert: HTMLElement | null): void {

@@ -4,6 +4,7 @@ import { Send } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { useSendOnce } from '@/components/actions/useSendOnce'
+import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Alert } from '@/components/ui/Alert'
 import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { Field } from '@/components/ui/Field'
@@ -28,6 +29,7 @@ function useNewTicket() {
   const attachments = useSupportAttachments()
   const areUploaded = useLive(attachments.entries, () => attachments.areAllUploaded())
   const [form, setForm] = useState(EMPTY_TICKET)
+  useUnsavedWork(form.description.trim() !== '')
   const [status, setStatus] = useState('')
   const sendOnce = useSendOnce<object, AgencySupport>('agency-ticket', agencyApi.createSupportTicket, () =>
     cache.refresh('support'),
