@@ -8,7 +8,7 @@ it('leaves nothing in a document that shows other terms later, or on paper', asy
   const { catalog, context } = document
   const page = document.addPage()
   const script = { S: 'JavaScript', JS: context.obj('this.getField("sum").value = "10,000"') }
-  const addNote = (text: string, flags: number) =>
+  const addNote = (flags: number) =>
     page.node.addAnnot(
       context.register(
         context.obj({
@@ -20,9 +20,8 @@ it('leaves nothing in a document that shows other terms later, or on paper', asy
         }),
       ),
     )
-  addNote('on the screen alone', 0)
-  addNote('on paper alone', AnnotationFlags.NoView | AnnotationFlags.Print)
-  addNote('after a click', AnnotationFlags.Hidden)
+  const [onScreenAlone, onPaperAlone] = [0, AnnotationFlags.NoView | AnnotationFlags.Print]
+  for (const flags of [onScreenAlone, onPaperAlone, AnnotationFlags.Hidden]) addNote(flags)
   page.node.set(PDFName.of('AA'), context.obj({ O: script }))
   catalog.set(PDFName.of('OpenAction'), context.obj(script))
   catalog.set(PDFName.of('OCProperties'), context.obj({ OCGs: [], D: { AS: [{ Event: 'Print' }] } }))
