@@ -150,7 +150,9 @@ it('gets no reset link of somebody who has joined a team with an account of thei
   users.update(users.find({ email })?.id ?? '', { ownsWorkspace: true })
   await tomas('POST', '/team/members', { email, role: 'cohost', roomIds: [roomId] })
   const invite = await readLinkToken(platform, email, '/invite/')
-  await platform.call('POST', `/api/invite/${invite}/accept`, { body: { mode: 'signin', password: PASSWORD } })
+  await platform.call('POST', `/api/invite/${invite}/accept`, {
+    body: { mode: 'signin', password: PASSWORD },
+  })
   await platform.call('POST', '/api/auth/recovery', { body: { email } })
   const [mail] = await readMessages(platform, email)
   expect(mail).toMatchObject({

@@ -11,9 +11,7 @@ import { ChromeBar } from './ChromeBar'
 import { SlideDown } from './SlideDown'
 
 const REASONS = {
-  invitation: text(
-    'You are invited as {email}. Confirm that this is your address, and you can take part.',
-  ),
+  invitation: text('You are invited as {email}. Confirm that this is your address, and you can take part.'),
   contract: text(
     'Contracts go out in the name of {email}. Confirm that this is your address before you send one.',
   ),
