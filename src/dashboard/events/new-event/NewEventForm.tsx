@@ -39,17 +39,21 @@ function useEventForm(event: AnyRecord | null) {
     const fault = findEventFault(values, { isNew: !event })
     if (fault) return form.report(fault)
     void form.run(async () => {
+      let saved = values
       await saveNewEvent(values, {
         event,
         created,
         user,
         onCreated,
-        onDestinations: (stream_destinations) => set({ stream_destinations }),
+        onDestinations(stream_destinations) {
+          saved = { ...saved, stream_destinations }
+          set({ stream_destinations })
+        },
       })
       toast.success(event ? t('Session updated.') : t('Session scheduled.'))
       for (const queryKey of [['events'], SCHEDULED_SESSIONS_QUERY_KEY])
         void cache.invalidateQueries({ queryKey })
-      flushSync(() => markSaved(values))
+      flushSync(() => markSaved(saved))
       await navigate(createPageUrl('UserEvents'))
     })
   }
