@@ -1,4 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest'
+import { watchWrites } from '../hostile/crashBeforeEachWrite'
 import { Clock } from './clock'
 import { dueKind, DueWork } from './dueWork'
 import { openDatabase } from './storage/database'
@@ -127,4 +128,23 @@ it('keeps slow work until it is done, and gives it up after the last of its wait
   later.due.handle(RECEIPT, run)
   later.due.resume()
   expect(run).toHaveBeenCalledTimes(2)
+})
+
+it('tries again also when a full disk has kept it from noting the failure', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const { clock, due, pay, write, letters } = open()
+  let makeRoom = () => {}
+  const fail = () => {
+    throw new Error('database or disk is full')
+  }
+  due.handle(RECEIPT, (subject) => {
+    if (clock.aheadMs === 0) makeRoom = watchWrites(fail)
+    write(subject)
+  })
+  pay()
+  await new Promise((done) => setTimeout(done, 5))
+  makeRoom()
+  expect(letters()).toBe(0)
+  clock.moveTo(61_000)
+  await vi.waitFor(() => expect(letters()).toBe(1))
 })

@@ -126,7 +126,7 @@ export class DueWork {
     work.done
       .then((store: unknown) => this.#isClosed || this.#finish(id, store))
       .catch((error: unknown) => this.#retry(task, worker, error))
-      .catch((error: unknown) => console.error(`"${task.work}" waits for the next start:`, error))
+      .catch((error: unknown) => this.#retryUnnoted(task, error))
       .finally(() => this.#running.delete(id))
   }
 
@@ -135,6 +135,12 @@ export class DueWork {
       // Gone with all other records, perhaps.
       if (this.#tasks.remove(id) && typeof store === 'function') store()
     })
+  }
+
+  /** On a full disk not even the failure can be stored. */
+  #retryUnnoted({ id, work }: Stored<DueTask>, error: unknown) {
+    console.error(`"${work}" could not be put off, and is tried again:`, error)
+    this.#clock.after(MINUTE_MS, () => this.#run(id))
   }
 
   #retry({ id, work, failures }: Stored<DueTask>, { waitsMs }: Worker, error: unknown) {

@@ -112,10 +112,12 @@ export class Records extends Transactions {
         return this.#write(name, { ...before, ...changes, id, createdAt, updatedAt: this.#clock.isoNow() })
       },
       remove: (id) => this.#run('DELETE FROM records WHERE kind = ? AND id = ?', [name, id]) > 0,
-      removeWhere: (match) => {
-        const { text, values } = this.#from(kind, match)
-        return this.#run(`DELETE ${text}`, values)
-      },
+      removeWhere: (match) =>
+        this.change(() => {
+          // Repeated later, it may have to make its index again.
+          const { text, values } = this.#from(kind, match)
+          return this.#sql.run(`DELETE ${text}`, values)
+        }),
     }
   }
 

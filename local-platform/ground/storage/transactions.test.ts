@@ -52,7 +52,9 @@ it('puts no later change below one that waits for space', () => {
     if (sql === 'COMMIT' && failures-- > 0) throw new Error('database or disk is full')
     return exec(sql)
   })
+  const letters = records.of(recordKind<{ to: string }>('letter', ['to']))
   expect(() => records.lasting(sell)).toThrow('full')
+  expect(() => records.lasting(() => letters.removeWhere({ to: 'gus' }))).toThrow('full')
   expect(() => records.together(sell)).toThrow('full')
   expect(records.together(() => products.need(id).left)).toBe(4)
   // There is just enough space for the second try.
