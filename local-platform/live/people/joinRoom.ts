@@ -1,6 +1,7 @@
 import type { JoinPayload } from '@protocol/room/events'
 import type { HostControls, MeetingType } from '@protocol/room/records'
 import type { Socket } from 'socket.io'
+import { sessionsIn } from '../../events/eventRecords'
 import type { Room } from '../../workspace/rooms/roomRecord'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -42,7 +43,7 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   if (!before) carryDecisions(room, state, place)
   if (!state.admittedIds.includes(participantId)) state.admittedIds.push(participantId)
 
-  if (place.standing) state.eventId = eventOf(payload) || state.eventId
+  if (place.standing) state.eventId = eventOf(live, room, payload) || state.eventId
   const isCohost = entersAsCohost(state, participantId, place.standing)
   if (isCohost && !state.cohostIds.includes(participantId)) state.cohostIds.push(participantId)
   applyRole(state, place)
@@ -73,7 +74,7 @@ function openRoom(live: Live, { room, standing, caller }: Entrant, payload: Join
     startedBy: caller?.user.id,
     sessionName: shortText(payload.sessionName, 200) || record.name,
     sessionType: meetingTypeOf(record.sessionType) ?? meetingTypeOf(payload.sessionType) ?? 'meeting',
-    hostControls: { ...controlsOfRoom(record), ...live.controlsOfEvent(eventOf(payload)) },
+    hostControls: { ...controlsOfRoom(record), ...live.controlsOfEvent(eventOf(live, room, payload)) },
   })
 }
 
@@ -86,8 +87,16 @@ const controlsOfRoom = (record: Room): Partial<HostControls> => ({
   allowGuestRaiseHand: record.allowRaiseHand !== false,
 })
 
-const eventOf = ({ launchScheduledMeetingId, scheduledMeetingId }: JoinPayload) =>
-  shortText(launchScheduledMeetingId || scheduledMeetingId, 128)
+/** The scheduled session by whose link a host comes; those of other workspaces are none of the room's. */
+function eventOf(
+  { platform }: Live,
+  { ownerId }: LiveRoom,
+  { launchScheduledMeetingId, scheduledMeetingId }: JoinPayload,
+): string {
+  const id = shortText(launchScheduledMeetingId || scheduledMeetingId, 128)
+  const session = sessionsIn(platform).get(id)
+  return session && session.ownerId !== ownerId ? '' : id
+}
 
 const MEETING_TYPES: readonly string[] = ['meeting', 'webinar', 'livestream'] satisfies MeetingType[]
 

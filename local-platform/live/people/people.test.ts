@@ -353,6 +353,20 @@ it.each([
   expect(await back.ask('meeting-state:force-mute-all')).toMatchObject({ reason: 'not_allowed' })
 })
 
+it('opens with the settings of no session of another workspace', async () => {
+  const session = { title: 'Secret', duration_minutes: 30, waitingRoomEnabled: true }
+  const scheduled_start = new Date(Date.now() + 3_600_000).toISOString()
+  const rulesOf = async (email: string) => {
+    const asked = { token: await test.platform.signIn(email), body: { ...session, scheduled_start } }
+    const { id } = (await test.platform.call('POST', '/api/entities/scheduled-meeting', asked)).body
+    const hana = await test.host({ join: { scheduledMeetingId: id } }).enter()
+    const { waitingRoomEnabled } = (await hana.snapshot()).body.snapshot.hostControls
+    await hana.ask('meeting-state:end', { launchedAt: null })
+    return waitingRoomEnabled
+  }
+  expect([await rulesOf('host@example.com'), await rulesOf('other@example.com')]).toEqual([true, false])
+})
+
 it('knows an account only by what the door has seen of it', async () => {
   const token = await signInAsCohost()
   const hana = await test.host().enter()
