@@ -35,6 +35,8 @@ export type SigningRoad = 'link' | 'account' | 'room'
 export interface Signature extends Required<ContractSignatureRecord> {
   timeZone: string
   road: SigningRoad
+  /** Of somebody who signed in a room: the address of their account, once they had proved it. */
+  accountEmail?: string
   /** The network address that the signature came from. */
   address: string
 }

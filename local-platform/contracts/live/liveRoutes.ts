@@ -3,6 +3,8 @@ import type { OwnLiveCopy } from '@protocol/contracts/live'
 import * as read from '@protocol/contracts/readers'
 import { isRecord, recordOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { hasProvedAddress } from '../../accounts/users/provedAddress'
+import { USERS } from '../../accounts/users/users'
 import { within } from '../../ground/storage/conditions'
 import { readGrant } from '../../live/doors/admissionGrants'
 import { isGrantGood } from '../../live/doors/isGrantGood'
@@ -99,7 +101,13 @@ function participantRoutes(api: FastifyInstance, platform: Platform) {
     const party = copy.parties.find(({ participantId }) => participantId === asker.participantId)
     refuseUnless(party, 'recipient_not_authorized')
     refuseUnless(!copy.isDeleted, 'copy_deleted')
-    return { copy, party, road: 'room' }
+    const account = platform.records.of(USERS).get(asker.place?.person.accountUserId ?? '')
+    return {
+      copy,
+      party,
+      road: 'room',
+      accountEmail: account && hasProvedAddress(account) ? account.email : undefined,
+    }
   }
 
   api.post('/live/join', (request) => {

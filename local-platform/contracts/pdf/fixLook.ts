@@ -9,7 +9,7 @@ function removeFrom(dict: unknown, ...keys: string[]) {
 /** Notes that no screen shows go; the others are printed as well. */
 function fixNotes({ node, doc }: PDFPage) {
   const notes = node.Annots()
-  for (const entry of [...(notes?.asArray() ?? [])]) {
+  for (const entry of notes?.asArray() ?? []) {
     const note = doc.context.lookup(entry)
     if (!(note instanceof PDFDict)) continue
     removeFrom(note, 'AA')

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { ContractFieldValue } from '@protocol/contracts/records'
 import { getDocument, Util } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { expect, it, onTestFinished } from 'vitest'
-import type { StoredCopy } from '../copies/copyRecord'
+import type { Signature, StoredCopy } from '../copies/copyRecord'
 import { makeSampleContract } from '../samples/sampleContract'
 import { measurePdf } from './measurePdf'
 import { degrees, PDFBool, PDFDocument, PDFName, PDFStream } from './pdfLib'
@@ -13,7 +13,12 @@ import { writeSignedPdf } from './writeSignedPdf'
 const sample = await makeSampleContract([{ name: 'Client', kind: 'signer' }])
 
 /** Signs the sample's fields on this PDF, and reads the result with the engine that shows it: each text, and where it is seen. */
-async function signAndRead(pdf: Uint8Array, values: Record<string, ContractFieldValue>, amendments = '') {
+async function signAndRead(
+  pdf: Uint8Array,
+  values: Record<string, ContractFieldValue>,
+  amendments = '',
+  proof: Partial<Signature> = { road: 'link' },
+) {
   const folder = await mkdtemp(join(tmpdir(), 'halvo-pdf-'))
   onTestFinished(() => rm(folder, { recursive: true }))
   const sourcePath = join(folder, 'source.pdf')
@@ -36,9 +41,9 @@ async function signAndRead(pdf: Uint8Array, values: Record<string, ContractField
         signerEmail: 'anna@example.com',
         signedAt,
         timeZone: 'UTC',
-        road: 'link',
         address: '::1',
         values,
+        ...proof,
       },
     ],
   } as unknown as StoredCopy
@@ -110,6 +115,15 @@ it('loses nothing: amendments, a text too long for its field, and letters that n
     .map((items) => items.map(({ text }) => text).join(' '))
   expect(`${amendments} ${more}`).toMatch(/^Amendments.*LAST/)
   expect(rest.join(' ')).toMatch(/^Entries in full.*\[U\+905\].*END.*Record of signing.*Анна Ковальчук/)
+})
+
+it.each([
+  ['a code sent to anna@example.com', { road: 'link' }],
+  ['Only the name given in the live session: Anna', { road: 'room' }],
+  ['Signed in as anna@work.example', { road: 'room', accountEmail: 'anna@work.example' }],
+] as const)('says what has proved who signed: "%s"', async (sentence, proof) => {
+  const record = (await signAndRead(sample.pdf, {}, '', proof)).at(-1) ?? []
+  expect(record.map(({ text }) => text).join(' ')).toContain(sentence)
 })
 
 it('writes Chinese, Japanese and Korean names', async () => {

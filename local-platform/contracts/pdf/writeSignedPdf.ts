@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import type { ContractFieldValue, ContractViewField } from '@protocol/contracts/records'
 import { DEFAULT_CONSENT_TEXT } from '@/contracts/core/document/contractDraft'
-import type { Copy, SigningRoad, StoredCopy } from '../copies/copyRecord'
+import type { Copy, Party, Signature, SigningRoad, StoredCopy } from '../copies/copyRecord'
 import { readingFile } from '../../ground/apart/BadFile'
 import { Appendix, MUTED } from './Appendix'
 import { type Box, drawCheckbox, drawPicture, drawText, drawTypedMark } from './drawValues'
@@ -100,6 +100,9 @@ function fillPage(
 
 const inUtc = (time: string) => `${time.slice(0, 10)} ${time.slice(11, 19)} UTC`
 
+const proofOf = ({ name, email }: Party, { road, accountEmail }: Signature) =>
+  accountEmail ? `${PROOFS.account} ${accountEmail}` : `${PROOFS[road]} ${road === 'room' ? name : email}`
+
 function listSigners(record: Appendix, { parties, signatures }: Copy) {
   for (const party of parties) {
     const signature = signatures.find(({ roleId }) => roleId === party.roleId)
@@ -111,7 +114,7 @@ function listSigners(record: Appendix, { parties, signatures }: Copy) {
     record.facts([
       ['Signed', `${inUtc(signature.signedAt)}, in the time zone ${signature.timeZone}`],
       ['Email given', signature.signerEmail],
-      ['Identified by', `${PROOFS[signature.road]} ${signature.road === 'room' ? party.name : party.email}`],
+      ['Identified by', proofOf(party, signature)],
       ['Network address', signature.address],
     ])
   }

@@ -26,7 +26,7 @@ const DRAWN = read.shape({
 })
 
 /** Who signs, and what the platform itself knows of the moment. */
-export interface Signing extends Pick<Signature, 'roleId' | 'road' | 'address'> {
+export interface Signing extends Pick<Signature, 'roleId' | 'road' | 'accountEmail' | 'address'> {
   now: number
   /** Whether this signer has uploaded the picture with that digest. */
   hasUploaded: (sha256: string) => boolean
@@ -63,7 +63,7 @@ export function readSignature(sent: unknown, copy: Copy, signing: Signing): Sign
     timeZone,
     values: given,
   } = readSent(DETAILS, sent, 'invalid_signing_details')
-  const { roleId, road, address, now } = signing
+  const { roleId, road, accountEmail, address, now } = signing
   const zone = resolveTimeZoneName(timeZone) ?? timeZone
   const fields = copy.fields.filter((field) => field.roleId === roleId)
   const isFillable = (id: string) => fields.some((field) => field.id === id && field.type !== 'date')
@@ -76,5 +76,6 @@ export function readSignature(sent: unknown, copy: Copy, signing: Signing): Sign
     else refuseUnless(!field.required, 'required_field_missing')
   }
   const signedAt = new Date(now).toISOString()
-  return { roleId, legalName: legalName.trim(), signerEmail, timeZone: zone, signedAt, values, road, address }
+  const proof = { road, ...(accountEmail && { accountEmail }), address }
+  return { roleId, legalName: legalName.trim(), signerEmail, timeZone: zone, signedAt, values, ...proof }
 }

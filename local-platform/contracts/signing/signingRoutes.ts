@@ -26,6 +26,7 @@ export interface Signer {
   copy: StoredCopy
   party: Party
   road: SigningRoad
+  accountEmail?: string
 }
 
 /** How one road finds the signer of a request; it throws the refusal for anybody else. */
@@ -89,7 +90,7 @@ function eventOf(
   command: ReturnType<typeof COMMAND>,
   address: string,
 ): CopyEvent {
-  const { copy, party, road } = signer
+  const { copy, party, road, accountEmail } = signer
   const { type, revision, value } = command
   if (type === 'propose') {
     const text = readSent(
@@ -103,7 +104,14 @@ function eventOf(
   refuseUnless(revision === copy.revision, 'revision_changed')
   needTurn(platform, signer)
   const hasUploaded = (sha256: string) => findFile(platform, imagesOf(signer), sha256) !== null
-  const signing = { roleId: party.roleId, road, address, now: platform.clock.now(), hasUploaded }
+  const signing = {
+    roleId: party.roleId,
+    road,
+    accountEmail,
+    address,
+    now: platform.clock.now(),
+    hasUploaded,
+  }
   return { type, revision, signature: readSignature(value, copy, signing) }
 }
 
