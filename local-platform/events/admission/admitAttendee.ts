@@ -152,7 +152,8 @@ export function admitAttendee(live: Live, name: string, body: Fields, caller: Ca
   if (registrationId) needRegistrationSeat(asking, registrationId)
   spend()
   const email = provedEmailOf(live, caller?.user, registrationId)
-  const attendee = { id, doorId: id, accountUserId, standing, personKeys, email, name: body.text('name') }
+  const account = { accountUserId, signInId: caller?.signIn.id ?? null, standing }
+  const attendee = { id, doorId: id, ...account, personKeys, email, name: body.text('name') }
   const seat = seatAttendee(live, room, state, { ...attendee, viewerType: 'webinar' })
   arrived(live, room, id)
   seat.serial = platform.records.nextId()

@@ -21,11 +21,13 @@ export interface Attendee extends Pick<ViewerSeat, 'id' | 'doorId' | 'viewerType
   name: unknown
   email: string | null
   accountUserId: string | null
+  /** The sign-in by which the account came. */
+  signInId: string | null
   standing: Standing
   personKeys: readonly [PersonKey, ...PersonKey[]]
 }
 
-function placeFor({ id, email, accountUserId, standing, personKeys }: Attendee): Place {
+function placeFor({ id, email, accountUserId, signInId, standing, personKeys }: Attendee): Place {
   return {
     person: {
       participantId: id,
@@ -43,6 +45,7 @@ function placeFor({ id, email, accountUserId, standing, personKeys }: Attendee):
     },
     personKey: personKeys[0],
     email,
+    signInId,
     standing,
     clientSessionId: id,
     joinAttemptId: 0,

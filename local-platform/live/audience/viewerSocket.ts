@@ -15,7 +15,7 @@ import { Denied } from '../socket/denied'
 import { type Seat, shortText } from '../socket/seat'
 import { readAdmissionToken, viewerIdOf } from './admissionTokens'
 import type { ViewerSeat } from './Audience'
-import { asSeat, MOST_SEATS, releaseSeat, seatAttendee } from './seats'
+import { asSeat, comeBack, goAway, MOST_SEATS, releaseSeat, seatAttendee } from './seats'
 import { viewerStateOf } from './viewerState'
 
 /** The room's requests that an attendee may send. Each handler still checks its own rights. */
@@ -29,6 +29,9 @@ const OPEN_TO_VIEWERS = new Set<RoomRequestName>([
   'checkout:bind-order',
   'checkout:host-notice',
 ])
+
+/** A link that breaks is back within this time, and its page has not been closed. */
+const LINK_KEPT_MS = 10_000
 
 const watchers = new WeakMap<Socket, { room: LiveRoom; seat: ViewerSeat }>()
 
@@ -53,9 +56,10 @@ function seatByGrant(live: Live, { room, state, payload, standing }: Joining, id
   if (!isGrantGood(live, room, grant, standing)) throw new Denied('door_changed')
   const { seats } = room.audience
   if (!seats.has(id) && seats.size >= MOST_SEATS) throw new Denied('admission_unavailable')
-  const { participantId: doorId, accountUserId } = grant
+  const { participantId: doorId, accountUserId, signInId = null } = grant
   const personKeys = personKeysOf(grant)
-  const attendee = { id, doorId, accountUserId, standing, personKeys, name: payload.name, email: null }
+  const account = { accountUserId, signInId, standing }
+  const attendee = { id, doorId, ...account, personKeys, name: payload.name, email: null }
   const seat = seatAttendee(live, room, state, { ...attendee, viewerType: 'meeting' })
   seat.place.person.agoraUid = grant.agoraUid
   return seat
@@ -97,7 +101,8 @@ function join(live: Live, socket: Socket, payload: AnyRecord, answer: (ack: View
   if (live.isPaused) throw new Denied('admission_unavailable')
   const found = live.rooms.find(payload.meetingId)
   const state = found?.room.state
-  if (!found || !state) throw new Denied('door_changed')
+  // A patient's visit has no audience, and nobody in it would see one.
+  if (!found || !state || found.record.kind === 'visit') throw new Denied('door_changed')
   const { room } = found
   const standing = standingIn(live, found, callerOfToken(live.platform, payload.authToken))
   const joining = { room, state, payload, standing }
@@ -108,6 +113,7 @@ function join(live: Live, socket: Socket, payload: AnyRecord, answer: (ack: View
   if (seat.place.socket !== socket)
     seat.place.socket?.emit('viewer:seat-revoked', { reason: 'opened-elsewhere' })
   seat.place.standing = standing
+  comeBack(room, seat)
   room.audience.listen(seat, socket)
   watchers.set(socket, { room, seat })
   answer(describeRoom(joining, seat))
@@ -146,6 +152,10 @@ export function answerViewers(live: Live, socket: Socket) {
 
   socket.on('disconnect', () => {
     const left = stopWatching(socket)
-    if (left?.seat.viewerType === 'meeting') left.seat.isAway = true
+    if (left?.seat.viewerType !== 'meeting') return
+    const { room, seat } = left
+    live.platform.clock.after(LINK_KEPT_MS, () => {
+      if (room.audience.seats.get(seat.id) === seat && !seat.place.socket) goAway(room, seat)
+    })
   })
 }
