@@ -1,6 +1,6 @@
 import type { Live } from '../live'
 import { leaveRoom } from '../people/leaveRoom'
-import { moveRole } from '../people/removeOtherPages'
+import { moveRole } from '../people/moveRole'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import type { AdmissionGrant } from './admissionGrants'

@@ -3,8 +3,8 @@ import type { RoomNotices } from '@protocol/room/events'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import type { RoomState } from '../rooms/roomState'
+import { moveRole } from './moveRole'
 import { isSamePerson } from './personKey'
-import { moveRole } from './removeOtherPages'
 
 const LIMITS = ['lockedParticipants', 'greenRoomParticipants', 'shadowBannedParticipants'] as const
 

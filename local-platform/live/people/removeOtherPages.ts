@@ -4,6 +4,7 @@ import type { RoomState } from '../rooms/roomState'
 import { shortText } from '../socket/seat'
 import type { Entrant } from './identifyEntrant'
 import { leaveRoom } from './leaveRoom'
+import { moveRole } from './moveRole'
 
 /** A person with an account is in the room on one page, the newest one. What they were and are barred from stays. */
 export function removeOtherPages(
@@ -26,20 +27,4 @@ export function removeOtherPages(
     moveRole(state, place.person.participantId, grant.participantId)
     leaveRoom(live, room, place, 'joined_elsewhere')
   }
-}
-
-/** What somebody is in the room stays with them on another page. */
-export function moveRole(state: RoomState, from: string, to: string) {
-  const rename = (ids: string[]) => [...new Set(ids.map((id) => (id === from ? to : id)))]
-  if (state.hostId === from) state.hostId = to
-  state.cohostIds = rename(state.cohostIds)
-  state.lockedParticipants = rename(state.lockedParticipants)
-  state.greenRoomParticipants = rename(state.greenRoomParticipants)
-  state.shadowBannedParticipants = rename(state.shadowBannedParticipants)
-  const { [from]: role } = state.roleAssignments
-  const { [from]: block } = state.shareBlocks
-  if (role) state.roleAssignments[to] = role
-  if (block) state.shareBlocks[to] = block
-  delete state.roleAssignments[from]
-  delete state.shareBlocks[from]
 }
