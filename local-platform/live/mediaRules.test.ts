@@ -73,8 +73,8 @@ it('connects people, and lets them read, as long as they are in the room: not be
   await hana.ask('meeting-state:chat-message', {
     message: { id: 'm', message: 'Only for those who are here' },
   })
-  const reads = async () => (await lea.snapshot()).body.snapshot.chatMessages.length
-  expect(await reads()).toBe(0)
+  const reads = async () => (await lea.snapshot()).body.snapshot?.chatMessages.length
+  expect(await reads()).toBeUndefined()
 
   await lea.enter()
   await expect.poll(() => speaker.from(lea)).toEqual(['on', 'on'])
@@ -214,6 +214,41 @@ it('carries no microphone that the host has muted, until that mute is lifted, an
   expect(await gusSends()).toEqual(['on', 'on'])
 })
 
+it('carries nothing that somebody switches on while their controls are locked, and what was on until a host ends it', async () => {
+  const [hana, gus, nia] = [
+    await test.host().enter(),
+    await test.page('Gus').enter(),
+    await test.page('Nia').enter(),
+  ]
+  const [listener, niaLine, gusLine] = [await onAir(hana), await onAir(nia), newLine()]
+  await gusLine.join(await doorOf(gus))
+  const lock = ({ participantId }: TestPage, locked: boolean) =>
+    hana.ask('meeting-state:participant-lock', { participantId, locked })
+  const heard = async () => {
+    for (const line of [gusLine, niaLine]) await line.send(LOUD)
+    await listener.send(LOUD)
+    return [listener.from(gus), listener.from(nia)]
+  }
+  for (const page of [gus, nia]) await lock(page, true)
+  expect(await heard()).toEqual([
+    ['muted', 'muted'],
+    ['on', 'on'],
+  ])
+  const mute = await gus.next('meeting-state:force-muted')
+  expect(await gus.ask('meeting-state:self-unmuted', mute)).toMatchObject({ ok: false })
+  expect(await gus.ask('meeting-state:screen-share-start')).toMatchObject({ allowed: false })
+  const { participantId } = nia
+  await hana.ask('meeting-state:camera-control', { participantId, action: 'force-off' })
+  expect((await heard())[1]).toEqual(['on', 'muted'])
+
+  for (const page of [gus, nia]) await lock(page, false)
+  await gus.ask('meeting-state:self-unmuted', mute)
+  expect(await heard()).toEqual([
+    ['on', 'on'],
+    ['on', 'on'],
+  ])
+})
+
 it('gives an attendee a seat in the audience, and no second place among the people of the room', async () => {
   const hana = await test.host({ room: 'show' }).enter()
   await hana.ask('meeting-state:session-update', { webinarStarted: true })
@@ -223,12 +258,20 @@ it('gives an attendee a seat in the audience, and no second place among the peop
   const seat = { participantId: 'watching', viewerAdmissionToken: body.admissionToken }
   const door = (await vic.askDoor(seat)).body
   const [watching, speaker] = [newLine(), await onAir(hana)]
-  await watching.join(door, { mode: 'live', role: 'audience' })
-  expect(await watching.overhears(speaker)).toBe(true)
+  await watching.join(door, { mode: 'rtc', role: 'host' })
+  expect([await watching.overhears(speaker), speaker.from(vic)]).toEqual([true, null])
   await vic.connect()
-  const { viewers } = (
-    await test.platform.call('GET', '/api/webinar-viewer/show/viewers', { token: hana.settings.token! })
-  ).body
-  const participantId = VIEWER_ID_PREFIX + viewers[0].sessionId
+  const listViewers = async () =>
+    (await test.platform.call('GET', '/api/webinar-viewer/show/viewers', { token: hana.settings.token! }))
+      .body.viewers
+  const participantId = VIEWER_ID_PREFIX + (await listViewers())[0].sessionId
   expect(await vic.join({ participantId })).toBe('admission_identity_mismatch')
+
+  // Whoever is on no list hears nothing, though the seat is kept for a page that was only reloaded.
+  const away = { ...viewer, viewerAdmissionToken: body.admissionToken }
+  await test.platform.call('POST', '/api/webinar-viewer/show/leave', { body: away })
+  expect([await listViewers(), await watching.overhears(speaker)]).toEqual([[], false])
+  await test.platform.call('POST', '/api/webinar-viewer/show/admit', { body: away })
+  await expect.poll(() => watching.from(hana)).toEqual(['on', 'on'])
+  expect([(await listViewers()).length, await watching.overhears(speaker)]).toEqual([1, true])
 })

@@ -1,7 +1,7 @@
 import type { SendState } from '@protocol/mediaSignalling'
 import { isScreenShareUid } from '@protocol/mediaUids'
 import { breakoutChannelName } from '@protocol/room/records'
-import { isBreakoutOpenTo } from './breakouts/breakoutPlaces'
+import { breakoutOf, isBreakoutOpenTo } from './breakouts/breakoutPlaces'
 import { isGrantGood } from './doors/isGrantGood'
 import { isUidWithdrawn } from './doors/mediaUidOwners'
 import type { Live } from './live'
@@ -19,7 +19,13 @@ import { endShare } from './stage/screenShares'
 type Member = Extract<MediaHolder, { is: 'person' | 'voice' }>
 
 /** Whoever only watches hears what the whole room hears. */
-const AUDIENCE: MediaRights = { audio: 'off', video: 'off', isBackstage: false, hearsBackstage: false }
+const AUDIENCE: MediaRights = {
+  audio: 'off',
+  video: 'off',
+  isBackstage: false,
+  hearsBackstage: false,
+  isAudience: true,
+}
 
 /** What reaches the others of a person's clients: of each medium the most that the room allows. */
 function sendingRights(
@@ -56,8 +62,9 @@ function judgePerson(
   return { audio, video, isBackstage, hearsBackstage: isBackstage || runsRoom(state, place) }
 }
 
+/** Everybody is in one room at a time; those who run the meeting may be in all of them. */
 function isChannelOpenTo({ key }: LiveRoom, state: RoomState, place: Place, channel: string): boolean {
-  if (channel === key) return true
+  if (channel === key) return runsRoom(state, place) || breakoutOf(state, place) === null
   const breakout = state.breakouts?.rooms.find(({ roomId }) => channel === breakoutChannelName(key, roomId))
   return breakout !== undefined && isBreakoutOpenTo(state, place, breakout.roomId)
 }
@@ -69,7 +76,7 @@ function judgeMember(live: Live, room: LiveRoom, token: MediaTokenContent, holde
     return judgePerson(live, room, room.state, place, token)
   if (holder.is === 'voice') return 'out'
   // An attendee's former uid is worth nothing beside the present one.
-  const isWatching = room.audience.seats.has(holder.viewerId) && !isUidWithdrawn(room, agoraUid)
+  const isWatching = room.audience.isPresent(holder.viewerId) && !isUidWithdrawn(room, agoraUid)
   if (isWatching && token.channel === room.key) return AUDIENCE
   const standing = holder.accountUserId ? presentStandingOf(live, room, holder.accountUserId) : null
   return isGrantGood(live, room, holder, standing) ? 'waiting' : 'out'

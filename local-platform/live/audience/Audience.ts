@@ -73,6 +73,9 @@ export class Audience {
   /** Those whose page is open. */
   present = (): ViewerSeat[] => [...this.seats.values()].filter(({ isAway }) => !isAway)
 
+  /** Whether somebody watches now. A seat alone is not enough: it is kept for those who have closed the page. */
+  isPresent = (id: string): boolean => this.seats.get(id)?.isAway === false
+
   listen(seat: ViewerSeat, socket: Socket) {
     if (seat.place.socket !== socket) this.deafen(seat)
     seat.place.socket = socket

@@ -11,7 +11,7 @@ import type { Live } from '../live'
 import { Denied } from '../socket/denied'
 import type { Handlers } from '../socket/seat'
 import { readAdmissionToken, viewerIdOf } from './admissionTokens'
-import { asSeat, needViewer, noSeat, releaseSeat } from './seats'
+import { asSeat, goAway, needViewer, noSeat, releaseSeat } from './seats'
 import { viewerStateOf } from './viewerState'
 
 type RoomRequest = FastifyRequest<{ Params: { name: string } }>
@@ -34,7 +34,9 @@ function stateRoutes(api: FastifyInstance, live: Live) {
   for (const [kind, view] of Object.entries(VIEWS)) {
     api.get(`${STATE_PATH}/${kind}`, (request: RoomRequest) => {
       const query = queryOf(request)
-      const { room, state } = needViewer(live, request.params.name, query)
+      const { room, state, id } = needViewer(live, request.params.name, query)
+      // The page asks for its seat again then.
+      if (!room.audience.isPresent(id)) throw noSeat()
       const types = query.text('types').split(',').filter(Boolean)
       const now = live.platform.clock.now()
       return { ...view(viewerStateOf(room, state), types), serverNow: now, requestReceivedAt: now }
@@ -105,7 +107,7 @@ function leave(live: Live, request: RoomRequest) {
   const token = readAdmissionToken(live.platform, room, seat.id, body.text('viewerAdmissionToken'))
   if (token?.serial !== seat.serial) return
   if (body.flag('leftOnPurpose')) releaseSeat(live, room, seat, 'left')
-  else seat.isAway = true
+  else goAway(room, seat)
 }
 
 /** What attendees read and do beside their socket, and the list of them for those who run the room. */

@@ -178,6 +178,27 @@ it('ends all of a breakout room for somebody who is moved out of it, and tells n
   expect((await bo.snapshot()).body.snapshot.roomStages).toEqual({})
 })
 
+it('keeps whoever is sent to a breakout room from hearing the main one, until they are back', async () => {
+  const [hana, ann, gus] = [
+    await test.host().enter(),
+    await test.page('Ann').enter(),
+    await test.page('Gus').enter(),
+  ]
+  const [annLine, gusLine] = [new TestLine(test.platform.origin), new TestLine(test.platform.origin)]
+  lines.push(annLine, gusLine)
+  await annLine.join((await ann.askDoor()).body, LOUD)
+  await gusLine.join((await gus.askDoor()).body, LOUD)
+  expect(await gusLine.overhears(annLine)).toBe(true)
+  const participants = [{ odId: String(gus.uid) }]
+  await hana.ask('breakout:add-rooms', { rooms: [{ name: 'Red', participants }] })
+  await hana.ask('breakout:open-rooms')
+  await expect.poll(() => annLine.wanted.get(gusLine.stay)).toBeNull()
+  expect(await gusLine.overhears(annLine)).toBe(false)
+  await hana.ask('breakout:close-rooms')
+  await expect.poll(() => gusLine.from(ann)).toEqual(['on', 'on'])
+  expect(await gusLine.overhears(annLine)).toBe(true)
+})
+
 it('ends the visit of a co-host together with their role', async () => {
   const [hana, ann, cora] = [
     await test.host().enter(),

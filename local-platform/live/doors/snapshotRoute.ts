@@ -32,7 +32,8 @@ export function snapshotRoute(api: FastifyInstance, live: Live) {
         (caller !== null && person.participantId === asked && person.accountUserId === caller.user.id),
     )
     const isRecorder = roomOfRecorderPass(live, grantIn(request)) === room
-    if (!own && !standing && !grant && !isRecorder) throw forbidden()
+    // Whoever was only let in reads nothing yet: pages ask again once they have joined.
+    if (!own && !standing && !isRecorder) throw forbidden()
     if (!state) return { exists: false, serverNow }
 
     const participantId = own?.person.participantId ?? grant?.participantId ?? null

@@ -259,7 +259,9 @@ function needOwnUid(room: LiveRoom, { agoraUid, participantId }: AdmissionGrant,
       reason,
     })
   }
-  if (uid !== agoraUid && uid !== String(toCompanionUid(agoraUid))) throw grantRefusal('place_expired')
+  const companion = toCompanionUid(agoraUid)
+  if (uid !== agoraUid && (companion === null || uid !== String(companion)))
+    throw grantRefusal('place_expired')
 }
 
 const BREAKOUT = /^(.+)-breakout-(.+)$/

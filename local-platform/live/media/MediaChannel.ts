@@ -42,7 +42,9 @@ export class MediaChannel {
   setRights(seat: Seat, rights: MediaRights | null) {
     if (isSameRights(seat.rights, rights)) return
     const wasThere = seat.rights !== null
+    const wasOnStage = isOnStage(seat)
     seat.rights = rights
+    if (rights && wasThere && wasOnStage && !isOnStage(seat)) this.#leaveStage(seat)
     for (const other of this.#othersOf(seat)) {
       if (rights) {
         this.#tell(other, seat)
@@ -59,7 +61,10 @@ export class MediaChannel {
     const wasOnStage = isOnStage(seat)
     seat.role = role
     if (isOnStage(seat)) return this.tellAbout(seat)
-    if (!wasOnStage) return
+    if (wasOnStage) this.#leaveStage(seat)
+  }
+
+  #leaveStage(seat: Seat) {
     for (const other of this.#othersOf(seat)) {
       other.socket?.emit('left', seat.stay, 'BecomeAudience')
       if (other.wishes.has(seat.stay)) other.wishes.set(seat.stay, NO_WISH)
@@ -144,4 +149,5 @@ export class MediaChannel {
 }
 
 /** The audience of a live channel is not seen by anybody. */
-export const isOnStage = (seat: Seat) => seat.mode === 'rtc' || seat.role === 'host'
+export const isOnStage = ({ mode, role, rights }: Seat) =>
+  !rights?.isAudience && (mode === 'rtc' || role === 'host')

@@ -8,6 +8,8 @@ export interface MediaRights {
   /** Its person is backstage: seen and heard by others there and by those who run the room. */
   isBackstage: boolean
   hearsBackstage: boolean
+  /** Only watches: no other client knows of this one, whatever it calls itself. */
+  isAudience?: boolean
 }
 
 /**
@@ -30,4 +32,6 @@ export const isSameRights = (one: MediaRights | null, other: MediaRights | null)
   one === other ||
   (one !== null &&
     other !== null &&
-    (['audio', 'video', 'isBackstage', 'hearsBackstage'] as const).every((key) => one[key] === other[key]))
+    (['audio', 'video', 'isBackstage', 'hearsBackstage', 'isAudience'] as const).every(
+      (key) => one[key] === other[key],
+    ))

@@ -1,5 +1,5 @@
 import { MEDIA_NAMESPACE, type PutOutReason } from '@protocol/mediaSignalling'
-import type { MediaUid } from '@protocol/mediaUids'
+import { isScreenShareUid, type MediaUid } from '@protocol/mediaUids'
 import { createSignal } from '@/lib/live/Live'
 import type { Platform } from '../../platform'
 import { MediaChannel } from './MediaChannel'
@@ -72,6 +72,18 @@ export class MediaNetwork {
       // Pages expect a buffer of its own, not a view into a larger one.
       socket?.emit('stream-message', uid, new Uint8Array(message).buffer)
     }
+  }
+
+  /** Whether somebody's microphone or camera is on, whichever of their clients sends it. */
+  isOnAir(roomId: string, participantId: string, media: 'audio' | 'video'): boolean {
+    const isTheirs = ({ uid, token: { holder } }: Seat) =>
+      holder.is === 'person' &&
+      holder.roomId === roomId &&
+      holder.participantId === participantId &&
+      !isScreenShareUid(uid)
+    return [...this.#channels.values()].some(({ seats }) =>
+      [...seats.values()].some((seat) => isTheirs(seat) && seat.sent[media] === 'on'),
+    )
   }
 
   forgetIfEmpty(channel: MediaChannel) {

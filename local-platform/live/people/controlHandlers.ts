@@ -2,8 +2,8 @@ import { type AnyRecord, numberOf, numberOrNull, recordOf } from '@protocol/fiel
 import { DEFAULT_HOST_CONTROLS, type HostControlChanges } from '@protocol/room/records'
 import { canPresentRole } from '@protocol/roles'
 import { assistantOf } from '../assistant/RoomAssistant'
-import { maySend } from '../rooms/rights'
-import { roleOf, runsRoom } from '../rooms/roles'
+import { areControlsLocked, maySend } from '../rooms/rights'
+import { roleOf } from '../rooms/roles'
 import { Denied, notThere } from '../socket/denied'
 import { type Handlers, needHost, needManager, type Seat } from '../socket/seat'
 import { speechOf } from '../speech/speech'
@@ -168,6 +168,7 @@ export const controlHandlers: Handlers = {
     // Nothing waits for them: they would come back with the camera as it was.
     if (!target.socket) throw new Denied('disconnected', 'They are reconnecting. Try again in a moment.')
     target.mayShowCamera = action === 'request-on'
+    target.isCameraHeld = action === 'force-off'
     seat.room.tellOne(target, 'meeting-state:camera-control', { ...named, action })
     seat.room.changed()
     return { ok: true }
@@ -189,10 +190,9 @@ export const controlHandlers: Handlers = {
     return { ok: true }
   },
 
-  'meeting-state:self-unmuted': ({ forceMuteVersion }, { state, place, id, room }) => {
+  'meeting-state:self-unmuted': ({ forceMuteVersion }, { state, place, room }) => {
     const isHeld = muteReason(state, place).reason !== undefined && !place.mayUnmute
-    const isLocked = state.lockedParticipants.includes(id) && !runsRoom(state, place)
-    if (isHeld || isLocked) throw new Denied('host_microphone_locked')
+    if (isHeld || areControlsLocked(state, place)) throw new Denied('host_microphone_locked')
     if (place.forceMuteVersion !== null && place.forceMuteVersion > (numberOrNull(forceMuteVersion) ?? 0)) {
       throw new Denied('mute_superseded')
     }

@@ -1,5 +1,6 @@
-import { canPresentRole, isManagerRole } from '@protocol/roles'
+import { canPresentRole } from '@protocol/roles'
 import type { Place } from '../rooms/place'
+import { areControlsLocked } from '../rooms/rights'
 import type { RoomState } from '../rooms/roomState'
 
 /** Mutes people until each has lifted exactly this mute, also over a lost link. Answers its number. */
@@ -15,17 +16,15 @@ export function letUnmute(people: Iterable<Place>) {
   for (const place of people) Object.assign(place, { forceMuteVersion: null, mayUnmute: true })
 }
 
-/** Mutes newcomers while everybody is muted, or attendees may not unmute. */
+/** Mutes newcomers while everybody is muted, or attendees may not unmute. Locked controls keep the camera off, too. */
 export function muteOnEntry(state: RoomState, place: Place) {
+  place.isCameraHeld = areControlsLocked(state, place)
   if (state.hostControls.muteAll || muteReason(state, place).reason) muteUntilLifted(state, [place])
 }
 
 /** Why a muted person may not unmute by themselves; no field when they may. */
-export function muteReason(
-  { hostControls, lockedParticipants }: RoomState,
-  { person }: Place,
-): { reason?: string } {
-  const isHeld = (hostControls.muteAttendees || !hostControls.guestCanMute) && !canPresentRole(person.role)
-  const isLocked = lockedParticipants.includes(person.participantId) && !isManagerRole(person.role)
-  return isHeld || isLocked ? { reason: 'host_microphone_locked' } : {}
+export function muteReason(state: RoomState, place: Place): { reason?: string } {
+  const { muteAttendees, guestCanMute } = state.hostControls
+  const isHeld = (muteAttendees || !guestCanMute) && !canPresentRole(place.person.role)
+  return isHeld || areControlsLocked(state, place) ? { reason: 'host_microphone_locked' } : {}
 }

@@ -3,6 +3,7 @@ import { roleOf, runsRoom } from '../rooms/roles'
 import { Denied, notAllowed, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, type Seat } from '../socket/seat'
 import { changeList, otherIdsOf, type PeopleList } from './carryDecisions'
+import { holdWhatIsOff } from './lockControls'
 import { needNoHost } from './needNoHost'
 import { countReaction } from './noteEngagement'
 import { needStageManager } from './stageRights'
@@ -94,8 +95,12 @@ export const listHandlers: Handlers = {
     return setListed(seat, 'greenRoomParticipants', participantId, inGreenRoom === true)
   },
 
-  'meeting-state:participant-lock': ({ participantId, locked }, seat) =>
-    setListed(seat, 'lockedParticipants', participantId, locked === true),
+  'meeting-state:participant-lock': ({ participantId, locked }, seat) => {
+    const answer = setListed(seat, 'lockedParticipants', participantId, locked === true)
+    const target = seat.room.placeOf(shortText(participantId, 128))
+    if (locked === true && !answer.unchanged && target) holdWhatIsOff(seat, target)
+    return answer
+  },
 
   'meeting-state:shadow-ban': ({ participantId, banned }, seat) =>
     setListed(seat, 'shadowBannedParticipants', participantId, banned === true),

@@ -2,6 +2,7 @@ import type { Live } from '../live'
 import { readableMessages } from '../chat/readableMessages'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
+import { areControlsLocked } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
 import { elementsFor, stagesFor } from '../rooms/snapshot'
 import { stageOf } from '../rooms/roomState'
@@ -53,6 +54,14 @@ export function welcome(live: Live, room: LiveRoom, place: Place, { isMove, isNe
       targetParticipantId: person.participantId,
       targetAgoraUid: person.agoraUid,
       action: 'request-on',
+      replay: true,
+    })
+  }
+  if (place.isCameraHeld && areControlsLocked(state, place)) {
+    room.tellOne(place, 'meeting-state:camera-control', {
+      targetParticipantId: person.participantId,
+      targetAgoraUid: person.agoraUid,
+      action: 'force-off',
       replay: true,
     })
   }

@@ -1,6 +1,6 @@
 import { screenShareUidFor } from '@protocol/mediaUids'
 import type { ShareAnswer } from '@protocol/room/events'
-import { shareRefusal } from '../rooms/rights'
+import { areControlsLocked, shareRefusal } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
 import { emptySurface, type ShareReservation } from '../rooms/roomState'
 import { Denied, notAllowed } from '../socket/denied'
@@ -19,7 +19,7 @@ function reservationOf(seat: Seat, scope: string): ShareReservation | null {
 function reserve(seat: Seat, on: OnStage, { takeOver, audioOnly }: Record<string, unknown>): ShareAnswer {
   const { live, room, state, place, id } = seat
   const { stage, scope } = on
-  const refusal = shareRefusal(state, id)
+  const refusal = shareRefusal(state, id) ?? (areControlsLocked(state, place) ? 'disabled_by_host' : null)
   if (refusal) throw new Denied(refusal)
   const held = reservationOf(seat, scope)
   const holderId = stage.screenShare.isSharing ? stage.screenShare.presenterId : held?.presenterId

@@ -31,9 +31,11 @@ export const sealTicket = ({ platform }: Live, ticket: BoardTicket) =>
 export const readTicket = ({ platform }: Live, token: unknown) =>
   platform.seals.open<BoardTicket>('whiteboard', token)
 
-/** The place in the room of somebody with a grant, also in its audience. */
+/** The place in the room of somebody with a grant, also in its audience while their page is open. */
 function placeOf({ platform }: Live, room: LiveRoom, { participantId }: AdmissionGrant): Place | null {
-  return room.placeOf(participantId) ?? room.placeOfAnybody(attendeeIdOf(platform, participantId))
+  const attendeeId = attendeeIdOf(platform, participantId)
+  const watching = room.audience.isPresent(attendeeId) ? room.placeOfAnybody(attendeeId) : null
+  return room.placeOf(participantId) ?? watching
 }
 
 /** Whether somebody with rights at a board is there to use them: in the room now, and not only let in by its door. */

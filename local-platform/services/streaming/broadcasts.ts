@@ -80,7 +80,7 @@ class Broadcasts {
 
   #isInside({ room, hosts }: Broadcast, watcherId: string): boolean {
     const host = hosts.get(watcherId)
-    return room.audience.seats.has(watcherId) || (host !== undefined && this.#isStillHost(room, host))
+    return room.audience.isPresent(watcherId) || (host !== undefined && this.#isStillHost(room, host))
   }
 
   /** By their rights of now: a changed password or a lost place in the team also ends what they watch. */
