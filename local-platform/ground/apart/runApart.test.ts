@@ -18,6 +18,11 @@ it('ends work that never stops, outlives work that ends its process, and goes on
   expect(outcomes).toMatchObject([{ status: 'rejected' }, { status: 'rejected' }, { value: 42 }])
 })
 
+it('counts the time of the work alone, not how long a busy machine takes to load its program', async () => {
+  const slowlyLoaded = '(await new Promise((done) => setTimeout(done, 1_500)), () => 42)'
+  expect(await runApart(jobOf(slowlyLoaded, 1_000))).toBe(42)
+})
+
 it('tells a bad file from work that could not be done', async () => {
   const badFile = JSON.stringify(new URL('BadFile.ts', import.meta.url).href)
   const read = (failure: string) =>

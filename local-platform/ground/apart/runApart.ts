@@ -13,7 +13,12 @@ export interface Job {
 
 export type JobOutcome = { result: unknown } | { failure: string; isBadFile?: boolean }
 
+/** Comes once the module is loaded, and before the work begins. */
+export const IS_LOADED = 'loaded'
+
 const TIME_LIMIT_MS = 20_000
+/** On a busy machine the program alone may take longer than the work, and no file is to blame for that. */
+const LOADING_LIMIT_MS = 120_000
 const MEMORY_LIMIT_MB = 512
 /** So many jobs run at a time; the others wait their turn. */
 const lanes: Promise<unknown>[] = [Promise.resolve(), Promise.resolve()]
@@ -40,17 +45,25 @@ function run(job: Job, timeLimitMs: number): Promise<unknown> {
     execArgv: ['--import', loader, `--max-old-space-size=${MEMORY_LIMIT_MB}`],
     serialization: 'advanced',
     stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
-    timeout: timeLimitMs,
-    killSignal: 'SIGKILL',
   })
+  const endAfter = (limitMs: number) => setTimeout(() => child.kill('SIGKILL'), limitMs)
+  let limit = endAfter(LOADING_LIMIT_MS)
   return new Promise((resolve, reject) => {
-    child.once('message', (outcome: JobOutcome) => {
+    child.on('message', (outcome: JobOutcome | typeof IS_LOADED) => {
+      clearTimeout(limit)
+      if (outcome === IS_LOADED) {
+        limit = endAfter(timeLimitMs)
+        return
+      }
       if ('result' in outcome) resolve(outcome.result)
       else reject(outcome.isBadFile ? new BadFile(outcome.failure) : new Error(outcome.failure))
       child.kill('SIGKILL')
     })
     child.on('error', reject)
-    child.once('exit', () => reject(new Error(`"${job.name}" took too much time or memory.`)))
+    child.once('exit', () => {
+      clearTimeout(limit)
+      reject(new Error(`"${job.name}" took too much time or memory.`))
+    })
     child.send(job)
   })
 }
