@@ -12,6 +12,7 @@ import { needPayeesToShow } from '../../commerce/account/payees'
 import { auctionSlotsOf, ensureAuctionSession } from '../../commerce/auctions/auctionRuns'
 import { renewContract } from '../../contracts/element/storedContracts'
 import { recordPollVote } from '../../workspace/elements/pollResults'
+import { needKnownWebhook } from '../../workspace/leads/needKnownWebhook'
 import { otherIdsOf } from '../people/carryDecisions'
 import { noteEngagement } from '../people/noteEngagement'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -95,6 +96,7 @@ export const elementHandlers: Handlers = {
     if (element.type === 'presentation') element = renewDeck(shown, element, takeOver === true)
     if (element.type === 'contract') element = renewContract(seat, shown, element)
     needPayeesToShow(seat, element)
+    needKnownWebhook(seat, shown, element)
     if (element.type === 'web_overlay') element.data._webProxyToken = webPageToken(seat, element)
     if (element.type === 'auction')
       Object.assign(

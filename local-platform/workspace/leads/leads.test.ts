@@ -79,3 +79,18 @@ it('holds a classic form to its own rules, and posts each lead once, and tells g
   expect(JSON.stringify(outbox).match(/"channel":"webhook"/g)).toHaveLength(2)
   expect(JSON.stringify(await gus.all('meeting-state:element-added'))).not.toContain('secret')
 })
+
+it('hands what guests leave to no webhook of somebody who only helps to run the room', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  await hana.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost: true })
+  const form = (id: string, webhookUrl: string) => ({
+    element: { id, type: 'lead_capture', data: { submitBehavior: { webhookUrl } } },
+  })
+  const show = async (page: typeof gus, id: string, webhookUrl: string) =>
+    (await page.ask('meeting-state:element-add', form(id, webhookUrl))).ok
+  const hooks = ['https://hooks.example.com/hana', 'https://hooks.example.com/gus'] as const
+  expect(await show(hana, 'guide', hooks[0])).toBe(true)
+  expect([await show(gus, 'guide', hooks[0]), await show(gus, 'own', '')]).toEqual([true, true])
+  expect([await show(gus, 'guide', hooks[1]), await show(gus, 'own', hooks[1])]).toEqual([false, false])
+})
