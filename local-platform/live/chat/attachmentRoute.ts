@@ -1,15 +1,22 @@
 import { CHAT_FILE_LIMIT_BYTES, chatFileTypeOf } from '@protocol/room/chatFiles'
 import type { FastifyInstance } from 'fastify'
 import { receiveUpload } from '../../services/files/receiveUpload'
+import { countTry, TryLimit } from '../../ground/http/tryLimit'
 import { badRequest } from '../../ground/refusal'
 import { needGrant } from '../doors/tokenRoutes'
 import type { Live } from '../live'
+import { personKeysOf } from '../people/personKey'
 import { chatRefusal } from './chatHandlers'
 
 /** Files for the chat: from people who are in the room and may write there. */
 export function attachmentRoute(api: FastifyInstance, live: Live) {
+  // Far more than anybody shares in a meeting, and too little to fill the host's disk.
+  const limit = new TryLimit(live.platform.clock.now, { allowed: 100, windowMs: 3_600_000 })
+  live.platform.events.on('platform.reset', () => limit.clear())
+
   api.post('/upload/chat', async (request) => {
     const { room, grant } = needGrant(live, request)
+    countTry(limit, `${room.id} ${personKeysOf(grant)[0]}`)
     const reason = room.state && chatRefusal(room.state, grant.participantId)
     if (reason) throw badRequest('Chat is disabled by the host.', { code: reason })
     const { files: store } = live.platform

@@ -70,6 +70,29 @@ it('takes files only from people who are in the room and may write', async () =>
   expect((await send(gus.grant)).body).toMatchObject({ code: 'disabled_by_host' })
 })
 
+it('passes on changes of messages no faster than anybody types or taps them', async () => {
+  await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  await gus.ask('meeting-state:chat-message', { message: { id: 'm', message: 'Hi' }, delivery: {} })
+  const flood = async (event: string, change: (count: number) => object) => {
+    const sent = Array.from({ length: 60 }, (_, count) =>
+      gus.ask(event, { messageId: 'm', ...change(count) }),
+    )
+    return (await Promise.all(sent)).filter(({ ok }) => ok).length
+  }
+  expect(await flood('meeting-state:message-edit', (count) => ({ message: `${count}` }))).toBe(39)
+  const react = (count: number) => ({ emoji: '🎉', action: count % 2 ? 'remove' : 'add' })
+  expect(await flood('meeting-state:message-reaction', react)).toBe(30)
+})
+
+it("lets nobody fill the host's disk", async () => {
+  await test.host().enter()
+  const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]
+  const statuses = []
+  for (let count = 0; count <= 100; count++) statuses.push((await send(gus.grant)).status)
+  expect([statuses.indexOf(429), (await send(nia.grant)).status]).toEqual([100, 200])
+})
+
 it('shows only files that were uploaded for this room, as what they are', async () => {
   const [hana, elsewhere] = [await test.host().enter(), await test.host({ room: 'lobby' }).enter()]
   const gus = await test.page('Gus').enter()

@@ -3,6 +3,7 @@ import { toggleChatReaction } from '@/realtime/room/records/chat/chatReactions'
 import type { ChatChangeAnswer } from '@protocol/room/events'
 import type { ChatMessage } from '@protocol/room/records'
 import { canPresentRole } from '@protocol/roles'
+import type { TryLimit } from '../../ground/http/tryLimit'
 import { noteEngagement } from '../people/noteEngagement'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -90,11 +91,17 @@ function rewriteMessage(seat: Seat, before: KeptMessage, changes: Partial<KeptMe
   return { ok: true, revision: message.revision, reactionRevision: message.reactionRevision }
 }
 
+/** Everybody gets each change. The page sends it again in a moment: nobody who is only fast loses anything. */
+function keepPace({ place: { personKey } }: Seat, limit: TryLimit, messageId: string) {
+  if (limit.waitSeconds(personKey) > 0) throw new Denied('throttled', '', { messageId, retryable: true })
+  limit.failed(personKey)
+}
+
 const next = (revision: number | undefined) => (revision ?? 0) + 1
 
 export const chatHandlers: Handlers = {
   'meeting-state:chat-message': ({ message, delivery }, seat) => {
-    const { state, room, id, place } = seat
+    const { state, room, id } = seat
     const sent = recordOf(message) as ChatMessage
     const messageId = shortText(sent.id, 128)
     const known = state.messages.find((one) => one.id === messageId)
@@ -107,10 +114,7 @@ export const chatHandlers: Handlers = {
         : chatRefusal(state, id)
     if (reason) throw new Denied(reason, '', { messageId })
     if (known || !messageId) throw new Denied('invalid', '', { messageId })
-    // The page sends it again in a moment: nobody who only writes fast loses a message.
-    if (room.chatLimit.waitSeconds(place.personKey) > 0)
-      throw new Denied('throttled', '', { messageId, retryable: true })
-    room.chatLimit.failed(place.personKey)
+    keepPace(seat, room.chatLimit, messageId)
     return { ok: true, serverTs: acceptMessage(seat, sent).serverTs }
   },
 
@@ -118,6 +122,7 @@ export const chatHandlers: Handlers = {
     const kept = needMessage(seat, messageId)
     const reason = kept.userId === seat.id ? chatRefusal(seat.state, seat.id) : 'not_allowed'
     if (reason || kept.isDeleted) throw new Denied(reason ?? 'not_found')
+    keepPace(seat, seat.room.chatLimit, kept.id)
     return rewriteMessage(seat, kept, {
       message: shortText(message, LONGEST_MESSAGE),
       mentions: Array.isArray(mentions) ? readMentions(mentions) : kept.mentions,
@@ -161,6 +166,7 @@ export const chatHandlers: Handlers = {
     if (!mayAsGuest(seat.state, seat.id, 'allowGuestReactions')) throw new Denied('disabled_by_host')
     const kept = needMessage(seat, messageId)
     if (kept.isDeleted || !shortText(emoji, 32)) throw notThere()
+    keepPace(seat, seat.room.reactionLimit, kept.id)
     const { message, changed } = toggleChatReaction(kept, shortText(emoji, 32), seat.id, action)
     if (!changed) return { ok: true, revision: kept.revision, reactionRevision: kept.reactionRevision }
     if ((message.reactions?.length ?? 0) > MOST_EMOJIS) throw new Denied('too_many')

@@ -26,10 +26,10 @@ function launchWebinar(seat: Seat) {
   for (const place of senders) tellSendingPermission(room, place, true)
 }
 
-function needReactions({ state, id, room }: Seat) {
+function needReactions({ state, id, room, place: { personKey } }: Seat) {
   if (!mayAsGuest(state, id, 'allowGuestReactions')) throw new Denied('disabled_by_host')
-  if (room.reactionLimit.waitSeconds(id) > 0) throw new Denied('throttled')
-  room.reactionLimit.failed(id)
+  if (room.reactionLimit.waitSeconds(personKey) > 0) throw new Denied('throttled')
+  room.reactionLimit.failed(personKey)
 }
 
 const senderOf = ({ place: { person } }: Seat) => ({
