@@ -22,7 +22,11 @@ export interface Person extends KnownPerson {
 export function isMeantBy(
   removal: Removal,
   { admittedIds }: RoomState,
-  { participantId, keys, standing }: { participantId: string; keys: readonly PersonKey[]; standing: Standing },
+  {
+    participantId,
+    keys,
+    standing,
+  }: { participantId: string; keys: readonly PersonKey[]; standing: Standing },
 ): boolean {
   // The owner cannot be kept out of the own room.
   if (standing === 'owner') return false

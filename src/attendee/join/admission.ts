@@ -35,7 +35,14 @@ export function requestAdmission(request: AdmissionRequest, signal: AbortSignal)
 }
 
 /** Why somebody waits who will get in without doing anything. */
-export type WaitReason = 'not-started' | 'switched-off' | 'starting' | 'not-let-in' | 'locked' | 'full' | 'letting-in'
+export type WaitReason =
+  | 'not-started'
+  | 'switched-off'
+  | 'starting'
+  | 'not-let-in'
+  | 'locked'
+  | 'full'
+  | 'letting-in'
 
 /** A room that is switched off starts for nobody, but may be switched on again. */
 export const isSwitchedOff = ({ reason }: { reason?: unknown }): boolean => reason === 'room_switched_off'
