@@ -26,6 +26,7 @@ it('is closed as shipped, for the API too', async () => {
 it.each([
   [{ name: 'N' }, 'name'],
   [{ email: 'nowhere' }, 'email'],
+  [{ email: 'host@example.com\u200b' }, 'email'],
   [{ password: 'nine char' }, 'password'],
   [{ ageConfirmed: false }, undefined],
 ])('refuses %j', async (change, field) => {

@@ -1,5 +1,7 @@
 import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { TEAM_MEMBERS } from '../../accounts/users/users'
+import { sessionsIn } from '../../events/eventRecords'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { measureMedia } from './capture/measureMedia'
 import { RECORDINGS } from './recordingRecords'
@@ -28,6 +30,21 @@ const named = async (name: string) =>
 const names = async (token: string, query = '') =>
   (await list(token, query)).recordings.map(({ name }: { name: string }) => name)
 const play = async (address: string) => (await fetch(address, { headers: { Range: 'bytes=0-99' } })).status
+
+test('a colleague who sees no recordings gets none by naming a co-host of a past event', async () => {
+  const recordings = platform.records.of(RECORDINGS).list()
+  const eventId = recordings.find(({ name }) => name === 'Open house')?.eventId ?? ''
+  const session = sessionsIn(platform).get(eventId)
+  const members = platform.records.of(TEAM_MEMBERS)
+  const roomIds = [String(session?.roomId)]
+  members.update(members.find({ email: 'cole@example.com' })?.id ?? '', { roomIds })
+  const cole = await platform.signIn('cole@example.com')
+  const save = async (body: object) =>
+    (await platform.call('PUT', `/api/entities/scheduled-meeting/${eventId}`, { token: cole, body })).status
+  expect(await save({ co_host_emails: ['cole@example.com'] })).toBe(403)
+  expect(await names(cole)).toEqual([])
+  expect(await save({ title: 'Open house in June' })).toBe(200)
+})
 
 test('the library is searched, paged and sorted into folders', async () => {
   expect(await names(host, 'limit=2&page=2')).toEqual(['Studio basics', 'Pricing workshop, after the break'])
