@@ -56,15 +56,26 @@ function judgePerson(
   token: MediaTokenContent,
 ): MediaVerdict {
   // Pages leave a channel by themselves when their person moves to another room.
-  if (!isChannelOpenTo(room, state, place, token.channel)) return 'waiting'
+  if (!isChannelOpenTo(room, state, place, token)) return 'waiting'
   const isBackstage = state.greenRoomParticipants.includes(place.person.participantId)
   const { audio, video } = sendingRights(live, state, place, token)
   return { audio, video, isBackstage, hearsBackstage: isBackstage || runsRoom(state, place) }
 }
 
-/** Everybody is in one room at a time; those who run the meeting may be in all of them. */
-function isChannelOpenTo({ key }: LiveRoom, state: RoomState, place: Place, channel: string): boolean {
-  if (channel === key) return runsRoom(state, place) || breakoutOf(state, place) === null
+/**
+ * Everybody is in one room at a time; those who run the meeting may be in all of them. A screen that is on the main stage
+ * stays there when its person goes to a breakout room.
+ */
+function isChannelOpenTo(
+  { key }: LiveRoom,
+  state: RoomState,
+  place: Place,
+  { channel, uid }: MediaTokenContent,
+): boolean {
+  if (channel === key) {
+    const isShown = state.stages['']?.screenShare.screenShareAgoraUid === uid
+    return isShown || runsRoom(state, place) || breakoutOf(state, place) === null
+  }
   const breakout = state.breakouts?.rooms.find(({ roomId }) => channel === breakoutChannelName(key, roomId))
   return breakout !== undefined && isBreakoutOpenTo(state, place, breakout.roomId)
 }

@@ -1,5 +1,6 @@
+import { screenShareUidFor } from '@protocol/mediaUids'
 import { afterEach, expect, it } from 'vitest'
-import { LOUD, TestLine } from '../media/TestLine'
+import { askForClient, LOUD, TestLine } from '../media/TestLine'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
 
@@ -184,16 +185,21 @@ it('keeps whoever is sent to a breakout room from hearing the main one, until th
     await test.page('Ann').enter(),
     await test.page('Gus').enter(),
   ]
-  const [annLine, gusLine] = [new TestLine(test.platform.origin), new TestLine(test.platform.origin)]
-  lines.push(annLine, gusLine)
+  const newLine = () => new TestLine(test.platform.origin)
+  const [annLine, gusLine, gusScreen] = [newLine(), newLine(), newLine()]
+  lines.push(annLine, gusLine, gusScreen)
   await annLine.join((await ann.askDoor()).body, LOUD)
   await gusLine.join((await gus.askDoor()).body, LOUD)
   expect(await gusLine.overhears(annLine)).toBe(true)
+  const screenShareAgoraUid = screenShareUidFor(gus.uid)
+  const { reservationId } = await gus.ask('meeting-state:screen-share-start')
+  await gusScreen.join(await askForClient(gus, screenShareAgoraUid), LOUD)
+  await gus.ask('meeting-state:screen-share-start', { reservationId, screenShareAgoraUid })
   const participants = [{ odId: String(gus.uid) }]
   await hana.ask('breakout:add-rooms', { rooms: [{ name: 'Red', participants }] })
   await hana.ask('breakout:open-rooms')
   await expect.poll(() => annLine.wanted.get(gusLine.stay)).toBeNull()
-  expect(await gusLine.overhears(annLine)).toBe(false)
+  expect([await gusLine.overhears(annLine), await annLine.overhears(gusScreen)]).toEqual([false, true])
   await hana.ask('breakout:close-rooms')
   await expect.poll(() => gusLine.from(ann)).toEqual(['on', 'on'])
   expect(await gusLine.overhears(annLine)).toBe(true)
