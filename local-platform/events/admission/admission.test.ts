@@ -186,6 +186,19 @@ describe('seats', () => {
     expect(await cem.ask()).toMatchObject({ admitted: true })
   })
 
+  it('are not kept for those who only asked for one, while somebody waits', async () => {
+    const webinarId = eventOf('Product tour')
+    sessionsIn(live.platform).update(webinarId, { capacityLimit: 2, requireRegistration: false })
+    await launch(webinarId)
+    const [ann, ghost, bob, cem] = ['Ann', 'Ghost', 'Bob', 'Cem'].map((name) => attendee(name, { webinarId }))
+    await ann!.watch()
+    await ghost!.ask()
+    expect(await bob!.ask()).toMatchObject({ admitted: false })
+    await live.moveClock(11_000)
+    await bob!.watch()
+    expect(await cem!.ask()).toMatchObject({ admitted: false })
+  })
+
   it('are one for each registration, which moves only when its owner asks', async () => {
     const link = { webinarId: eventOf('Product tour'), registrationToken: await tokenOf('rita') }
     await launch(link.webinarId)

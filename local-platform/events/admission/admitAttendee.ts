@@ -2,7 +2,7 @@ import type { Caller } from '../../accounts/users/callers'
 import type { Fields } from '../../ground/http/fields'
 import { badRequest, Refusal } from '../../ground/refusal'
 import { readAdmissionToken, sealAdmissionToken, viewerIdOf } from '../../live/audience/admissionTokens'
-import { MOST_SEATS, seatAttendee } from '../../live/audience/seats'
+import { MOST_SEATS, releaseUnusedSeats, seatAttendee } from '../../live/audience/seats'
 import { describeDoor, describeEntrant } from '../../live/doors/describeEntrant'
 import { entryRefusal, REFUSAL_TEXTS } from '../../live/doors/entryRefusal'
 import { takeRegistrationSeat } from '../../live/doors/registrationSeats'
@@ -115,7 +115,9 @@ function findWait(asking: Asking, isLive: boolean, registrationId: string | null
   const { live, room, record, body, id } = asking
   if (isLive && room.audience.seats.has(id)) return null
   const { ahead, waitingPass } = joinQueue(live.platform, room, id, body.text('viewerWaitingPass'))
-  if (isLive && ahead < countFreeSeats(asking, registrationId)) return null
+  const isSeatFree = () => ahead < countFreeSeats(asking, registrationId)
+  if (isLive && !isSeatFree()) releaseUnusedSeats(live, room)
+  if (isLive && isSeatFree()) return null
   const code = isLive ? 'WEBINAR_CAPACITY_REACHED' : 'WEBINAR_BROADCAST_NOT_LIVE'
   // Nobody can start it: its audience must not be told that it will begin.
   const isOff = room.state === null && record.isActive === false

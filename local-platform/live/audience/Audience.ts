@@ -19,6 +19,8 @@ export interface ViewerSeat {
   source: 'channel' | 'stream'
   /** The page was closed, and may be opened again in a moment. */
   isAway: boolean
+  /** Until then the seat is kept for a page that has not connected yet; null once it has. */
+  expectedUntil: number | null
 }
 
 /** Notices that attendees hear as they are. Every other one can only have changed their viewer state. */
@@ -79,6 +81,7 @@ export class Audience {
   listen(seat: ViewerSeat, socket: Socket) {
     if (seat.place.socket !== socket) this.deafen(seat)
     seat.place.socket = socket
+    seat.expectedUntil = null
     void socket.join(this.#group)
     // The newcomer has read the state as it is now, which may not be what was pushed last.
     if (this.#push || this.seats.size === 1) this.#pushed.clear()

@@ -16,6 +16,9 @@ export const MOST_SEATS = 1_000
 /** Longer than a closed tab may be opened again, and than a background tab waits between two heartbeats. */
 const SEAT_LIFETIME_MS = 90_000
 
+/** Pages connect at once. In a full session, a seat that nobody has come to by then goes to somebody who waits. */
+const ARRIVAL_MS = 10_000
+
 /** Somebody whom the door has let in to watch. */
 export interface Attendee extends Pick<ViewerSeat, 'id' | 'doorId' | 'viewerType'> {
   name: unknown
@@ -88,6 +91,7 @@ export function seatAttendee(live: Live, room: LiveRoom, state: RoomState, atten
     serial: '',
     source: 'channel',
     isAway: false,
+    expectedUntil: live.platform.clock.now() + ARRIVAL_MS,
   }
   const { person } = seat.place
   person.name = person.displayName = cleanDisplayName(attendee.name) || 'Viewer'
@@ -127,6 +131,14 @@ export function releaseSeat(live: Live, room: LiveRoom, seat: ViewerSeat, reason
   room.audience.seats.delete(seat.id)
   room.changed()
   announce(live, room, 'left', seat, { reason })
+}
+
+/** Frees the seats to which nobody has come, or a script could fill a session with people who are not there. */
+export function releaseUnusedSeats(live: Live, room: LiveRoom) {
+  const now = live.platform.clock.now()
+  for (const seat of room.audience.seats.values())
+    if (seat.expectedUntil !== null && seat.expectedUntil <= now)
+      releaseSeat(live, room, seat, 'connection_lost')
 }
 
 /** An attendee as the room's handlers know whoever asks. */

@@ -59,7 +59,9 @@ export function identifyAsker(
   const standing = standingIn(live, found, caller)
   const held = readGrant(live.platform, sealedGrant)
   const grant = held && isGrantGood(live, room, held, standing) ? held : null
-  const role = grant && room.state && roleOf(room.state, grant.participantId)
+  // Somebody without an account in the workspace runs the room from their place in it, and no longer once they have left.
+  const role =
+    grant && room.state && room.placeOf(grant.participantId) && roleOf(room.state, grant.participantId)
   const known = grant ?? (caller && personOf(caller))
   const person = known && { ...known, standing }
   return { caller, standing, grant, role, runsRoom: standing !== null || isManagerRole(role), person }

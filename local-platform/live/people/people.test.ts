@@ -353,6 +353,22 @@ it.each([
   expect(await back.ask('meeting-state:force-mute-all')).toMatchObject({ reason: 'not_allowed' })
 })
 
+it('lets a guest run the room from their place in it only', async () => {
+  const [hana, cora] = [await test.host().enter(), await test.page('Cora').enter()]
+  await hana.ask('meeting-state:cohost-set', { participantId: cora.participantId, isCohost: true })
+  const headers = { 'x-halvo-admission': cora.grant! }
+  const ask = async (method: string, path: string) =>
+    (await test.platform.call(method, `/api${path}`, { headers, ...(method === 'POST' && { body: {} }) }))
+      .status
+  expect(await ask('GET', '/recording/status/demo')).toBe(200)
+  cora.tell('meeting-state:leave', { leftOnPurpose: true })
+  await hana.next('meeting-state:participant-left')
+  expect([
+    await ask('GET', '/recording/status/demo'),
+    await ask('POST', '/agora/force-end-meeting/demo'),
+  ]).toEqual([403, 403])
+})
+
 it('opens with the settings of no session of another workspace', async () => {
   const session = { title: 'Secret', duration_minutes: 30, waitingRoomEnabled: true }
   const scheduled_start = new Date(Date.now() + 3_600_000).toISOString()
