@@ -111,7 +111,8 @@ export class Person {
         uid: agoraUid,
         participantId,
         admissionGrant: this.grant ?? undefined,
-        registrationDevice: getRegistrationDeviceId(),
+        // Each has a browser of their own.
+        registrationDevice: `${getRegistrationDeviceId()} ${this.name}`,
       },
     })
     if (answer.body.admissionGrant) this.grant = answer.body.admissionGrant
