@@ -3,9 +3,9 @@ import { cutText, listOf, recordOf, textOf } from '@protocol/fields'
 import { bodyOf } from '../../ground/http/fields'
 import { badRequest, forbidden } from '../../ground/refusal'
 import { findSavedSession, keepSession } from '../../workspace/history/savedSessions'
+import { standingIn } from '../doors/identifyAsker'
 import { needRoom } from '../doors/tokenRoutes'
 import type { Live } from '../live'
-import { standingOf } from '../rooms/roomRecords'
 
 const MOST_PARTICIPANTS = 40
 
@@ -23,8 +23,9 @@ export function saveSessionRoute(api: FastifyInstance, live: Live) {
   api.post('/rooms/save-meeting-session', (request) => {
     const caller = live.platform.callers.need(request)
     const body = bodyOf(request)
-    const { room, record } = needRoom(live, body.text('roomId'))
-    if (!standingOf(caller, record)) throw forbidden('Only a host of this room can save its session.')
+    const found = needRoom(live, body.text('roomId'))
+    const { room } = found
+    if (!standingIn(live, found, caller)) throw forbidden('Only a host of this room can save its session.')
     const sessionId = cutText(body.text('sessionId'), 128)
     if (!sessionId) throw badRequest('Name the session.')
     const { platform } = live

@@ -41,7 +41,7 @@ async function handOver(platform: Platform, recordingId: string, end: TakeEnd) {
     if (!existsSync(fragments)) throw new BadFile('Nothing was captured.')
     await makeSeekable(fragments, finished)
     await finishRecording(platform, recordingId, finished, end)
-    await rm(fragments)
+    await rm(fragments, { force: true })
   } catch (error) {
     if (!(error instanceof BadFile)) throw error
     console.error('A recording holds no video:', error.message)
@@ -64,10 +64,13 @@ export async function saveTake(platform: Platform, recordingId: string, end: Tak
   }
 }
 
-/** Removes the captures whose recordings are deleted: those that the library has not taken. */
+/** Removes the captures that nobody needs any more: the library has the recording, or its host has deleted it. */
 export async function removeForgottenTakes(platform: Platform): Promise<void> {
   const takes = await readdir(folderOf(platform)).catch(() => [])
-  const isForgotten = (name: string) => !platform.records.of(RECORDINGS).get(basename(name, '.part'))
+  const isForgotten = (name: string) => {
+    const recording = platform.records.of(RECORDINGS).get(basename(name, '.part'))
+    return !recording || recording.file !== undefined
+  }
   for (const name of takes)
     if (name.endsWith('.part') && isForgotten(name)) await rm(join(folderOf(platform), name), { force: true })
 }

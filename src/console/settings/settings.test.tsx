@@ -159,7 +159,7 @@ it('adds the first second factor with the password', async () => {
     </QueryClientProvider>,
   )
   fireEvent.click(await screen.findByRole('button', { name: 'Add phone' }))
-  const password = await screen.findByLabelText('Current password')
+  const password = await screen.findByLabelText('Your password')
   fireEvent.change(password, { target: { value: 'secret' } })
   fireEvent.submit(password)
   await screen.findByLabelText('Mobile number')

@@ -116,7 +116,7 @@ function PasswordForm({ flow, isBusy }: StageProps) {
         if (!isBusy && password) void flow.submitCode(password).then(() => setPassword(''))
       }}
     >
-      <Field label={t('Current password')} className="flex-1 basis-48">
+      <Field label={t('Your password')} className="flex-1 basis-48">
         {(field) => (
           <Input
             {...field}
