@@ -19,7 +19,9 @@ async function openMeeting() {
   const login = { email: 'host@example.com', password: PASSWORD }
   const { token } = (await platform.call('POST', '/api/auth/login', { body: login })).body
   const hana = await new Person(() => platform, 'Hana', { token, accountUserId: 'host' }).enters()
-  const guests = ['Ben', 'Cleo', 'Dan', 'Eve'].map((name) => new Person(() => platform, name, {}).enters())
+  const guests = ['Ben', 'Cleo', 'Dan', 'Eve'].map((name) =>
+    new Person(() => platform, name, { device: name }).enters(),
+  )
   const people = [hana, ...(await Promise.all(guests))]
   onTestFinished(async () => {
     for (const person of people) person.leaves()

@@ -18,6 +18,8 @@ type ReachablePlatform = Pick<TestPlatform, 'origin' | 'call'>
 interface PersonSettings extends Partial<RoomInputs> {
   room?: string
   token?: string
+  /** Names a browser of their own. Without it people share one, and with it the limits of a person. */
+  device?: string
   /** Every packet comes twice, in both directions. */
   isDoubled?: boolean
 }
@@ -62,7 +64,7 @@ export class Person {
 
   constructor(platform: () => ReachablePlatform, name: string, settings: PersonSettings) {
     count += 1
-    const { room = 'demo', token = null, isDoubled, ...inputs } = settings
+    const { room = 'demo', token = null, isDoubled, device: _, ...inputs } = settings
     this.#platform = platform
     this.name = name
     this.#settings = settings
@@ -111,8 +113,7 @@ export class Person {
         uid: agoraUid,
         participantId,
         admissionGrant: this.grant ?? undefined,
-        // Each has a browser of their own.
-        registrationDevice: `${getRegistrationDeviceId()} ${this.name}`,
+        registrationDevice: this.#settings.device ?? getRegistrationDeviceId(),
       },
     })
     if (answer.body.admissionGrant) this.grant = answer.body.admissionGrant
