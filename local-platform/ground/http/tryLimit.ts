@@ -1,7 +1,12 @@
+import { digestOf } from '../oneTimeSecrets'
 import { tooManyTries } from '../refusal'
 
-/** Counts failed tries by key (an address, an account) and says how long the next one must wait. */
+/**
+ * Counts failed tries by key (an address, an account) and says how long the next one must wait. Keys are what strangers
+ * type, as long and as many as they like: it holds a digest of each, and only as long as it counts.
+ */
 export class TryLimit {
+  /** By the digest of the key, the latest try last. */
   readonly #failures = new Map<string, number[]>()
   readonly #now: () => number
   readonly #allowed: number
@@ -22,20 +27,25 @@ export class TryLimit {
   }
 
   failed(key: string) {
-    this.#failures.set(key, [...this.#recent(key), this.#now()])
+    const times = [...this.#recent(key), this.#now()]
+    this.succeeded(key)
+    this.#failures.set(digestOf(key), times)
+    for (const [old, tries] of this.#failures) {
+      if (tries.some(this.#isRecent)) break
+      this.#failures.delete(old)
+    }
   }
 
   succeeded(key: string) {
-    this.#failures.delete(key)
+    this.#failures.delete(digestOf(key))
   }
 
   clear() {
     this.#failures.clear()
   }
 
-  #recent(key: string): number[] {
-    return (this.#failures.get(key) ?? []).filter((at) => at > this.#now() - this.#windowMs)
-  }
+  #recent = (key: string): number[] => (this.#failures.get(digestOf(key)) ?? []).filter(this.#isRecent)
+  #isRecent = (at: number) => at > this.#now() - this.#windowMs
 }
 
 /** Counts a try, or refuses it when there were too many. */
