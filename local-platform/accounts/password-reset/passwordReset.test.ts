@@ -81,3 +81,14 @@ it('cannot be guessed, and does not wait for ever', async () => {
   await platform.call('POST', '/local/clock', { body: { aheadMs: 3_600_000 + 1000 } })
   expect((await useCode(code)).status).toBe(400)
 })
+
+it('cannot be kept from the owner by typing wrong codes for their address', async () => {
+  for (let tries = 0; tries < 9; tries += 1) await useCode('000000')
+  await ask(HOST)
+  const link = await readLinkToken(platform, HOST, '/ResetPassword?')
+  expect((await useLink(link)).status).toBe(200)
+  // What it tells about the password when it was used already is no way to guess it.
+  const guesses = []
+  for (let tries = 0; tries < 9; tries += 1) guesses.push((await useLink(link, 'another password')).status)
+  expect(guesses).toEqual([...Array<number>(8).fill(400), 429])
+})

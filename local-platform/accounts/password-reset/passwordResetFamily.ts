@@ -25,10 +25,11 @@ export const passwordResetFamily: Family = {
     }
 
     /** The try is counted before the slow part, or a hundred at once would be one. */
-    const tryReset = async (email: string, reset: ReturnType<typeof resets.byCode>, password: string) => {
-      tries.failed(email)
+    const tryReset = async (key: string, reset: ReturnType<typeof resets.byCode>, password: string) => {
+      refuseHaste(tries, key)
+      tries.failed(key)
       const isDone = reset !== null && (await resets.finish(reset, password))
-      if (isDone) tries.succeeded(email)
+      if (isDone) tries.succeeded(key)
       return isDone
     }
 
@@ -46,7 +47,6 @@ export const passwordResetFamily: Family = {
     api.post('/auth/recoveryWithCode', async (request) => {
       const body = bodyOf(request)
       const email = normalizeEmail(body.text('email'))
-      refuseHaste(tries, email)
       const password = needNewPassword(body.text('password'))
       const reset = resets.byCode(email, body.text('code'))
       if (await tryReset(email, reset, password)) return { success: true }
@@ -58,11 +58,9 @@ export const passwordResetFamily: Family = {
       const email = normalizeEmail(body.text('email'))
       const password = needNewPassword(body.text('password'))
       const reset = resets.byToken(email, body.text('resetToken'))
-      if (reset) {
-        // A used link still tells whether a password is the right one.
-        refuseHaste(tries, email)
-        if (await tryReset(email, reset, password)) return { success: true }
-      }
+      // A used link still tells whether a password is the right one, so its tries are counted; by the link, or whoever
+      // types wrong codes for an address would keep its owner out.
+      if (reset && (await tryReset(reset.id, reset, password))) return { success: true }
       throw badRequest('This link is invalid or has expired.', { code: 'RESET_LINK_INVALID' })
     })
   },

@@ -51,6 +51,17 @@ describe('a text message', () => {
     expect((await post('verify', { challenge, code })).body.code).toBe('MFA_CHALLENGE_EXPIRED')
   })
 
+  it('still comes when somebody else has used up what a phone gets while it is set up', async () => {
+    const token = await platform.signIn('nora@example.com')
+    const statuses = []
+    for (let texts = 0; texts < 6; texts += 1) {
+      const { mfa } = (await post('enroll/start', { password: PASSWORD }, { token })).body
+      statuses.push((await post('send', { challenge: mfa.challenge, phone: TESS_PHONE })).status)
+    }
+    expect(statuses).toEqual([200, 200, 200, 200, 200, 429])
+    expect((await post('send', { challenge: await challengeOf('tess') })).status).toBe(200)
+  })
+
   it('comes again after a wait with the same code, until the phone has had enough', async () => {
     const challenge = await challengeOf('tess')
     const first = await post('send', { challenge })

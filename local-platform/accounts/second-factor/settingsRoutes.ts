@@ -155,11 +155,13 @@ class FactorChanges {
     return { stage: 'setup_totp', setupKey, setupUri: setupUri(setupKey, email) }
   }
 
-  #sendCode({ id, userId }: Change, phone: string | null | undefined) {
+  #sendCode({ id, userId, stage }: Change, phone: string | null | undefined) {
     if (!phone) throw badRequest('We cannot send texts to this number.', { code: 'MFA_PHONE_REJECTED' })
-    const waitSeconds = Math.max(this.#texts.waitSeconds(userId), this.#texts.waitSeconds(phone))
+    // Those to a phone that somebody has only named take none from its owner.
+    const limits = [userId, `${stage} ${phone}`]
+    const waitSeconds = Math.max(...limits.map((key) => this.#texts.waitSeconds(key)))
     if (waitSeconds > 0) throw rateLimited(waitSeconds)
-    for (const key of [userId, phone]) this.#texts.failed(key)
+    for (const key of limits) this.#texts.failed(key)
     const code = newSixDigits()
     this.#changes.update(id, { text: { phone, code: this.#platform.seals.hide(TEXT_CODE, code) } })
     const text = `${code} is your Halvo Studio code. Never share it.`

@@ -12,6 +12,12 @@ const MINUTE_MS = 60_000
 const RESEND_WAIT_MS = 30_000
 const TEXT_CODE = 'text-code'
 
+/**
+ * By person and by phone. Anybody can name a phone while they set one up: those texts count apart, or a stranger would use
+ * up the ones by which its owner signs in.
+ */
+const limitsOf = ({ userId, mode }: Challenge, phone: string) => [userId, `${mode} ${phone}`]
+
 /** Sends codes by text message, as seldom as a phone deserves. */
 export function openTexts(platform: Platform) {
   const { clock, events, faults, outbox, seals } = platform
@@ -24,7 +30,7 @@ export function openTexts(platform: Platform) {
       const message = text('Please wait a moment before asking for another text.')
       throw new Refusal(429, message, { code: 'MFA_RESEND_NOT_READY', resendAfter })
     }
-    const waitSeconds = Math.max(sent.waitSeconds(challenge.userId), sent.waitSeconds(phone))
+    const waitSeconds = Math.max(...limitsOf(challenge, phone).map((key) => sent.waitSeconds(key)))
     if (waitSeconds > 0) throw rateLimited(waitSeconds)
   }
 
@@ -37,7 +43,7 @@ export function openTexts(platform: Platform) {
       const isSamePhone = phone === challenge.phone
       const code = (isSamePhone && readCode(platform, challenge)) || newSixDigits()
       const resendAfter = clock.now() + RESEND_WAIT_MS
-      for (const key of [challenge.userId, phone]) sent.failed(key)
+      for (const key of limitsOf(challenge, phone)) sent.failed(key)
       challengesIn(platform).update(challenge.id, { phone, code: seals.hide(TEXT_CODE, code), resendAfter })
       outbox.send({ channel: 'sms', to: phone, text: `${code} is your Halvo Studio code. Never share it.` })
       if (faults.switched('text.unconfirmed')) {
