@@ -46,6 +46,45 @@ it('lets only those who manage sales say whom a checkout pays; the rest stays ev
   expect(await store('host@example.com', { data: paying(EVIL) })).toEqual([200, 201])
 })
 
+it('lets nobody else change what buyers pay; their own new checkouts are theirs', async () => {
+  const sell = (fields: object) => ({ type: 'checkout', name: 'Shop', ...fields })
+  const codes = {
+    pricing: { discountCodesEnabled: true },
+    discountCodes: [{ code: 'FREE', type: 'percent', value: 100 }],
+  }
+  const { id, roomId, data } = await createCheckout()
+  const change = async (email: string, to: object, of = id) =>
+    (await call(email, 'PUT', `/entities/element/${of}`, { data: to })).status
+  const add = (to: object) =>
+    call('cole@example.com', 'POST', '/entities/element', sell({ roomId, data: to }))
+  const cheap = { ...data, products: [{ ...data.products[0], price: 1 }] }
+  for (const changed of [{ ...data, ...codes }, cheap, {}])
+    expect(await change('cole@example.com', changed)).toBe(403)
+  expect((await add({ ...data, ...codes })).status).toBe(403)
+  expect(await change('cole@example.com', { ...data, branding: { companyName: 'Demo Ltd.' } })).toBe(200)
+
+  const rename = await call('cole@example.com', 'PUT', `/entities/element/${id}`, { name: 'Our shop' })
+  expect(rename.status).toBe(200)
+
+  const own = await add(cheap)
+  expect(own.status).toBe(201)
+  expect(await change('cole@example.com', data, own.body.id)).toBe(200)
+
+  expect(await change('host@example.com', { ...cheap, ...codes })).toBe(200)
+  expect((await add({ ...cheap, ...codes })).status).toBe(201)
+})
+
+it('shows the files that buyers pay for only to those who manage sales', async () => {
+  const form = { name: 'Course', price: 500, downloadUrl: 'https://files.example.com/course.zip' }
+  const { _id } = (await call('host@example.com', 'POST', '/commerce/products', form)).body.data
+  const read = async (email: string) => [
+    (await call(email, 'GET', '/commerce/products?search=Course')).body.data[0].downloadUrl,
+    (await call(email, 'GET', `/commerce/products/${_id}`)).body.data.downloadUrl,
+  ]
+  expect(await read('cole@example.com')).toEqual(['', ''])
+  expect(await read('host@example.com')).toEqual([form.downloadUrl, form.downloadUrl])
+})
+
 it('holds on stage, also for a guest who became co-host', async () => {
   const checkout = await createCheckout()
   const hana = await test.host().enter()
@@ -56,6 +95,9 @@ it('holds on stage, also for a guest who became co-host', async () => {
   expect((await show(checkout.data)).ok).toBe(true)
   expect(await show(paying(EVIL))).toMatchObject({ ok: false, reason: 'not_allowed' })
   expect((await show({ template_id: 't', config: paying(EVIL) })).ok).toBe(false)
+  const auction = { id: 'lot', type: 'auction', data: { item: { name: 'Print' }, payment_methods: ['card'] } }
+  expect((await gus.ask('meeting-state:element-add', { element: auction })).ok).toBe(true)
+  await gus.ask('meeting-state:element-remove', { elementId: auction.id })
   // An order goes to the account whose checkout it is.
   const shop = { type: 'checkout', name: 'Shop', data: { products: checkout.data.products } }
   const { id } = (await call('other@example.com', 'POST', '/entities/element', shop)).body

@@ -13,9 +13,13 @@ import { managesSelling } from './paymentAccount'
 
 type Ground = Pick<Platform, 'records'>
 
-/** Every text by which an element says how its buyers pay, however it spells and nests that. */
+/**
+ * Every text by which an element says whom its buyers pay, however it spells and nests that. A plain list of words, as
+ * auctions have it, only names ways to pay.
+ */
 function payeesIn(value: unknown, isInside = false): string[] {
-  if (Array.isArray(value)) return value.flatMap((entry) => payeesIn(entry, isInside))
+  if (Array.isArray(value))
+    return value.flatMap((entry) => (typeof entry === 'string' ? [] : payeesIn(entry, isInside)))
   if (!isRecord(value)) return isInside && textOf(value).trim() ? [textOf(value).trim()] : []
   return Object.entries(value).flatMap(([key, inner]) =>
     isInside && key === 'type' ? [] : payeesIn(inner, isInside || lettersOf(key) === 'paymentmethods'),

@@ -16,7 +16,7 @@ import { containing } from '../../ground/storage/conditions'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { needPermission } from '../../workspace/rooms/roomAccess'
-import { needPaymentAccount, needSeller } from '../account/paymentAccount'
+import { managesSelling, needPaymentAccount, needSeller } from '../account/paymentAccount'
 
 type ProductRequest = FastifyRequest<{ Params: { id: string } }>
 
@@ -98,10 +98,13 @@ export function productRoutes(api: FastifyInstance, platform: Platform) {
   const products = records.of(PRODUCTS)
   const sellerOf = (request: FastifyRequest) => needSeller(callers.need(request)).accountId
 
-  function readerOf(request: FastifyRequest): string {
+  /** Whoever only puts a product into a checkout needs no file that buyers pay for. */
+  function openCatalogue(request: FastifyRequest) {
     const caller = callers.need(request)
     needPermission(caller, 'studio.manageElements')
-    return caller.accountId
+    const show = (product: Stored<Product>) =>
+      showProduct(managesSelling(caller) ? product : { ...product, downloadUrl: '' })
+    return { ownerId: caller.accountId, show }
   }
 
   function needProduct(ownerId: string, { params: { id } }: ProductRequest): Stored<Product> {
@@ -116,19 +119,17 @@ export function productRoutes(api: FastifyInstance, platform: Platform) {
   }
 
   api.get('/commerce/products', (request) => {
+    const { ownerId, show } = openCatalogue(request)
     const search = queryOf(request).text('search').trim()
     const anyOf = ['name', 'description', 'category'].map((field) => ({ [field]: containing(search) }))
-    const found = products.list(
-      { ownerId: readerOf(request), ...(search && { anyOf }) },
-      { descending: true },
-    )
-    return { success: true, data: found.map(showProduct) }
+    const found = products.list({ ownerId, ...(search && { anyOf }) }, { descending: true })
+    return { success: true, data: found.map(show) }
   })
 
-  api.get('/commerce/products/:id', (request: ProductRequest) => ({
-    success: true,
-    data: showProduct(needProduct(readerOf(request), request)),
-  }))
+  api.get('/commerce/products/:id', (request: ProductRequest) => {
+    const { ownerId, show } = openCatalogue(request)
+    return { success: true, data: show(needProduct(ownerId, request)) }
+  })
 
   api.post('/commerce/products', (request) => {
     const ownerId = sellerOf(request)
