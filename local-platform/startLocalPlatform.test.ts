@@ -65,6 +65,21 @@ it('tells in a sentence why it cannot start, and leaves everything as it was', a
   )
 })
 
+it('lets one server at a time into a data folder, whatever an ended one has left there', async () => {
+  platform = await startTestPlatform()
+  const { dataFolder } = platform
+  await expect(startLocalPlatform({ dataFolder, port: 0 })).rejects.toThrow(
+    `Another server (process ${process.pid})`,
+  )
+  await platform.crash()
+  await platform.stop()
+  await mkdir(dataFolder)
+  // After a power cut, the number of the former server's process may be that of any program.
+  await writeFile(join(dataFolder, 'server.pid'), String(process.ppid))
+  platform = await startTestPlatform({ dataFolder })
+  expect(await platform.signIn()).toBeTruthy()
+})
+
 it('finishes a first start that a full disk broke off', async () => {
   platform = await startTestPlatform()
   const { dataFolder } = platform

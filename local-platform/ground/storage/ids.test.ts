@@ -9,3 +9,10 @@ it('makes ids that grow as texts, through bursts and a clock that is set back', 
   expect(ids.toSorted()).toEqual(ids)
   expect(new Set(ids).size).toBe(ids.length)
 })
+
+it('goes on after the latest id when a start finds the clock set back', () => {
+  const latest = createIds(() => 2_000_000)()
+  const nextId = createIds(() => 1_000_000, latest)
+  const ids = [latest, nextId(), nextId()]
+  expect(ids.toSorted()).toEqual(ids)
+})

@@ -9,11 +9,12 @@ export const idTimeOf = (id: string): number => parseInt(id.slice(0, 8), 16) * 1
 
 /**
  * Makes ids that grow with time, so that the newer of two records is the one with the greater id: seconds, a count
- * within the second, chance. A clock that is set back does not make them smaller.
+ * within the second, chance. A clock that is set back does not make them smaller, and neither does a new start after the
+ * `latest` one.
  */
-export function createIds(now: () => number): () => string {
-  let second = 0
-  let count = 0
+export function createIds(now: () => number, latest = hex(0, 14)): () => string {
+  let second = parseInt(latest.slice(0, 8), 16)
+  let count = parseInt(latest.slice(8, 14), 16)
   return () => {
     const current = Math.floor(now() / 1000)
     if (current > second) {

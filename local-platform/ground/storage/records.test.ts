@@ -52,8 +52,8 @@ it.each<[Match<Stored<Guest>>, Listing<Guest>, string[]]>([
 })
 
 it('reads pages and look-ups from an index, without sorting', () => {
-  const prepare = vi.spyOn(database, 'prepare')
   const fresh = new Records(database, new Clock()).of(GUESTS)
+  const prepare = vi.spyOn(database, 'prepare')
   fresh.find({ name: 'bo' })
   fresh.list({ ownerId: 'a' }, { descending: true, limit: 50 })
   fresh.list({ ownerId: 'a', roomId: 'one' }, { orderBy: 'seat', descending: true, limit: 50 })

@@ -55,7 +55,8 @@ export class Records extends Transactions {
     this.#database = database
     this.#sql = new Statements(database)
     this.#clock = clock
-    this.nextId = createIds(clock.now)
+    const [latest] = this.#sql.rows<{ id: string | null }>('SELECT max(id) AS id FROM records')
+    this.nextId = createIds(clock.now, latest?.id ?? undefined)
   }
 
   /** The records of a kind that `recordKind` has declared. */
