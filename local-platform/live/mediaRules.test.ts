@@ -133,11 +133,37 @@ it('shows a shared screen only while it is on stage', async () => {
   const screen = { uid: screenShareAgoraUid }
   const { reservationId } = await gus.ask('meeting-state:screen-share-start')
   await share.join(await askForClient(gus, screen.uid), LOUD)
-  await expect.poll(() => watching.from(screen)).toEqual(['on', 'on'])
+  // A reservation can be renewed for ever: nobody speaks by one, past a mute and unseen.
+  await expect.poll(() => watching.from(screen)).toEqual(['muted', 'muted'])
   await gus.ask('meeting-state:screen-share-start', { reservationId, screenShareAgoraUid })
-  expect(watching.from(screen)).toEqual(['on', 'on'])
+  await expect.poll(() => watching.from(screen)).toEqual(['on', 'on'])
   await hana.ask('meeting-state:screen-share-stop')
   await expect.poll(() => watching.from(screen)).toEqual(['off', 'off'])
+})
+
+it('makes no ear and no second voice of the client that sends a screen, when its person goes between rooms', async () => {
+  const [hana, gus] = [await test.host().enter(), await test.page('Gus').enter()]
+  const [atMain, screen] = [await onAir(hana), { uid: screenShareUidFor(gus.uid) }]
+  const plan = { name: 'One', participants: [{ odId: String(gus.uid), odName: 'Gus' }] }
+  const { rooms } = await hana.ask('breakout:add-rooms', { rooms: [plan] })
+  const share = async (stageScope: string) => {
+    const { reservationId } = await gus.ask('meeting-state:screen-share-start', { stageScope })
+    const claim = { reservationId, stageScope, screenShareAgoraUid: screen.uid }
+    expect(await gus.ask('meeting-state:screen-share-start', claim)).toMatchObject({ allowed: true })
+  }
+  await share('')
+  const client = newLine()
+  await client.join(await askForClient(gus, screen.uid), LOUD)
+  await hana.ask('breakout:open-rooms')
+  await atMain.send(LOUD)
+  expect([atMain.from(screen), await client.overhears(atMain)]).toEqual([['on', 'on'], false])
+
+  await hana.ask('meeting-state:screen-share-stop')
+  await share(rooms[0].roomId)
+  await hana.ask('breakout:assign-participant', { roomId: null, odId: String(gus.uid) })
+  await client.send(LOUD)
+  await atMain.send(LOUD)
+  expect(atMain.from(screen)).toEqual(['off', 'off'])
 })
 
 it('ends the share of a browser that has crashed before its person is given up', async () => {

@@ -3,7 +3,7 @@ import { isScreenShareUid } from '@protocol/mediaUids'
 import { breakoutChannelName } from '@protocol/room/records'
 import { breakoutOf, isBreakoutOpenTo } from './breakouts/breakoutPlaces'
 import { isGrantGood } from './doors/isGrantGood'
-import { isUidWithdrawn } from './doors/mediaUidOwners'
+import { hasUid } from './doors/mediaUidOwners'
 import type { Live } from './live'
 import { mediaNetworkOf } from './media/mediaNetwork'
 import type { MediaRights, MediaVerdict } from './media/MediaRights'
@@ -11,7 +11,7 @@ import type { MediaHolder, MediaTokenContent } from './media/tokens'
 import { presentStandingOf } from './people/withdrawLostStanding'
 import type { LiveRoom } from './rooms/liveRoom'
 import type { Place } from './rooms/place'
-import { isCameraBarred, isPresenting, maySend } from './rooms/rights'
+import { isCameraBarred, maySend } from './rooms/rights'
 import { runsRoom } from './rooms/roles'
 import type { RoomState } from './rooms/roomState'
 import { endShare } from './stage/screenShares'
@@ -23,22 +23,35 @@ const AUDIENCE: MediaRights = {
   audio: 'off',
   video: 'off',
   isBackstage: false,
-  hearsBackstage: false,
+  hears: 'stage',
   isAudience: true,
 }
 
-/** What reaches the others of a person's clients: of each medium the most that the room allows. */
-function sendingRights(
+/**
+ * A screen is seen and heard while it is on the stage of its channel. Its client sends a little earlier, for the room shows
+ * only what has been published.
+ */
+function sharingRights(
   live: Live,
+  { key }: LiveRoom,
   state: RoomState,
   place: Place,
-  { uid, holder, role }: MediaTokenContent,
+  channel: string,
+): SendState {
+  const { participantId } = place.person
+  const scope = channel === key ? '' : channel.slice(breakoutChannelName(key, '').length)
+  if (state.stages[scope]?.screenShare.presenterId === participantId) return 'on'
+  const { presenterId, until } = state.shareReservations[scope] ?? {}
+  return presenterId === participantId && Number(until) > live.platform.clock.now() ? 'muted' : 'off'
+}
+
+/** What reaches the others of a person's camera and microphone: of each medium the most that the room allows. */
+function sendingRights(
+  state: RoomState,
+  place: Place,
+  { holder, role }: MediaTokenContent,
 ): Record<'audio' | 'video', SendState> {
   const { participantId } = place.person
-  if (isScreenShareUid(uid)) {
-    const share = isPresenting(state, participantId, live.platform.clock.now()) ? 'on' : 'off'
-    return { audio: share, video: share }
-  }
   if (role === 'audience' || !maySend(state, participantId)) return AUDIENCE
   const video = isCameraBarred(state, place) ? 'muted' : 'on'
   return {
@@ -58,8 +71,12 @@ function judgePerson(
   // Pages leave a channel by themselves when their person moves to another room.
   if (!isChannelOpenTo(room, state, place, token)) return 'waiting'
   const isBackstage = state.greenRoomParticipants.includes(place.person.participantId)
-  const { audio, video } = sendingRights(live, state, place, token)
-  return { audio, video, isBackstage, hearsBackstage: isBackstage || runsRoom(state, place) }
+  if (isScreenShareUid(token.uid)) {
+    const share = sharingRights(live, room, state, place, token.channel)
+    return { audio: share, video: share, isBackstage, hears: 'nobody' }
+  }
+  const { audio, video } = sendingRights(state, place, token)
+  return { audio, video, isBackstage, hears: isBackstage || runsRoom(state, place) ? 'backstage' : 'stage' }
 }
 
 /**
@@ -87,7 +104,7 @@ function judgeMember(live: Live, room: LiveRoom, token: MediaTokenContent, holde
     return judgePerson(live, room, room.state, place, token)
   if (holder.is === 'voice') return 'out'
   // An attendee's former uid is worth nothing beside the present one.
-  const isWatching = room.audience.isPresent(holder.viewerId) && !isUidWithdrawn(room, agoraUid)
+  const isWatching = room.audience.isPresent(holder.viewerId) && hasUid(live, room, holder)
   if (isWatching && token.channel === room.key) return AUDIENCE
   const standing = holder.accountUserId ? presentStandingOf(live, room, holder.accountUserId) : null
   return isGrantGood(live, room, holder, standing) ? 'waiting' : 'out'
@@ -97,7 +114,7 @@ function judgeMember(live: Live, room: LiveRoom, token: MediaTokenContent, holde
 function judge(live: Live, token: MediaTokenContent): MediaVerdict {
   const { holder, role } = token
   const most = role === 'host' ? 'on' : 'off'
-  if (holder.is === 'tester') return { audio: most, video: most, isBackstage: false, hearsBackstage: true }
+  if (holder.is === 'tester') return { audio: most, video: most, isBackstage: false, hears: 'backstage' }
   const room = live.rooms.byId(holder.roomId)
   if (room?.sittingId !== holder.sittingId) return 'out'
   return holder.is === 'recorder' ? AUDIENCE : judgeMember(live, room, token, holder)

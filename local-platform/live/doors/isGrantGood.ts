@@ -6,7 +6,7 @@ import type { AdmissionGrant } from './admissionGrants'
 import { refusalSinceEntry } from './describeEntrant'
 import type { EntryRefusal } from './entryRefusal'
 import { hasLostSeat } from './registrationSeats'
-import { isUidWithdrawn } from './mediaUidOwners'
+import { hasUid } from './mediaUidOwners'
 
 /** An account's place in a room ends with the sign-in that took it, as after a change of password. */
 export function hasSignedOut({ platform }: Live, { signInId }: Pick<AdmissionGrant, 'signInId'>): boolean {
@@ -22,7 +22,7 @@ export function grantFault(
   standing: Standing,
 ): EntryRefusal | 'GRANT_SPENT' | null {
   if (grant.roomId !== room.id || grant.sittingId !== room.sittingId) return 'GRANT_SPENT'
-  if (hasLostSeat(room, grant) || isUidWithdrawn(room, grant.agoraUid) || hasSignedOut(live, grant))
+  if (hasLostSeat(room, grant) || !hasUid(live, room, grant) || hasSignedOut(live, grant))
     return 'GRANT_SPENT'
   // Before the session starts, only those have a grant who may start it.
   return room.state && refusalSinceEntry(live, room, { ...grant, standing })

@@ -1,10 +1,26 @@
 import { isServiceUid, personUidFor, screenShareUidFor } from '@protocol/mediaUids'
+import { attendeeIdOf } from '../audience/admissionTokens'
+import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
+import type { AdmissionGrant } from './admissionGrants'
 
 /** Stands as the owner of a uid whose person has come to the door again under another one. */
 const WITHDRAWN = ''
 
-export const isUidWithdrawn = (room: LiveRoom, uid: string) => room.uidOwners.get(uid) === WITHDRAWN
+/**
+ * Whether a person still has the uid that the door gave them. Those who are there keep theirs, though thousands have
+ * knocked since and the room has forgotten to whom it gave which.
+ */
+export function hasUid(
+  { platform }: Live,
+  { places, audience, uidOwners }: LiveRoom,
+  { agoraUid, participantId }: Pick<AdmissionGrant, 'agoraUid' | 'participantId'>,
+): boolean {
+  if (uidOwners.get(agoraUid) === participantId) return true
+  const place = places.get(agoraUid)
+  if (place) return place.person.participantId === participantId
+  return audience.seats.get(attendeeIdOf(platform, participantId))?.place.person.agoraUid === agoraUid
+}
 
 /**
  * The media uid of somebody who is let in. Two people may hash to one, or to one for their screen shares, and the network
@@ -20,12 +36,14 @@ export function giveUid(room: LiveRoom, participantId: string, wished: string): 
   return uid
 }
 
-function isTaken({ places, uidOwners }: LiveRoom, uid: string, participantId: string): boolean {
-  const ownerOf = (one: string) => places.get(one)?.person.participantId ?? uidOwners.get(one)
-  if ((ownerOf(uid) ?? participantId) !== participantId) return true
+function isTaken({ places, audience, uidOwners }: LiveRoom, uid: string, participantId: string): boolean {
+  const owners = new Map(uidOwners.entries())
+  for (const { place, doorId } of audience.seats.values()) owners.set(place.person.agoraUid, doorId)
+  for (const [one, { person }] of places) owners.set(one, person.participantId)
+  if ((owners.get(uid) ?? participantId) !== participantId) return true
   const shareUid = screenShareUidFor(uid)
-  return [...places.keys(), ...uidOwners.keys()].some(
-    (other) => screenShareUidFor(other) === shareUid && (ownerOf(other) || participantId) !== participantId,
+  return [...owners].some(
+    ([other, owner]) => (owner || participantId) !== participantId && screenShareUidFor(other) === shareUid,
   )
 }
 

@@ -7,7 +7,8 @@ export interface MediaRights {
   video: SendState
   /** Its person is backstage: seen and heard by others there and by those who run the room. */
   isBackstage: boolean
-  hearsBackstage: boolean
+  /** Whom it may receive: those on stage, those backstage as well, or nobody. */
+  hears: 'stage' | 'backstage' | 'nobody'
   /** Only watches: no other client knows of this one, whatever it calls itself. */
   isAudience?: boolean
 }
@@ -25,13 +26,13 @@ export const limitTo = (most: SendState, sent: SendState): SendState =>
   ORDER.indexOf(sent) > ORDER.indexOf(most) ? most : sent
 
 /** Whether one hears and sees the other, as far as that one sends anything. */
-export const mayReceive = (receiver: MediaRights, sender: Pick<MediaRights, 'isBackstage'>): boolean =>
-  !sender.isBackstage || receiver.hearsBackstage
+export const mayReceive = ({ hears }: MediaRights, sender: Pick<MediaRights, 'isBackstage'>): boolean =>
+  hears === 'backstage' || (hears === 'stage' && !sender.isBackstage)
 
 export const isSameRights = (one: MediaRights | null, other: MediaRights | null): boolean =>
   one === other ||
   (one !== null &&
     other !== null &&
-    (['audio', 'video', 'isBackstage', 'hearsBackstage', 'isAudience'] as const).every(
+    (['audio', 'video', 'isBackstage', 'hears', 'isAudience'] as const).every(
       (key) => one[key] === other[key],
     ))

@@ -43,13 +43,6 @@ export const isCameraBarred = (state: RoomState, place: Place): boolean =>
     !isManagerRole(roleOf(state, place.person.participantId))) ||
   (place.isCameraHeld === true && areControlsLocked(state, place))
 
-/** Whether somebody's shared screen is on a stage, or about to be. */
-export const isPresenting = (state: RoomState, participantId: string, now: number): boolean =>
-  Object.values(state.stages).some(({ screenShare }) => screenShare.presenterId === participantId) ||
-  Object.values(state.shareReservations).some(
-    ({ presenterId, until }) => presenterId === participantId && until > now,
-  )
-
 /** Why somebody may not share their screen; null when they may. */
 export function shareRefusal(state: RoomState, participantId: string): string | null {
   const isAllowed = maySend(state, participantId) && mayAsGuest(state, participantId, 'allowGuestScreenShare')
