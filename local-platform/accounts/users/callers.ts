@@ -76,10 +76,13 @@ export class Callers {
     return user ? this.describe(user, signIn) : null
   }
 
-  describe(user: Stored<User>, signIn: Stored<SignIn>): Caller {
+  describe = (user: Stored<User>, signIn: Stored<SignIn>): Caller => ({ ...this.describeUser(user), signIn })
+
+  /** What somebody is at this moment, whether or not they are signed in. */
+  describeUser(user: Stored<User>): Omit<Caller, 'signIn'> {
     const member = this.#records.of(TEAM_MEMBERS).find({ userId: user.id, status: 'active' })
-    if (member) return { user, signIn, member, accountId: member.ownerId ?? user.id, role: member.role }
-    return { user, signIn, member: null, accountId: user.id, role: user.ownsWorkspace ? 'owner' : null }
+    if (member) return { user, member, accountId: member.ownerId ?? user.id, role: member.role }
+    return { user, member: null, accountId: user.id, role: user.ownsWorkspace ? 'owner' : null }
   }
 }
 
@@ -87,7 +90,7 @@ export class Callers {
 export const isRoomScoped = ({ member }: Caller): boolean => member !== null && !member.allRooms
 
 /** Whether a room of the caller's workspace is one of those they work in. */
-export const mayActInRoom = ({ member }: Caller, roomId: string): boolean =>
+export const mayActInRoom = ({ member }: Pick<Caller, 'member'>, roomId: string): boolean =>
   member === null || member.allRooms || member.roomIds.includes(roomId)
 
 export function tokenOf(request: FastifyRequest): string {

@@ -2,6 +2,7 @@ import { withdrawUids } from '../doors/mediaUidOwners'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
+import { isClosed } from '../../accounts/users/closedAccounts'
 import { USERS } from '../../accounts/users/users'
 import { type Standing, standingOf } from '../rooms/roomRecords'
 import { maySend } from '../rooms/rights'
@@ -13,13 +14,16 @@ import { leaveRoom } from './leaveRoom'
 import { idsOf, settle } from './roleHandlers'
 import { tellSendingPermission } from './tellSendingPermission'
 
-/** What an account is in a running room by its present rights. */
-export function presentStandingOf({ platform, rooms }: Live, room: LiveRoom, userId: string): Standing {
+/** What an account is in a room by its present rights, whether or not its owner is signed in. */
+export function standingOfAccount({ platform, rooms }: Live, room: LiveRoom, userId: string): Standing {
   const user = platform.records.of(USERS).get(userId)
-  const [signIn] = platform.signIns.listOf(userId)
   const record = rooms.find(room.id)?.record
-  return user && signIn && record ? standingOf(platform.callers.describe(user, signIn), record) : null
+  return user && record && !isClosed(user) ? standingOf(platform.callers.describeUser(user), record) : null
 }
+
+/** The same for those who go on by it: nothing any more once nobody is signed in. */
+export const presentStandingOf = (live: Live, room: LiveRoom, userId: string): Standing =>
+  live.platform.signIns.listOf(userId).length > 0 ? standingOfAccount(live, room, userId) : null
 
 function dropRole(state: RoomState, participantId: string) {
   state.cohostIds = state.cohostIds.filter((id) => id !== participantId)

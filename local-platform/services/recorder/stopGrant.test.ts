@@ -25,3 +25,25 @@ it.each([
   expect((await stop()).status).toBe(403)
   expect((await post('stop', asHost, { sid })).status).toBe(200)
 })
+
+it('lets a host stop their recording though their sign-in has ended, and nobody who has left the team', async () => {
+  const browsers = fakeBrowsers()
+  const { call, signIn } = test.platform
+  const [hana, ada] = [await test.host().enter(), await signIn('ada@example.com')]
+  const token = await signIn()
+  const body = { meetingId: 'demo' }
+  const { sid, stopGrant } = (await call('POST', '/api/recording/start', { token, body })).body
+  await call('POST', '/api/recording/ready', { body: { readyToken: browsers[0]!.readyToken } })
+  const ofAda = (await call('GET', '/api/recording/stop-grant/demo', { token: ada })).body.stopGrant
+  const team = (await call('GET', '/api/team/members', { token })).body.data
+  const { id } = team.find(({ email }: { email: string }) => email === 'ada@example.com')
+  expect((await call('DELETE', `/api/team/members/${id}`, { token })).status).toBe(200)
+  hana.close()
+  for (const one of [token, hana.settings.token, ada]) await call('POST', '/api/auth/logout', { token: one })
+
+  const stop = async (grant: string) => {
+    const headers = { 'X-Recording-Stop-Grant': grant }
+    return (await call('POST', '/api/recording/stop', { headers, body: { sid } })).status
+  }
+  expect([await stop(ofAda), await stop(stopGrant)]).toEqual([403, 200])
+})

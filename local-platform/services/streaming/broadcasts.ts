@@ -87,6 +87,8 @@ class Broadcasts {
   #isStillHost(room: LiveRoom, { standing: before, ...host }: Person): boolean {
     const live = liveOf(this.#platform)
     const standing = before && host.accountUserId ? presentStandingOf(live, room, host.accountUserId) : null
+    // A guest who helped to run the room is on its list of people, or watches no more.
+    if (!standing && !room.placeOf(host.participantId)) return false
     return !hasSignedOut(live, host) && stillRunsRoom(live, room, { ...host, standing })
   }
 

@@ -47,7 +47,7 @@ it('streams a webinar from its first watcher until its end, on the browser that 
   await expect.poll(() => browsers).toMatchObject([{ isClosed: true }])
 })
 
-it('plays for nobody with the address of somebody who was put out', async () => {
+it('plays for nobody with the address of somebody who was put out, or of a guest who has left', async () => {
   const browsers = fakeBrowsers()
   const { hana, ask } = await hostInRoom()
   const gus = await test.page('Gus').enter()
@@ -60,6 +60,10 @@ it('plays for nobody with the address of somebody who was put out', async () => 
   await ask('/recording/ready', { readyToken: browser.readyToken })
   browser.captures(20)
   expect((await master).status).toBe(200)
+  const lea = await test.page('Lea').enter()
+  await hana.ask('meeting-state:cohost-set', { participantId: lea.participantId, isCohost: true })
+  const startAsLea = { body: { admissionGrant: lea.grant } }
+  const ofLea = (await test.platform.call('POST', '/api/webinar-broadcast/demo/start', startAsLea)).body
 
   const admit = async (viewerSessionId: string) =>
     (await ask('/webinar-viewer/demo/admit', { viewerSessionId, registrationDevice: viewerSessionId })).body
@@ -72,11 +76,12 @@ it('plays for nobody with the address of somebody who was put out', async () => 
   const { participantId } = await page.ask('meeting-state:viewer-join', joining)
 
   const playing = () =>
-    Promise.all([ann, sam, ofGus].map(async ({ playbackUrl }) => (await fetch(playbackUrl)).status))
-  expect(await playing()).toEqual([200, 200, 200])
+    Promise.all([ann, sam, ofGus, ofLea].map(async ({ playbackUrl }) => (await fetch(playbackUrl)).status))
+  expect(await playing()).toEqual([200, 200, 200, 200])
+  await lea.ask('meeting-state:leave')
   for (const put of [participantId, gus.participantId])
     expect(await hana.ask('meeting-state:ban', { participantId: put })).toMatchObject({ ok: true })
-  expect(await playing()).toEqual([200, 403, 403])
+  expect(await playing()).toEqual([200, 403, 403, 403])
 })
 
 it('plays no more for a thief once the password is changed', async () => {
