@@ -73,8 +73,10 @@ export function closeWaitingRoom(
   notice: 'waiting-room-closed' | 'waiting-room-session-pending',
 ) {
   const waiting = waitingRoomOf(room)
-  for (const { socket, decision } of waiting.entries.values()) {
-    if (!decision) socket?.emit(notice, { meetingId: room.key })
+  for (const { socket, decision, guest } of waiting.entries.values()) {
+    // Whoever waits for an appointment of their own is early for the next visit: that this one ends is not their end.
+    const told = guest.requiresHostDecision ? 'waiting-room-session-pending' : notice
+    if (!decision) socket?.emit(told, { meetingId: room.key })
   }
   waiting.entries.clear()
   waiting.changed('changed')

@@ -168,4 +168,9 @@ it('holds a patient who is early for the doctor, whatever else opens the door, a
     await set(controls)
   expect(await pia.all('admission-response')).toEqual([])
   expect((await pia.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
+
+  // The visit before theirs ends: they wait on for their own.
+  await doctor.ask('meeting-state:end')
+  await pia.next('waiting-room-session-pending')
+  expect(await pia.all('waiting-room-closed')).toEqual([])
 })
