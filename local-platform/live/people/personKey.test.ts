@@ -83,17 +83,21 @@ it('brings back what an account was in the room, and a browser only what it was 
   expect(await roles()).toEqual({ Hana: 'owner', Otto: 'presenter', Gus: 'attendee', Nia: 'viewer' })
 })
 
-it('gives each person one vote, however many tabs they open', async () => {
+it('counts one vote and one click for each person, however many tabs they open', async () => {
   const hana = await test.host().enter()
   const data = { question: 'Lunch?', options: [{ text: 'Yes' }, { text: 'No' }] }
   await hana.ask('meeting-state:element-add', { element: { id: 'poll', type: 'poll', data } })
+  await hana.ask('meeting-state:element-add', { element: { id: 'offer', type: 'cta', data: {} } })
   const vote = async (page: TestPage) => {
     await page.enter()
+    page.tell('meeting-state:cta-click', { elementId: 'offer' })
     return page.ask('meeting-state:poll-vote', { elementId: 'poll', optionIndices: [0] })
   }
   expect(await vote(tabOf('Gus'))).toMatchObject({ ok: true })
   expect(await vote(tabOf('Gus'))).toMatchObject({ reason: 'ALREADY_VOTED' })
   expect(await vote(tabOf('Nia'))).toMatchObject({ ok: true })
+  const { elements } = await hana.ask('meeting-state:stage-sync')
+  expect(elements.find(({ id }: { id: string }) => id === 'offer').data._clickCount).toBe(2)
 })
 
 it('knows whom it has banned after a restart, also in a session from before people had keys', async () => {

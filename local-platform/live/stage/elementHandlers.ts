@@ -57,12 +57,12 @@ export function changeElementData(
   room.changed()
 }
 
-/** Notes that a person has pressed a link of the element; false when they had before. */
-function noteFirstClick({ id }: Seat, element: StageElement, productId = ''): boolean {
-  const click = `${id} ${productId}`
+/** Notes that a person has pressed a link of the element; false when they had before, also on another page. */
+function noteFirstClick({ id, state }: Seat, element: StageElement, productId = ''): boolean {
+  const clickOf = (participantId: string) => `${participantId} ${productId}`
   const clicks = listOf(element.data._clickedBy)
-  if (clicks.includes(click)) return false
-  element.data = needSize({ ...element.data, _clickedBy: [...clicks, click] }, LARGEST_ELEMENT)
+  if ([id, ...otherIdsOf(state, id)].some((one) => clicks.includes(clickOf(one)))) return false
+  element.data = needSize({ ...element.data, _clickedBy: [...clicks, clickOf(id)] }, LARGEST_ELEMENT)
   return true
 }
 
