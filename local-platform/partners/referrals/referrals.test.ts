@@ -30,3 +30,12 @@ it.each([
   const { body } = await platform.call('POST', '/api/auth/register', { body: { ...form, ...named } })
   expect(body.user.referredBy).toBe('rita')
 })
+
+it('stores what anybody tells of sign-ups to come for addresses alone, and not without end', async () => {
+  const intend = async (email: string) =>
+    (await platform.call('POST', '/api/affiliate/intent', { body: { email, refCode: 'rita' } })).status
+  expect(await intend(`gus@${'x'.repeat(50_000)}.com`)).toBe(400)
+  const statuses = new Set<number>()
+  for (let count = 0; count < 61; count += 1) statuses.add(await intend(`gus${count}@example.com`))
+  expect([...statuses]).toEqual([200, 429])
+})

@@ -1,7 +1,9 @@
-import { textOf } from '@protocol/fields'
+import { cutText, textOf } from '@protocol/fields'
+import { needEmail } from '../../accounts/users/newAccounts'
 import { USERS } from '../../accounts/users/users'
 import { badRequest } from '../../ground/refusal'
 import { bodyOf, type Fields, normalizeEmail, queryOf } from '../../ground/http/fields'
+import { countTry, TryLimit } from '../../ground/http/tryLimit'
 import { sendOutsidePage } from '../../ground/http/outsidePage'
 import type { Family, Platform } from '../../platform'
 import { within } from '../../ground/storage/conditions'
@@ -43,6 +45,7 @@ function enrolNewUser(platform: Platform, userId: string) {
 }
 
 const MOST_CLICKS_A_DAY = 500
+const LONGEST_DESTINATION = 200
 
 function noteManyClicks(platform: Platform, slug: string) {
   const from = new Date(platform.clock.now() - DAY_MS).toISOString()
@@ -81,6 +84,10 @@ export const referralsFamily: Family = {
     followBillingSwitches(platform)
     programmeRoutes(api, platform)
     payoutRoutes(api, platform)
+    const { clock, events } = platform
+    /** Anybody can tell of a sign-up to come, and each is stored. */
+    const intents = new TryLimit(clock.now, { allowed: 60, windowMs: 10 * 60_000 })
+    events.on('platform.reset', () => intents.clear())
 
     const needCode = (fields: Fields, name?: string) => {
       const code = readReferralCode(fields, name)
@@ -91,7 +98,8 @@ export const referralsFamily: Family = {
     api.get('/affiliate/redirect', (request) => {
       const query = queryOf(request)
       const slug = needCode(query, 'slug')
-      const visit = { slug, destination: query.text('dest'), ownerId: referrerOf(platform, slug) }
+      const destination = cutText(query.text('dest'), LONGEST_DESTINATION)
+      const visit = { slug, destination, ownerId: referrerOf(platform, slug) }
       const click = platform.records.of(CLICKS).create(visit)
       noteManyClicks(platform, slug)
       return { success: true, click_id: click.id }
@@ -100,7 +108,9 @@ export const referralsFamily: Family = {
     api.post('/affiliate/intent', (request) => {
       const body = bodyOf(request)
       const { ip } = request
-      const intent = { email: normalizeEmail(body.text('email')), refCode: needCode(body), ip }
+      const email = needEmail(normalizeEmail(body.text('email')))
+      const intent = { email, refCode: needCode(body), ip }
+      countTry(intents, ip)
       // The first code stays.
       if (!intendedReferral(platform, intent.email, ip)) intentsIn(platform).create(intent)
       noteKnownCustomer(platform, intent)
