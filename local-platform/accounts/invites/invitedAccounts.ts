@@ -29,5 +29,5 @@ const createInvitedAccount = (platform: Platform, email: string): Stored<User> =
 export function openWaitingAccount(platform: Platform, email: string, offerId?: string): Stored<User> | null {
   if (!offerId) return isInvited(platform, email) ? createInvitedAccount(platform, email) : null
   const offer = platform.records.of(CLIENT_MEMBERS).get(offerId)
-  return offer && !offer.userId ? acceptOffer(platform, offer) : null
+  return offer && !offer.userId && offer.status !== 'suspended' ? acceptOffer(platform, offer) : null
 }

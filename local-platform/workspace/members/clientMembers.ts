@@ -6,6 +6,7 @@ import { type User, USERS } from '../../accounts/users/users'
 import { normalizeEmail } from '../../ground/http/fields'
 import { cleanPersonName } from '../../ground/personName'
 import { badRequest, Refusal } from '../../ground/refusal'
+import { noneOf } from '../../ground/storage/conditions'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { proposePermalink } from '../rooms/readRoomChanges'
@@ -60,14 +61,16 @@ export function addClientMember(
   })
 }
 
-/** The newest offer of an account to an address. */
+/** The newest offer of an account to an address. One that its client has suspended would be an account without a way in. */
 export const findOffer = ({ records }: Pick<Platform, 'records'>, email: string) =>
-  records.of(CLIENT_MEMBERS).find({ email, userId: null }, { descending: true })
+  records
+    .of(CLIENT_MEMBERS)
+    .find({ email, userId: null, status: noneOf(['suspended']) }, { descending: true })
 
 /** Makes the account that a member was offered, with its room. */
 export function acceptOffer(platform: Platform, offer: Stored<ClientMember>): Stored<User> {
   const { records } = platform
-  const { id, name, email, ownerId, roomName, status } = offer
+  const { id, name, email, ownerId, roomName } = offer
   return records.together(() => {
     const user = createAccount(platform, {
       name,
@@ -76,7 +79,6 @@ export function acceptOffer(platform: Platform, offer: Stored<ClientMember>): St
       passwordHash: null,
       ownsWorkspace: true,
       acceptedTermsAt: null,
-      isSuspendedByClient: status === 'suspended' || undefined,
     })
     // The end of the id keeps a thousand namesakes from counting through each other's addresses.
     const wanted = `${slugifyRoomName(name).slice(0, 24)} ${user.id.slice(-6)}`

@@ -112,6 +112,7 @@ export function memberRoutes(api: FastifyInstance, platform: Platform) {
   events.on('platform.reset', () => resetMails.clear())
   const answer = (data: unknown) => ({ success: true, data })
   const sendResetLink = (member: Stored<ClientMember>) => {
+    if (!member.userId && member.status === 'suspended') throw new Refusal(409, 'This member is suspended.')
     const waitSeconds = resetMails.waitSeconds(member.email)
     if (waitSeconds > 0)
       throw tooManyTries(

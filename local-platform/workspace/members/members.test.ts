@@ -53,6 +53,25 @@ it('owns nobody who has not agreed: the address stays free for its owner', async
   expect((await nia.call('GET', '/team/me')).body.data.role).toBe('cohost')
 })
 
+it('opens no account by an offer that its client has suspended: nobody could get out of it', async () => {
+  const other = await as('other@example.com')
+  const email = 'vic@example.com'
+  const offer = { name: 'Vic', email, sendWelcomeEmail: true }
+  const made = await other.call('POST', `/members/${other.id}`, offer)
+  const path = `/members/${made.body.data.member.memberId}`
+  const code = await readSixDigits(platform, email)
+  await other.call('POST', `${path}/suspend`)
+  expect((await other.call('POST', `${path}/send-reset-link`)).status).toBe(409)
+  await platform.call('POST', '/api/auth/recovery', { body: { email } })
+  expect(await readMessages(platform, email)).toHaveLength(1)
+  const accept = () =>
+    platform.call('POST', '/api/auth/recoveryWithCode', { body: { email, code, password: PASSWORD } })
+  expect((await accept()).status).toBe(400)
+  await other.call('POST', `${path}/reactivate`)
+  expect((await accept()).status).toBe(200)
+  await platform.signIn(email)
+})
+
 it('imports the good rows, names the bad ones, and lists by pages', async () => {
   const other = await as('other@example.com')
   const members = [
