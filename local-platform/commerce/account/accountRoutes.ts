@@ -1,6 +1,8 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { StripeConnectStatus } from '@/elements/records/selling/commerce'
 import { formatInEnglish } from '@/lib/minorUnits'
+import type { Caller } from '../../accounts/users/callers'
+import { USERS } from '../../accounts/users/users'
 import { sendOutsidePage } from '../../ground/http/outsidePage'
 import { notFound, Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
@@ -35,15 +37,27 @@ const LINKING_PAGES = {
   },
 } as const
 
-/** The pages of Stripe get no session of ours: a sealed ticket in their address says whose account they are about. */
-function pageUrl({ origin, seals, clock }: Platform, page: PageName, ownerId: string): string {
-  const ticket = seals.seal(`stripe ${page}`, { ownerId, untilMs: clock.now() + TICKET_LIFE_MS })
-  return `${origin}/api/outside/stripe/${page}/${ticket}`
+interface Ticket {
+  ownerId: string
+  /** Who asked for the page. */
+  userId: string
+  untilMs: number
 }
 
-function ownerOfTicket({ seals, clock }: Platform, page: PageName, { params }: PageRequest): string {
-  const ticket = seals.open<{ ownerId: string; untilMs: number }>(`stripe ${page}`, params.ticket)
-  if (!ticket || ticket.untilMs < clock.now()) throw notFound('This link has expired.')
+/** The pages of Stripe get no session of ours: a sealed ticket in their address says whose account they are about. */
+function pageUrl({ origin, seals, clock }: Platform, page: PageName, { accountId, user }: Caller): string {
+  const ticket: Ticket = { ownerId: accountId, userId: user.id, untilMs: clock.now() + TICKET_LIFE_MS }
+  return `${origin}/api/outside/stripe/${page}/${seals.seal(`stripe ${page}`, ticket)}`
+}
+
+/** The account of a ticket, as long as whoever asked for it manages what that sells. */
+function ownerOfTicket(platform: Platform, page: PageName, { params }: PageRequest): string {
+  const { seals, clock, records, callers } = platform
+  const ticket = seals.open<Ticket>(`stripe ${page}`, params.ticket)
+  const user = ticket && ticket.untilMs >= clock.now() && records.of(USERS).get(ticket.userId)
+  const asker = user && callers.describeUser(user)
+  if (!ticket || !asker || asker.accountId !== ticket.ownerId || !managesSelling(asker))
+    throw notFound('This link has expired.')
   return ticket.ownerId
 }
 
@@ -112,13 +126,13 @@ function standInPages(api: FastifyInstance, platform: Platform) {
 /** Linking a workspace with Stripe, and the stand-ins for the pages that Stripe shows on the way. */
 export function accountRoutes(api: FastifyInstance, platform: Platform) {
   const { callers, records, events } = platform
-  const sellerOf = (request: FastifyRequest) => needSeller(callers.need(request)).accountId
+  const sellerOf = (request: FastifyRequest) => needSeller(callers.need(request))
 
-  function needUnconnected(request: FastifyRequest): string {
-    const ownerId = sellerOf(request)
-    if (statusOf(platform, ownerId).connected)
+  function needUnconnected(request: FastifyRequest): Caller {
+    const seller = sellerOf(request)
+    if (statusOf(platform, seller.accountId).connected)
       throw new Refusal(409, 'Stripe is connected for this workspace.')
-    return ownerId
+    return seller
   }
 
   api.get('/integrations/stripe/status', (request) => {
@@ -127,10 +141,11 @@ export function accountRoutes(api: FastifyInstance, platform: Platform) {
   })
 
   api.post('/integrations/stripe/connect', (request) => {
-    const ownerId = needUnconnected(request)
+    const seller = needUnconnected(request)
+    const ownerId = seller.accountId
     if (!findPaymentAccount(platform, ownerId))
       records.of(PAYMENT_ACCOUNTS).create({ ownerId, status: 'pending', isViaOAuth: false })
-    return { success: true, onboardingUrl: pageUrl(platform, 'onboarding', ownerId) }
+    return { success: true, onboardingUrl: pageUrl(platform, 'onboarding', seller) }
   })
 
   api.post('/integrations/stripe/oauth', (request) => ({
@@ -139,13 +154,13 @@ export function accountRoutes(api: FastifyInstance, platform: Platform) {
   }))
 
   api.post('/integrations/stripe/dashboard', (request) => {
-    const ownerId = sellerOf(request)
-    needPaymentAccount(platform, ownerId)
-    return { success: true, dashboardUrl: pageUrl(platform, 'dashboard', ownerId) }
+    const seller = sellerOf(request)
+    needPaymentAccount(platform, seller.accountId)
+    return { success: true, dashboardUrl: pageUrl(platform, 'dashboard', seller) }
   })
 
   api.post('/integrations/stripe/disconnect', (request) => {
-    const ownerId = sellerOf(request)
+    const ownerId = sellerOf(request).accountId
     if (records.of(PAYMENT_ACCOUNTS).removeWhere({ ownerId }) > 0)
       events.announce('record.deleted', ownerId, { kind: PAYMENT_ACCOUNTS.name })
     return { success: true }

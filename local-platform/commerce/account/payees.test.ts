@@ -128,3 +128,19 @@ it('pays nobody else for a copy of a checkout that was shared', async () => {
   const copy = await call('host@example.com', 'POST', `/element/${source.id}/copy`, { folderId: own.id })
   expect(copy.body.data).toEqual({ products: source.data.products })
 })
+
+it('connects no card account for somebody who no longer manages sales', async () => {
+  const members = test.platform.records.of(TEAM_MEMBERS)
+  const isConnected = async () =>
+    (await call('host@example.com', 'GET', '/integrations/stripe/status')).body.connected
+  const allow = (page: string) => fetch(page, { method: 'POST', redirect: 'manual' })
+  await call('host@example.com', 'POST', '/integrations/stripe/disconnect')
+  const { authorizeUrl } = (await call('ada@example.com', 'POST', '/integrations/stripe/oauth')).body
+  const ada = members.find({ email: 'ada@example.com' })!
+  members.update(ada.id, { allRooms: false })
+  await allow(authorizeUrl)
+  expect(await isConnected()).toBe(false)
+  members.update(ada.id, { allRooms: true })
+  await allow(authorizeUrl)
+  expect(await isConnected()).toBe(true)
+})
