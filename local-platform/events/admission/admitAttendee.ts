@@ -5,7 +5,7 @@ import { readAdmissionToken, sealAdmissionToken, viewerIdOf } from '../../live/a
 import { MOST_SEATS, releaseUnusedSeats, seatAttendee } from '../../live/audience/seats'
 import { describeDoor, describeEntrant } from '../../live/doors/describeEntrant'
 import { entryRefusal, REFUSAL_TEXTS } from '../../live/doors/entryRefusal'
-import { takeRegistrationSeat } from '../../live/doors/registrationSeats'
+import { formerRegistrationOf, takeRegistrationSeat } from '../../live/doors/registrationSeats'
 import { opensWithPassword } from '../../live/doors/roomPassword'
 import type { Live } from '../../live/live'
 import { deviceMarkOf, personKeysOf } from '../../live/people/personKey'
@@ -43,12 +43,13 @@ function findDecision({ room, body, id, accountUserId }: Asking) {
   return findAdmission(room, id, proofsIn(body.all, accountUserId))
 }
 
-function findRegistrationId({ live, room, event, body, standing }: Asking, wasInside: boolean) {
+function findRegistrationId({ live, room, event, body, id, standing }: Asking, wasInside: boolean) {
   const held = room.state?.eventId
   // While another event has the room there is nothing to be let into.
   if (standing || (event && held && held !== event.id)) return null
   const registrationToken = body.text('registrationToken')
-  return live.registrationOf(room, { registrationToken, webinarId: event?.id ?? '', wasInside })
+  const visitor = { registrationToken, webinarId: event?.id ?? '', wasInside }
+  return live.registrationOf(room, visitor) ?? formerRegistrationOf(room, id)
 }
 
 function needRegistrationSeat(asking: Asking, registrationId: string) {
@@ -82,14 +83,14 @@ function passDoor(asking: Asking) {
   if (status === 'ended' || (status === 'waiting' && wasAdmitted)) throw webinarEnded(event)
 
   // An old token opens nothing: only the running session says who has been inside.
-  const { isAdmitted, spend } = findDecision(asking)
+  const { isAdmitted, isByRule, spend } = findDecision(asking)
   const isKnown = !!standing || !!room.state?.admittedIds.includes(id)
   if (record.privacyMode && !accountUserId && !isKnown)
     throw refusal(asking, 403, 'PRIVACY_AUTH_REQUIRED', REFUSAL_TEXTS.PRIVACY_AUTH_REQUIRED)
   if (!isKnown && !opensWithPassword(live.platform, record, body.text('roomPasswordToken')))
     throw refusal(asking, 403, 'ROOM_PASSWORD_REQUIRED', REFUSAL_TEXTS.ROOM_PASSWORD_REQUIRED)
 
-  const registrationId = findRegistrationId(asking, isAdmitted)
+  const registrationId = findRegistrationId(asking, isAdmitted && !isByRule)
   const device = deviceMarkOf(live.platform, body.text('registrationDevice'))
   const person = { participantId: id, accountUserId, standing, registrationId, device }
   const entrant = describeEntrant(live, room, person)
@@ -117,7 +118,11 @@ function findWait(asking: Asking, isLive: boolean, registrationId: string | null
   const { ahead, waitingPass } = joinQueue(live.platform, room, id, body.text('viewerWaitingPass'))
   const isSeatFree = () => ahead < countFreeSeats(asking, registrationId)
   if (isLive && !isSeatFree()) releaseUnusedSeats(live, room)
-  if (isLive && isSeatFree()) return null
+  if (isLive && isSeatFree()) {
+    // Theirs to take now: whoever is turned away after this holds nobody up.
+    room.audience.queue.delete(id)
+    return null
+  }
   const code = isLive ? 'WEBINAR_CAPACITY_REACHED' : 'WEBINAR_BROADCAST_NOT_LIVE'
   // Nobody can start it: its audience must not be told that it will begin.
   const isOff = room.state === null && record.isActive === false

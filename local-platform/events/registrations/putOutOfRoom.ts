@@ -41,7 +41,8 @@ export function putOutOfRoom(platform: Platform, { id }: { id: string }) {
     }
     // A grant holds only while its seat names its person.
     state.seats[id] = { ...seat, participantId: '' }
-    state.admittedIds = state.admittedIds.filter((other) => other !== participantId)
+    const pages = [participantId, ...(seat.heldBy ?? [])]
+    state.admittedIds = state.admittedIds.filter((other) => !pages.includes(other))
     state.cohostIds = state.cohostIds.filter((other) => other !== participantId)
     delete state.roleAssignments[participantId]
     room.changed()

@@ -100,7 +100,6 @@ export function seatAttendee(live: Live, room: LiveRoom, state: RoomState, atten
   if (known) return seat
 
   room.audience.seats.set(id, seat)
-  room.audience.queue.delete(id)
   state.identities[id] = attendee.accountUserId
   state.personKeys[id] = attendee.personKeys
   if (!state.admittedIds.includes(doorId)) state.admittedIds.push(doorId)

@@ -20,7 +20,7 @@ import { type AdmissionGrant, readGrant, sealGrant } from './admissionGrants'
 import { describeDoor, describeEntrant, hasPlaceFor } from './describeEntrant'
 import { entryRefusal, REFUSAL_TEXTS } from './entryRefusal'
 import { hasSignedOut, isGrantGood } from './isGrantGood'
-import { takeRegistrationSeat } from './registrationSeats'
+import { formerRegistrationOf, takeRegistrationSeat } from './registrationSeats'
 import { opensWithPassword } from './roomPassword'
 import { giveUid } from './mediaUidOwners'
 import { isViewerId } from '@protocol/room/viewers'
@@ -124,7 +124,11 @@ function admit(
   const admission = findAdmission(room, participantId, proofsIn(body.all, accountUserId))
   const knowsPassword = opensWithPassword(platform, record, body.text('roomPasswordToken'))
   const isAdmitted = admission.isAdmitted && (knowsPassword || !admission.isByRule)
-  const registrationId = standing ? null : readRegistration(live, room, isAdmitted, body)
+  // Who was let in with everybody else still needs their own seat.
+  const isChosen = isAdmitted && !admission.isByRule
+  const registrationId = standing
+    ? null
+    : (readRegistration(live, room, isChosen, body) ?? formerRegistrationOf(room, participantId))
   const device = held?.device || deviceMarkOf(platform, body.text('registrationDevice'))
   const person = { participantId, accountUserId, standing, registrationId, device }
   const entrant = describeEntrant(live, room, person)

@@ -107,9 +107,13 @@ function needEntry({ waiting, payload }: Command): WaitingEntry {
   throw new Denied('not_waiting', message, { message })
 }
 
-function admitThose({ live, room, waiting }: Command, isMeant: (entry: WaitingEntry) => boolean) {
+function admitThose(
+  { live, room, waiting }: Command,
+  isMeant: (entry: WaitingEntry) => boolean,
+  how?: { isByRule: boolean },
+) {
   const admitted = [...waiting.entries.values()].filter((entry) => !entry.decision && isMeant(entry))
-  for (const entry of admitted) admitGuest(live, room, entry)
+  for (const entry of admitted) admitGuest(live, room, entry, how)
   if (admitted.length > 0) waiting.changed('changed')
   return { ok: true, count: admitted.length }
 }
@@ -126,7 +130,7 @@ const COMMANDS: Record<string, (command: Command) => object> = {
   },
 
   'auto-admit-registered': (command) =>
-    admitThose(command, ({ guest }) => guest.isRegistered && !guest.requiresHostDecision),
+    admitThose(command, ({ guest }) => guest.isRegistered && !guest.requiresHostDecision, { isByRule: true }),
 
   'deny-participant': (command) => {
     const { live, room, waiting, payload } = command

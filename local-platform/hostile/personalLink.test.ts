@@ -1,0 +1,79 @@
+import { expect, it } from 'vitest'
+import { sessionsIn } from '../events/eventRecords'
+import { findRegistration } from '../events/registrations/registration'
+import { startLiveTest } from '../live/startLiveTest'
+import { readMessages } from '../testMailbox'
+
+const test = startLiveTest()
+const room = 'show'
+
+/** A webinar for registered people, on air, and the link that Rita has passed on to everybody. */
+async function launch() {
+  const event = sessionsIn(test.platform)
+    .list({})
+    .find(({ title }) => title === 'Product tour')!
+  const [mail] = await readMessages(test.platform, 'rita@example.com')
+  const registrationToken = /[?&]r=([\w.-]+)/.exec(mail?.text ?? '')?.[1] ?? ''
+  const hana = await test.host({ room, join: { scheduledMeetingId: event.id } }).enter()
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const control = (controls: object) => hana.ask('meeting-state:host-controls-update', { controls })
+  const guest = (name: string) =>
+    test.page(name, { room, door: { registrationDevice: `browser-of-${name}` } })
+  const cancel = () => {
+    const { id } = findRegistration(test.platform, event.id, 'rita@example.com')!
+    const path = `/api/entities/webinar-registration/${id}`
+    return test.platform.call('PUT', path, { token: hana.settings.token, body: { status: 'cancelled' } })
+  }
+  return { link: { registrationToken }, control, guest, cancel }
+}
+
+it('lets nobody in without a seat because everybody who waited was let in', async () => {
+  const { link, control, guest } = await launch()
+  await control({ waitingRoomEnabled: true })
+  const wait = async (name: string, more: object) => {
+    const page = await guest(name).connect()
+    page.tell('join-waiting-room', { odId: page.participantId, ...page.settings.door, ...more })
+    await page.next('waiting-room-join-complete')
+    return page
+  }
+  const [rita, friend, stranger] = [await wait('Rita', link), await wait('Fred', link), await wait('Sid', {})]
+  await control({ autoAdmitRegistered: true })
+  for (const page of [rita, friend]) await page.next('admission-response', ({ admitted }) => admitted)
+  await control({ waitingRoomEnabled: false })
+  await stranger.next('admission-response', ({ admitted }) => admitted)
+  const needsSeat = { code: 'WEBINAR_REGISTRATION_REQUIRED' }
+  expect((await friend.askDoor()).body).toMatchObject(needsSeat)
+  expect((await stranger.askDoor()).body).toMatchObject(needsSeat)
+  expect((await rita.askDoor(link)).status).toBe(200)
+})
+
+it('brings people back on their own seat alone, also when they name it no more', async () => {
+  const { link, guest, cancel } = await launch()
+  const [first, second] = [guest('Rita'), guest('Fred')]
+  await first.askDoor(link)
+  await first.connect()
+  await first.join()
+  first.tell('meeting-state:leave')
+  await first.all('')
+  await second.askDoor(link)
+  await second.connect()
+  await second.join()
+  expect((await first.askDoor()).body).toMatchObject({ code: 'REGISTRATION_SEAT_IN_USE' })
+  second.tell('meeting-state:leave')
+  await second.all('')
+  expect((await first.askDoor()).status).toBe(200)
+  await cancel()
+  for (const page of [first, second]) expect((await page.askDoor()).status).toBe(403)
+})
+
+it('seats one attendee on a link, whoever has closed the page meanwhile', async () => {
+  const { link } = await launch()
+  const post = async (action: string, viewerSessionId: string, more: object) => {
+    const body = { viewerSessionId, registrationDevice: `browser-of-${viewerSessionId}`, ...more }
+    return (await test.platform.call('POST', `/api/webinar-viewer/${room}/${action}`, { body })).body
+  }
+  const { admissionToken } = await post('admit', 'rita', link)
+  await post('leave', 'rita', { viewerAdmissionToken: admissionToken })
+  expect(await post('admit', 'fred', link)).toMatchObject({ admitted: true })
+  expect(await post('admit', 'rita', {})).toMatchObject({ code: 'REGISTRATION_SEAT_IN_USE' })
+})
