@@ -3,16 +3,22 @@ import { isClosed } from '../../accounts/users/closedAccounts'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { forbidden } from '../../ground/refusal'
 import type { Platform } from '../../platform'
+import { isKeptFromVisits } from '../../workspace/rooms/pastMeetings'
 
 /**
- * The workspace whose integrations a user manages, or null. An integration sees every room, so that is for the owner
- * and for admins of all rooms. Keys and hooks ask this each time they are used: they end with their maker's right.
+ * The workspace whose integrations a user manages, or null. An integration sees every room and who comes there, so that
+ * is for the owner and for admins of all rooms; in a clinic, only for those admins who are doctors. Keys and hooks ask
+ * this each time they are used: they end with their maker's right.
  */
-export function findIntegratedAccount({ records }: Platform, userId: string): string | null {
+export function findIntegratedAccount(platform: Platform, userId: string): string | null {
+  const { records } = platform
   const user = records.of(USERS).get(userId)
   if (!user || isClosed(user)) return null
   const member = records.of(TEAM_MEMBERS).find({ userId, status: 'active' })
-  if (member) return member.role === 'admin' && member.allRooms ? member.ownerId : null
+  if (member) {
+    const isShut = isKeptFromVisits(platform, { accountId: member.ownerId ?? '', member })
+    return member.role === 'admin' && member.allRooms && !isShut ? member.ownerId : null
+  }
   return user.ownsWorkspace ? userId : null
 }
 

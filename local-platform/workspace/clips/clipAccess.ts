@@ -1,9 +1,10 @@
 import { hasTeamPermission } from '@protocol/teamRoles'
 import type { FastifyRequest } from 'fastify'
-import { type Caller, isRoomScoped } from '../../accounts/users/callers'
+import type { Caller } from '../../accounts/users/callers'
 import { forbidden, notFound } from '../../ground/refusal'
 import { type Match, oneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
+import { mayLookInto, pastMeetingsInReach } from '../rooms/pastMeetings'
 import { CLIPS, type StoredClip } from './clipRecords'
 
 export type IdRequest = FastifyRequest<{ Params: { id: string } }>
@@ -14,26 +15,29 @@ type Right = keyof typeof TEAM_PERMISSIONS
 
 /** Whether the caller has a right on a clip, or on the clips of a recording. */
 export const hasClipRight = (
-  { user, accountId, member }: Caller,
+  platform: Platform,
+  caller: Caller,
   { ownerId, roomId }: Pick<StoredClip, 'ownerId' | 'roomId'>,
   right: Right,
 ): boolean =>
-  ownerId === user.id ||
-  (ownerId === accountId && hasTeamPermission(member, TEAM_PERMISSIONS[right], { roomId }))
+  ownerId === caller.user.id ||
+  (ownerId === caller.accountId &&
+    hasTeamPermission(caller.member, TEAM_PERMISSIONS[right]) &&
+    mayLookInto(platform, caller, roomId))
 
 /** The clips that the caller may see, as a search. */
-export function clipsInReach(caller: Caller): Match<StoredClip> {
+export function clipsInReach(platform: Platform, caller: Caller): Match<StoredClip> {
   const { user, member, accountId } = caller
   if (!member || !hasTeamPermission(member, TEAM_PERMISSIONS.view)) return { ownerId: user.id }
-  const ofTeam = { ownerId: accountId, ...(isRoomScoped(caller) && { roomId: oneOf(member.roomIds ?? []) }) }
+  const ofTeam = { ownerId: accountId, ...pastMeetingsInReach(platform, caller) }
   return { ownerId: oneOf([user.id, accountId]), anyOf: [{ ownerId: user.id }, ofTeam] }
 }
 
 /** A clip for somebody who has the right. Strangers learn of none. */
-export function needClip({ records }: Platform, caller: Caller, id: string, right: Right): StoredClip {
-  const clip = records.of(CLIPS).get(id)
-  if (!clip || !hasClipRight(caller, clip, 'view'))
+export function needClip(platform: Platform, caller: Caller, id: string, right: Right): StoredClip {
+  const clip = platform.records.of(CLIPS).get(id)
+  if (!clip || !hasClipRight(platform, caller, clip, 'view'))
     throw notFound('This clip does not exist, or you have no access to it.')
-  if (!hasClipRight(caller, clip, right)) throw forbidden()
+  if (!hasClipRight(platform, caller, clip, right)) throw forbidden()
   return clip
 }

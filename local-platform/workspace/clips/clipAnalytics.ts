@@ -38,9 +38,11 @@ function rowOf(clipId: string, views: readonly ClipView[], links: readonly ClipL
 }
 
 /** One row for each clip that has a link, and the views of the last two weeks by day. */
-export function clipAnalyticsRoutes(api: FastifyInstance, { records, callers, clock }: Platform) {
+export function clipAnalyticsRoutes(api: FastifyInstance, platform: Platform) {
+  const { records, callers, clock } = platform
+
   api.get('/recording/repurposed-clip/analytics', (request) => {
-    const clips = records.of(CLIPS).list(clipsInReach(callers.need(request)))
+    const clips = records.of(CLIPS).list(clipsInReach(platform, callers.need(request)))
     const utcOffsetMs = (queryOf(request).number('utcOffsetMinutes') ?? 0) * 60_000
     const dayOf = (time: number) => Math.floor((time + utcOffsetMs) / DAY_MS)
     const shared = clips.flatMap(({ id: clipId }) => {

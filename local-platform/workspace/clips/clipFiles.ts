@@ -35,7 +35,7 @@ function mayWatch(platform: Platform, watcher: Watcher, clip: StoredClip): boole
     return link !== null && isLinkOpen(platform, link)
   }
   const caller = findCaller(platform, watcher.signInId)
-  return caller !== null && hasClipRight(caller, clip, 'view')
+  return caller !== null && hasClipRight(platform, caller, clip, 'view')
 }
 
 function openClipAddress(platform: Platform, id: string, signature: unknown): StoredClip | null {
@@ -66,7 +66,8 @@ export function clipFileRoutes(api: FastifyInstance, platform: Platform) {
     const maker = downloads.spend(id, queryOf(request).text('dt'))
     const clip = platform.records.of(CLIPS).get(id)
     // An answer without content leaves the browser where it is; an error would be shown or saved.
-    if (!maker || !clip?.fileKey || !hasClipRight(maker, clip, 'view')) return reply.code(204).send()
+    if (!maker || !clip?.fileKey || !hasClipRight(platform, maker, clip, 'view'))
+      return reply.code(204).send()
     return sendGuardedFile(platform, reply, clip.fileKey, clip.title)
   })
 }

@@ -25,7 +25,7 @@ function showClip(platform: Platform, clip: StoredClip, caller: Caller) {
     durationSeconds: lengthOf(clip),
     fileUrl: clipAddressOf(platform, clip, { signInId: caller.signIn.id }),
     recordingName: platform.records.of(RECORDINGS).get(clip.recordingId)?.name ?? null,
-    access: hasClipRight(caller, clip, 'change') ? 'owner' : 'viewer',
+    access: hasClipRight(platform, caller, clip, 'change') ? 'owner' : 'viewer',
   }
 }
 
@@ -39,7 +39,7 @@ function readNewClip(platform: Platform, caller: Caller, fields: AnyRecord) {
   const recording = platform.records.of(RECORDINGS).get(textOf(fields.recordingId))
   if (!recording || !standingOf(platform, caller, recording))
     throw notFound('This recording does not exist, or you have no access to it.')
-  if (!hasClipRight(caller, recording, 'change')) throw forbidden()
+  if (!hasClipRight(platform, caller, recording, 'change')) throw forbidden()
   if (!recording.file) throw badRequest('This video is not available.')
   const { id: recordingId, roomId, ownerId } = recording
   return {
@@ -85,7 +85,7 @@ export function clipRoutes(api: FastifyInstance, platform: Platform, cutter: Cli
     const count = (name: string, fallback: number, most: number) =>
       Math.min(most, Math.max(0, Math.floor(query.number(name) ?? fallback)))
     const match = {
-      ...clipsInReach(caller),
+      ...clipsInReach(platform, caller),
       ...(folderId && { folderId }),
       ...(search && { title: containing(search) }),
     }
@@ -125,7 +125,8 @@ export function clipRoutes(api: FastifyInstance, platform: Platform, cutter: Cli
     const changed = clips.update(clip.id, { ...readClipDetails(fields), folderId, ...newCut })
     announce('record.updated', changed)
     if (newCut) {
-      removeClipFile(platform, clip)
+      // Not before it is certain that another file comes.
+      records.afterwards(() => removeClipFile(platform, clip))
       cutter.wake()
     }
     return showClip(platform, changed, caller)

@@ -6,6 +6,7 @@ import { type Match, oneOf } from '../../ground/storage/conditions'
 import { readField } from '../../ground/storage/spellings'
 import { findRoomRecord } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
+import { isKeptFromVisits, pastMeetingsInReach } from '../rooms/pastMeetings'
 import { ROOMS } from '../rooms/roomRecord'
 import { ENTITY_RULES, type EntityAction, entityKind, type EntityRule } from './entityRules'
 
@@ -36,6 +37,8 @@ export function reachOf(
   if (action === 'view' && rule.seenBy === 'everybody') return {}
   const ownerId = ownerFor(rule, caller)
   if (action === 'view' && rule.hasCatalog) return { ownerId: oneOf([ownerId, null]) }
+  if (rule.isSaidInMeetings && isKeptFromVisits(ground, caller))
+    return { ownerId, anyOf: [pastMeetingsInReach(ground, caller)] }
   if (!rule.needs || !isRoomScoped(caller)) return { ownerId }
   const { roomId, eventId } = placesOf(ground, caller)
   const ofNoRoom = Object.fromEntries(['roomId', ...EVENT_LINKS].map((field) => [field, EMPTY]))

@@ -17,6 +17,8 @@ export interface EntityRule {
   isFor?: (caller: Caller) => boolean
   /** Records that belong to no room are the whole team's to look at. */
   isLibrary?: true
+  /** What people said in a meeting: who may not look into a patient's visit doesn't get them either. */
+  isSaidInMeetings?: true
   /** The whole team sees them, beside those that belong to no account: these come with the platform. */
   hasCatalog?: true
 }
@@ -49,7 +51,7 @@ export const ENTITY_RULES: ReadonlyMap<string, EntityRule> = new Map([
   ...rows(OF_SESSIONS, 'lead-capture'),
   ...rows({ ...OF_SESSIONS, isFor: managesContracts }, 'contract'),
   ...rows({ ...OF_SESSIONS, changedBy: 'platform' }, 'auction-bid auction-participant auction-session'),
-  ...rows(OF_SESSIONS, 'webinar-question'),
+  ...rows({ ...OF_SESSIONS, isSaidInMeetings: true }, 'webinar-question'),
   ...rows({ ...OF_SESSIONS, changedBy: 'platform' }, 'co-host attribution-link'),
   ...rows({ ...ofAccount('billing.view'), changedBy: 'platform' }, 'auction-payment'),
   ...rows({ ...ofAccount('analytics.view'), changedBy: 'platform' }, 'attribution link-click'),

@@ -44,7 +44,7 @@ export function historyRoutes(api: FastifyInstance, platform: Platform) {
   api.get('/rooms/get-saved-session', (request) => {
     const caller = platform.callers.need(request)
     const query = queryOf(request)
-    const match = { ...sessionsInReach(caller), ...readFilters(platform, query) }
+    const match = { ...sessionsInReach(platform, caller), ...readFilters(platform, query) }
     const limit = Math.max(1, Math.min(LARGEST_PAGE, Math.floor(query.number('limit') ?? USUAL_PAGE)))
     const cursor = query.text('cursor')
     const listed = sessions.list(

@@ -1,10 +1,10 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { type Caller, isRoomScoped } from '../../accounts/users/callers'
+import type { Caller } from '../../accounts/users/callers'
 import { bodyOf, queryOf } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { TryLimit } from '../../ground/http/tryLimit'
 import { notFound, Refusal, tooManyTries } from '../../ground/refusal'
-import { type Match, oneOf } from '../../ground/storage/conditions'
+import type { Match } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import { needViewer } from '../../live/audience/seats'
 import { needGrant } from '../../live/doors/tokenRoutes'
@@ -13,6 +13,7 @@ import { type PersonKey, personKeysOf } from '../../live/people/personKey'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Family, Platform } from '../../platform'
 import { deliverLead, describeLeadDeliveries } from '../../services/connections/crm/leadDelivery'
+import { pastMeetingsInReach } from '../rooms/pastMeetings'
 import { LEADS, postLeads, storeLead, type Lead } from './leads'
 import { scoreFormLeads } from './leadScore'
 import { listRegistrationLeads } from './registrationLeads'
@@ -25,9 +26,9 @@ type NamedRequest = FastifyRequest<{ Params: { name: string } }>
 const showLead = ({ signer: _signer, ownerId: _owner, ...lead }: Stored<Lead>) => lead
 
 /** A colleague with some rooms gets the leads of those, as with registrations. */
-const leadsInReach = (caller: Caller): Match<Stored<Lead>> => ({
+const leadsInReach = (platform: Platform, caller: Caller): Match<Stored<Lead>> => ({
   ownerId: caller.accountId,
-  ...(isRoomScoped(caller) && { roomId: oneOf(caller.member?.roomIds ?? []) }),
+  ...pastMeetingsInReach(platform, caller),
 })
 
 /** The caller's latest leads, from forms and from registrations. */
@@ -35,7 +36,7 @@ export function listLeads(platform: Platform, caller: Caller, limit: number) {
   const deliveryOf = describeLeadDeliveries(platform, caller.accountId)
   const fromForms = platform.records
     .of(LEADS)
-    .list(leadsInReach(caller), { descending: true, limit })
+    .list(leadsInReach(platform, caller), { descending: true, limit })
     .map((lead) => ({ ...showLead(lead), ...deliveryOf(lead) }))
   return [...fromForms, ...listRegistrationLeads(platform, caller, limit)]
     .toSorted((one, other) => Date.parse(other.createdAt) - Date.parse(one.createdAt))
@@ -86,7 +87,10 @@ export const leadsFamily: Family = {
     postLeads(platform)
     const leads = platform.records.of(LEADS)
     const needOwn = (request: NamedRequest) => {
-      const lead = leads.find({ ...leadsInReach(platform.callers.need(request)), id: request.params.name })
+      const lead = leads.find({
+        ...leadsInReach(platform, platform.callers.need(request)),
+        id: request.params.name,
+      })
       if (!lead) throw notFound()
       return lead
     }

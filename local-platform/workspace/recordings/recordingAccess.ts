@@ -1,10 +1,11 @@
 import { hasTeamPermission } from '@protocol/teamRoles'
 import type { FastifyRequest } from 'fastify'
-import { type Caller, isRoomScoped } from '../../accounts/users/callers'
+import type { Caller } from '../../accounts/users/callers'
 import { webinarRolesOf } from '../../events/schedule/storeSession'
 import { forbidden, notFound } from '../../ground/refusal'
 import { type Match, oneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
+import { type Colleague, mayLookInto, pastMeetingsInReach } from '../rooms/pastMeetings'
 import { RECORDINGS, type StoredRecording } from './recordingRecords'
 
 export type RecordingRequest = FastifyRequest<{ Params: { id: string } }>
@@ -15,15 +16,20 @@ export type Standing = 'owner' | 'team_admin' | 'cohost'
 const listCoHosted = (platform: Platform, { user }: Caller) =>
   webinarRolesOf(platform, user).filter(({ role }) => role === 'cohost')
 
+/** A webinar's co-host gets its recordings wherever it was held, but no patient's visit. */
+const coHostIn = (ownerId: string | null): Colleague => ({
+  accountId: ownerId ?? '',
+  member: { allRooms: true, roomIds: [] },
+})
+
 /** What the caller is to a recording; null for a stranger. */
 export function standingOf(platform: Platform, caller: Caller, recording: StoredRecording): Standing | null {
   const { ownerId, roomId, eventId } = recording
   if (ownerId === caller.user.id) return 'owner'
-  if (ownerId === caller.accountId && hasTeamPermission(caller.member, 'recordings.view', { roomId }))
-    return 'team_admin'
-  return eventId && listCoHosted(platform, caller).some(({ sessionId }) => sessionId === eventId)
-    ? 'cohost'
-    : null
+  const isOfTeam = ownerId === caller.accountId && hasTeamPermission(caller.member, 'recordings.view')
+  if (isOfTeam && mayLookInto(platform, caller, roomId)) return 'team_admin'
+  const isCoHost = eventId && listCoHosted(platform, caller).some(({ sessionId }) => sessionId === eventId)
+  return isCoHost && mayLookInto(platform, coHostIn(ownerId), roomId) ? 'cohost' : null
 }
 
 /** The recordings to which the caller is no stranger, as a search. */
@@ -31,13 +37,20 @@ export function recordingsInReach(platform: Platform, caller: Caller): Match<Sto
   const { user, member, accountId } = caller
   const coHosted = listCoHosted(platform, caller)
   if (!member && coHosted.length === 0) return { ownerId: user.id }
-  const ofTeam = { ownerId: accountId, ...(isRoomScoped(caller) && { roomId: oneOf(member?.roomIds ?? []) }) }
+  const hosts = [...new Set(coHosted.map(({ ownerId }) => ownerId ?? ''))]
+  const eventsOf = (host: string) => coHosted.filter(({ ownerId }) => ownerId === host)
   return {
-    ownerId: oneOf([user.id, accountId, ...coHosted.map(({ ownerId }) => ownerId ?? '')]),
+    ownerId: oneOf([user.id, accountId, ...hosts]),
     anyOf: [
       { ownerId: user.id },
-      ...(hasTeamPermission(member, 'recordings.view') ? [ofTeam] : []),
-      { eventId: oneOf(coHosted.map(({ sessionId }) => sessionId)) },
+      ...(hasTeamPermission(member, 'recordings.view')
+        ? [{ ownerId: accountId, ...pastMeetingsInReach(platform, caller) }]
+        : []),
+      ...hosts.map((ownerId) => ({
+        ownerId,
+        eventId: oneOf(eventsOf(ownerId).map(({ sessionId }) => sessionId)),
+        ...pastMeetingsInReach(platform, coHostIn(ownerId)),
+      })),
     ],
   }
 }

@@ -1,0 +1,120 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { TEAM_MEMBERS, type TeamMember, USERS } from '../../accounts/users/users'
+import { WEBINAR_ROLES } from '../../events/schedule/storeSession'
+import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { CLIPS } from '../../workspace/clips/clipRecords'
+import { SAVED_SESSIONS } from '../../workspace/history/savedSessions'
+import { LEADS } from '../../workspace/leads/leads'
+import { NOT_SHARED, RECORDINGS } from '../../workspace/recordings/recordingRecords'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
+import { QUESTIONS } from '../questions/questions'
+
+let platform: TestPlatform
+let clinicId = ''
+let visitRoomId = ''
+
+/** A meeting in a room with all that one can leave. Its name stands in each record. */
+function leaveMeeting(name: string, roomId: string, eventId: string | null = null): string {
+  const { records } = platform
+  const of = { ownerId: clinicId, roomId }
+  const startedAt = new Date().toISOString()
+  const meeting = { ...of, name, eventId, sessionId: name, roomName: '', startedAt }
+  const { id } = records.of(RECORDINGS).create({
+    ...meeting,
+    sid: name,
+    sessionGroupId: name,
+    status: 'completed',
+    participants: [{ name }],
+    folderId: null,
+    shareToken: `link-to-${name}`,
+    share: NOT_SHARED,
+    viewCount: 0,
+    transcriptStatus: 'completed',
+  })
+  const stored = <Kind extends object>(fields: object) => fields as Kind
+  records.of(SAVED_SESSIONS).create(stored({ ...meeting, startedAt: 1, participants: [], isSaved: true }))
+  records.of(CLIPS).create(stored({ ...of, recordingId: id, title: name, status: 'ready' }))
+  records.of(LEADS).create(stored({ ...of, formData: { name } }))
+  records.of(QUESTIONS).create(stored({ ...of, question: name }))
+  return id
+}
+
+const LISTS = [
+  '/recording/user/list?includeNotes=1',
+  '/rooms/get-saved-session',
+  '/entities/repurposed-clip',
+  '/leads',
+  '/entities/webinar-question',
+]
+
+beforeAll(async () => {
+  platform = await startTestPlatform({ seed: 'checks' })
+  const { records } = platform
+  clinicId = records.of(USERS).find({ email: 'klara@example.com' })?.id ?? ''
+  visitRoomId = records.of(ROOMS).find({ roomPermalink: 'riverside' })?.id ?? ''
+  const talk = { ownerId: clinicId, name: 'Talk', roomPermalink: '', isStudioRoom: true } as const
+  leaveMeeting('Pia', visitRoomId)
+  leaveMeeting('Talk', records.of(ROOMS).create(talk).id)
+  leaveMeeting('Former', 'room-that-was-deleted')
+})
+afterAll(() => platform.stop())
+
+/** Gives a colleague of the clinic another place there, and signs them in. */
+async function silviaAs(place: Partial<TeamMember>) {
+  const members = platform.records.of(TEAM_MEMBERS)
+  members.update(members.find({ email: 'silvia@example.com' })?.id ?? '', place)
+  const token = await platform.signIn('silvia@example.com')
+  return (path: string, method = 'GET', body?: object) =>
+    platform.call(method, `/api${path}`, { token, body })
+}
+
+const ADMIN = { role: 'admin', allRooms: true } as const
+
+it.each([
+  ['a doctor who is an admin', { ...ADMIN, telehealthRole: 'clinician' }, ['Pia', 'Talk', 'Former']],
+  ['an admin', { ...ADMIN, telehealthRole: undefined }, ['Talk']],
+  ['an admin of the sales team', { ...ADMIN, telehealthRole: 'sales' }, ['Talk']],
+] as const)('shows %s of past visits what is their business', async (_, place, seen) => {
+  const ask = await silviaAs(place)
+  for (const path of LISTS) {
+    const listed = JSON.stringify((await ask(path)).body)
+    expect([path, ...['Pia', 'Talk', 'Former'].filter((name) => listed.includes(`"${name}"`))]).toEqual([
+      path,
+      ...seen,
+    ])
+  }
+  const isDoctor = seen.length === 3
+  const visit = platform.records.of(RECORDINGS).find({ sessionId: 'Pia' })?.id ?? ''
+  for (const path of [
+    `/recording/${visit}`,
+    `/recording/${visit}/transcript`,
+    '/recording/share/link-to-Pia',
+  ])
+    expect((await ask(path)).status).toBe(isDoctor ? 200 : 404)
+  // Programs and hooks hear who comes to which room.
+  expect((await ask('/api-keys')).status).toBe(isDoctor ? 200 : 403)
+})
+
+it('shows colleagues with some rooms nothing of visits there, unless they are doctors', async () => {
+  const place = { allRooms: false, roomIds: [visitRoomId], telehealthRole: undefined }
+  const asCoHost = await silviaAs({ ...place, role: 'cohost' })
+  expect((await asCoHost('/leads')).body).toEqual([])
+  expect((await asCoHost('/entities/webinar-question')).body).toEqual([])
+  const asAdmin = await silviaAs({ ...place, role: 'admin' })
+  expect((await asAdmin('/recording/user/list')).body.recordings).toEqual([])
+  const asDoctor = await silviaAs({ ...place, role: 'admin', telehealthRole: 'clinician' })
+  expect((await asDoctor('/recording/user/list')).body.recordings).toMatchObject([{ name: 'Pia' }])
+})
+
+it('gives a visit’s recording to no co-host, also when the appointment moves to another room afterwards', async () => {
+  const ask = await silviaAs({ ...ADMIN, telehealthRole: undefined })
+  const plan = { title: 'Check-up', room_id: visitRoomId, scheduled_start: new Date().toISOString() }
+  const { id } = (await ask('/entities/scheduled-meeting', 'POST', plan)).body
+  const recordingId = leaveMeeting('Paul', visitRoomId, id)
+  const room_id = platform.records.of(ROOMS).find({ name: 'Talk' })?.id
+  const co_host_emails = ['silvia@example.com']
+  await ask(`/entities/scheduled-meeting/${id}`, 'PUT', { room_id, co_host_emails })
+  expect(platform.records.of(WEBINAR_ROLES).count({ sessionId: id })).toBe(1)
+  expect((await ask(`/recording/${recordingId}`)).status).toBe(404)
+  expect(JSON.stringify((await ask('/recording/user/list')).body)).not.toContain('Paul')
+})

@@ -1,0 +1,42 @@
+import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
+import { type TeamMember, USERS } from '../../accounts/users/users'
+import { type Match, noneOf, oneOf } from '../../ground/storage/conditions'
+import type { Platform } from '../../platform'
+import { ROOMS } from './roomRecord'
+
+/** Somebody who works in a workspace; its owner has no place in the team. */
+export interface Colleague {
+  accountId: string
+  member: Pick<TeamMember, 'allRooms' | 'roomIds' | 'telehealthRole'> | null
+}
+
+/** Whether the workspace has patients, of whom this colleague is to learn nothing. */
+export const isKeptFromVisits = ({ records }: Pick<Platform, 'records'>, { accountId, member }: Colleague) =>
+  member !== null &&
+  member.telehealthRole !== 'clinician' &&
+  isClinicTelehealthAccount(records.of(USERS).get(accountId))
+
+/**
+ * The rooms into whose past meetings a colleague may look, by what is left of them; null for all rooms. A patient's
+ * visit is for the clinic's owner and its doctors. For anybody else there, a room that is gone may have been a visit's.
+ */
+function listOpenRooms(platform: Pick<Platform, 'records'>, colleague: Colleague): string[] | null {
+  const { accountId: ownerId, member } = colleague
+  const assigned = !member || member.allRooms ? null : member.roomIds
+  if (!isKeptFromVisits(platform, colleague)) return assigned
+  const others = platform.records.of(ROOMS).list({ ownerId, kind: noneOf(['visit']) })
+  return others.map(({ id }) => id).filter((id) => !assigned || assigned.includes(id))
+}
+
+/** What past meetings have left and a colleague may see, as a search by the room. */
+export function pastMeetingsInReach(
+  platform: Pick<Platform, 'records'>,
+  colleague: Colleague,
+): Match<{ roomId: string }> {
+  const open = listOpenRooms(platform, colleague)
+  return open ? { roomId: oneOf(open) } : {}
+}
+
+/** Whether a colleague may see what the past meetings of one room have left. */
+export const mayLookInto = (platform: Pick<Platform, 'records'>, colleague: Colleague, roomId: string) =>
+  listOpenRooms(platform, colleague)?.includes(roomId) ?? true
