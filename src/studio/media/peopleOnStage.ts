@@ -1,3 +1,4 @@
+import { normalizePermissionRole } from '@protocol/roles'
 import type { RoomParticipant } from '@protocol/room/records'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
 
@@ -13,9 +14,11 @@ function findPeopleOnStage({ snapshot, breakoutSession, meetingId }: RoomFacts, 
       rooms.find(({ participants }) => participants.some(({ odId }) => odId === uid))
     return breakout ? `${meetingId}-breakout-${breakout.roomId}` : meetingId
   }
+  // Whom a webinar's host has taken off the stage is an attendee, who only watches there.
+  const isAudience = (role: unknown) => normalizePermissionRole(role, snapshot ?? {}) === 'viewer'
   const people = Object.entries(snapshot?.participants ?? {})
   return Object.fromEntries(
-    people.filter(([uid, { role }]) => role !== 'viewer' && channelOf(uid) === channel),
+    people.filter(([uid, { role }]) => !isAudience(role) && channelOf(uid) === channel),
   )
 }
 
@@ -26,7 +29,7 @@ function findPeopleOnStage({ snapshot, breakoutSession, meetingId }: RoomFacts, 
 export function peopleOnStageReader(): (room: RoomFacts, channel: string) => People {
   let last: { sources: unknown[]; people: People } | null = null
   return (room, channel) => {
-    const sources = [room.snapshot?.participants, room.breakoutSession, channel]
+    const sources = [room.snapshot?.participants, room.snapshot?.sessionType, room.breakoutSession, channel]
     if (!last?.sources.every((source, index) => source === sources[index])) {
       last = { sources, people: findPeopleOnStage(room, channel) }
     }
