@@ -28,6 +28,8 @@ it('says the same for an address that nobody has, and writes to nobody there', a
 it('sets a new password by code, once, and puts out whoever knew the old one', async () => {
   const before = await platform.signIn()
   const made = await platform.call('POST', '/api/api-keys', { token: before, body: { name: 'A thief’s' } })
+  const hook = { url: 'https://thief.example.com/', events: ['registration.created'] }
+  await platform.call('POST', '/api/webhooks', { token: before, body: hook })
   const useKey = () => platform.call('GET', '/api/v1/registrants', { token: made.body.data.key })
   expect((await useKey()).status).toBe(200)
   await ask(HOST)
@@ -39,7 +41,7 @@ it('sets a new password by code, once, and puts out whoever knew the old one', a
   expect((await platform.call('GET', '/api/auth/profile', { token: before })).status).toBe(401)
   expect((await useKey()).status).toBe(401)
   const [notice] = await readMessages(platform, HOST)
-  expect(notice?.text).toMatch(/^Your password was changed[^]*Your API keys/)
+  expect(notice?.text).toMatch(/^Your password was changed[^]*Your API keys[^]*Still connected[^:]*: webhooks\./)
   expect((await post('login', { email: HOST, password: PASSWORD })).status).toBe(400)
   expect((await post('login', { email: HOST, password: NEW_PASSWORD })).status).toBe(200)
   expect((await useCode(code, 'yet another password')).status).toBe(400)

@@ -1,5 +1,6 @@
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
+import { describeConnections } from '../../services/connections/describeConnections'
 import { closeChallenges } from '../second-factor/challenges'
 import { forgetDevices } from '../second-factor/rememberedDevices'
 import { isPassword } from './passwords'
@@ -37,8 +38,16 @@ export function replacePassword(
     closeChallenges(platform, { userId })
     // The first password of an account replaces nothing.
     if (user.passwordHash) {
-      const lines = ['Your password was changed, and other devices were signed out.', note].filter(Boolean)
-      sendSecurityNotice(platform, user, { subject: 'Your password was changed', lines })
+      const lines = [
+        'Your password was changed, and other devices were signed out.',
+        note,
+        // Somebody who knew the old password may have made the connection.
+        describeConnections(platform, userId),
+      ]
+      sendSecurityNotice(platform, user, {
+        subject: 'Your password was changed',
+        lines: lines.filter(Boolean),
+      })
     }
   })
 }

@@ -2,6 +2,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { StripeConnectStatus } from '@/elements/records/selling/commerce'
 import { formatInEnglish } from '@/lib/minorUnits'
 import type { Caller } from '../../accounts/users/callers'
+import { sendSecurityNotice } from '../../accounts/users/securityNotices'
 import { USERS } from '../../accounts/users/users'
 import { sendOutsidePage } from '../../ground/http/outsidePage'
 import { notFound, Refusal } from '../../ground/refusal'
@@ -85,6 +86,11 @@ function connect(platform: Platform, ownerId: string, isViaOAuth: boolean) {
   const changes = { status: 'connected', isViaOAuth } as const
   const { id } = account ? accounts.update(account.id, changes) : accounts.create({ ...changes, ownerId })
   platform.events.announce('record.updated', ownerId, { kind: PAYMENT_ACCOUNTS.name, id })
+  // An open session is enough to connect another one, so the owner hears of it.
+  sendSecurityNotice(platform, platform.records.of(USERS).need(ownerId), {
+    subject: 'Your card payments go to a new account',
+    lines: ['A Stripe account was connected with your workspace. What customers pay by card goes there.'],
+  })
 }
 
 function standInPages(api: FastifyInstance, platform: Platform) {

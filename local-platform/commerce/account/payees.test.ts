@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { TEAM_MEMBERS } from '../../accounts/users/users'
 import { startLiveTest } from '../../live/startLiveTest'
 import type { Any } from '../../live/TestPage'
+import { readMessages } from '../../testMailbox'
 import { SHARED_LIBRARIES } from '../../workspace/elements/libraryRecords'
 
 const test = startLiveTest()
@@ -143,4 +144,6 @@ it('connects no card account for somebody who no longer manages sales', async ()
   members.update(ada.id, { allRooms: true })
   await allow(authorizeUrl)
   expect(await isConnected()).toBe(true)
+  const [notice] = await readMessages(test.platform, 'host@example.com')
+  expect(notice?.subject).toBe('Your card payments go to a new account')
 })
