@@ -100,6 +100,28 @@ it('keeps newcomers out of a locked room, but not those who were inside', async 
   await gus.enter()
 })
 
+it('holds a shut door after a ban against guests who were made up before it', async () => {
+  const token = await test.platform.signIn('other@example.com')
+  const hana = await test.host().enter()
+  const [spare, other] = [await test.page('Spare').enter(), await test.page('Other', { token }).enter()]
+  const [mallory, gus] = [await test.page('Mallory').enter(), await test.page('Gus').enter()]
+  for (const page of [spare, other]) {
+    page.close()
+    await hana.next('meeting-state:participant-connection')
+  }
+  await test.moveClock(60_000)
+  await hana.next('meeting-state:participant-left')
+  await hana.ask('meeting-state:ban', { participantId: mallory.participantId })
+  // While the door is open nobody notices anything.
+  expect((await spare.askDoor()).status).toBe(200)
+  await hana.ask('meeting-state:host-controls-update', { controls: { meetingLocked: true } })
+  gus.close()
+  expect(await spare.askDoor()).toMatchObject(refusal('MEETING_LOCKED'))
+  await spare.connect()
+  expect(await spare.join()).toBe('meeting_locked')
+  for (const page of [gus, other]) await page.enter()
+})
+
 it('gives nobody the identity of somebody else', async () => {
   const hana = await test.host().enter()
   const thief = test.page('Theo', { participantId: hana.participantId })
@@ -121,6 +143,14 @@ it('gives nobody the identity of somebody else', async () => {
   // The identity of an account is for its pages, though they are not here yet.
   const squatter = test.page('Sam', { participantId: `user-${'a'.repeat(24)}-1` })
   expect(await squatter.askDoor()).toMatchObject(refusal('PARTICIPANT_ID_IN_USE'))
+  // Nor does anybody enter as somebody who only watches.
+  const watcher = test.page('Vic')
+  await watcher.askDoor()
+  await watcher.connect()
+  const watching = { viewerSessionId: watcher.participantId, admissionGrant: watcher.grant }
+  expect(await watcher.ask('meeting-state:viewer-join', watching)).toMatchObject({ ok: true })
+  const double = test.page('Fred', { participantId: watcher.participantId })
+  expect(await double.askDoor()).toMatchObject(refusal('PARTICIPANT_ID_IN_USE'))
   // A claim to be host is worth nothing.
   const claimant = test.page('Carl', { join: { isHost: true } })
   await claimant.enter()

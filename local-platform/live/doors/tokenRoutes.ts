@@ -119,7 +119,11 @@ function admit(
     claim: claimInHeader(claim),
   })
   if (wall.refusal) throw doorRefusal(wall.refusal.code, wall.refusal.message)
-  const owner = room.state?.identities[participantId]
+  // Whoever was let in to watch holds this identity, too.
+  const [owner] = [participantId, attendeeIdOf(platform, participantId)].flatMap((id) => {
+    const accountId = room.state?.identities[id]
+    return accountId === undefined ? [] : [accountId]
+  })
   const isTheirs = owner !== null && owner !== undefined && owner === accountUserId
   const admission = findAdmission(room, participantId, proofsIn(body.all, accountUserId))
   const knowsPassword = opensWithPassword(platform, record, body.text('roomPasswordToken'))

@@ -2,6 +2,7 @@ import { type AnyRecord, numberOf, numberOrNull, recordOf } from '@protocol/fiel
 import { DEFAULT_HOST_CONTROLS, type HostControlChanges } from '@protocol/room/records'
 import { canPresentRole } from '@protocol/roles'
 import { assistantOf } from '../assistant/RoomAssistant'
+import { forgetAbsentGuests } from '../doors/forgetAbsentGuests'
 import { areControlsLocked, maySend } from '../rooms/rights'
 import { roleOf } from '../rooms/roles'
 import { Denied, notThere } from '../socket/denied'
@@ -69,7 +70,10 @@ function changeControls(seat: Seat, changes: HostControlChanges, { presentersToo
     speechOf(live.platform).agentOf(room, state).stop()
     assistantOf(live.platform, room).presence.publishState()
   }
-  if (isAboutWaiting) reviewWaitingRoom(live, room)
+  if (isAboutWaiting) {
+    forgetAbsentGuests(room)
+    reviewWaitingRoom(live, room)
+  }
   room.changed()
 }
 

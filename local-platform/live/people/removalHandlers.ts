@@ -1,5 +1,6 @@
 import { text } from '@/lib/language/text'
 import { heldForMs, isMeantBy } from '../doors/describeEntrant'
+import { forgetAbsentGuests } from '../doors/forgetAbsentGuests'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { roleOf } from '../rooms/roles'
@@ -60,6 +61,7 @@ function putOut(seat: Seat, target: Place, reason: Removal['reason']): string[] 
     return id !== state.hostId && id !== seat.id && isMeantBy(removal, state, known)
   })
   for (const page of others) remove(seat, page, reason)
+  forgetAbsentGuests(room)
   return [target, ...others].map(({ person }) => person.participantId)
 }
 
