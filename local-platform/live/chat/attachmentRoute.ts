@@ -2,7 +2,8 @@ import { CHAT_FILE_LIMIT_BYTES, chatFileTypeOf } from '@protocol/room/chatFiles'
 import type { FastifyInstance } from 'fastify'
 import { receiveUpload } from '../../services/files/receiveUpload'
 import { countTry, TryLimit } from '../../ground/http/tryLimit'
-import { badRequest } from '../../ground/refusal'
+import { badRequest, forbidden } from '../../ground/refusal'
+import { placeByGrant } from '../audience/placeByGrant'
 import { needGrant } from '../doors/tokenRoutes'
 import type { Live } from '../live'
 import { personKeysOf } from '../people/personKey'
@@ -16,6 +17,7 @@ export function attachmentRoute(api: FastifyInstance, live: Live) {
 
   api.post('/upload/chat', async (request) => {
     const { room, grant } = needGrant(live, request)
+    if (!placeByGrant(live, room, grant)) throw forbidden('You are not in this room.')
     countTry(limit, `${room.id} ${personKeysOf(grant)[0]}`)
     const reason = room.state && chatRefusal(room.state, grant.participantId)
     if (reason) throw badRequest('Chat is disabled by the host.', { code: reason })

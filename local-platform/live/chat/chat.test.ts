@@ -63,7 +63,9 @@ function send(grant: string | null, name = 'notes.txt') {
 it('takes files only from people who are in the room and may write', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
-  expect((await send(null)).body).toMatchObject({ success: false })
+  const lurker = test.page('Lea')
+  await lurker.askDoor()
+  for (const grant of [null, lurker.grant]) expect((await send(grant)).body).toMatchObject({ success: false })
   expect((await send(gus.grant, 'logo.svg')).body).toMatchObject({ success: false })
   expect((await send(gus.grant)).body).toMatchObject({ success: true, fileName: 'notes.txt', fileSize: 5 })
   await hana.ask('meeting-state:host-controls-update', { controls: { allowGuestChat: false } })

@@ -22,7 +22,7 @@ import {
   untouchedQuestion,
   voterLabelOf,
 } from './questions'
-import { viewerIdOf } from '../audience/admissionTokens'
+import { placeByGrant } from '../audience/placeByGrant'
 
 const PATH = `/entities/${QUESTION_ENTITY}`
 
@@ -38,14 +38,21 @@ function needVisitor(live: Live, request: FastifyRequest, roomName: string) {
   if (caller && standing && !request.headers['x-halvo-admission']) {
     const { id } = caller.user
     const personKeys = personKeysOf({ participantId: id, accountUserId: id })
-    return { room, participantId: null, personKeys, manages }
+    return { room, participantId: null, personKeys, manages, isPresent: true }
   }
   const { grant } = needGrant(live, request)
   const { participantId } = grant
   if (grant.roomId !== room.id) throw notFound()
   // Whoever watches a meeting is known at its door by their viewer session, and inside by their seat.
-  const seatId = room.audience.seats.get(viewerIdOf(live.platform, participantId))?.id
-  return { room, participantId: seatId ?? participantId, personKeys: personKeysOf(grant), manages }
+  const place = placeByGrant(live, room, grant)
+  const id = place?.person.participantId ?? participantId
+  return { room, participantId: id, personKeys: personKeysOf(grant), manages, isPresent: place !== null }
+}
+
+/** Whoever writes is somebody whom the hosts see in the room, and can put out. */
+function needPresent<Visitor extends { isPresent: boolean }>(visitor: Visitor): Visitor {
+  if (!visitor.isPresent) throw forbidden('You are not in this room.')
+  return visitor
 }
 
 function needQuestion(live: Live, request: QuestionRequest) {
@@ -67,7 +74,8 @@ const listAnswer = ({ state }: LiveRoom, questions: QaQuestion[]) => ({
 
 function ask(live: Live, request: FastifyRequest, limit: TryLimit): QaQuestion {
   const body = bodyOf(request)
-  const { room, participantId, personKeys, manages } = needVisitor(live, request, body.text('folderId'))
+  const visitor = needPresent(needVisitor(live, request, body.text('folderId')))
+  const { room, participantId, personKeys, manages } = visitor
   const [identity] = personKeys
   if (room.state?.hostControls.questionsOff && !manages) throw forbidden('This session takes no questions.')
   const wait = limit.waitSeconds(identity)
@@ -92,7 +100,7 @@ function ask(live: Live, request: FastifyRequest, limit: TryLimit): QaQuestion {
 
 /** One vote for each person, whatever voter id they name. */
 function upvote(live: Live, request: QuestionRequest): QaQuestion {
-  const { question, room, personKeys, manages } = needQuestion(live, request)
+  const { question, room, personKeys, manages } = needPresent(needQuestion(live, request))
   if (!manages && !isSharedIn(publicationWindowOf(room.state), attendeeView(question))) throw notFound()
   const label = voterLabelOf(cutText(bodyOf(request).needText('voterId', 'The vote names nobody.'), 320))
   const { id, votes, voters, upvotedBy } = question

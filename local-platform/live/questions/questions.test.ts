@@ -57,6 +57,25 @@ it('counts one vote for each person, whatever voter id they name, and hands out 
   ])
 })
 
+it('takes questions and votes only from people whom the hosts see', async () => {
+  const { nia, id, step } = await startWithQuestion()
+  await step('prepare')
+  await step('publish')
+  const lurker = test.page('Lea')
+  await lurker.askDoor()
+  nia.tell('meeting-state:leave')
+  await nia.all('')
+  for (const page of [lurker, nia]) {
+    const asked = { folder_id: 'demo', question: 'Who am I?', asker_name: 'Hana' }
+    expect((await call(page, 'POST', '', asked)).status).toBe(403)
+    expect((await call(page, 'POST', `/${id}/upvote`, { voterId: 'anon' })).status).toBe(403)
+  }
+  await lurker.connect()
+  const watching = { viewerSessionId: lurker.participantId, admissionGrant: lurker.grant }
+  expect(await lurker.ask('meeting-state:viewer-join', watching)).toMatchObject({ ok: true })
+  expect((await call(lurker, 'POST', `/${id}/upvote`, { voterId: 'anon' })).status).toBe(200)
+})
+
 it('delivers a host’s private answer once, to the asker alone', async () => {
   const { hana, gus, nia, id } = await startWithQuestion()
   const answer = { questionId: id, message: 'Because', clientMessageId: 'qa_dm_1', issuedAt: Date.now() }

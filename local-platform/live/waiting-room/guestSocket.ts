@@ -96,7 +96,8 @@ export function answerWaitingGuests(live: Live, socket: Socket) {
   socket.on('waiting-room-chat-to-host', (value: unknown, answer?: unknown) => {
     const seat = guests.get(socket)
     const words = shortText(recordOf(value).message, 2000).trim()
-    if (!seat || !words)
+    // Whoever was turned away has heard the last word.
+    if (!seat || !words || seat.entry.decision?.admitted === false)
       return reply(answer, { ok: false, message: text('You are not in the waiting room.') })
     const { guest, messages } = seat.entry
     const message = {

@@ -58,6 +58,7 @@ it('keeps a denial until the guest asks again, and chats with those who wait', a
   await lobby.ask('deny-participant', { odId: gus.participantId, reason: 'Wrong room', issuedAt: 1 })
   const { eventId, reason } = await gus.next('admission-response')
   expect(reason).toBe('Wrong room')
+  expect(await gus.ask('waiting-room-chat-to-host', { message: 'Why?!' })).toMatchObject({ ok: false })
   await wait(gus)
   expect(await gus.next('admission-response')).toMatchObject({ admitted: false, eventId })
   await wait(gus, { retryDeniedEventId: eventId })

@@ -1,11 +1,9 @@
-import { attendeeIdOf } from '../audience/admissionTokens'
+import { placeByGrant } from '../audience/placeByGrant'
 import { isBreakoutOpenTo } from '../breakouts/breakoutPlaces'
 import type { AdmissionGrant } from '../doors/admissionGrants'
 import { isGrantGood } from '../doors/isGrantGood'
 import type { Live } from '../live'
 import { roomOfRecorderPass } from '../people/joinAsRecorder'
-import type { LiveRoom } from '../rooms/liveRoom'
-import type { Place } from '../rooms/place'
 import { mayUseWhiteboard } from '../rooms/rights'
 import type { Standing } from '../rooms/roomRecords'
 
@@ -31,17 +29,10 @@ export const sealTicket = ({ platform }: Live, ticket: BoardTicket) =>
 export const readTicket = ({ platform }: Live, token: unknown) =>
   platform.seals.open<BoardTicket>('whiteboard', token)
 
-/** The place in the room of somebody with a grant, also in its audience while their page is open. */
-function placeOf({ platform }: Live, room: LiveRoom, { participantId }: AdmissionGrant): Place | null {
-  const attendeeId = attendeeIdOf(platform, participantId)
-  const watching = room.audience.isPresent(attendeeId) ? room.placeOfAnybody(attendeeId) : null
-  return room.placeOf(participantId) ?? watching
-}
-
 /** Whether somebody with rights at a board is there to use them: in the room now, and not only let in by its door. */
 export function isPresent(live: Live, { proof, roomId }: BoardVisitor): boolean {
   const room = live.rooms.byId(roomId)
-  return 'recorderPass' in proof || (room !== null && placeOf(live, room, proof.grant) !== null)
+  return 'recorderPass' in proof || (room !== null && placeByGrant(live, room, proof.grant) !== null)
 }
 
 /** What the room allows the person at this moment; null when they may not even look. */
@@ -55,7 +46,7 @@ export function boardRoleOf(
   const room = live.rooms.byId(roomId)
   if (!room?.state || room.sittingId !== sittingId) return null
   const { state } = room
-  const place = placeOf(live, room, grant)
+  const place = placeByGrant(live, room, grant)
   if (!place && !isGrantGood(live, room, grant, standing)) return null
   if (stageScope !== '' && !(place && isBreakoutOpenTo(state, place, stageScope))) return null
   return mayUseWhiteboard(state, grant.participantId, stageScope) ? 'writer' : 'reader'

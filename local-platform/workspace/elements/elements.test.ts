@@ -60,6 +60,9 @@ it("opens a room's library to a guest only while they help to run it, and no mor
     { elements: [{ name: 'Course', readOnly: true }] },
   ])
   expect((await ask(gus, 'lobby')).status).toBe(403)
+  gus.tell('meeting-state:leave')
+  await gus.all('')
+  expect((await ask(gus, 'demo')).status).toBe(403)
 })
 
 it('copies a shared element into a folder of one’s own, and never changes the original', async () => {

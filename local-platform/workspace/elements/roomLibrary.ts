@@ -1,12 +1,11 @@
 import type { FastifyRequest } from 'fastify'
 import { idText } from '@protocol/fields'
-import { isManagerRole } from '@protocol/roles'
 import { forbidden, notFound } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
-import { needGrant } from '../../live/doors/tokenRoutes'
+import { identifyAsker } from '../../live/doors/identifyAsker'
+import { grantIn } from '../../live/doors/tokenRoutes'
 import { liveOf } from '../../live/live'
-import { roleOf } from '../../live/rooms/roles'
-import { findRoomRecord, standingOf } from '../../live/rooms/roomRecords'
+import { standingOf } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
 import { mayByRole } from '../entities/entityReach'
 import { LIBRARY } from '../entities/entityRules'
@@ -42,18 +41,15 @@ const readOnly = (folders: readonly { elements: readonly object[] }[]) =>
     elements: folder.elements.map((element) => ({ ...element, readOnly: true })),
   }))
 
-function runsRoomNow(platform: Platform, request: FastifyRequest, roomId: string): boolean {
-  const { room, grant } = needGrant(liveOf(platform), request)
-  return room.id === roomId && !!room.state && isManagerRole(roleOf(room.state, grant.participantId))
-}
-
 /**
  * What can be put on a room's stage. The owner's team gets the account's library; somebody who only helps to run the
  * session gets that of this one room, to show and not to change.
  */
 export function roomLibrary(platform: Platform, request: FastifyRequest, meetingId: string) {
-  const room = findRoomRecord(platform, meetingId)
-  if (!room) throw notFound('This room does not exist.')
+  const live = liveOf(platform)
+  const found = live.rooms.find(meetingId)
+  if (!found) throw notFound('This room does not exist.')
+  const { record: room } = found
   const caller = platform.callers.find(request)
   if (caller && standingOf(caller, room)) {
     const own = foldersOf(platform, room, { withAccountWide: true })
@@ -62,6 +58,6 @@ export function roomLibrary(platform: Platform, request: FastifyRequest, meeting
       ...sharedWith(platform, caller.accountId),
     ]
   }
-  if (!runsRoomNow(platform, request, room.id)) throw forbidden()
+  if (!identifyAsker(live, found, caller, grantIn(request)).runsRoom) throw forbidden()
   return readOnly(foldersOf(platform, room, { withAccountWide: false }))
 }
