@@ -135,6 +135,8 @@ describe('buying', () => {
     // Whose address it is, nobody knows: it gets no mails without end.
     const again = () => shop.order('create-manual-order', { discountCode: 'gift' })
     expect((await Promise.all(Array.from({ length: 30 }, again))).filter(Boolean).length).toBeLessThan(20)
+    // That must not keep its owner from buying.
+    expect(await shop.order(undefined, { discountCode: '' })).toMatchObject({ total: 66.66 })
   })
 
   it('refuses what it must not sell, and stores nothing of it', async () => {

@@ -144,7 +144,16 @@ function roomOfSale(platform: Platform, ownerId: string, { eventId, elementId }:
   return isOnStage ? room.id : undefined
 }
 
-function storeOrder(platform: Platform, road: Road, sent: AnyRecord, requestDigest?: string): Stored<Order> {
+/** Called before an order that costs nothing is paid; a refusal leaves nothing of it. */
+type MayGive = (order: Order) => unknown
+
+function storeOrder(
+  platform: Platform,
+  road: Road,
+  sent: AnyRecord,
+  mayGive: MayGive,
+  requestDigest?: string,
+): Stored<Order> {
   const cart = readCart(platform, sent)
   const { ownerId, checkout, lines } = cart
   const { price } = cart.priced
@@ -173,20 +182,28 @@ function storeOrder(platform: Platform, road: Road, sent: AnyRecord, requestDige
     promises: promisesOf(platform, cart),
     roomId: roomOfSale(platform, ownerId, sent),
   })
-  if (!method) return markOrderPaid(platform, order)
+  if (!method) {
+    mayGive(order)
+    return markOrderPaid(platform, order)
+  }
   if (road === 'direct') return order
   const payee = road === 'paypal' ? payPalSellerOf(method.method) : order.promises.sellerName
   return openOrderPayment(platform, order, road, payee)
 }
 
 /** Makes the order that a buyer asks for, with its payment. A repeated request gets the first one's order. */
-export function placeOrder(platform: Platform, road: Road, sent: AnyRecord): Stored<Order> {
+export function placeOrder(
+  platform: Platform,
+  road: Road,
+  sent: AnyRecord,
+  mayGive: MayGive = () => {},
+): Stored<Order> {
   const { records, events } = platform
   const requestId = idText(sent.requestId)
   const requestDigest = requestId ? digestOf(`${road} ${idText(sent.elementId)} ${requestId}`) : undefined
   const known = requestDigest && records.of(ORDERS).find({ requestDigest })
   if (known) return known
-  const order = records.together(() => storeOrder(platform, road, sent, requestDigest))
+  const order = records.together(() => storeOrder(platform, road, sent, mayGive, requestDigest))
   events.announce('record.created', order.ownerId ?? '', { kind: ORDERS.name, id: order.id })
   return order
 }

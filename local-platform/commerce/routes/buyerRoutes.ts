@@ -1,16 +1,16 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { type AnyRecord, idText, recordOf, textOf } from '@protocol/fields'
+import { idText, textOf } from '@protocol/fields'
 import { quoteOf } from '@/elements/records/selling/cartPrice'
 import type { StartedOrder } from '@/elements/records/selling/commerce'
 import { text } from '@/lib/language/text'
 import { toMajorUnits } from '@/lib/minorUnits'
-import { bodyOf, normalizeEmail, queryOf } from '../../ground/http/fields'
+import { bodyOf, queryOf } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { countTry, TryLimit } from '../../ground/http/tryLimit'
 import { notFound, Refusal, tooManyTries } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { takesCards } from '../account/paymentAccount'
-import { needOwnOrder, ORDERS, sessionOfOrder, showPublicOrder } from '../orders/orders'
+import { needOwnOrder, type Order, ORDERS, sessionOfOrder, showPublicOrder } from '../orders/orders'
 import { isPayPalAvailable, placeOrder, type Road } from '../orders/placeOrder'
 import { readCart } from '../orders/readCart'
 import { capturePayment, PAYMENTS, paymentUrlOf, settlePayment } from '../payments/payments'
@@ -37,9 +37,6 @@ function guardCodes({ clock, events }: Platform) {
   }
 }
 
-const addressIn = ({ answers, customer }: AnyRecord): string =>
-  normalizeEmail(textOf({ ...recordOf(answers), ...recordOf(customer) }.email))
-
 /** The checkout as buyers use it. They need no account: an order's session id stands for them. */
 export function buyerRoutes(api: FastifyInstance, platform: Platform) {
   const { callers, records } = platform
@@ -60,16 +57,15 @@ export function buyerRoutes(api: FastifyInstance, platform: Platform) {
 
   // An order mails whatever address its buyer has typed. Many buyers may share one place on the net.
   const orderTries = new TryLimit(platform.clock.now, { allowed: 100, windowMs: 10 * 60_000 })
-  // What costs nothing is mailed at once, and the address may be anybody's.
-  const ordersTo = new TryLimit(platform.clock.now, { allowed: 20, windowMs: 10 * 60_000 })
-  platform.events.on('platform.reset', () => [orderTries, ordersTo].forEach((limit) => limit.clear()))
+  // What costs nothing is mailed at once, and the address may be anybody's. Nothing else is kept from it.
+  const freeOrdersTo = new TryLimit(platform.clock.now, { allowed: 20, windowMs: 10 * 60_000 })
+  platform.events.on('platform.reset', () => [orderTries, freeOrdersTo].forEach((limit) => limit.clear()))
 
   const start = (road: Road) => (request: FastifyRequest) => {
     const { sent } = bodyOf(request)
     countTry(orderTries, request.ip)
-    const address = addressIn(sent)
-    if (address) countTry(ordersTo, address)
-    const order = withCode(request, () => placeOrder(platform, road, sent))
+    const mayGive = ({ customerEmail }: Order) => customerEmail && countTry(freeOrdersTo, customerEmail)
+    const order = withCode(request, () => placeOrder(platform, road, sent, mayGive))
     const session = sessionOfOrder(platform, order)
     const data: StartedOrder = {
       orderId: order.id,
