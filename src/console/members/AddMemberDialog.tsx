@@ -1,6 +1,7 @@
 import { useId, useState } from 'react'
 import { Form } from '@/components/forms/Form'
 import { useForm } from '@/components/forms/useForm'
+import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Button } from '@/components/ui/Button'
 import { Checkbox } from '@/components/ui/Checkbox'
 import { DialogFooter } from '@/components/ui/Dialog'
@@ -28,6 +29,9 @@ export function AddMemberDialog({
   const form = useForm()
   const mailId = useId()
   const [sendWelcomeEmail, setSendWelcomeEmail] = useState(false)
+  const [isFilledIn, setIsFilledIn] = useState(false)
+  const leave = useUnsavedWork(isFilledIn)
+  const close = () => form.isBusy || void leave(onClose)
   const create = async () => {
     const read = (field: string) => form.read(field).trim()
     const member = { name: read('name'), email: read('email'), phone: read('phone'), notes: read('notes') }
@@ -40,7 +44,8 @@ export function AddMemberDialog({
     <TitledDialog
       title={t('Add Member')}
       description={t('Create New Member')}
-      onClose={() => !form.isBusy && onClose()}
+      onInput={() => setIsFilledIn(true)}
+      onClose={close}
     >
       <Form
         form={form}
@@ -62,7 +67,7 @@ export function AddMemberDialog({
           <label htmlFor={mailId}>{t('Send password reset email')}</label>
         </div>
         <DialogFooter>
-          <Button type="button" variant="outline" disabled={form.isBusy} onClick={onClose}>
+          <Button type="button" variant="outline" disabled={form.isBusy} onClick={close}>
             {t('Cancel')}
           </Button>
           <Button type="submit" disabled={form.isBusy}>

@@ -2,6 +2,7 @@ import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { fireEvent, render, screen, waitFor } from '@testing-library/react'
 import type { ReactNode } from 'react'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { ConfirmDialogHost } from '@/components/dialogs/ConfirmDialogHost'
 import { copyTextWithFallback } from '@/lib/platform/clipboard'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { toast } from '@/lib/toasts/toast'
@@ -53,6 +54,33 @@ test('an edit gives up the file only for a new trim, and no clip passes 30 minut
   expect(toClipDraft(trimmed(100.06), { clip })).toMatchObject({ status: 'pending', file_url: null })
   expect(findClipFault(trimmed(0, 1800))).toBeNull()
   expect(findClipFault(trimmed(0, 1801))).toContain('too long (30 min)')
+})
+
+test('a clip that somebody has edited is not thrown away without a question', async () => {
+  const onClose = vi.fn()
+  const recording = {
+    id: 'r',
+    title: 'Talk',
+    duration_seconds: 0,
+    file_url: 'https://files.example.com/talk.mp4',
+  }
+  const editor = (
+    <ManualClipEditor key="editor" recording={recording} onSave={async () => {}} onClose={onClose} />
+  )
+  onTestFinished(show([editor, <ConfirmDialogHost key="questions" />]).unmount)
+  const video = document.querySelector('video')!
+  Object.defineProperty(video, 'duration', { value: 90 })
+  fireEvent.loadedMetadata(video)
+  await press('Cancel')
+  await waitFor(() => expect(onClose).toHaveBeenCalledOnce())
+
+  fireEvent.change(screen.getByLabelText('Clip Title *'), { target: { value: 'Typed' } })
+  await press('Cancel')
+  await press('Keep editing')
+  expect(onClose).toHaveBeenCalledOnce()
+  await press('Cancel')
+  await press('Discard')
+  await waitFor(() => expect(onClose).toHaveBeenCalledTimes(2))
 })
 
 test('a clip keeps its points without its recording, and a new copy of it keeps what was typed', async () => {

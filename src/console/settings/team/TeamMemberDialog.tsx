@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { Form } from '@/components/forms/Form'
 import { useForm } from '@/components/forms/useForm'
+import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Checkbox } from '@/components/ui/Checkbox'
@@ -77,8 +78,11 @@ interface TeamMemberDialogProps {
 export default function TeamMemberDialog({ member, team, slots, onSubmit, onClose }: TeamMemberDialogProps) {
   const t = useRoomTranslation()
   const form = useForm()
-  const [values, setValues] = useState(() => fillTeamForm(member, slots))
+  const [initial] = useState(() => fillTeamForm(member, slots))
+  const [values, setValues] = useState(initial)
   const edit = (changes: Partial<TeamInviteForm>) => setValues({ ...values, ...changes })
+  const leave = useUnsavedWork(values !== initial)
+  const close = () => form.isBusy || void leave(onClose)
   const submit = async () => {
     const sent = toTeamValues(values)
     const fault = checkTeamValues(sent, member ? undefined : team)
@@ -98,7 +102,7 @@ export default function TeamMemberDialog({ member, team, slots, onSubmit, onClos
     <TitledDialog
       title={member ? t('Edit Team Member') : t('Invite Team Member')}
       description={t('Choose the rooms and what this person can do in them.')}
-      onClose={() => !form.isBusy && onClose()}
+      onClose={close}
     >
       <Form form={form} onSubmit={() => void submit()}>
         <fieldset disabled={form.isBusy} className="flex min-w-0 flex-col gap-4">
@@ -126,7 +130,7 @@ export default function TeamMemberDialog({ member, team, slots, onSubmit, onClos
           </fieldset>
         </fieldset>
         <DialogFooter>
-          <Button type="button" variant="outline" disabled={form.isBusy} onClick={onClose}>
+          <Button type="button" variant="outline" disabled={form.isBusy} onClick={close}>
             {t('Cancel')}
           </Button>
           <SaveButton isSaving={form.isBusy}>{member ? t('Save Changes') : t('Send Invitation')}</SaveButton>

@@ -2,6 +2,7 @@ import { CLIP_PLATFORM_IDS, type ClipPlatformId } from '@protocol/clips'
 import { X } from 'lucide-react'
 import { useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
+import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { DialogFooter } from '@/components/ui/Dialog'
@@ -147,7 +148,13 @@ function Editor({ folders = [], onSave, onClose, ...subject }: ManualClipEditorP
   const t = useTranslation()
   const { recording, clip } = subject
   const [form, setForm] = useState(() => openClipForm(subject))
-  const change = (changes: Partial<ClipForm>) => setForm((before) => ({ ...before, ...changes }))
+  const [isChanged, setIsChanged] = useState(false)
+  const fill = (changes: Partial<ClipForm>) => setForm((before) => ({ ...before, ...changes }))
+  const change = (changes: Partial<ClipForm>) => {
+    fill(changes)
+    setIsChanged(true)
+  }
+  const leave = useUnsavedWork(isChanged)
 
   function describeSaved() {
     if (!clip) return t('Clip draft saved for processing.')
@@ -169,6 +176,8 @@ function Editor({ folders = [], onSave, onClose, ...subject }: ManualClipEditorP
     }
   })
 
+  const close = () => save.isBusy || void leave(onClose)
+
   return (
     <ClipDialog
       title={t('Create Clip from Recording')}
@@ -176,14 +185,19 @@ function Editor({ folders = [], onSave, onClose, ...subject }: ManualClipEditorP
         'Trim a section of the recording, choose a platform, and save the clip draft for processing.',
       )}
       className="max-w-5xl"
-      onClose={onClose}
+      onClose={close}
     >
       <div className="grid grid-cols-1 gap-6 lg:grid-cols-[3fr_2fr]">
-        <TrimPanel src={recording?.file_url ?? ''} trim={form.trim} onChange={(trim) => change({ trim })} />
+        <TrimPanel
+          src={recording?.file_url ?? ''}
+          trim={form.trim}
+          onChange={(trim) => change({ trim })}
+          onMeasure={(trim) => fill({ trim })}
+        />
         <ClipFields form={form} change={change} folders={folders} />
       </div>
       <DialogFooter>
-        <Button variant="outline" disabled={save.isBusy} onClick={onClose}>
+        <Button variant="outline" disabled={save.isBusy} onClick={close}>
           {t('Cancel')}
         </Button>
         <Button disabled={save.isBusy} onClick={() => void save.run()}>

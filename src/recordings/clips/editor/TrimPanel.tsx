@@ -28,10 +28,12 @@ const POINTS = [
 interface TrimProps {
   trim: Trim
   onChange: (trim: Trim) => void
+  /** The video has told its length: nobody has changed anything. */
+  onMeasure: (trim: Trim) => void
 }
 
 /** The preview's video. Its playback stays between the two points. */
-function usePreview({ trim, onChange }: TrimProps) {
+function usePreview({ trim, onMeasure }: Omit<TrimProps, 'onChange'>) {
   const video = useRef<HTMLVideoElement | null>(null)
   const [position, setPosition] = useState(0)
   const [isPlaying, setIsPlaying] = useState(false)
@@ -77,7 +79,7 @@ function usePreview({ trim, onChange }: TrimProps) {
       onPause: () => setIsPlaying(false),
       onTimeUpdate: followVideo,
       onLoadedMetadata: ({ currentTarget }: { currentTarget: HTMLVideoElement }) =>
-        onChange(withMediaDuration(trim, currentTarget.duration)),
+        onMeasure(withMediaDuration(trim, currentTarget.duration)),
     },
   }
 }
@@ -128,11 +130,11 @@ function Preview({
 }
 
 /** The picture, the timeline and the two exact times. */
-export function TrimPanel({ src, trim, onChange }: TrimProps & { src: string }) {
+export function TrimPanel({ src, trim, onChange, onMeasure }: TrimProps & { src: string }) {
   const t = useTranslation()
   // Lists bring the same file under ever new signatures.
   const [firstSrc] = useState(src)
-  const preview = usePreview({ trim, onChange })
+  const preview = usePreview({ trim, onMeasure })
 
   function move(grip: TrimGrip, seconds: number) {
     if (grip === 'playhead') preview.seek(seconds)
