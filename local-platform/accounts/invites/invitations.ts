@@ -7,6 +7,7 @@ import { brandNameOf } from '../../partners/agency/agencies'
 import { WORKSPACES } from '../../workspace/account/workspaces'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import type { Stored } from '../../ground/storage/records'
+import { countInvitation } from './inviteLimits'
 import { type Invitation, INVITATIONS } from './joinTeam'
 import { randomBytes } from 'node:crypto'
 
@@ -25,6 +26,7 @@ export function sendInvitation(
 ): string {
   const { clock, outbox, origin, records } = platform
   const member = records.of(TEAM_MEMBERS).need(memberId)
+  countInvitation(platform, member.ownerId, member.email)
   const token = randomBytes(32).toString('hex')
   const invitations = invitationsIn(platform)
   for (const { id } of invitations.list({ memberId })) invitations.remove(id)

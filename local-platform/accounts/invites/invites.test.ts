@@ -120,3 +120,22 @@ it('ends after a week, and then only asks the inviter for another', async () => 
   expect(mails.filter(({ subject }) => subject === 'Nora Norole needs a new invite')).toHaveLength(1)
   expect((await look('0'.repeat(64))).status).toBe(404)
 })
+
+it('fills nobody’s mailbox in the platform’s name, whichever way a host invites them', async () => {
+  const token = await platform.signIn()
+  const call = (path: string, body: object = {}) => platform.call('POST', `/api${path}`, { token, body })
+  const [{ id: roomId }] = (await platform.call('GET', '/api/rooms', { token })).body.data
+  const inviteCoHost = async (email: string) =>
+    (await call(`/rooms/${roomId}/cohost-invites`, { email })).status
+  const [vic, val] = ['vic@example.com', 'val@example.com']
+  const place = (await call('/team/members', { email: vic, role: 'cohost', roomIds: [roomId] })).body.data
+  const statuses = []
+  for (let mails = 0; mails < 20; mails += 1) statuses.push(await inviteCoHost(vic))
+  expect(statuses).toEqual([...Array<number>(19).fill(200), 429])
+  expect((await call(`/team/members/${place.id}/resend`)).body.code).toBe('INVITE_RATE_LIMITED')
+  const session = { title: 'Call', scheduled_start: '2037-03-02T14:00:00Z', invitees: [{ email: vic }] }
+  const planned = (await call('/entities/scheduled-meeting', session)).body
+  expect(planned.calendarDelivery).toEqual({ state: 'failed', failed: 1 })
+  expect(await readMessages(platform, vic)).toHaveLength(20)
+  expect(await inviteCoHost(val)).toBe(200)
+})

@@ -1,5 +1,6 @@
 import { listOf, textOf } from '@protocol/fields'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
+import { delayInvitation } from '../../accounts/invites/inviteLimits'
 import type { Platform } from '../../platform'
 import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
 import { needsRegistration, readSchedule, titleOf } from '../eventSettings'
@@ -56,6 +57,7 @@ function mailInvitation(
   role: Role,
   news: News,
 ): Delivery {
+  if (delayInvitation(platform, session.ownerId, to, { isNew: news === 'invited' }) > 0) return 'failed'
   const [title, host] = [titleOf(session), firstText(session, 'host_name') || 'The host']
   const link = news === 'cancelled' ? undefined : linkFor(platform, session, to, role)
   const [subject, heading, line] = {
@@ -88,7 +90,12 @@ function mailInvitation(
       firstText(session, 'description'),
     ].filter(Boolean),
     links: link
-      ? [{ label: role === 'guest' && needsRegistration(platform, session) ? 'Register' : 'Join', address: link }]
+      ? [
+          {
+            label: role === 'guest' && needsRegistration(platform, session) ? 'Register' : 'Join',
+            address: link,
+          },
+        ]
       : [],
     attachments: file ? [file] : [],
   })

@@ -1,6 +1,7 @@
 import { isEmailAddress } from '@protocol/emailAddress'
 import type { FastifyRequest } from 'fastify'
 import { text } from '@/lib/language/text'
+import { countInvitation } from '../../accounts/invites/inviteLimits'
 import { mayActInRoom } from '../../accounts/users/callers'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
@@ -43,6 +44,7 @@ function invite(platform: Platform, request: RoomRequest) {
       409,
       text('Only clinicians of this clinic run its rooms. Give this person that role on your team page.'),
     )
+  countInvitation(platform, room.ownerId, email)
   const isKnown = user !== null && hasProvedAddress(user)
   if (isKnown) addCoHost(platform, room, user)
   else records.of(ROOMS).update(room.id, { coHostInvites: [...without(coHostInvites, email), email] })

@@ -1,5 +1,6 @@
 import { listOf, recordOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { countInvitation } from '../../accounts/invites/inviteLimits'
 import { openResets } from '../../accounts/password-reset/resets'
 import { SIGN_INS } from '../../accounts/users/signIns'
 import { MB, upTo } from '../../ground/http/bodyLimits'
@@ -120,6 +121,7 @@ export function memberRoutes(api: FastifyInstance, platform: Platform) {
         'Too many attempts. Please wait a few minutes and try again.',
         'RESET_RATE_LIMITED',
       )
+    if (!member.userId) countInvitation(platform, member.ownerId, member.email)
     resetMails.failed(member.email)
     resets.send(member.email, { returnTo: '', isRoleInvite: false, offer: member })
     return records.of(CLIENT_MEMBERS).update(member.id, { invitedAt: clock.isoNow() })

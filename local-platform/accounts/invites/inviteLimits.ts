@@ -1,0 +1,50 @@
+import { tooManyTries } from '../../ground/refusal'
+import { TryLimit } from '../../ground/http/tryLimit'
+import type { Platform } from '../../platform'
+import { hasProvedAddress } from '../users/provedAddress'
+import { USERS } from '../users/users'
+
+const HOUR_MS = 3_600_000
+
+function openLimits({ clock, events }: Platform) {
+  const limits = {
+    toOneAddress: new TryLimit(clock.now, { allowed: 20, windowMs: HOUR_MS }),
+    ofUnproved: new TryLimit(clock.now, { allowed: 100, windowMs: 24 * HOUR_MS }),
+    ofProved: new TryLimit(clock.now, { allowed: 2_000, windowMs: 24 * HOUR_MS }),
+  }
+  events.on('platform.reset', () => Object.values(limits).forEach((limit) => limit.clear()))
+  return limits
+}
+
+const limitsOf = new WeakMap<Platform, ReturnType<typeof openLimits>>()
+
+/**
+ * Counts a mail by which a workspace invites an address, and answers how many seconds it has to wait; 0 when it may go.
+ * Hosts type the address and the title, and the mail is the platform's: nobody fills a mailbox with them, or writes to
+ * the whole world. One about an earlier invitation counts for its address alone.
+ */
+export function delayInvitation(
+  platform: Platform,
+  ownerId: string | null,
+  email: string,
+  { isNew = true } = {},
+): number {
+  const limits = limitsOf.get(platform) ?? openLimits(platform)
+  limitsOf.set(platform, limits)
+  const owner = platform.records.of(USERS).get(ownerId ?? '')
+  const ofWorkspace = owner && hasProvedAddress(owner) ? limits.ofProved : limits.ofUnproved
+  const counts = [
+    [limits.toOneAddress, `${ownerId} ${email}`],
+    ...(isNew ? [[ofWorkspace, ownerId ?? ''] as const] : []),
+  ] as const
+  const seconds = Math.max(...counts.map(([limit, key]) => limit.waitSeconds(key)))
+  if (seconds === 0) for (const [limit, key] of counts) limit.failed(key)
+  return seconds
+}
+
+/** The same for whoever waits for an answer: refuses a mail that may not go yet. */
+export function countInvitation(platform: Platform, ownerId: string | null, email: string): void {
+  const seconds = delayInvitation(platform, ownerId, email)
+  if (seconds > 0)
+    throw tooManyTries(seconds, 'Too many attempts. Please try again later.', 'INVITE_RATE_LIMITED')
+}
