@@ -13,11 +13,10 @@ interface Part {
   version?: unknown
 }
 
-function partsOf({ messages, stages, assistant, ...fields }: RoomState): Part[] {
+function partsOf({ messages: _, stages, assistant, ...fields }: RoomState): Part[] {
   return [
     ...Object.entries(fields).map(([name, value]) => ({ name: `field ${name}`, value })),
     { name: 'field assistant', value: assistant, version: assistant },
-    ...messages.map((message) => ({ name: `message ${message.serverTs}`, value: message, version: message })),
     ...Object.entries(stages).flatMap(([scope, { elements, annotation, ...surface }]) => [
       { name: `stage ${scope}`, value: surface },
       {
@@ -34,12 +33,26 @@ function partsOf({ messages, stages, assistant, ...fields }: RoomState): Part[] 
   ]
 }
 
+type Change = [name: string, body: string | null]
+
+/** A busy chat changes all the time and is long, so only what differs is looked at. A changed message is a new object. */
+function changesOfChat(before: readonly KeptMessage[], now: readonly KeptMessage[]): Change[] {
+  if (before === now) return []
+  const [known, kept] = [new Set(before), new Set(now)]
+  const nameOf = ({ serverTs }: KeptMessage) => `message ${serverTs}`
+  return [
+    ...before.filter((one) => !kept.has(one)).map((one): Change => [nameOf(one), null]),
+    ...now.filter((one) => !known.has(one)).map((one): Change => [nameOf(one), JSON.stringify(one)]),
+  ]
+}
+
 /** The stored copy of one room's session. Each save writes only what differs, so it can come before every answer. */
 export class KeptSession {
   readonly #room: LiveRoom
   readonly #platform: Pick<Platform, 'records' | 'sessionParts'>
   /** The version, or else the text, of each part as it is stored. */
   #stored = new Map<string, unknown>()
+  #messages: readonly KeptMessage[] = []
 
   constructor(room: LiveRoom, platform: Pick<Platform, 'records' | 'sessionParts'>) {
     this.#room = room
@@ -48,15 +61,17 @@ export class KeptSession {
 
   save() {
     const { records, sessionParts } = this.#platform
-    const stored = this.#stored
+    const [stored, messages] = [this.#stored, this.#messages]
     const state = this.#room.record()
     const unmarks = state ? this.#saveChanges(state) : []
     if (!state && stored.size > 0) {
       sessionParts.remove(this.#room.id)
       this.#stored = new Map()
+      this.#messages = []
     }
     records.ifTakenBack(() => {
       this.#stored = stored
+      this.#messages = messages
       for (const unmark of unmarks) unmark()
       this.#room.changed()
     })
@@ -76,10 +91,11 @@ export class KeptSession {
       else if (kind === 'field') fields[key] = value
       else if (kind === 'message') messages.push(value as KeptMessage)
       else stages[key] = { ...recordOf(stages[key]), ...recordOf(value) }
-      if (!receipts) this.#stored.set(name, body)
+      if (!receipts && kind !== 'message') this.#stored.set(name, body)
     }
     if (this.#stored.size === 0) return false
     messages.sort((one, other) => one.serverTs - other.serverTs)
+    this.#messages = messages
     // Sessions from before the keys of people were kept have none.
     room.state = { personKeys: {}, ...fields, messages, stages } as unknown as RoomState
     for (const place of room.state.places) {
@@ -92,7 +108,7 @@ export class KeptSession {
   #saveChanges(state: RoomState) {
     const { id, receipts } = this.#room
     const current = new Map<string, unknown>()
-    const changes: [string, string | null][] = []
+    const changes = changesOfChat(this.#messages, state.messages)
     for (const { name, value, version } of partsOf(state)) {
       if (value === undefined) continue
       const mark = version ?? JSON.stringify(value)
@@ -107,6 +123,7 @@ export class KeptSession {
     }
     if (changes.length > 0) this.#platform.sessionParts.write(id, changes)
     this.#stored = current
+    this.#messages = state.messages
     return [...receipts.values()].map((kept) => kept.markSaved())
   }
 }
