@@ -2,7 +2,7 @@ import type { OxaCard, OxaCardStatus, OxaCommandOutcome, OxaDecision, OxaLine } 
 import type { OxaActionResult } from '@protocol/oxa/tools'
 import { text } from '@/lib/language/text'
 import type { Errand } from './Errand'
-import { executeThrough, hostPageOf, lookThrough } from './hostPage'
+import { executeThrough, hostPageOf, lookThrough, ownPageOf } from './hostPage'
 import type { Presence } from './Presence'
 import { englishOf, updateOxaCard } from './oxaChat'
 import { type ActionWish, describeWish } from './words/understandAction'
@@ -134,8 +134,8 @@ export class GoAheads {
     room.tell('oxa:ask', { meetingId: room.key, card }, { to: 'managers' })
   }
 
-  async #carryOut(errand: Errand, { rule, args }: ActionWish, preferredId: string): Promise<Ending> {
-    const page = hostPageOf(this.#presence, preferredId)
+  async #carryOut(errand: Errand, { rule, args }: ActionWish, actorId: string): Promise<Ending> {
+    const page = ownPageOf(this.#presence, actorId)
     if (!page) return failure(NO_HOST)
     errand.log('running')
     this.#presence.show('working')

@@ -121,6 +121,24 @@ it('lets a host replace a card but no guest, and lets it run out', async () => {
   expect((await hana.ask('oxa:confirm', { confirmId, decision: 'confirm' })).code).toBe('not_waiting')
 })
 
+it('lends no co-host the page of the host, also when their own has just gone', async () => {
+  const { hana, gus } = await meet()
+  const { participantId, clientSessionId, uid } = gus
+  await hana.ask('meeting-state:cohost-set', { participantId, isCohost: true })
+  const executed = serve(hana, 'oxa:execute', { ok: true, message: '' })
+  const moved = test.page('Gus', { participantId, clientSessionId, grant: gus.grant ?? '' })
+  moved.uid = uid
+  await moved.connect()
+  expect(await moved.join({ retainRoomState: true })).toBe('in')
+  await gus.ask('oxa:command', { text: 'make me the host' })
+  const { confirmId } = await cardOf(hana)
+  moved.close()
+  await hana.next('meeting-state:participant-connection')
+  expect(await gus.ask('oxa:confirm', { confirmId, decision: 'confirm' })).toMatchObject({ ok: true })
+  await cardOf(hana, 'failed')
+  expect(executed).toEqual([])
+})
+
 it('asks a silent page again under the same id, and never calls that done', async () => {
   const { hana } = await meet()
   const executed = serve(hana, 'oxa:execute', null)

@@ -1,5 +1,6 @@
 import { type AnyRecord, listOf, recordOf } from '@protocol/fields'
 import type { OxaActionResult, OxaToolRequest } from '@protocol/oxa/tools'
+import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { runsRoom } from '../rooms/roles'
 import { shortText } from '../socket/seat'
@@ -44,11 +45,19 @@ function readResult(answer: unknown): OxaActionResult {
   }
 }
 
-/** The page that should act: of this person if they run the room, else the host's, else any co-host's. */
+const isHostPage = ({ state }: LiveRoom, place: Place | null): boolean =>
+  state !== null && place?.socket?.connected === true && runsRoom(state, place)
+
+/** The page that acts for somebody who runs the room. No other one: the host may do what a co-host may not. */
+export function ownPageOf({ room }: Presence, participantId: string): Place | null {
+  const place = room.placeOf(participantId)
+  return isHostPage(room, place) ? place : null
+}
+
+/** A page that can look something up: of this person if they run the room, else the host's, else any co-host's. */
 export function hostPageOf({ room }: Presence, preferredId: string): Place | null {
-  const { state } = room
-  const candidates = [room.placeOf(preferredId), room.placeOf(state?.hostId), ...room.places.values()]
-  return candidates.find((place) => state && place?.socket?.connected && runsRoom(state, place)) ?? null
+  const candidates = [room.placeOf(preferredId), room.placeOf(room.state?.hostId), ...room.places.values()]
+  return candidates.find((place) => isHostPage(room, place)) ?? null
 }
 
 function askPage(
