@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { sessionsIn } from '../events/eventRecords'
-import { findRegistration } from '../events/registrations/registration'
+import { registrationsIn } from '../events/registrations/registration'
 import { startLiveTest } from '../live/startLiveTest'
 import { readMessages } from '../testMailbox'
 
@@ -20,7 +20,10 @@ async function launch() {
   const guest = (name: string) =>
     test.page(name, { room, door: { registrationDevice: `browser-of-${name}` } })
   const cancel = () => {
-    const { id } = findRegistration(test.platform, event.id, 'rita@example.com')!
+    const { id } = registrationsIn(test.platform).find({
+      webinarId: event.id,
+      email: 'rita@example.com',
+    })!
     const path = `/api/entities/webinar-registration/${id}`
     return test.platform.call('PUT', path, { token: hana.settings.token, body: { status: 'cancelled' } })
   }
