@@ -40,11 +40,11 @@ function withoutVotes(element: StageElement): StageElement {
 
 /** An element that was edited while it is live: what runs and what people did with it stays. */
 export function renewElement(shown: StageElement | undefined, sent: StageElement): StageElement {
-  const incoming = withoutVotes(sent)
+  const incoming = withoutVotes({ ...sent, data: pick(sent.data, (key) => !ROOM_SLOTS.includes(key)) })
   if (!shown || shown.id !== incoming.id || startOf(shown) !== startOf(incoming)) {
     // By the round a page knows, after a reload, whether the vote it remembers was for this showing.
     const round = incoming.type === 'poll' && { _pollRound: randomUUID() }
-    return { ...incoming, data: { ...pick(incoming.data, (key) => !ROOM_SLOTS.includes(key)), ...round } }
+    return { ...incoming, data: { ...incoming.data, ...round } }
   }
   const data: Data = {
     ...pick(shown.data, (key) => key.startsWith('_')),

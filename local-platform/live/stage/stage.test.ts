@@ -85,6 +85,7 @@ it('counts a person’s click once, also after an edit, and tells guests nothing
   }
   await show(hana, { id: 's', type: 'product_showcase', data: {} })
   await show(hana, offer)
+  await show(hana, { ...offer, data: { _clickCount: 900 } })
   await click(gus, 'book')
   await show(hana, offer)
   await click(gus, 'book')
