@@ -1,4 +1,5 @@
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { forbidden } from '../refusal'
 
 /** The desktop shell's pages come from its own scheme when installed, and from the usual port while developed. */
 export const DESKTOP_ORIGINS = ['halvo-studio://app', 'http://127.0.0.1:3000']
@@ -6,9 +7,19 @@ export const DESKTOP_ORIGINS = ['halvo-studio://app', 'http://127.0.0.1:3000']
 export const isAllowedOrigin = (origin: string | undefined, host: string | undefined) =>
   origin !== undefined && (DESKTOP_ORIGINS.includes(origin) || origin.replace(/^https?:\/\//, '') === host)
 
+/**
+ * Whether a page of another site has sent a form here. It would not read the answer, but the browser would keep its cookie:
+ * somebody else's session, in which a visitor then works as if it were their own.
+ */
+const isForeignForm = ({ method, headers }: FastifyRequest) =>
+  !['GET', 'HEAD', 'OPTIONS'].includes(method) &&
+  headers['sec-fetch-site'] === 'cross-site' &&
+  !isAllowedOrigin(headers.origin, headers.host)
+
 /** Lets the desktop shell's pages call the API with their session; pages of other origins read nothing. */
 export function allowOrigins(app: FastifyInstance) {
   app.addHook('onRequest', async (request, reply) => {
+    if (isForeignForm(request)) throw forbidden()
     const { origin, host } = request.headers
     if (isAllowedOrigin(origin, host)) {
       void reply.headers({

@@ -1,5 +1,5 @@
 import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest'
-import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 
 let platform: TestPlatform
 let token: string
@@ -87,4 +87,17 @@ it('lets pages of the desktop shell in, and no page of another site', async () =
   }
   expect(await allowed('halvo-studio://app')).toEqual(['halvo-studio://app', 'authorization'])
   expect(await allowed('https://elsewhere.example.com')).toEqual([null, 'authorization'])
+})
+
+it('takes no form from a page of another site, which could sign a browser in to somebody else’s account', async () => {
+  const signIn = async (origin: string, site: string) => {
+    const form = new URLSearchParams({ email: 'host@example.com', password: PASSWORD, remember: 'true' })
+    const headers = { Origin: origin, 'Sec-Fetch-Site': site }
+    const answer = await fetch(`${platform.origin}/api/auth/login`, { method: 'POST', headers, body: form })
+    return [answer.status, answer.headers.has('set-cookie')]
+  }
+  expect(await signIn('https://elsewhere.example.com', 'cross-site')).toEqual([403, false])
+  expect(await signIn('null', 'cross-site')).toEqual([403, false])
+  expect(await signIn('halvo-studio://app', 'cross-site')).toEqual([200, true])
+  expect(await signIn('null', 'same-origin')).toEqual([200, true])
 })
