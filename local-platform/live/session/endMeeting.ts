@@ -55,6 +55,7 @@ export function endWebinar(live: Live, room: LiveRoom, { launchedAt, endedBy }: 
   })
   // The audience waits outside until the next start, whoever was inside before.
   state.admittedIds = state.admittedIds.filter((id) => isManagerRole(roleOf(state, id)))
+  closeWaitingRoom(room, 'waiting-room-session-pending')
   for (const seat of room.audience.seats.values()) releaseSeat(live, room, seat, 'left')
   for (const place of room.places.values()) {
     if (!runsRoom(state, place)) leaveRoom(live, room, place, 'left')

@@ -32,22 +32,25 @@ export function admitGuest(live: Live, room: LiveRoom, entry: WaitingEntry, { is
   live.peopleChanged.emit(room)
 }
 
-/** After a change at the door: whoever need not wait any more comes in. */
+/** After a change at the door: whoever need not wait any more comes in, and whom only an open door let in comes in time. */
 export function reviewWaitingRoom(live: Live, room: LiveRoom) {
   const waiting = waitingRoomOf(room)
   const { state } = room
   if (!state || waiting.entries.size === 0) return
   const { autoAdmitRegistered } = state.hostControls
   let hasChanged = false
-  for (const entry of waiting.entries.values()) {
-    const { guest, decision } = entry
-    if (decision || guest.requiresHostDecision) continue
+  for (const [odId, entry] of waiting.entries) {
+    const { guest, decision, isLetInByRule, enteredAs } = entry
+    const isOnTheWay = decision?.admitted === true && isLetInByRule === true && !enteredAs
+    if ((decision && !isOnTheWay) || guest.requiresHostDecision) continue
     const person = { ...personOfGuest(live.platform, calledId(entry), entry.proofs), standing: null }
     const facts = { ...describeEntrant(live, room, person), isIdentityInUse: false, knowsPassword: true }
     const refusal = entryRefusal(facts, describeDoor(room))
     const isRegistered = refusal === 'WAITING_ROOM_REQUIRED' && autoAdmitRegistered && guest.isRegistered
-    if (refusal && !isRegistered) continue
-    admitGuest(live, room, entry, { isByRule: true })
+    const isAdmitted = !refusal || isRegistered
+    if (isAdmitted === isOnTheWay) continue
+    if (isAdmitted) admitGuest(live, room, entry, { isByRule: true })
+    else waiting.entries.delete(odId)
     hasChanged = true
   }
   if (hasChanged) waiting.changed('changed')

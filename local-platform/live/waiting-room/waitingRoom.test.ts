@@ -81,6 +81,29 @@ it('lets everybody in when the host opens the door, and strangers manage nothing
   expect(await gus.next('admission-response')).toMatchObject({ admitted: true })
 })
 
+it('lets nobody in later through a door that stood open for a moment, or by an admission to a webinar that is over', async () => {
+  const show = { room: 'show' }
+  const hana = await test.host(show).enter()
+  const set = (controls: object) => hana.ask('meeting-state:host-controls-update', { controls })
+  const codeOf = async (guest: TestPage) => (await guest.askDoor()).body.code
+  await set({ waitingRoomEnabled: true })
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const [gus, nia, leo] = await Promise.all(['Gus', 'Nia', 'Leo'].map((name) => wait(test.page(name, show))))
+  for (const guest of [gus!, nia!, leo!]) await guest.next('waiting-room-join-complete')
+  const { lobby } = await manage(hana)
+  await lobby.ask('admit-participant', { odId: nia!.participantId, issuedAt: 1 })
+  await set({ waitingRoomEnabled: false })
+  await leo!.enter()
+  await set({ waitingRoomEnabled: true, meetingLocked: true })
+  expect(await codeOf(gus!)).toBe('MEETING_LOCKED')
+  expect((await lobby.ask('get-waiting-list')).waitingList).toMatchObject([{ odName: 'Nia' }])
+
+  await set({ meetingLocked: false })
+  const end = { token: hana.settings.token!, body: { webinarEnd: true } }
+  await test.platform.call('POST', '/api/agora/force-end-meeting/show', end)
+  for (const guest of [gus!, nia!, leo!]) expect(await codeOf(guest)).toBe('WEBINAR_BROADCAST_NOT_LIVE')
+})
+
 it('lets an attendee in under another id by e-mail and browser, but nobody who only knows the address', async () => {
   const hana = await test.host({ room }).enter()
   const email = 'gus@example.com'
