@@ -40,6 +40,8 @@ export async function embedFontsFor(document: PDFDocument, written: object): Pro
 export class Typeface {
   readonly font: PDFFont
   readonly #fonts: { font: PDFFont; letters: Set<number> }[]
+  /** Of each piece of text at size 1. Fonts of large scripts take long to tell, and a signer may write a lot. */
+  readonly #widths = new Map<string, number>()
 
   constructor(font: PDFFont, others: readonly PDFFont[] = []) {
     this.font = font
@@ -68,15 +70,24 @@ export class Typeface {
     })
   }
 
-  widthOf = (line: string, size: number) =>
-    this.#stretchesOf(line).reduce((width, { text, font }) => width + font.widthOfTextAtSize(text, size), 0)
+  widthOf(line: string, size: number): number {
+    const known = this.#widths.get(line)
+    if (known !== undefined) return known * size
+    const width = this.#stretchesOf(line).reduce(
+      (sum, { text, font }) => sum + font.widthOfTextAtSize(text, 1),
+      0,
+    )
+    this.#widths.set(line, width)
+    return width * size
+  }
 
   /** Draws a line that was spelled or wrapped, each of its parts in its own direction. */
   draw(page: PDFPage, line: string, look: { x: number; y: number; size: number; color: Color }) {
     let { x } = look
-    for (const { text, font } of this.#stretchesOf(line)) {
+    const stretches = this.#stretchesOf(line)
+    for (const [index, { text, font }] of stretches.entries()) {
       page.drawText(text, { ...look, x, font })
-      x += font.widthOfTextAtSize(text, look.size)
+      if (index < stretches.length - 1) x += font.widthOfTextAtSize(text, look.size)
     }
   }
 

@@ -1,16 +1,21 @@
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { crc32 } from 'node:zlib'
 import type { ContractFieldValue } from '@protocol/contracts/records'
 import { getDocument, Util } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { expect, it, onTestFinished } from 'vitest'
 import type { Signature, StoredCopy } from '../copies/copyRecord'
 import { makeSampleContract } from '../samples/sampleContract'
+import { isUsablePng } from '../signing/isUsablePng'
+import { drawTestSignature } from '../testing/sendTestContract'
 import { measurePdf } from './measurePdf'
 import { degrees, PDFBool, PDFDocument, PDFName, PDFStream } from './pdfLib'
 import { writeSignedPdf } from './writeSignedPdf'
 
 const sample = await makeSampleContract([{ name: 'Client', kind: 'signer' }])
+
+const DRAWN = { method: 'drawn', sha256: 'e'.repeat(64), mimeType: 'image/png' } as const
 
 /** Signs the sample's fields on this PDF, and reads the result with the engine that shows it: each text, and where it is seen. */
 async function signAndRead(
@@ -18,11 +23,14 @@ async function signAndRead(
   values: Record<string, ContractFieldValue>,
   amendments = '',
   proof: Partial<Signature> = { road: 'link' },
+  drawn?: Uint8Array,
 ) {
   const folder = await mkdtemp(join(tmpdir(), 'halvo-pdf-'))
   onTestFinished(() => rm(folder, { recursive: true }))
   const sourcePath = join(folder, 'source.pdf')
   await writeFile(sourcePath, pdf)
+  const picturePath = join(folder, 'drawn.png')
+  if (drawn) await writeFile(picturePath, drawn)
   const signedAt = '2030-05-01T12:00:00.000Z'
   const copy = {
     ...sample.template,
@@ -52,7 +60,7 @@ async function signAndRead(
     edition: 'final',
     sourcePath,
     pages: await measurePdf(pdf),
-    imagePaths: {},
+    imagePaths: drawn ? { [DRAWN.sha256]: picturePath } : {},
   })
   const signed = await getDocument({ data, verbosity: 0 }).promise
   onTestFinished(() => signed.destroy())
@@ -124,6 +132,25 @@ it.each([
 ] as const)('says what has proved who signed: "%s"', async (sentence, proof) => {
   const record = (await signAndRead(sample.pdf, {}, '', proof)).at(-1) ?? []
   expect(record.map(({ text }) => text).join(' ')).toContain(sentence)
+})
+
+/** A drawn signature with one more chunk before its end, as the format allows. */
+async function drawWith(type: string, content: string) {
+  const png = Buffer.from(await drawTestSignature().arrayBuffer())
+  const chunk = Buffer.from(type + content)
+  const number = (value: number) => Buffer.from([value >>> 24, value >>> 16, value >>> 8, value])
+  const added = [number(content.length), chunk, number(crc32(chunk))]
+  return Buffer.concat([png.subarray(0, -12), ...added, png.subarray(-12)])
+}
+
+it.each([
+  ['a note that cannot be unpacked', 'zTXt', 'Note'],
+  ['a note without an end', 'iTXt', ''],
+])('writes the contract also when the file of a drawn signature holds %s', async (_, type, content) => {
+  const picture = await drawWith(type, content)
+  expect(isUsablePng(picture)).toBe(true)
+  const pages = await signAndRead(sample.pdf, { 'client:signature': DRAWN }, '', { road: 'link' }, picture)
+  expect(pages.length).toBeGreaterThan(3)
 })
 
 it('writes Chinese, Japanese and Korean names', async () => {

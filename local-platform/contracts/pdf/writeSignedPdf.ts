@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import type { ContractFieldValue, ContractViewField } from '@protocol/contracts/records'
+import { PNG } from 'pngjs'
 import { DEFAULT_CONSENT_TEXT } from '@/contracts/core/document/contractDraft'
 import type { Copy, Party, Signature, SigningRoad, StoredCopy } from '../copies/copyRecord'
 import { readingFile } from '../../ground/apart/BadFile'
@@ -147,6 +148,12 @@ function addAppendices(
 }
 
 /**
+ * A signer's picture, written anew: whatever else their file holds, such as a note that cannot be unpacked, would keep
+ * the signed contract from everybody.
+ */
+const readPicture = async (path: string) => PNG.sync.write(PNG.sync.read(await readFile(path)))
+
+/**
  * The contract with every value in its field, then its amendments and the record of who signed when. `BadFile` if its
  * document cannot be written on. Run it apart.
  */
@@ -165,7 +172,7 @@ async function write(order: PdfOrder): Promise<Uint8Array> {
   fixLook(document)
   const pictures = new Map<string, PDFImage>()
   for (const [sha256, path] of Object.entries(order.imagePaths))
-    pictures.set(sha256, await document.embedPng(await readFile(path)))
+    pictures.set(sha256, await document.embedPng(await readPicture(path)))
   const longTexts = document
     .getPages()
     .flatMap((page, index) => fillPage(page, index, order, { faces, pictures }))

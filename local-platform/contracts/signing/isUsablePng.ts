@@ -1,6 +1,8 @@
 import { PNG } from 'pngjs'
 
 const MOST_PIXELS = 2_000_000
+/** Every line costs time of its own, however short it is. */
+const LONGEST_SIDE = 8000
 /** Offsets in the header, with which every PNG begins. */
 const HEADER = { width: 16, height: 20, interlace: 28 }
 
@@ -10,8 +12,9 @@ const HEADER = { width: 16, height: 20, interlace: 28 }
  */
 export function isUsablePng(bytes: Buffer): boolean {
   try {
-    const pixels = bytes.readUInt32BE(HEADER.width) * bytes.readUInt32BE(HEADER.height)
-    if (pixels === 0 || pixels > MOST_PIXELS || bytes[HEADER.interlace] !== 0) return false
+    const [width, height] = [bytes.readUInt32BE(HEADER.width), bytes.readUInt32BE(HEADER.height)]
+    const isSmall = width * height <= MOST_PIXELS && Math.max(width, height) <= LONGEST_SIDE
+    if (width * height === 0 || !isSmall || bytes[HEADER.interlace] !== 0) return false
     // A second header could name another size, and an animation cannot be printed.
     if (bytes.includes('IHDR', HEADER.width) || bytes.includes('acTL')) return false
     return PNG.sync.read(bytes).data.length > 0
