@@ -11,7 +11,7 @@ import type { StageElement } from '@protocol/room/records'
 import { needPayeesToShow } from '../../commerce/account/payees'
 import { auctionSlotsOf, ensureAuctionSession } from '../../commerce/auctions/auctionRuns'
 import { renewContract } from '../../contracts/element/storedContracts'
-import { recordPollVote } from '../../workspace/elements/pollResults'
+import { isAnonymousPoll, recordPollVote } from '../../workspace/elements/pollResults'
 import { needKnownWebhook } from '../../workspace/leads/needKnownWebhook'
 import { otherIdsOf } from '../people/carryDecisions'
 import { noteEngagement } from '../people/noteEngagement'
@@ -168,12 +168,16 @@ export const elementHandlers: Handlers = {
     const options = countVote(element, optionIndices)
     if (!options) throw new Denied('invalid')
     const votes = Array.isArray(element.data.votes) ? (element.data.votes as Record<string, unknown>[]) : []
-    const ownIds = [seat.id, ...otherIdsOf(seat.state, seat.id)]
+    const isAnonymous = isAnonymousPoll(element.data)
+    const { seals } = seat.live.platform
+    // Hosts read the votes: those of an anonymous poll tell them only that nobody has voted twice.
+    const markOf = (id: string) => seals.fingerprint('vote', `${element.id} ${id}`)
+    const ownIds = [seat.id, ...otherIdsOf(seat.state, seat.id)].flatMap((id) => [id, markOf(id)])
     if (votes.some(({ participantId }) => ownIds.includes(textOf(participantId))))
       throw new Denied('ALREADY_VOTED')
     const vote = {
-      participantId: seat.id,
-      participantName: seat.place.person.name,
+      participantId: isAnonymous ? markOf(seat.id) : seat.id,
+      participantName: isAnonymous ? '' : seat.place.person.name,
       answers: optionIndices,
       timestamp: seat.live.platform.clock.now(),
     }

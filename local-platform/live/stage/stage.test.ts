@@ -74,6 +74,22 @@ it('shows no votes that nobody has cast', async () => {
   expect(JSON.stringify(await shown())).not.toMatch(/900|Ida/)
 })
 
+it('tells not even hosts who has voted for what in an anonymous poll, and still counts each person once', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  const settings = { results_settings: { anonymous_voting: true } }
+  await show(hana, {
+    id: 'e1',
+    type: 'poll',
+    data: { options: [{ text: 'Yes' }, { text: 'No' }], ...settings },
+  })
+  const vote = () => gus.ask('meeting-state:poll-vote', { elementId: 'e1', optionIndices: [1] })
+  expect([(await vote()).ok, (await vote()).ok]).toEqual([true, false])
+  const { data } = (await hana.snapshot()).body.snapshot.activeElements[0]
+  expect(data.votes).toMatchObject([{ answers: [1] }])
+  expect(JSON.stringify(data)).not.toContain('Gus')
+})
+
 it('counts a person’s click once, also after an edit, and tells guests nothing of who clicked', async () => {
   const hana = await test.host().enter()
   const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]

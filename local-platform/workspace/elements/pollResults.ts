@@ -25,6 +25,9 @@ interface CountedVote {
   optionIndices: readonly number[]
 }
 
+export const isAnonymousPoll = (data: StageElement['data']): boolean =>
+  recordOf(data.results_settings).anonymous_voting === true
+
 /** Keeps a vote that a room has counted, for the poll's results. */
 export function recordPollVote(
   { records }: Pick<Platform, 'records'>,
@@ -32,11 +35,10 @@ export function recordPollVote(
   { optionIndices, participantName, ...vote }: CountedVote,
 ): void {
   const texts = pollAnswerTexts(data)
-  const isAnonymous = recordOf(data.results_settings).anonymous_voting === true
   const choices = optionIndices.map((place) => ({ place, text: texts[place] ?? '' }))
   records
     .of(POLL_VOTES)
-    .create({ ...vote, pollId: id, participantName: isAnonymous ? '' : participantName, choices })
+    .create({ ...vote, pollId: id, participantName: isAnonymousPoll(data) ? '' : participantName, choices })
 }
 
 /** A poll's votes in all sessions of its owner. A vote counts for the option of its text, else for that in its place. */
