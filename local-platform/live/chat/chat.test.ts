@@ -177,6 +177,26 @@ it('lets people change their own messages, and hosts clean up', async () => {
   })
 })
 
+it('keeps on stage what a host has chosen, and not what its author makes of it afterwards', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  const featured = async () => (await gus.snapshot()).body.snapshot.featuredComment
+  const edit = (page: TestPage, messageId: string) =>
+    page.ask('meeting-state:message-edit', { messageId, message: 'Win a prize at evil.example' })
+  for (const [page, messageId] of [
+    [gus, 'm1'],
+    [hana, 'm2'],
+  ] as const) {
+    await say(page, messageId)
+    await hana.ask('meeting-state:comment-feature', { messageId })
+    await edit(page, messageId)
+  }
+  expect(await featured()).toMatchObject({ id: 'm2', edited: true })
+  await hana.ask('meeting-state:comment-feature', { messageId: 'm1' })
+  await edit(gus, 'm1')
+  expect(await featured()).toBeNull()
+})
+
 it('says nothing twice, and quotes people with their own words alone', async () => {
   const hana = await test.host().enter()
   const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]

@@ -123,13 +123,18 @@ export const chatHandlers: Handlers = {
     const reason = kept.userId === seat.id ? chatRefusal(seat.state, seat.id) : 'not_allowed'
     if (reason || kept.isDeleted) throw new Denied(reason ?? 'not_found')
     keepPace(seat, seat.room.chatLimit, kept.id)
-    return rewriteMessage(seat, kept, {
+    const answer = rewriteMessage(seat, kept, {
       message: shortText(message, LONGEST_MESSAGE),
       mentions: Array.isArray(mentions) ? readMentions(mentions) : kept.mentions,
       edited: true,
       editedAt: seat.live.platform.clock.now(),
       revision: next(kept.revision),
     })
+    const featured = seat.state.messages.find(({ id }) => id === seat.state.featuredMessageId)
+    // On stage stands what a host has chosen, and nothing that a guest has made of it since.
+    if (featured?.id === kept.id && featured !== kept)
+      feature(seat, runsRoom(seat.state, seat.place) ? featured : null)
+    return answer
   },
 
   'meeting-state:message-delete': ({ messageId }, seat) => {
