@@ -1,5 +1,8 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { digestOf } from '../../ground/oneTimeSecrets'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { USERS } from '../users/users'
+import { GRANTS } from './grants'
 
 let platform: TestPlatform
 beforeAll(async () => {
@@ -50,4 +53,17 @@ it.each([
   })
   expect(refused.status).toBe(400)
   expect(refused.body.redirectUrl).toBeUndefined()
+})
+
+it('tells a service whether somebody has only typed the address of their account', async () => {
+  const verdicts = []
+  for (const isAddressUnproved of [undefined, true] as const) {
+    const account = { email: `${isAddressUnproved}@example.com`, name: 'Eva', passwordHash: null }
+    const user = platform.records.of(USERS).create({ ...account, ownsWorkspace: true, isAddressUnproved })
+    const wish = { userId: user.id, clientId: 'x', redirectUri: 'x', scope: '', codeExpiresAt: '' }
+    const token = `access of ${user.id}`.replaceAll(' ', '-')
+    platform.records.of(GRANTS).create({ ...wish, codeDigest: null, accessDigest: digestOf(token) })
+    verdicts.push((await platform.call('GET', '/api/oauth/me', { token })).body.email_verified)
+  }
+  expect(verdicts).toEqual([true, false])
 })

@@ -1,6 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import { tokenOf } from '../users/callers'
 import { isClosed } from '../users/closedAccounts'
+import { hasProvedAddress } from '../users/provedAddress'
 import { USERS } from '../users/users'
 import { badRequest, notSignedIn } from '../../ground/refusal'
 import { bodyOf, type Fields } from '../../ground/http/fields'
@@ -50,7 +51,9 @@ export const oauthFamily: Family = {
       const grant = findGrant(platform, tokenOf(request))
       const user = grant && records.of(USERS).get(grant.userId)
       if (!user || isClosed(user)) throw notSignedIn()
-      return { id: user.id, email: user.email, name: user.name }
+      const { id, email, name } = user
+      // A service may know people by their address, too.
+      return { id, email, email_verified: hasProvedAddress(user), name }
     })
   },
 }

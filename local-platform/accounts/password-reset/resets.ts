@@ -8,7 +8,7 @@ import { letter } from '../../ground/letters'
 import { digestOf, newSecret, newSixDigits } from '../../ground/oneTimeSecrets'
 import { isInvited, openWaitingAccount } from '../invites/invitedAccounts'
 import { brandNameOf, findAgency, homeOf, liveSiteOf } from '../../partners/agency/agencies'
-import { type ClientMember, findOffer } from '../../workspace/members/clientMembers'
+import { type ClientMember, findOffer, findUnansweredOffer } from '../../workspace/members/clientMembers'
 import type { Platform } from '../../platform'
 import { type Stored, recordKind } from '../../ground/storage/records'
 
@@ -50,9 +50,11 @@ export function openResets(platform: Platform) {
 
   return {
     send(email: string, context: Context) {
-      const hasAccount = users.find({ email }) !== null
-      const isExpected = hasAccount || isInvited(platform, email)
-      const offer = hasAccount ? null : (context.offer ?? (isExpected ? null : findOffer(platform, email)))
+      const user = users.find({ email })
+      const isExpected = user !== null || isInvited(platform, email)
+      const offer = user
+        ? findUnansweredOffer(platform, user)
+        : (context.offer ?? (isExpected ? null : findOffer(platform, email)))
       if (!isExpected && !offer) return
       const [token, code, codeSalt] = [newSecret(), newSixDigits(), newSecret()]
       forget(email)

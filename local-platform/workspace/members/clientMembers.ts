@@ -67,6 +67,12 @@ export const findOffer = ({ records }: Pick<Platform, 'records'>, email: string)
     .of(CLIENT_MEMBERS)
     .find({ email, userId: null, status: noneOf(['suspended']) }, { descending: true })
 
+/** Earlier versions made the account at once. Whoever has never set its password has still to hear whose offer it is. */
+export const findUnansweredOffer = (
+  { records }: Pick<Platform, 'records'>,
+  { id: userId, clientId, passwordHash }: Stored<User>,
+) => (clientId && !passwordHash ? records.of(CLIENT_MEMBERS).find({ userId }) : null)
+
 /** Makes the account that a member was offered, with its room. */
 export function acceptOffer(platform: Platform, offer: Stored<ClientMember>): Stored<User> {
   const { records } = platform

@@ -1,6 +1,8 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { USERS } from '../../accounts/users/users'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readLinkToken, readMessages, readSixDigits } from '../../testMailbox'
+import { CLIENT_MEMBERS } from './clientMembers'
 
 let platform: TestPlatform
 beforeAll(async () => void (platform = await startTestPlatform({ seed: 'checks' })), 30_000)
@@ -51,6 +53,19 @@ it('owns nobody who has not agreed: the address stays free for its owner', async
   expect((await other.call('GET', `${path}/login-history`)).status).toBe(404)
   const nia = await as(email)
   expect((await nia.call('GET', '/team/me')).body.data.role).toBe('cohost')
+})
+
+it('says whose offer it is to people whose account an earlier version has made', async () => {
+  const other = await as('other@example.com')
+  const email = 'old@example.com'
+  const account = { name: 'Old', email, passwordHash: null, ownsWorkspace: true, clientId: other.id }
+  const { id: userId } = platform.records.of(USERS).create(account)
+  const { memberId } = (
+    await other.call('POST', `/members/${other.id}`, { name: 'Old', email: 'x@example.com' })
+  ).body.data.member
+  platform.records.of(CLIENT_MEMBERS).update(memberId, { userId, email })
+  await platform.call('POST', '/api/auth/recovery', { body: { email } })
+  expect((await readMessages(platform, email))[0]?.text).toContain('Other Owner looks after it')
 })
 
 it('opens no account by an offer that its client has suspended: nobody could get out of it', async () => {
