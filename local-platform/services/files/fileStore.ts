@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { createReadStream, createWriteStream, mkdirSync, rmSync } from 'node:fs'
-import { rm, stat, writeFile } from 'node:fs/promises'
+import { stat, writeFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
@@ -20,13 +20,16 @@ export interface StoredFile {
   chatRoomId?: string
   /** Somebody has signed it: it stays as long as the account, whatever it was uploaded for. */
   isSigned?: boolean
+  /** It is still being written. */
+  isComing?: true
 }
 
-export const FILES = recordKind<StoredFile>('file', ['key'])
+export const FILES = recordKind<StoredFile>('file', ['key', 'isComing'])
 
 /** Files of users, in one folder. Whoever knows the address of one can read it, unless it is guarded. */
 export class FileStore {
   readonly folder: string
+  readonly #store: Records
   readonly #records: RecordsOf<StoredFile>
   readonly #origin: () => string
 
@@ -41,25 +44,36 @@ export class FileStore {
   }) {
     this.folder = join(dataFolder, 'files')
     mkdirSync(this.folder, { recursive: true })
+    this.#store = records
     this.#records = records.of(FILES)
     this.#origin = origin
+    // What the end of an earlier run has cut off.
+    for (const file of this.#records.list({ isComing: true })) this.#erase(file)
   }
 
-  /** Keeps a whole file or nothing of it. */
+  /** Keeps a whole file or nothing of it. What `use` stores is stored with it, so that no file is left without its use. */
   async save(
     name: string,
     content: Readable | Buffer | string,
     ownerId: string | null,
     more: Pick<StoredFile, 'slideNotes' | 'isGuarded' | 'chatRoomId'> = {},
+    use: (file: Stored<StoredFile>) => void = () => {},
   ): Promise<Stored<StoredFile>> {
     const key = randomBytes(16).toString('hex') + safeEnding(name)
     const path = this.pathOf({ key })
+    // Known from its first byte, so that a crash leaves nothing on the disk that nobody would ever delete.
+    const coming = this.#records.create({ ...more, key, name, size: 0, ownerId, isComing: true })
     try {
       if (typeof content === 'string' || Buffer.isBuffer(content)) await writeFile(path, content)
       else await pipeline(content, createWriteStream(path))
-      return this.#records.create({ ...more, key, name, size: (await stat(path)).size, ownerId })
+      const { size } = await stat(path)
+      return this.#store.together(() => {
+        const file = this.#records.update(coming.id, { size, isComing: undefined })
+        use(file)
+        return file
+      })
     } catch (error) {
-      await rm(path, { force: true })
+      this.#erase(coming)
       throw error
     }
   }

@@ -1,4 +1,7 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { readdirSync } from 'node:fs'
+import { request } from 'node:http'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 
 let platform: TestPlatform
@@ -59,4 +62,18 @@ it('keeps addresses of files alive when the server starts at another one', async
   expect(platform.origin).not.toBe(former)
   const { body: profile } = await platform.call('GET', '/api/auth/profile', { token })
   expect(await (await fetch(profile.user.logo)).text()).toBe('picture')
+})
+
+it('leaves nothing of an upload that a crash cuts off', async () => {
+  const listFiles = () => readdirSync(join(platform.dataFolder, 'files'))
+  const before = listFiles()
+  const headers = { Authorization: `Bearer ${token}`, 'Content-Type': 'multipart/form-data; boundary=end' }
+  const upload = request(`${platform.origin}/api/upload/single`, { method: 'POST', headers })
+  upload.on('error', () => {})
+  upload.write(
+    '--end\r\nContent-Disposition: form-data; name="file"; filename="film.mp4"\r\n\r\nThe first scene',
+  )
+  await vi.waitFor(() => expect(listFiles()).toHaveLength(before.length + 1))
+  await platform.crash()
+  expect(listFiles()).toEqual(before)
 })

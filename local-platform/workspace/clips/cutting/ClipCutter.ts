@@ -67,17 +67,20 @@ export class ClipCutter {
       const clip = this.#clips.find({ status: 'pending' })
       if (!clip) return
       this.#clips.update(clip.id, { status: 'processing' })
-      const outcome = await this.#cut(clip).catch((error: unknown): Outcome | null => {
-        if (this.#isClosed) return null
+      await this.#cut(clip).catch((error: unknown) => {
+        if (this.#isClosed) return
         console.warn(`Clip ${clip.id} could not be cut:`, String(error))
         const isLastTry = error instanceof BadFile || this.#countFailure(clip) === MOST_TRIES
-        return isLastTry ? { status: 'failed', errorMessage: CUT_FAILED } : null
+        if (isLastTry) this.#finish(clip, { status: 'failed', errorMessage: CUT_FAILED })
+        else this.#tryLater(clip)
       })
-      if (this.#isClosed) return
-      if (!outcome) this.#tryLater(clip)
-      else if (this.#clips.get(clip.id)?.version === clip.version) this.#clips.update(clip.id, outcome)
-      else removeClipFile(this.#platform, outcome)
     }
+  }
+
+  /** The outcome of an earlier cut, or for a deleted clip, is thrown away. */
+  #finish({ id, version }: StoredClip, outcome: Outcome) {
+    if (this.#clips.get(id)?.version === version) this.#clips.update(id, outcome)
+    else removeClipFile(this.#platform, outcome)
   }
 
   #countFailure({ id, version }: StoredClip): number {
@@ -96,16 +99,18 @@ export class ClipCutter {
     })
   }
 
-  async #cut({ recordingId, startTimeSeconds, endTimeSeconds, ownerId }: StoredClip): Promise<Outcome> {
+  async #cut(clip: StoredClip) {
     const { records, files } = this.#platform
+    const { recordingId, startTimeSeconds, endTimeSeconds, ownerId } = clip
     const source = records.of(RECORDINGS).get(recordingId)?.file
-    if (!source) return { status: 'failed', errorMessage: RECORDING_IS_GONE }
+    if (!source) return this.#finish(clip, { status: 'failed', errorMessage: RECORDING_IS_GONE })
     const folder = await mkdtemp(join(tmpdir(), 'halvo-clip-'))
     try {
       const path = join(folder, 'clip.mp4')
       await runApart<typeof cutMedia>(CUT_JOB, files.pathOf(source), path, startTimeSeconds, endTimeSeconds)
-      const { key } = await files.save('clip.mp4', createReadStream(path), ownerId, { isGuarded: true })
-      return { status: 'ready', fileKey: key }
+      await files.save('clip.mp4', createReadStream(path), ownerId, { isGuarded: true }, ({ key }) =>
+        this.#finish(clip, { status: 'ready', fileKey: key }),
+      )
     } finally {
       await rm(folder, { recursive: true, force: true })
     }
