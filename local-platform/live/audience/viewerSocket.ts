@@ -117,7 +117,7 @@ function join(live: Live, socket: Socket, payload: AnyRecord, answer: (ack: View
   room.audience.listen(seat, socket)
   watchers.set(socket, { room, seat })
   answer(describeRoom(joining, seat))
-  const messages = readableMessages(state, seat.id)
+  const messages = readableMessages(room, seat.id)
   socket.emit('meeting-state:chat-history-sync', { meetingId: room.key, messages })
 }
 

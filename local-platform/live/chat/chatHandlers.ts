@@ -14,7 +14,7 @@ import { Denied, notAllowed, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, type Seat } from '../socket/seat'
 import { findOneTooMany } from './findOneTooMany'
 import { LONGEST_MESSAGE, readMentions, readMessage } from './readMessage'
-import { mayRead, shownMessage } from './readableMessages'
+import { isForAll, mayRead, shownMessage } from './readableMessages'
 import { isViewerId } from '@protocol/room/viewers'
 
 const MOST_EMOJIS = 50
@@ -34,10 +34,12 @@ export function tellMessage(
   event: 'meeting-state:chat-message-broadcast' | 'meeting-state:message-updated',
 ) {
   const notice = { meetingId: room.key, message: shownMessage(kept) }
-  if (!kept.isHidden && !kept.recipientId) return room.tell(event, notice)
-  for (const id of new Set([kept.userId, kept.recipientId])) {
+  const isOfFormerVisit = kept.serverTs < (room.state?.currentVisit?.since ?? 0)
+  if (isForAll(kept) && !isOfFormerVisit) return room.tell(event, notice)
+  const present = Array.from(room.places.values(), ({ person }) => person.participantId)
+  for (const id of new Set(isForAll(kept) ? present : [kept.userId, kept.recipientId])) {
     const place = id ? room.placeOfAnybody(id) : null
-    if (place && mayRead(kept, place.person.participantId)) room.tellOne(place, event, notice)
+    if (place && mayRead(room, kept, place.person.participantId)) room.tellOne(place, event, notice)
   }
 }
 
@@ -63,9 +65,9 @@ export function acceptMessage(seat: Seat, sent: ChatMessage): KeptMessage {
   return kept
 }
 
-function needMessage({ state, id }: Seat, messageId: unknown): KeptMessage {
+function needMessage({ room, state, id }: Seat, messageId: unknown): KeptMessage {
   const message = state.messages.find((one) => one.id === messageId)
-  if (!message || !mayRead(message, id)) throw notThere()
+  if (!message || !mayRead(room, message, id)) throw notThere()
   return message
 }
 

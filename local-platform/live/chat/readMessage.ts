@@ -34,12 +34,13 @@ function readAttachment({ live, room }: Seat, sent: ChatMessage): Pick<KeptMessa
 
 /** The quoted words are the room's own: nobody is quoted with what they have not written, or in front of others. */
 function readQuote(
-  { state, id }: Seat,
+  { room, state, id }: Seat,
   replyTo: unknown,
   recipientId: string | null,
 ): KeptMessage['replyTo'] {
   const quoted = state.messages.find((one) => one.id === shortText(recordOf(replyTo).id, 128))
-  if (!quoted || !mayRead(quoted, id) || !mayRead(quoted, quoted.recipientId ? recipientId : id)) return null
+  const isReadBy = (reader: string | null) => !!quoted && mayRead(room, quoted, reader)
+  if (!quoted || !isReadBy(id) || !isReadBy(quoted.recipientId ? recipientId : id)) return null
   const { user, message, isDeleted, isOxa } = quoted
   return { id: quoted.id, user, message, isDeleted, ...(isOxa === true && { isOxa }) }
 }

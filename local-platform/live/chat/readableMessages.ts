@@ -1,14 +1,17 @@
 import type { ChatMessage } from '@protocol/room/records'
-import type { KeptMessage, RoomState } from '../rooms/roomState'
+import { readsSince } from '../clinic/currentVisit'
+import type { LiveRoom } from '../rooms/liveRoom'
+import type { KeptMessage } from '../rooms/roomState'
 
 /** Direct messages are for their two people, and what a shadow-banned person writes is for them alone. */
-export function mayRead(
-  { userId, recipientId, isHidden }: KeptMessage,
-  participantId: string | null,
-): boolean {
-  if (participantId !== null && userId === participantId) return true
-  if (isHidden) return false
-  return !recipientId || recipientId === participantId
+export const isForAll = ({ recipientId, isHidden }: KeptMessage): boolean => !recipientId && !isHidden
+
+/** Whether somebody in the room may read a message; null is for those who run it from outside. */
+export function mayRead(room: LiveRoom, message: KeptMessage, participantId: string | null): boolean {
+  const { userId, recipientId, isHidden, serverTs } = message
+  if (serverTs < readsSince(room, participantId)) return false
+  if (isForAll(message) || (participantId !== null && userId === participantId)) return true
+  return !isHidden && recipientId === participantId
 }
 
 /** The message as pages get it. Its author must not learn that nobody else does. */
@@ -17,5 +20,5 @@ export function shownMessage(kept: KeptMessage): ChatMessage {
   return message
 }
 
-export const readableMessages = ({ messages }: RoomState, participantId: string | null): ChatMessage[] =>
-  messages.filter((message) => mayRead(message, participantId)).map(shownMessage)
+export const readableMessages = (room: LiveRoom, participantId: string | null): ChatMessage[] =>
+  (room.state?.messages ?? []).filter((message) => mayRead(room, message, participantId)).map(shownMessage)

@@ -1,11 +1,19 @@
+import { WHITEBOARD_NAMESPACE } from '@protocol/whiteboard'
+import { io, type Socket } from 'socket.io-client'
 import { afterEach, expect, it } from 'vitest'
 import { LOUD, TestLine } from '../media/TestLine'
 import { startLiveTest } from '../startLiveTest'
+import type { TestPage } from '../TestPage'
 
 const test = startLiveTest()
 const room = 'riverside'
 const lines: TestLine[] = []
-afterEach(() => lines.splice(0).forEach(({ socket }) => socket.disconnect()))
+const boards: Socket[] = []
+afterEach(() =>
+  [...lines.splice(0).map(({ socket }) => socket), ...boards.splice(0)].forEach((socket) =>
+    socket.disconnect(),
+  ),
+)
 
 async function openConsultingHours() {
   const token = await test.platform.signIn('dorian@example.com')
@@ -31,6 +39,11 @@ async function openConsultingHours() {
   return { doctor, seePatient }
 }
 
+const write = (page: TestPage, message: string) =>
+  page.ask('meeting-state:chat-message', { message: { id: message, message }, delivery: {} })
+const readsIn = async (page: TestPage): Promise<string[]> =>
+  (await page.snapshot()).body.snapshot.chatMessages.map(({ message }: { message: string }) => message)
+
 it('shuts the door behind a patient who has left, once the doctor sees the next one', async () => {
   const { doctor, seePatient } = await openConsultingHours()
   const pia = await seePatient('Pia')
@@ -52,4 +65,60 @@ it('shuts the door behind a patient who has left, once the doctor sees the next 
   expect((await ear.join(key, { mode: 'rtc' })) && (await ear.overhears(speaker))).toBe(false)
   expect(await pia.join()).toBe('door_changed')
   expect((await pia.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
+})
+
+it('shows the next patient nothing of what the one before has written, and everybody their own visit', async () => {
+  const { doctor, seePatient } = await openConsultingHours()
+  await write(doctor, 'Please have your card ready')
+  const pia = await seePatient('Pia')
+  await write(pia, 'My rash is back')
+  pia.tell('meeting-state:leave')
+  await doctor.next('meeting-state:participant-left')
+  await pia.enter()
+  await write(pia, 'Here I am again')
+  const piasVisit = ['Please have your card ready', 'My rash is back', 'Here I am again']
+  expect(await readsIn(pia)).toEqual(piasVisit)
+  pia.tell('meeting-state:leave')
+  await doctor.next('meeting-state:participant-left')
+
+  const peter = await seePatient('Peter')
+  await write(peter, 'Good morning')
+  // A change sends the whole message again.
+  await doctor.ask('meeting-state:message-pin', { messageId: 'My rash is back', isPinned: true })
+  const react = { messageId: 'Here I am again', emoji: '👍', action: 'add' }
+  expect(await peter.ask('meeting-state:message-reaction', react)).toMatchObject({ ok: false })
+  expect(JSON.stringify(await peter.all('meeting-state:message-updated'))).toBe('[]')
+  const petra = await seePatient('Petra, who came with Peter')
+  for (const patient of [peter, petra]) expect(await readsIn(patient)).toEqual(['Good morning'])
+  expect(await readsIn(doctor)).toEqual([...piasVisit, 'Good morning'])
+})
+
+it('shows the next patient an empty whiteboard, and the doctor all of it', async () => {
+  const { doctor, seePatient } = await openConsultingHours()
+  const openBoard = async (page: TestPage, path: string, body: object = {}) => {
+    const headers = { 'X-Halvo-Admission': page.grant ?? '' }
+    const { token } = page.settings
+    return (await test.platform.call('POST', `/api/agora/whiteboard/${path}`, { token, headers, body })).body
+  }
+  const { uuid, roomToken } = await openBoard(doctor, 'create-room')
+  const join = async (token: string) => {
+    const socket = io(test.platform.origin + WHITEBOARD_NAMESPACE, { forceNew: true })
+    boards.push(socket)
+    const { marks } = await socket.emitWithAck('board:join', { uuid, roomToken: token })
+    return { socket, ids: marks.map(({ id }: { id: string }) => id) }
+  }
+  const draw = (id: string) => ({ put: { id, kind: 'ink', color: [1, 2, 3], size: 6, points: [[1, 2]] } })
+  const { socket } = await join(roomToken)
+  const seenBy = async (page: TestPage) =>
+    (await join((await openBoard(page, 'room-token', { roomUUID: uuid })).token)).ids
+
+  const pia = await seePatient('Pia')
+  await socket.emitWithAck('board:change', draw('ofPia'))
+  expect(await seenBy(pia)).toEqual(['ofPia'])
+  pia.tell('meeting-state:leave')
+  await doctor.next('meeting-state:participant-left')
+  const peter = await seePatient('Peter')
+  await socket.emitWithAck('board:change', draw('ofPeter'))
+  expect(await seenBy(peter)).toEqual(['ofPeter'])
+  expect(await seenBy(doctor)).toEqual(['ofPia', 'ofPeter'])
 })

@@ -3,6 +3,7 @@ import type { HostControls, MeetingType } from '@protocol/room/records'
 import type { Socket } from 'socket.io'
 import { sessionsIn } from '../../events/eventRecords'
 import type { Room } from '../../workspace/rooms/roomRecord'
+import { noteVisitor } from '../clinic/currentVisit'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
@@ -48,6 +49,7 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   if (isCohost && !state.cohostIds.includes(participantId)) state.cohostIds.push(participantId)
   applyRole(state, place)
   if (!before) muteOnEntry(state, place)
+  if (live.rooms.find(room.id)?.record.kind === 'visit') noteVisitor(live.platform, room, state, place)
   room.listen(place)
   if (isHostNow(room, state, place) || state.hostId !== hostBefore) changeHost(room, place)
 

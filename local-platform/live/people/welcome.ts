@@ -29,7 +29,7 @@ export function welcome(live: Live, room: LiveRoom, place: Place, { isMove, isNe
   room.sendRoster(place)
   sendElements(room, place)
   room.tellOne(place, 'meeting-state:raised-hands-changed', { raisedHands: state.raisedHands })
-  const messages = readableMessages(state, person.participantId)
+  const messages = readableMessages(room, person.participantId)
   const pinnedMessages = messages.filter(({ isPinned, isDeleted }) => isPinned && !isDeleted)
   room.tellOne(place, 'meeting-state:chat-history-sync', { messages, pinnedMessages })
   if (state.breakouts) room.tellOne(place, 'breakout:session-updated', state.breakouts)

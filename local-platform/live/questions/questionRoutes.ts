@@ -6,6 +6,7 @@ import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { TryLimit } from '../../ground/http/tryLimit'
 import { forbidden, notFound, Refusal, tooManyTries } from '../../ground/refusal'
 import { isId } from '../../ground/storage/ids'
+import { readsSince } from '../clinic/currentVisit'
 import { identifyAsker } from '../doors/identifyAsker'
 import { grantIn, needGrant } from '../doors/tokenRoutes'
 import type { Live } from '../live'
@@ -48,6 +49,8 @@ function needVisitor(live: Live, request: FastifyRequest, roomName: string) {
   const id = place?.person.participantId ?? participantId
   return { room, participantId: id, personKeys: personKeysOf(grant), manages, isPresent: place !== null }
 }
+
+type Visitor = ReturnType<typeof needVisitor>
 
 /** Whoever writes is somebody whom the hosts see in the room, and can put out. */
 function needPresent<Visitor extends { isPresent: boolean }>(visitor: Visitor): Visitor {
@@ -138,15 +141,22 @@ export function questionRoutes(api: FastifyInstance, live: Live) {
   const limit = new TryLimit(clock.now, { allowed: 20, windowMs: 60_000 })
   events.on('platform.reset', () => limit.clear())
 
+  /** Of the running session, and for a patient of their own visit. */
+  const listFor = ({ room, participantId }: Visitor) => {
+    const since = readsSince(room, participantId)
+    return questionsOfSession(live, room).filter(({ createdAt }) => Date.parse(createdAt) >= since)
+  }
+
   api.get(`${PATH}/session`, (request) => {
-    const { room } = needManaging(needVisitor(live, request, queryOf(request).text('folderId')))
-    return listAnswer(room, questionsOfSession(live, room).map(hostView))
+    const visitor = needManaging(needVisitor(live, request, queryOf(request).text('folderId')))
+    return listAnswer(visitor.room, listFor(visitor).map(hostView))
   })
 
   api.get(`${PATH}/audience`, OPEN_TO_VISITORS, (request) => {
-    const { room } = needVisitor(live, request, queryOf(request).text('folderId'))
+    const visitor = needVisitor(live, request, queryOf(request).text('folderId'))
+    const { room } = visitor
     const window = publicationWindowOf(room.state)
-    const shared = questionsOfSession(live, room)
+    const shared = listFor(visitor)
       .map(attendeeView)
       .filter((question) => isSharedIn(window, question))
     return listAnswer(

@@ -11,6 +11,7 @@ import {
   type StageSurface,
 } from '@protocol/room/records'
 import type { LiveVisit } from '../assistant/visit'
+import type { CurrentVisit } from '../clinic/currentVisit'
 import type { WaitingRecord } from '../waiting-room/waitingRoom'
 import type { RegistrationSeat } from '../doors/registrationSeats'
 import type { TranslationChoices } from '../translation/translationChoices'
@@ -105,6 +106,8 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   /** When it was last stored: after a crash, until when people were surely there. */
   storedAt?: number
   removals: Removal[]
+  /** In a clinic; absent until a patient has come. */
+  currentVisit?: CurrentVisit
   /** The scheduled session that is held, when the hosts came by its link. */
   eventId: string | null
   /** By the registration's id. */

@@ -34,7 +34,7 @@ export function snapshotFor(room: LiveRoom, state: RoomState, viewer: Viewer): M
   const { elements, revision: _, ...surface } = stageOf(state, '')
   const host = room.placeOf(state.hostId)
   const place = room.placeOf(viewer.participantId)
-  const messages = readableMessages(state, viewer.participantId)
+  const messages = readableMessages(room, viewer.participantId)
   const featured = state.messages.find(({ id }) => id === state.featuredMessageId)
   return {
     ...shared,
@@ -48,7 +48,8 @@ export function snapshotFor(room: LiveRoom, state: RoomState, viewer: Viewer): M
     roomStages: stagesFor(state, viewer, place),
     chatMessages: messages,
     pinnedMessages: messages.filter(({ isPinned, isDeleted }) => isPinned && !isDeleted),
-    featuredComment: featured && mayRead(featured, viewer.participantId) ? shownMessage(featured) : null,
+    featuredComment:
+      featured && mayRead(room, featured, viewer.participantId) ? shownMessage(featured) : null,
     breakoutSession: state.breakouts,
     breakoutAssignments: breakoutAssignments(state),
   }

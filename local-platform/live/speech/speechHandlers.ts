@@ -4,6 +4,7 @@ import type { SpokenSegment } from '@protocol/room/captions'
 import { collapseWhitespace, isCaptionText } from '@/realtime/speech/captionText'
 import { CAPTION_LANGUAGES, normalizeCaptionLanguageId } from '@/realtime/speech/languages/captionLanguages'
 import { writeNotes } from '../../workspace/recordings/words/writeNotes'
+import { readsSince } from '../clinic/currentVisit'
 import type { Place } from '../rooms/place'
 import { maySend } from '../rooms/rights'
 import type { RoomState } from '../rooms/roomState'
@@ -99,10 +100,10 @@ export const speechHandlers: Handlers = {
   'meeting-state:generate-notes': (_, seat) => {
     needManager(seat)
     const { live, room, place } = seat
-    const lines = transcriptOf(live.platform, room).map(({ text, speaker }) => ({
-      text,
-      speakerName: speaker,
-    }))
+    const since = readsSince(room, place.person.participantId)
+    const lines = transcriptOf(live.platform, room)
+      .filter(({ startMs }) => startMs >= since)
+      .map(({ text, speaker }) => ({ text, speakerName: speaker }))
     const notes = writeNotes(lines)
     const error = notes ? null : 'Too little has been said to write notes.'
     room.tellOne(place, 'meeting-state:notes-changed', { notes, processing: false, error })

@@ -1,5 +1,6 @@
 import { placeByGrant } from '../audience/placeByGrant'
 import { isBreakoutOpenTo } from '../breakouts/breakoutPlaces'
+import { readsSince } from '../clinic/currentVisit'
 import type { AdmissionGrant } from '../doors/admissionGrants'
 import { isGrantGood } from '../doors/isGrantGood'
 import type { Live } from '../live'
@@ -33,6 +34,12 @@ export const readTicket = ({ platform }: Live, token: unknown) =>
 export function isPresent(live: Live, { proof, roomId }: BoardVisitor): boolean {
   const room = live.rooms.byId(roomId)
   return 'recorderPass' in proof || (room !== null && placeByGrant(live, room, proof.grant) !== null)
+}
+
+/** From when on somebody sees what was drawn: the next patient nothing of the one before. */
+export function seesSince(live: Live, { proof, roomId }: BoardVisitor): number {
+  const room = live.rooms.byId(roomId)
+  return room && 'grant' in proof ? readsSince(room, proof.grant.participantId) : 0
 }
 
 /** What the room allows the person at this moment; null when they may not even look. */

@@ -8,7 +8,7 @@ import {
 } from '@protocol/whiteboard'
 import type { Namespace, Socket } from 'socket.io'
 import type { Live } from '../live'
-import { boardRoleOf, type BoardTicket, isPresent, readTicket } from './boardAccess'
+import { boardRoleOf, type BoardTicket, isPresent, readTicket, seesSince } from './boardAccess'
 import { changeBoard, marksOf } from './boards'
 
 interface Visit {
@@ -37,7 +37,7 @@ function answerBoardSocket(live: Live, socket: BoardSocket) {
       return answer({ ok: false })
     const enter = () => {
       void socket.join(ticket.boardId)
-      answer({ ok: true, marks: marksOf(records, ticket.boardId) })
+      answer({ ok: true, marks: marksOf(records, ticket.boardId, seesSince(live, ticket)) })
     }
     socket.data.ticket = ticket
     if (isPresent(live, ticket)) enter()

@@ -15,11 +15,12 @@ const MARKS = recordKind<{ boardId: string; markId: string; mark: Mark }>('white
   ['boardId', 'markId'],
 ])
 
-/** All that is on a board, in the order in which it was drawn. */
-export const marksOf = (records: Records, boardId: string): Mark[] =>
+/** All that was drawn on a board since a moment, in its order. */
+export const marksOf = (records: Records, boardId: string, since = 0): Mark[] =>
   records
     .of(MARKS)
     .list({ boardId })
+    .filter(({ createdAt }) => Date.parse(createdAt) >= since)
     .map(({ mark }) => mark)
 
 /** Stores a change; false when the board has no room for another mark. */

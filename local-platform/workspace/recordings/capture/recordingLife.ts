@@ -3,7 +3,7 @@ import { extname } from 'node:path'
 import { runApart } from '../../../ground/apart/runApart'
 import { newSecret } from '../../../ground/oneTimeSecrets'
 import { oneOf } from '../../../ground/storage/conditions'
-import { mayRead } from '../../../live/chat/readableMessages'
+import { isForAll } from '../../../live/chat/readableMessages'
 import { liveOf } from '../../../live/live'
 import type { LiveRoom } from '../../../live/rooms/liveRoom'
 import type { KeptMessage, RoomState } from '../../../live/rooms/roomState'
@@ -144,7 +144,7 @@ function recordedMessage(
 ): RecordedMessage | null {
   const { id, userName = '', message, serverTs, isDeleted } = sent
   const isInPause = pauses.some(({ from, to = Infinity }) => serverTs >= from && serverTs < to)
-  if (isDeleted || isInPause || serverTs < Date.parse(startedAt) || !mayRead(sent, null)) return null
+  if (isDeleted || isInPause || serverTs < Date.parse(startedAt) || !isForAll(sent)) return null
   return { id, senderName: userName, text: message, timestamp: new Date(serverTs).toISOString() }
 }
 

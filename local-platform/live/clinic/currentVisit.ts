@@ -1,0 +1,39 @@
+import type { Platform } from '../../platform'
+import { isSamePerson, type PersonKey } from '../people/personKey'
+import type { LiveRoom } from '../rooms/liveRoom'
+import type { Place } from '../rooms/place'
+import type { RoomState } from '../rooms/roomState'
+import { currentHandoffOf } from './handoffs'
+
+/** The visit of the patient whom the doctor sees now: in one sitting, one may follow the other. */
+export interface CurrentVisit {
+  /** What was written or drawn before is none of theirs. The first patient also gets what was prepared: 0. */
+  since: number
+  /** Of the patient, and of whoever came along. */
+  personKeys: readonly PersonKey[]
+}
+
+/** Somebody has come into a clinic's room. Unless they belong to the patient who is there, or come back, a visit begins. */
+export function noteVisitor(platform: Platform, room: LiveRoom, state: RoomState, place: Place) {
+  const specialistId = currentHandoffOf(platform, room)?.claim?.participantId
+  const isPatient = ({ standing, person }: Place) => !standing && person.participantId !== specialistId
+  if (!isPatient(place)) return
+  const { currentVisit: before } = state
+  const personKeys = state.personKeys[place.person.participantId] ?? []
+  const isAccompanied = [...room.places.values()].some(
+    (other) => other !== place && other.socket && isPatient(other),
+  )
+  if (before && (isAccompanied || isSamePerson(personKeys, before.personKeys))) {
+    state.currentVisit = { ...before, personKeys: [...new Set([...before.personKeys, ...personKeys])] }
+  } else {
+    const lastMessageAt = state.messages.at(-1)?.serverTs ?? 0
+    const since = before ? Math.max(platform.clock.now(), lastMessageAt + 1) : 0
+    state.currentVisit = { since, personKeys }
+  }
+}
+
+/** From when on somebody may read what the people in a room have left there; 0 for all of it, as in any other room. */
+export function readsSince(room: LiveRoom, participantId: string | null): number {
+  const isOfRoom = participantId === null || !!room.placeOf(participantId)?.standing
+  return isOfRoom ? 0 : (room.state?.currentVisit?.since ?? 0)
+}
