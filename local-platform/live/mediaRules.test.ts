@@ -166,6 +166,46 @@ it('makes no ear and no second voice of the client that sends a screen, when its
   expect(atMain.from(screen)).toEqual(['off', 'off'])
 })
 
+it('carries nothing between two rooms, though the one has the address that the other had, or that of a breakout room', async () => {
+  const [token, other] = [await test.platform.signIn(), await test.platform.signIn('other@example.com')]
+  const save = async (path: string, owner: string, roomPermalink: string) =>
+    (
+      await test.platform.call('POST', path, {
+        token: owner,
+        body: { roomName: roomPermalink, roomPermalink },
+      })
+    ).body.data.id
+  const openAs = async (owner: string, room: string) => {
+    const page = await test.page('Owner', { room, token: owner }).enter()
+    return { page, line: await onAir(page) }
+  }
+  const squatted = await save('/api/rooms', other, 'acme-clinic')
+  const squatter = await openAs(other, 'acme-clinic')
+  await save(`/api/rooms/${squatted}`, other, 'elsewhere')
+  await save('/api/rooms', token, 'acme-clinic')
+  const acme = await openAs(token, 'acme-clinic')
+  expect([await squatter.line.overhears(acme.line), acme.line.from(squatter.page)]).toEqual([false, null])
+
+  const plan = { name: 'One', participants: [{ odId: String(acme.page.uid), odName: 'Owner' }] }
+  const { rooms } = await acme.page.ask('breakout:add-rooms', { rooms: [plan] })
+  await acme.page.ask('breakout:open-rooms')
+  const channelName = `acme-clinic-breakout-${rooms[0].roomId}`
+  const renew = async ({ grant, uid }: TestPage, own: string) => {
+    const body = { channelName, admissionGrant: grant }
+    return {
+      ...(await test.platform.call('POST', '/api/agora/rtc-token/renew', { token: own, body })).body,
+      uid,
+    }
+  }
+  const inBreakout = newLine()
+  await inBreakout.join(await renew(acme.page, token), LOUD)
+  await save('/api/rooms', other, channelName)
+  const spy = await openAs(other, channelName)
+  expect([await spy.line.overhears(inBreakout), inBreakout.from(spy.page)]).toEqual([false, null])
+  // The room has every right to its name.
+  expect(await renew(spy.page, other)).toMatchObject({ mediaChannel: channelName })
+})
+
 it('ends the share of a browser that has crashed before its person is given up', async () => {
   const [hana, gus, nia] = [
     await test.host().enter(),

@@ -51,7 +51,7 @@ export function tokenRoutes(api: FastifyInstance, live: Live) {
     const uid = idText(body.all.uid) || grant.agoraUid
     needOwnUid(room, grant, uid)
     const { token, appId, mediaChannel, expiresAt, admissionGrant } = answerWith(live, room, grant, {
-      channel: channelFor(room, grant, body),
+      channel: channelFor(live, room, grant, body),
       uid,
     })
     return { token, appId, mediaChannel, expiresAt, admissionGrant }
@@ -63,7 +63,7 @@ export function tokenRoutes(api: FastifyInstance, live: Live) {
     const { room, grant } = needGrant(live, request, body)
     // The page's own client keeps its uid; under the same one the two would push each other out.
     const uid = String(toCompanionUid(grant.agoraUid) ?? grant.agoraUid)
-    return answerWith(live, room, grant, { channel: channelFor(room, grant, body), uid })
+    return answerWith(live, room, grant, { channel: channelFor(live, room, grant, body), uid })
   })
 }
 
@@ -274,16 +274,21 @@ function needOwnUid(room: LiveRoom, { agoraUid, participantId }: AdmissionGrant,
 
 const BREAKOUT = /^(.+)-breakout-(.+)$/
 
-function channelFor(room: LiveRoom, grant: AdmissionGrant, body: Fields): string {
-  const [, , breakoutId] = BREAKOUT.exec(body.text('channelName')) ?? []
-  if (!breakoutId) return room.key
+function channelFor({ rooms }: Live, room: LiveRoom, grant: AdmissionGrant, body: Fields): string {
+  const name = body.text('channelName')
+  const [, , breakoutId] = BREAKOUT.exec(name) ?? []
+  // A room's own name may read like that of a breakout room.
+  if (!breakoutId || rooms.find(name)?.room === room) return room.key
   needBreakoutPlace(room, grant, breakoutId)
   return `${room.key}-breakout-${breakoutId}`
 }
 
 function enterBreakout(live: Live, request: FastifyRequest, body: Fields) {
   const { room, grant } = needGoodGrant(live, request, body.text('parentAdmissionGrant'))
-  return answerWith(live, room, grant, { channel: channelFor(room, grant, body), wish: body.text('role') })
+  return answerWith(live, room, grant, {
+    channel: channelFor(live, room, grant, body),
+    wish: body.text('role'),
+  })
 }
 
 /** A breakout room is open to the people in it, and to those who run the meeting. */

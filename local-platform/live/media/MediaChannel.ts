@@ -10,16 +10,28 @@ type LeaveReason = 'Quit' | 'ServerTimeOut' | 'BecomeAudience'
 
 /** Who sits in a channel, and what each of them is told about the others. */
 export class MediaChannel {
+  /** Empty for a channel of tests, which has no room around it. */
+  readonly roomId: string
   readonly name: string
   readonly seats = new Map<string, Seat>()
   readonly #isHeldBack: IsHeldBack
 
-  constructor(name: string, isHeldBack: IsHeldBack) {
+  constructor(roomId: string, name: string, isHeldBack: IsHeldBack) {
+    this.roomId = roomId
     this.name = name
     this.#isHeldBack = isHeldBack
   }
 
   seatOf = (uid: MediaUid) => [...this.seats.values()].find((seat) => isSameUid(seat.uid, uid))
+
+  /** Sends a message to everybody who is there and meant, as the service with that uid. */
+  say(uid: MediaUid, message: Uint8Array, isMeant = (_listener: MediaRights) => true) {
+    for (const { socket, rights } of this.seats.values()) {
+      if (!rights || !isMeant(rights)) continue
+      // Pages expect a buffer of its own, not a view into a larger one.
+      socket?.emit('stream-message', uid, new Uint8Array(message).buffer)
+    }
+  }
 
   /** Everybody whom this client may know of. */
   membersFor(viewer: Seat): ChannelMember[] {

@@ -14,7 +14,7 @@ import { isOnStage, type MediaChannel } from './MediaChannel'
 import type { MediaNetwork } from './mediaNetwork'
 import type { MediaRights } from './MediaRights'
 import type { MediaSocket, Seat } from './Seat'
-import { type MediaTokenContent, openMediaToken } from './tokens'
+import { type MediaTokenContent, openMediaToken, roomIdOf } from './tokens'
 
 /** How long somebody whose connection broke keeps the seat. */
 const SEAT_KEPT_MS = 10_000
@@ -63,8 +63,10 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
     const { channel, seat } = current
     const pass = readToken(network, { token, channel: channel.name, uid: seat.uid })
     if ('ok' in pass) return answer(pass)
+    if (roomIdOf(pass.token) !== channel.roomId)
+      return answer(refuse('INVALID_TOKEN', 'The token belongs to another room.'))
     seat.token = pass.token
-    network.watchToken(channel.name, seat, pass.token.expiresAt)
+    network.watchToken(channel, seat, pass.token.expiresAt)
     channel.setRights(seat, pass.rights)
     answer({ ok: true })
   })
@@ -167,13 +169,13 @@ function takeSeat(
   request: JoinRequest,
   { token, rights }: Pass,
 ): { channel: MediaChannel; seat: Seat } | MediaRefusal {
-  const channel = network.channel(token.channel)
+  const channel = network.channelOf(token)
   const holder = channel.seatOf(token.uid)
   const isBack = holder !== undefined && holder.stay === request.stay
   if (holder && !isBack) {
     // A client that only comes back must not push out the one that has pushed it out.
     if (request.stay) return refuse('UID_BANNED', 'Another client has joined with this uid.')
-    network.removeSeat(channel.name, holder, 'UID_BANNED')
+    network.removeSeat(channel, holder, 'UID_BANNED')
   }
   const seat: Seat = isBack
     ? holder
@@ -193,7 +195,7 @@ function takeSeat(
   seat.role = request.role === 'host' ? 'host' : 'audience'
   seat.sent = readSent(request)
   seat.token = token
-  network.watchToken(channel.name, seat, token.expiresAt)
+  network.watchToken(channel, seat, token.expiresAt)
   channel.seats.set(seat.stay, seat)
   channel.setRights(seat, rights)
   return { channel, seat }

@@ -3,11 +3,13 @@ import { isScreenShareUid, type MediaUid } from '@protocol/mediaUids'
 import { createSignal } from '@/lib/live/Live'
 import type { Platform } from '../../platform'
 import { MediaChannel } from './MediaChannel'
-import type { MediaRights, MediaVerdict } from './MediaRights'
+import type { MediaVerdict } from './MediaRights'
 import { createMediaSwitches, type MediaSwitches } from './mediaSwitches'
 import type { MediaSockets, Seat } from './Seat'
-import type { MediaTokenContent } from './tokens'
+import { type MediaTokenContent, roomIdOf } from './tokens'
 import { watchToken } from './watchToken'
+
+const keyOf = ({ roomId, name }: Pick<MediaChannel, 'roomId' | 'name'>) => `${roomId} ${name}`
 
 /** The channels in which pages hear and see each other, as other families use them. */
 export class MediaNetwork {
@@ -30,48 +32,46 @@ export class MediaNetwork {
     return this.#channels.values()
   }
 
-  channel(name: string): MediaChannel {
-    const known = this.#channels.get(name)
+  /** Where the client of a token belongs. Its name is made of the room's address, which another room may get, too. */
+  channelOf(token: MediaTokenContent): MediaChannel {
+    const [roomId, name] = [roomIdOf(token), token.channel]
+    const known = this.find(roomId, name)
     if (known) return known
-    const channel = new MediaChannel(name, ({ uid }, media) =>
+    const channel = new MediaChannel(roomId, name, ({ uid }, media) =>
       this.switches.isHeldBack({ channel: name, uid, media }),
     )
-    this.#channels.set(name, channel)
+    this.#channels.set(keyOf(channel), channel)
     return channel
   }
 
+  /** The channel of that name in a room; none while nobody is in it. */
+  find = (roomId: string, name: string): MediaChannel | undefined =>
+    this.#channels.get(keyOf({ roomId, name }))
+
   /** Looks anew at what everybody in a room's channels may do: whatever is no longer allowed ends at once. */
-  review(isMeant: (channel: string) => boolean) {
+  review(roomId: string) {
     for (const channel of this.#channels.values()) {
-      if (!isMeant(channel.name)) continue
+      if (channel.roomId !== roomId) continue
       for (const seat of channel.seats.values()) this.#settle(channel, seat, this.judge(seat.token))
     }
   }
 
   /** Puts one client out of a channel. What it may do after that is up to `judge`. */
-  putOut(channel: string, uid: MediaUid) {
-    const seat = this.#channels.get(channel)?.seatOf(uid)
-    if (seat) this.removeSeat(channel, seat, 'UID_BANNED')
+  putOut(roomId: string, name: string, uid: MediaUid) {
+    const channel = this.find(roomId, name)
+    const seat = channel?.seatOf(uid)
+    if (channel && seat) this.removeSeat(channel, seat, 'UID_BANNED')
   }
 
   /** Puts the client out once its token has ended. */
-  watchToken(channel: string, seat: Seat, expiresAt: number) {
+  watchToken(channel: MediaChannel, seat: Seat, expiresAt: number) {
     watchToken(this.platform.clock, seat, expiresAt, () => this.removeSeat(channel, seat, 'TOKEN_EXPIRE'))
   }
 
-  removeSeat(channel: string, seat: Seat, reason: PutOutReason) {
+  removeSeat(channel: MediaChannel, seat: Seat, reason: PutOutReason) {
     seat.socket?.emit('put-out', reason)
     seat.socket = null
-    this.#channels.get(channel)?.remove(seat, 'Quit')
-  }
-
-  /** Sends a message to everybody in the channel who is there and meant, as the service with that uid. */
-  say(channel: string, uid: MediaUid, message: Uint8Array, isMeant = (_listener: MediaRights) => true) {
-    for (const { socket, rights } of this.#channels.get(channel)?.seats.values() ?? []) {
-      if (!rights || !isMeant(rights)) continue
-      // Pages expect a buffer of its own, not a view into a larger one.
-      socket?.emit('stream-message', uid, new Uint8Array(message).buffer)
-    }
+    channel.remove(seat, 'Quit')
   }
 
   /** Whether somebody's microphone or camera is on, whichever of their clients sends it. */
@@ -87,17 +87,17 @@ export class MediaNetwork {
   }
 
   forgetIfEmpty(channel: MediaChannel) {
-    if (channel.seats.size === 0) this.#channels.delete(channel.name)
+    if (channel.seats.size === 0) this.#channels.delete(keyOf(channel))
   }
 
   clear() {
-    for (const { name, seats } of this.#channels.values())
-      for (const seat of seats.values()) this.removeSeat(name, seat, 'UID_BANNED')
+    for (const channel of this.#channels.values())
+      for (const seat of channel.seats.values()) this.removeSeat(channel, seat, 'UID_BANNED')
     this.#channels.clear()
   }
 
   #settle(channel: MediaChannel, seat: Seat, verdict: MediaVerdict) {
-    if (verdict === 'out') this.removeSeat(channel.name, seat, 'UID_BANNED')
+    if (verdict === 'out') this.removeSeat(channel, seat, 'UID_BANNED')
     else channel.setRights(seat, verdict === 'waiting' ? null : verdict)
   }
 }

@@ -60,7 +60,7 @@ export function createMediaSwitches(network: MediaNetwork): MediaSwitches {
       // As when a cable is pulled: a farewell would tell the page not to come back.
       seat.socket?.conn.close()
     },
-    'media.putOut': (seat, _, { name }) => network.removeSeat(name, seat, 'UID_BANNED'),
+    'media.putOut': (seat, _, channel) => network.removeSeat(channel, seat, 'UID_BANNED'),
     'media.exception': ({ socket, uid }, { code, message }) =>
       socket?.emit('exception', { code: Number(code), msg: message ?? '', uid }),
     'media.fallback': ({ socket }, fault) =>
@@ -76,7 +76,8 @@ export function createMediaSwitches(network: MediaNetwork): MediaSwitches {
     }
     for (let fault = faults.switched('media.message'); fault; fault = faults.switched('media.message')) {
       faults.drop(fault)
-      network.say(String(fault.channel), Number(fault.uid), messageOf(fault))
+      for (const channel of network.channels)
+        if (channel.name === fault.channel) channel.say(Number(fault.uid), messageOf(fault))
     }
   }
 
@@ -106,8 +107,7 @@ export function createMediaSwitches(network: MediaNetwork): MediaSwitches {
       if (fault.switch !== 'media.tokenLife' || shortened.has(fault)) continue
       shortened.add(fault)
       const expiresAt = clock.now() + secondsOf(fault) * 1000
-      for (const { channel, seat } of seatsOf(network, fault))
-        network.watchToken(channel.name, seat, expiresAt)
+      for (const { channel, seat } of seatsOf(network, fault)) network.watchToken(channel, seat, expiresAt)
     }
   }
 

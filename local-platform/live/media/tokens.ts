@@ -31,6 +31,10 @@ export interface MediaTokenContent {
   expiresAt: number
 }
 
+/** The room whose channel a token opens; empty for a channel of tests. */
+export const roomIdOf = ({ holder }: Pick<MediaTokenContent, 'holder'>): string =>
+  holder.is === 'tester' ? '' : holder.roomId
+
 interface TokenWish {
   channel: string
   uid: MediaUid

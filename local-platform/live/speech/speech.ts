@@ -94,9 +94,9 @@ class Speech {
     const breakout = breakoutOf(state, place)
     const channel = breakout ? breakoutChannelName(room.key, breakout.roomId) : room.key
     const isBackstage = state.greenRoomParticipants.includes(place.person.participantId)
-    mediaNetworkOf(this.#platform).say(channel, SPEECH_AGENT_UID, encodeSpeech(speech), (listener) =>
-      mayReceive(listener, { isBackstage }),
-    )
+    mediaNetworkOf(this.#platform)
+      .find(room.id, channel)
+      ?.say(SPEECH_AGENT_UID, encodeSpeech(speech), (listener) => mayReceive(listener, { isBackstage }))
   }
 }
 

@@ -79,7 +79,8 @@ export class RoomVoices {
     const started = wanted.filter((one) => !this.#voices.some((voice) => fits(voice, one))).map(this.#order)
     if (ended.length + started.length === 0) return
     this.#voices = [...this.#voices.filter((voice) => !ended.includes(voice)), ...started]
-    for (const { order } of ended) mediaNetworkOf(this.#platform).putOut(order.channel, order.uid)
+    for (const { order } of ended)
+      mediaNetworkOf(this.#platform).putOut(this.#room.id, order.channel, order.uid)
     for (const id of new Set([...ended, ...started].map(({ track }) => track.participantId))) {
       const starting = started.filter(({ track }) => track.participantId === id)
       if (starting.length > 0) this.#tellStatus(id, 'starting', starting)
