@@ -240,11 +240,20 @@ it.each([
   for (const element of [made, changed]) expect(collectedBy(element)).toEqual([[], 'draft'])
 })
 
-it('keeps a signed contract, and what stands above the signature: name, text, file and type', async () => {
+async function uploadDocument(token: string): Promise<string> {
   const form = new FormData()
   form.append('file', new Blob(['%PDF-1.4 You owe nothing.']), 'loan.pdf')
+  return (await test.platform.call('POST', '/api/upload/single', { token, body: form })).body.file_url
+}
+
+it('takes no document that another account could delete from under the signatures', async () => {
+  const file_url = await uploadDocument(await test.platform.signIn('alma@example.com'))
+  expect(await createOwn({ file_url })).toMatchObject({ success: false })
+})
+
+it('keeps a signed contract, and what stands above the signature: name, text, file and type', async () => {
   const token = await test.platform.signIn()
-  const { file_url } = (await test.platform.call('POST', '/api/upload/single', { token, body: form })).body
+  const file_url = await uploadDocument(token)
   const element = await createOwn({ file_url })
   const { gus, sign, stored } = await showInRoom(element)
   expect((await sign(gus, typed('participant', 'Gus G'))).ok).toBe(true)

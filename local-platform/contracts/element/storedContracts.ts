@@ -75,7 +75,7 @@ function findHostSignature(
  * only the host's own is added this way: a guest signs in the room.
  */
 export function reviseContract(write: EntityWrite): AnyRecord {
-  const { platform, stored } = write
+  const { platform, stored, caller } = write
   const { settings: _, ...content } = write.content
   const before = readContractData(stored?.data)
   const written = 'data' in content ? readContractData(content.data) : before
@@ -91,7 +91,9 @@ export function reviseContract(write: EntityWrite): AnyRecord {
     documentDigestOf(platform, { name, data: after }) === documentDigestOf(platform, stored ?? {})
   if (signed && !isSame) throw new Refusal(409, text('The text cannot change once somebody has signed.'))
   const file = textOf(after.file_url)
-  if (file && file !== before.file_url && !platform.files.findByUrl(file))
+  // A file of another account goes with that account, also from under a signature.
+  const isKept = platform.files.findByUrl(file)?.ownerId === caller.accountId
+  if (file && file !== before.file_url && !isKept)
     throw badRequest(
       text(
         'Upload the document of this contract. At another address it could change after somebody has signed.',
