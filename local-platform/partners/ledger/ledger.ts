@@ -34,6 +34,8 @@ export interface LedgerEntry {
   /** The session, payment or payout request that caused it. */
   subjectId?: string
   note?: string
+  /** The staff member who gave or took it. */
+  staffId?: string
 }
 
 /** What one person has in one programme, in hundredths. */

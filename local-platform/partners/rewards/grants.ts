@@ -18,6 +18,7 @@ import {
   type Books,
   type GrantReason,
   LEDGER_ENTRIES,
+  type LedgerEntry,
   lifetimeOf,
   toHundredths,
   toUnits,
@@ -84,7 +85,7 @@ export function grant(
   userId: string,
   reason: GrantReason,
   units: number,
-  details: { subjectId?: string; note?: string } = {},
+  details: Pick<LedgerEntry, 'subjectId' | 'note' | 'staffId'> = {},
 ) {
   const amount = toHundredths(units)
   const way =

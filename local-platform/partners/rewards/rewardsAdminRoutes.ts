@@ -5,6 +5,7 @@ import type { Fields } from '../../ground/http/fields'
 import { badRequest, notFound, Refusal } from '../../ground/refusal'
 import { oneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
+import { needNotOwnGift } from '../../staff/guard/needNotOwnGift'
 import { hasStaffRight, needOthers, needStaff } from '../../staff/guard/staffRights'
 import { type StaffCall, staffRoutes } from '../../staff/guard/staffRoutes'
 import { catchUp, needEarner } from '../ledger/catchUp'
@@ -43,7 +44,7 @@ function adjust(platform: Platform, { staff, body }: StaffCall) {
   if (units === 0 || Math.abs(units) > LARGEST_ADJUSTMENT) throw badRequest('Please enter a valid amount')
   const note = noteOf(body, 'reason').trim()
   if (!note) throw badRequest('Please provide a reason')
-  grant(platform, user.id, 'adjustment', units, { note })
+  grant(platform, user.id, 'adjustment', units, { note, staffId: staff.user.id })
   return { entityType: 'user', entityLabel: user.email, summary: `Adjusted rewards by ${units}: ${note}` }
 }
 
@@ -105,13 +106,12 @@ export function rewardsAdminRoutes(api: FastifyInstance, platform: Platform) {
     'POST',
     '/withdrawals/:id/approve',
     { action: 'platform.rewards.withdrawal.approve' },
-    (call) =>
-      decided(
-        'Approved',
-        completePayout(platform, needWithdrawal(call), {
-          processorNotes: noteOf(call.body, 'processorNotes'),
-        }),
-      ),
+    (call) => {
+      const id = needWithdrawal(call)
+      needNotOwnGift(platform, call.staff, platform.records.of(PAYOUTS).need(id))
+      const processorNotes = noteOf(call.body, 'processorNotes')
+      return decided('Approved', completePayout(platform, id, { processorNotes }))
+    },
   )
 
   staff.change('POST', '/withdrawals/:id/reject', { action: 'platform.rewards.withdrawal.reject' }, (call) =>

@@ -271,3 +271,26 @@ it('leaves the money of staff to their colleagues', async () => {
   ])
   expect(tries.map(({ status }) => status)).toEqual(tries.map(() => 403))
 })
+
+it('lets nobody pay out the rewards that they have given, as long as a colleague can', async () => {
+  const { records } = platform
+  const payee = records.of(USERS).find({ email: 'other@example.com' })!
+  const give = (name: string) =>
+    as(name)('POST', '/admin/rewards/adjust', { userId: payee.id, amount: 1_000, reason: 'Well done' })
+  await give('adam')
+  const request = { amount: 1_000, walletAddress: `0x${'a'.repeat(40)}` }
+  const { _id: id } = (await as('other')('POST', '/rewards/withdrawals', request)).body.request
+  const approve = async (name: string, path: string) =>
+    (await as(name, '/admin')('POST', `${path}/${id}/approve`, {})).status
+  const [byHand, inRun] = ['/rewards/withdrawals', '/affiliates/payout-requests/studio'] as const
+  expect([await approve('adam', byHand), await approve('adam', inRun)]).toEqual([403, 403])
+  expect(await approve('stella', inRun)).toBe(200)
+
+  const colleagues = records
+    .of(USERS)
+    .list()
+    .filter(({ adminRole }) => adminRole && adminRole !== 'viewer')
+  for (const { id: staffId, email } of colleagues)
+    if (email !== 'adam@example.com') records.of(USERS).update(staffId, { adminRole: null })
+  expect(await approve('adam', byHand)).toBe(200)
+})

@@ -26,6 +26,7 @@ import {
 import { AFFILIATES } from '../../partners/referrals/affiliates'
 import { priceOf } from '../../partners/rewards/rewardPrice'
 import type { Platform } from '../../platform'
+import { needNotOwnGift } from '../guard/needNotOwnGift'
 import { needOthers } from '../guard/staffRights'
 import type { StaffCall, StaffRoutes } from '../guard/staffRoutes'
 import { accountNameOf, auditNoteOn, needReason } from './auditWords'
@@ -184,6 +185,7 @@ export function payoutReviewRoutes(routes: StaffRoutes, platform: Platform) {
       needPayoutsEnabled(platform)
       const need = choiceOf(action, SETTLE_ACTIONS, null) ? needUnconfirmed : needUndecided
       const payout = need(platform, call, param('program'))
+      if (action === 'approve') needNotOwnGift(platform, call.staff, payout)
       const done = REVIEWS[action](platform, payout, body)
       return { audit: done ? auditOf(payout, done) : null }
     },
