@@ -1,3 +1,5 @@
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterEach, expect, it, vi } from 'vitest'
 import { USERS } from '../accounts/users/users'
 import { ORDERS } from '../commerce/orders/orders'
@@ -5,12 +7,15 @@ import { PRODUCTS } from '../commerce/products/products'
 import { COPIES } from '../contracts/copies/copyRecord'
 import { sendTestContract, signAsTestHost, signByTestLink } from '../contracts/testing/sendTestContract'
 import { registrationsIn } from '../events/registrations/registration'
+import { oneOf } from '../ground/storage/conditions'
 import { recordKind } from '../ground/storage/records'
 import { RUNS } from '../live/recap/runs'
 import { type PageSettings, TestPage } from '../live/TestPage'
 import { LEDGER_ENTRIES } from '../partners/ledger/ledger'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../startTestPlatform'
 import { readMessages, readSixDigits } from '../testMailbox'
+import { CLIPS } from '../workspace/clips/clipRecords'
+import { RECORDINGS } from '../workspace/recordings/recordingRecords'
 import { crashBeforeEachWrite } from './crashBeforeEachWrite'
 
 type Facts = Record<string, unknown>
@@ -31,6 +36,7 @@ const HOST = 'host@example.com'
 const MEMBER = 'ada@example.com'
 const GUEST = 'gus@example.com'
 const SETTINGS = { STUDIO_SIGNUP_DISABLED: '' }
+const PATIENCE = { timeout: 20_000 }
 const NEW_PASSWORD = 'a brand new password'
 const FOLDERS = recordKind<{ name: string }>('entity:element-folder')
 const POLL_VOTES = recordKind('poll-vote')
@@ -207,6 +213,36 @@ const DEEDS: Record<string, Deed> = {
     },
     nothing: { signatures: 1, pdf: 'none' },
     all: { signatures: 2, pdf: 'ready' },
+  },
+
+  'a clip is cut anew': {
+    async prepare({ platform, token }) {
+      const clip = await vi.waitUntil(() => platform.records.of(CLIPS).find({ status: 'ready' }))
+      const request = { token, body: { startTimeSeconds: clip.startTimeSeconds + 1 } }
+      return async (left) => {
+        await left.call('PUT', `/api/entities/repurposed-clip/${clip.id}`, request)
+        await vi.waitUntil(() => left.records.of(CLIPS).get(clip.id)?.status === 'ready', PATIENCE)
+      }
+    },
+    /** Each video that somebody can open is there, and no other. */
+    async look({ records, dataFolder }) {
+      const clips = records.of(CLIPS)
+      await vi.waitUntil(() => clips.count({ status: oneOf(['pending', 'processing']) }) === 0, PATIENCE)
+      const ofRecordings = records
+        .of(RECORDINGS)
+        .list()
+        .map(({ file }) => file?.key)
+      const videosIn = (keys: (string | undefined)[]) =>
+        keys.filter((key = '') => /\.(?:mp4|webm)$/.test(key))
+      const wanted = videosIn([...clips.list().map(({ fileKey }) => fileKey), ...ofRecordings])
+      const stored = videosIn(readdirSync(join(dataFolder, 'files')))
+      return {
+        lost: wanted.filter((key) => !stored.includes(key)),
+        forgotten: stored.filter((key) => !wanted.includes(key)),
+      }
+    },
+    nothing: { lost: [], forgotten: [] },
+    all: { lost: [], forgotten: [] },
   },
 
   'somebody votes': {

@@ -3,11 +3,13 @@ import { extname } from 'node:path'
 import { runApart } from '../../../ground/apart/runApart'
 import { newSecret } from '../../../ground/oneTimeSecrets'
 import { oneOf } from '../../../ground/storage/conditions'
+import type { Stored } from '../../../ground/storage/records'
 import { isForAll } from '../../../live/chat/readableMessages'
 import { liveOf } from '../../../live/live'
 import type { LiveRoom } from '../../../live/rooms/liveRoom'
 import type { KeptMessage, RoomState } from '../../../live/rooms/roomState'
 import type { Platform } from '../../../platform'
+import type { StoredFile } from '../../../services/files/fileStore'
 import { findSavedSession, recordingsOf } from '../../history/savedSessions'
 import { ROOMS } from '../../rooms/roomRecord'
 import { changeRecording } from '../changeRecording'
@@ -98,21 +100,19 @@ export async function finishRecording(
   const recording = records.of(RECORDINGS).get(id)
   if (!recording) return
   const { ownerId, roomId, stoppedAt = clock.isoNow() } = recording
-  const saved = await files.save(`recording${extname(path)}`, createReadStream(path), ownerId, {
-    isGuarded: true,
-  })
-  // It may have been deleted while its file was copied.
-  if (!records.of(RECORDINGS).get(id)) return files.remove(saved)
-  const file = { ...facts, key: saved.key, size: saved.size }
-  const changes = { file, stoppedAt, partialReason, failureReason: undefined }
-  records.together(() => {
+  const finish = (saved: Stored<StoredFile>) => {
+    // It may have been deleted while its file was copied.
+    if (!records.of(RECORDINGS).get(id)) return files.remove(saved)
+    const file = { ...facts, key: saved.key, size: saved.size }
+    const changes = { file, stoppedAt, partialReason, failureReason: undefined }
     settleTranscript(platform, changeRecording(platform, id, { ...changes, status: 'completed' }))
     events.announce('recording.completed', ownerId ?? '', {
       recordingId: id,
       roomId,
       duration: file.duration,
     })
-  })
+  }
+  await files.save(`recording${extname(path)}`, createReadStream(path), ownerId, { isGuarded: true }, finish)
 }
 
 /** No video will come of this capture. */
