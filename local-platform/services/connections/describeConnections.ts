@@ -1,5 +1,8 @@
 import { GRANTS } from '../../accounts/oauth/grants'
+import { TEAM_MEMBERS } from '../../accounts/users/users'
+import { noneOf, oneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { WEBHOOKS } from '../webhooks/outboundWebhooks'
 import { API_KEYS } from './automation/apiKeys'
 import { CALENDAR_LINKS } from './calendar/calendarLinks'
@@ -15,9 +18,16 @@ const KINDS = [
   ['Quenta', QUENTA_LINKS],
 ] as const
 
-/** What goes on hearing from a workspace when its owner has a new password, in words for a mail; empty for nothing. */
+/** Who and what keeps its way into a workspace when the owner has a new password, in words for a mail; empty for nobody. */
 export function describeConnections({ records }: Pick<Platform, 'records'>, ownerId: string): string {
-  const connected = KINDS.filter(([, kind]) => records.of<object>(kind).find({ ownerId })).map(([name]) => name)
+  const hasTeam = records.of(TEAM_MEMBERS).find({ ownerId, status: oneOf(['active', 'pending']) })
+  // The store reads a list as its JSON.
+  const hasCoHosts = records.of(ROOMS).find({ ownerId, coHostIds: noneOf([null, '[]']) })
+  const connected = [
+    ...(hasTeam ? ['your team'] : []),
+    ...(hasCoHosts ? ['co-hosts of your rooms'] : []),
+    ...KINDS.filter(([, kind]) => records.of<object>(kind).find({ ownerId })).map(([name]) => name),
+  ]
   if (connected.length === 0) return ''
-  return `Still connected with your workspace: ${connected.join(', ')}. Delete what you do not know on the integrations page.`
+  return `These keep their access to your workspace: ${connected.join(', ')}. Look through them, and remove whoever or whatever you do not know.`
 }
