@@ -111,12 +111,18 @@ it('signs once for a repeated request, tells the host, and lets nobody sign for 
   ])
 })
 
-it('lets nobody sign for the workspace who only helps to run the room', async () => {
-  const { hana, gus, ida, sign, stored } = await showInRoom(await createOwn())
+it('lets nobody sign for the workspace, or get its mail, who only helps to run the room', async () => {
+  const element = await createOwn()
+  const { hana, gus, ida, sign, stored } = await showInRoom(element)
   await hana.ask('meeting-state:role-assign', { participantId: gus.participantId, role: 'co-host' })
   expect((await sign(gus, typed('host', 'Hana Host'))).reason).toBe('not_allowed')
+  const data = { ...element.data, host_email: 'gus@example.com' }
+  expect((await gus.ask('meeting-state:element-add', { element: { ...element, data } })).ok).toBe(true)
   await sign(ida, typed('participant', 'Ida'))
   expect((await stored()).status).toBe('signed')
+  const { body: mails } = await test.platform.call('GET', '/local/outbox')
+  const receivers = mails.filter(({ subject }: Any) => subject === 'Contract Signed: NDA')
+  expect(receivers).toMatchObject([{ to: 'hana@example.com' }])
 })
 
 it('takes no signature on a contract that is for review only', async () => {

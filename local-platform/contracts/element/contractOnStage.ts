@@ -177,5 +177,7 @@ export function signShownContract(seat: Seat, shown: ShownContract, signature: u
   const signed = withSignature(stored, entry)
   platform.files.keepForGood(contract.file_url, seat.room.ownerId)
   changeContract(seat, shown, signed)
-  if (party === 'participant' && !isShared) mailGuestSignature(seat, { ...contract, ...signed })
+  // Whom the mail goes to is the library's word too: a guest who helps to run the room can show other addresses.
+  if (party === 'participant' && !isShared)
+    mailGuestSignature(seat, readContract({ ...stored, ...signed, name: contract.name }))
 }
