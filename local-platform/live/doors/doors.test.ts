@@ -44,6 +44,24 @@ it('finds a room by any of its names, and says which are none', async () => {
   expect(JSON.stringify(secret)).not.toContain('scrypt')
 })
 
+it('keeps the people of a running meeting together when its room gets another address', async () => {
+  const [token, room] = [await test.platform.signIn(), 'old-address']
+  const save = (path: string, roomPermalink: string) =>
+    test.platform.call('POST', path, { token, body: { roomName: 'Weekly talk', roomPermalink } })
+  const { id } = (await save('/api/rooms', room)).body.data
+  await test.host({ room }).enter()
+  const gus = await test.page('Gus', { room }).enter()
+  await save(`/api/rooms/${id}`, 'new-address')
+  gus.close()
+  await gus.connect()
+  expect([await gus.join(), (await gus.askDoor()).status, (await gus.snapshot()).status]).toEqual([
+    'in',
+    200,
+    200,
+  ])
+  expect((await test.page('Nia', { room: 'new-address' }).askDoor()).body.mediaChannel).toBe(room)
+})
+
 it('tells a tab that its meeting is over, but not when it comes for the next one a week later', async () => {
   const hana = await test.host().enter()
   const { grant } = await test.page('Gus').enter()

@@ -1,7 +1,7 @@
 import { createSignal } from '@/lib/live/Live'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
-import type { Room } from '../../workspace/rooms/roomRecord'
+import { type Room, ROOMS } from '../../workspace/rooms/roomRecord'
 import { KeptSession } from './keptSession'
 import { LiveRoom } from './liveRoom'
 import { findRoomRecord, roomKeyOf } from './roomRecords'
@@ -32,8 +32,17 @@ export class LiveRooms {
 
   /** By id, path or name; null for a room that does not exist. */
   find(name: unknown): { room: LiveRoom; record: Stored<Room> } | null {
-    const record = typeof name === 'string' ? findRoomRecord(this.#platform, name) : null
+    const record =
+      typeof name === 'string'
+        ? (findRoomRecord(this.#platform, name) ?? this.#findByFormerAddress(name))
+        : null
     return record && { room: this.#open(record), record }
+  }
+
+  /** People in a running session go on by the address by which they came, whatever its room is called since. */
+  #findByFormerAddress(name: string): Stored<Room> | null {
+    const running = this.all().find(({ state, key }) => state !== null && key === name.trim().toLowerCase())
+    return running ? this.#platform.records.of(ROOMS).get(running.id) : null
   }
 
   byId = (id: string): LiveRoom | null => this.#rooms.get(id) ?? this.find(id)?.room ?? null
