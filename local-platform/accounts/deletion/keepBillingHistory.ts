@@ -1,4 +1,5 @@
 import { CUSTOMER_PAYMENTS } from '../../partners/ledger/customerPayments'
+import { PAYOUTS } from '../../partners/ledger/payouts'
 import { REFERRALS } from '../../partners/referrals/commissions'
 import type { Platform } from '../../platform'
 
@@ -6,12 +7,14 @@ import type { Platform } from '../../platform'
 export function keepBillingHistory({ events, records }: Platform) {
   events.on('account.deleting', ({ ownerId: userId }) => {
     const [payments, referrals] = [records.of(CUSTOMER_PAYMENTS), records.of(REFERRALS)]
+    const isOnItsWay = (payoutId = '') => !!records.of(PAYOUTS).get(payoutId)?.submittedAt
     records.together(() => {
-      for (const { id } of payments.list({ ownerId: userId })) {
+      for (const { id, state, payoutId } of payments.list({ ownerId: userId })) {
+        // A commission that was sent stays booked: nobody else earns it once more.
+        const isSent = state === 'Paid' || (state === 'Requested' && isOnItsWay(payoutId))
         payments.update(id, {
           ownerId: null,
-          state: 'Not earned',
-          earnedCents: 0,
+          ...(isSent ? { state: 'Paid' } : { state: 'Not earned', earnedCents: 0 }),
           maturesAt: undefined,
           payoutId: undefined,
         })

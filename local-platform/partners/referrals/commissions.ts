@@ -39,7 +39,8 @@ export function creditPayment(books: Books, payment: Stored<CustomerPayment>): S
   const { id, customerId, tier, isAnnual, paidCents, paidAt = payment.createdAt } = payment
   const referral = records.of(REFERRALS).find({ customerId })
   const ownerId = referral?.ownerId
-  if (!referral || !ownerId || payment.ownerId || payment.refundedAt) return payment
+  const isSettled = payment.ownerId || payment.refundedAt || payment.state === 'Paid'
+  if (!referral || !ownerId || isSettled) return payment
   return records.together(() => {
     const payments = records.of(CUSTOMER_PAYMENTS)
     const nextRenewalAt = daysAfter(paidAt, isAnnual ? 365 : 30)

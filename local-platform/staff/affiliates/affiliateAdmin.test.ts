@@ -6,7 +6,7 @@ import { DAY_MS } from '../../partners/ledger/payoutCalendar'
 import { PAYOUTS } from '../../partners/ledger/payouts'
 import { AFFILIATES } from '../../partners/referrals/affiliates'
 import { CLICKS } from '../../partners/referrals/programmeRoutes'
-import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { AUDIT_ENTRIES } from '../guard/auditEntries'
 
 let platform: TestPlatform
@@ -293,4 +293,29 @@ it('lets nobody pay out the rewards that they have given, as long as a colleague
   for (const { id: staffId, email } of colleagues)
     if (email !== 'adam@example.com') records.of(USERS).update(staffId, { adminRole: null })
   expect(await approve('adam', byHand)).toBe(200)
+})
+
+it('credits nobody with a commission that was paid to somebody who has left', async () => {
+  const { records } = platform
+  const payments = records.of(CUSTOMER_PAYMENTS)
+  const petra = records.of(USERS).find({ email: 'petra@example.com' })!.id
+  const own = payments.list({ ownerId: petra })
+  const [paid, open] = [
+    own.filter(({ state }) => state === 'Paid'),
+    own.filter(({ state }) => state === 'Available'),
+  ]
+  await as('petra')('POST', '/auth/delete-account', { password: PASSWORD, confirmation: 'DELETE' })
+  await moveClockTo(Date.now() + 6_000)
+  await expect.poll(() => records.of(USERS).get(petra)).toBeNull()
+
+  const offered = (await read('/operations')).uncredited.map(({ _id }: { _id: string }) => _id)
+  expect(offered).toEqual(expect.arrayContaining(open.map(({ id }) => id)))
+  const assign = async (id: string) =>
+    (await stella('POST', `/uncredited/${id}/referrer`, { email: 'rafael@example.com', reason: 'Told us' }))
+      .status
+  expect(await assign(paid[0]!.id)).toBe(409)
+  expect(await assign(open[0]!.id)).toBe(200)
+  const rafael = records.of(USERS).find({ email: 'rafael@example.com' })!.id
+  expect(payments.get(open[0]!.id)).toMatchObject({ ownerId: rafael })
+  expect(paid.map(({ id }) => payments.get(id)?.ownerId)).toEqual(paid.map(() => null))
 })

@@ -10,6 +10,7 @@ import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { type User, USERS } from '../../accounts/users/users'
 import { type Fields, normalizeEmail } from '../../ground/http/fields'
 import { badRequest, Refusal } from '../../ground/refusal'
+import { noneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import { arePayoutsEnabled } from '../../partners/ledger/catchUp'
 import { CUSTOMER_PAYMENTS, type CustomerPayment } from '../../partners/ledger/customerPayments'
@@ -23,7 +24,7 @@ import { accountNameOf, auditNoteOn, needReason } from './auditWords'
 import { listReviewRows } from './payoutReview'
 import { previewPayments } from './previewPayments'
 
-const UNCREDITED = { ownerId: null, refundedAt: null }
+const UNCREDITED = { ownerId: null, refundedAt: null, state: noneOf(['Paid']) }
 const NEWEST_ORDERS = { orderBy: 'paidAt', descending: true, limit: 200 } as const
 
 const showOrder = (platform: Platform, payment: Stored<CustomerPayment>): UncreditedOrder => ({
@@ -62,8 +63,9 @@ function readOperations(platform: Platform, user: User): ReferralOperations {
 function assignReferrer(platform: Platform, { staff, param, body }: StaffCall) {
   const { records } = platform
   const payments = records.of(CUSTOMER_PAYMENTS)
-  const { ownerId, refundedAt, customerId, monthNumber } = payments.need(param('id'))
-  if (ownerId || refundedAt) throw new Refusal(409, text('This order is no longer uncredited.'))
+  const { ownerId, refundedAt, state, customerId, monthNumber } = payments.need(param('id'))
+  if (ownerId || refundedAt || state === 'Paid')
+    throw new Refusal(409, text('This order is no longer uncredited.'))
   const reason = needReason(body)
   const referrer = records.of(USERS).find({ email: normalizeEmail(body.text('email')) })
   if (!referrer) throw badRequest(text('No account has this email address.'))
