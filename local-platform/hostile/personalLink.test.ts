@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { sessionsIn } from '../events/eventRecords'
 import { registrationsIn } from '../events/registrations/registration'
+import { QUESTIONS } from '../live/questions/questions'
 import { startLiveTest } from '../live/startLiveTest'
 import { readMessages } from '../testMailbox'
 
@@ -79,4 +80,20 @@ it('seats one attendee on a link, whoever has closed the page meanwhile', async 
   await post('leave', 'rita', { viewerAdmissionToken: admissionToken })
   expect(await post('admit', 'fred', link)).toMatchObject({ admitted: true })
   expect(await post('admit', 'rita', {})).toMatchObject({ code: 'REGISTRATION_SEAT_IN_USE' })
+})
+
+it('files no question under the address of another registered person', async () => {
+  const { link, guest } = await launch()
+  const rita = guest('Rita')
+  await rita.askDoor(link)
+  await rita.connect()
+  await rita.join()
+  const ask = async (asker_email: string) => {
+    const body = { folder_id: room, question: 'Why?', asker_name: 'Rita', asker_email }
+    const headers = { 'X-Halvo-Admission': rita.grant ?? '' }
+    const { id } = (await test.platform.call('POST', '/api/entities/webinar-question', { body, headers }))
+      .body
+    return test.platform.records.of(QUESTIONS).need(id).askerEmail
+  }
+  expect([await ask('rita@example.com'), await ask('paul@example.com')]).toEqual(['rita@example.com', ''])
 })
