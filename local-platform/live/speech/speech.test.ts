@@ -152,10 +152,12 @@ test('a transcript holds what was heard, when it was heard: muted people and co-
   await hana.ask('meeting-state:force-mute', { participantId: gus.participantId })
   await handIn(gus, 3)
   await handIn(gus, sentenceId)
+  await handIn(cora, 0, { id: '70001|1', speakerUid: '70001', speaker: 'Gus' })
   const stored = (await hana.all('meeting-state:transcript-segment')).map(({ segment }) => segment)
   expect(stored).toMatchObject([
     { id: `${gus.uid}|2`, text: 'I agree to pay.' },
     { id: `${gus.uid}|${sentenceId}`, text: 'I will think about it.', startMs: spokenAt },
+    { id: '70001|1', speaker: '' },
   ])
   expect(stored[0].startMs, 'no page dates its words as it likes').toBeGreaterThan(spokenAt - 3 * 60_000)
 })

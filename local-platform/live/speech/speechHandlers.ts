@@ -49,7 +49,8 @@ function readSegment(seat: Seat, sent: unknown): SpokenSegment | null {
     id,
     speakerUid,
     participantId: isOwn ? place.person.participantId : '',
-    speaker: isOwn ? place.person.name : shortText(fields.speaker, 100),
+    // A co-host could put words into somebody's mouth: who has no page, as on the telephone, stays without a name.
+    speaker: isOwn ? place.person.name : '',
     text,
     language: normalizeCaptionLanguageId(shortText(fields.language, 20)),
     startMs,
