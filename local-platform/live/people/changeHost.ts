@@ -1,5 +1,6 @@
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
+import type { Standing } from '../rooms/roomRecords'
 import { applyRole, roleOf } from '../rooms/roles'
 
 /** Makes somebody the host, or nobody, and tells the room. */
@@ -28,11 +29,14 @@ export function changeHost(room: LiveRoom, next: Place | null) {
   room.changed()
 }
 
+/** Who comes first when the host has left: the owner, then those who run the room by their account. */
+const SUCCESSION: readonly Standing[] = ['owner', 'admin', null]
+
 /** A co-host takes over, so that the room is never without somebody who can let people in. */
 export function passHostOn(room: LiveRoom) {
-  const { state } = room
-  const next = state && [...room.places.values()].find(({ person }) => isAdmin(room, person.participantId))
-  changeHost(room, next || null)
+  const cohosts = [...room.places.values()].filter(({ person }) => isAdmin(room, person.participantId))
+  const [next = null] = SUCCESSION.flatMap((standing) => cohosts.filter((one) => one.standing === standing))
+  changeHost(room, next)
 }
 
 const isAdmin = ({ state }: LiveRoom, participantId: string) =>

@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { USERS } from '../../accounts/users/users'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
+import type { TestPage } from '../TestPage'
 
 const test = startLiveTest()
 
@@ -26,6 +27,40 @@ it('hands the meeting over, and gives each role its rights at once', async () =>
   expect((await nia.snapshot()).body.snapshot).toMatchObject({ hostId: gus.participantId })
   gus.tell('meeting-state:leave', { leftOnPurpose: true })
   expect(await nia.next('meeting-state:host-changed')).toMatchObject({ newHostName: 'Hana' })
+})
+
+it('gives the owner the room back from whoever stands in, and from whomever that one has chosen', async () => {
+  const hana = await test.host().enter()
+  const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]
+  await hana.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost: true })
+  const isHost = (page: TestPage) =>
+    nia.next('meeting-state:host-changed', (notice) => notice.newHostName === page.name)
+  hana.tell('meeting-state:leave')
+  await isHost(gus)
+  gus.tell('meeting-state:host-transfer', { newHostParticipantId: nia.participantId })
+  await isHost(nia)
+  await hana.enter()
+  await isHost(hana)
+  // Also when the host whom the owner has chosen leaves, and a co-host was there before the owner.
+  hana.tell('meeting-state:host-transfer', { newHostParticipantId: nia.participantId })
+  await isHost(nia)
+  nia.tell('meeting-state:leave')
+  expect(
+    await gus.next(
+      'meeting-state:host-changed',
+      ({ previousHostParticipantId: id }) => id === nia.participantId,
+    ),
+  ).toMatchObject({ newHostName: 'Hana' })
+})
+
+it('tells hosts of a report, but not the co-host whom it is about', async () => {
+  const hana = await test.host().enter()
+  const [gus, cora] = [await test.page('Gus').enter(), await test.page('Cora').enter()]
+  const { participantId } = cora
+  await hana.ask('meeting-state:cohost-set', { participantId, isCohost: true })
+  await gus.ask('meeting-state:report', { participantId, reason: 'Insults people' })
+  expect(await hana.next('meeting-state:participant-reported')).toMatchObject({ reporterName: 'Gus' })
+  expect(await cora.all('meeting-state:participant-reported')).toEqual([])
 })
 
 it('counts reactions, effects and raised hands for pages that were away', async () => {

@@ -92,7 +92,7 @@ export const removalHandlers: Handlers = {
     room.tell(
       'meeting-state:participant-reported',
       { participantId, agoraUid, reason: shortText(reason), reporterName: place.person.name },
-      { to: 'managers' },
+      { to: 'managers', except: target },
     )
     return { ok: true }
   },

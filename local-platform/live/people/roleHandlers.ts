@@ -118,7 +118,8 @@ export const roleHandlers: Handlers = {
   'meeting-state:host-transfer': ({ newHostParticipantId }, seat) => {
     needHost(seat)
     const target = needOther(seat, newHostParticipantId)
-    seat.state.isHostChosen = true
+    // A stand-in passes on what they have: the owner's place, until the owner is back.
+    seat.state.isHostChosen ||= seat.place.standing === 'owner'
     changeHost(seat.room, target)
     sendElements(seat.room, target)
   },
