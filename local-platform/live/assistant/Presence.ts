@@ -3,6 +3,7 @@ import type { OxaLine } from '@protocol/oxa/records'
 import { EMPTY_OXA_WORKSPACE, oxaPresentedPayload, type OxaWorkspace } from '@protocol/oxa/workspace'
 import type { OxaEditor } from '@protocol/oxa/workspaceEdits'
 import { endOxaSession, saveOxaSession } from '../../assistant/oxaSessions'
+import { isViewerId } from '@protocol/room/viewers'
 import type { Platform } from '../../platform'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { RoomState } from '../rooms/roomState'
@@ -23,7 +24,16 @@ function lookOf(mood: Mood, line?: OxaLine): Look {
   return { mood, caption: line }
 }
 
-const accountsIn = (state: RoomState) => Object.values(state.identities).flatMap((userId) => userId ?? [])
+/** The signed-in people of a session who may read what she has kept of it: no audience, and nobody whom a host has put out. */
+function readersOf({ places }: LiveRoom, { identities, removals }: RoomState): string[] {
+  const present = Array.from(places.values(), ({ person }) => person.accountUserId)
+  const isPutOut = (userId: string) =>
+    removals.some(({ accountUserId }) => accountUserId === userId) && !present.includes(userId)
+  const readers = Object.entries(identities).flatMap(([id, userId]) =>
+    userId && !isViewerId(id) && !isPutOut(userId) ? userId : [],
+  )
+  return [...new Set(readers)]
+}
 
 /** The assistant's presence in one room: her visit with its workspace, her mood, and how the room is told of them. */
 export class Presence {
@@ -112,7 +122,7 @@ export class Presence {
   change(fields: Partial<LiveVisit>): void {
     const { state } = this.room
     if (!state?.assistant) return
-    const participantUserIds = [...new Set(accountsIn(state))]
+    const participantUserIds = readersOf(this.room, state)
     state.assistant = { ...state.assistant, ...fields, roomName: state.sessionName, participantUserIds }
     const { paused: _, ...visit } = state.assistant
     saveOxaSession(this.platform, visit)

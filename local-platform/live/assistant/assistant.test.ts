@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
 import type { Any, TestPage } from '../TestPage'
 
@@ -206,6 +207,28 @@ it('shows a webinar’s audience her mood and what is presented, and takes nothi
   expect((await vera.ask('oxa:edit', vote)).ok).toBe(false)
   expect((await vera.ask('oxa:command', { text: 'mute everyone' })).ok).toBe(false)
   expect(await vera.all('oxa:workspace')).toEqual([])
+})
+
+it('gives what she has kept to the people of the room, but to no audience and to nobody who was put out', async () => {
+  const token = await test.platform.signIn('other@example.com')
+  const hana = await test.host().enter()
+  await hana.ask('oxa:invite')
+  const meetingId = test.platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!.id
+  const countReadable = async () =>
+    (await test.platform.call('GET', `/api/oxa/sessions?meetingId=${meetingId}`, { token })).body.data.length
+  const watcher = test.page('Vera', { token })
+  await watcher.askDoor()
+  await watcher.connect()
+  const seat = { viewerSessionId: watcher.participantId, admissionGrant: watcher.grant, authToken: token }
+  expect(await watcher.ask('meeting-state:viewer-join', seat)).toMatchObject({ ok: true })
+  await hana.ask('oxa:command', { text: 'add a to-do call Ana' })
+  expect(await countReadable()).toBe(0)
+
+  const { participantId } = await test.page('Vera', { token }).enter()
+  await hana.ask('oxa:command', { text: 'add a to-do call Ben' })
+  expect(await countReadable()).toBe(1)
+  await hana.ask('meeting-state:ban', { participantId })
+  expect(await countReadable()).toBe(0)
 })
 
 it('is still there with her workspace after the platform has restarted', async () => {
