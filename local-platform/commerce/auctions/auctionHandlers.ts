@@ -16,7 +16,7 @@ import { sellsInRoom } from '../account/payees'
 import { findSale, refundSale, remindWinner, requestPayment, showSale } from './auctionBills'
 import { type Run, RUNS, winnerOf } from './auctionRecords'
 import { closeRun, openRun, startOf, termsOf } from './auctionRuns'
-import { currentRun, endOnTime, publishRun, tellOfStanding } from './auctionsInRooms'
+import { currentRun, endOnTime, isBidder, publishRun, tellOfStanding } from './auctionsInRooms'
 import { bidderAt, bidderRows, setBidder } from './bidders'
 import { decideBid, decidePurchase } from './decideBid'
 
@@ -34,17 +34,21 @@ function findRun({ live, state, place }: Seat, sessionId?: unknown): Stored<Run>
 /** Paying money back is for those who may also refund an order. */
 const mayRefund = (seat: Seat): boolean => runsRoom(seat.state, seat.place) && sellsInRoom(seat)
 
+function hasWon({ state, id }: Seat, run: Stored<Run>): boolean {
+  const winner = winnerOf(run)
+  return winner !== null && isBidder(state, id, winner)
+}
+
 function standingOf(seat: Seat, run: Stored<Run>): AuctionStanding {
   const { platform } = seat.live
   const { isHost, ...own } = bidderAt(seat, run)
-  const winner = winnerOf(run)
-  const hasWon = winner === own.user_id
-  const seesSale = winner !== null && (hasWon || isHost)
+  const isWinner = hasWon(seat, run)
+  const seesSale = isWinner || (isHost && winnerOf(run) !== null)
   const sale = seesSale && findSale(platform, run.id)
   return {
     isEnded: isAuctionOver(run),
     own,
-    hasWon,
+    hasWon: isWinner,
     mayRefund: mayRefund(seat),
     ...(seesSale && { winnerName: run.highestBidderName }),
     ...(sale && { payment: showSale(platform, sale) }),
@@ -127,7 +131,7 @@ export const auctionHandlers: Handlers = {
     const { platform } = seat.live
     const buyer = bidderAt(seat, run)
     // It arrived before, and only its answer was lost.
-    if (winnerOf(run) === buyer.user_id) return
+    if (hasWon(seat, run)) return
     if (!hasAuctionPermission(buyer, 'can_buy_now')) throw new Denied('blocked')
     if (!decidePurchase(platform, run.id, buyer, numberOf(amount))) throw new Denied('not_sold')
     publishRun(platform, platform.records.of(RUNS).need(run.id))
@@ -143,7 +147,7 @@ export const auctionHandlers: Handlers = {
   }),
 
   'auction:request-payment': aboutRun((seat, run, sent) => {
-    if (winnerOf(run) !== bidderAt(seat, run).user_id) throw notAllowed()
+    if (!hasWon(seat, run)) throw notAllowed()
     const checkoutUrl = requestPayment(seat.live.platform, run, sent)
     tellOfStanding(seat.live.platform, run.roomId)
     return { checkoutUrl }

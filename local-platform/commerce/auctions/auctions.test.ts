@@ -161,6 +161,18 @@ describe('buying and paying', () => {
     expect(await hana.all('checkout:host-notice')).toMatchObject([{ product: 'Print', total: 118.5 }])
   })
 
+  it('stays won for a guest who comes back on a new page', async () => {
+    const { gus, eve, ask } = await soldToGus()
+    gus.tell('meeting-state:leave')
+    const back = await live.page('Gus', { door: DOOR }).enter()
+    const { checkoutUrl } = await ask(back, 'request-payment', WINNER)
+    back.heard = []
+    await press(checkoutUrl, 'pay')
+    await back.next('auction:standing-changed')
+    expect((await ask(back, 'standing')).standing.payment.status).toBe('completed')
+    expect((await ask(eve, 'request-payment', WINNER)).ok).toBe(false)
+  })
+
   it('is an order like any other, also for a winner who pays after the session', async () => {
     const { hana, gus, ask, request, payment } = await soldToGus({ shippingRequired: true })
     const { call, signIn } = live.platform

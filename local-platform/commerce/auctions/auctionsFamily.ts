@@ -1,5 +1,4 @@
 import { readAuction } from '@/elements/records/auction/auction'
-import { bidderIdOf } from '@/elements/records/auction/bidding'
 import { liveOf } from '../../live/live'
 import type { Family, Platform, Seed } from '../../platform'
 import { drawPicture } from '../../services/integrations/drawPicture'
@@ -7,7 +6,7 @@ import { entityKind } from '../../workspace/entities/entityRules'
 import { ORDERS } from '../orders/orders'
 import { remindWinner } from './auctionBills'
 import { BILLS, dollarsOf, RUNS } from './auctionRecords'
-import { endOnTime, participantOf, tellOfStanding } from './auctionsInRooms'
+import { endOnTime, isBidder, tellOfStanding } from './auctionsInRooms'
 
 /** Tells the winner and the room's hosts what has become of an order, if it is over an auction's item. */
 function tellOfSale(platform: Platform, orderId: string, isNewlyPaid: boolean) {
@@ -27,8 +26,10 @@ function sendNewPayPage(platform: Platform, orderId: string) {
   const bill = records.of(BILLS).find({ orderId })
   const run = bill && records.of(RUNS).get(bill.sessionId)
   if (!run) return
-  const places = liveOf(platform).rooms.byId(bill.roomId)?.places.values() ?? []
-  const isInRoom = [...places].some((place) => bidderIdOf(participantOf(place)) === bill.winnerId)
+  const { state, places } = liveOf(platform).rooms.byId(bill.roomId) ?? {}
+  const isInRoom =
+    state &&
+    [...(places?.values() ?? [])].some(({ person }) => isBidder(state, person.participantId, bill.winnerId))
   if (!isInRoom) remindWinner(platform, run, records.of(ORDERS).need(orderId))
 }
 

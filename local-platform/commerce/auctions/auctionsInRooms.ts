@@ -1,7 +1,9 @@
 import { auctionSessionIn, bidderIdOf, type MeetingParticipant } from '@/elements/records/auction/bidding'
 import type { Stored } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
+import { otherIdsOf } from '../../live/people/carryDecisions'
 import type { Place } from '../../live/rooms/place'
+import type { RoomState } from '../../live/rooms/roomState'
 import { changeElementData } from '../../live/stage/elementHandlers'
 import type { Platform } from '../../platform'
 import { type Run, RUNS } from './auctionRecords'
@@ -13,6 +15,16 @@ export const participantOf = ({ person, email }: Place): MeetingParticipant => (
   accountUserId: person.accountUserId,
   email,
 })
+
+/** The bidder that a participant of the session is. */
+export function bidderIdIn({ personKeys }: RoomState, id: string): string {
+  const account = personKeys[id]?.find((key) => key.startsWith('account:'))
+  return bidderIdOf({ id, accountUserId: account?.slice('account:'.length) })
+}
+
+/** Whether a participant is that bidder: somebody who comes back on a new page has won what they won before. */
+export const isBidder = (state: RoomState, id: string, bidderId: string): boolean =>
+  [id, ...otherIdsOf(state, id)].some((one) => bidderIdIn(state, one) === bidderId)
 
 /** Shows a run on every stage that holds its auction. */
 export function publishRun(platform: Platform, run: Stored<Run>): void {
@@ -27,8 +39,11 @@ export function publishRun(platform: Platform, run: Stored<Run>): void {
 export function tellOfStanding(platform: Platform, roomId: string, bidderId?: string): void {
   const room = liveOf(platform).rooms.byId(roomId)
   room?.tell('auction:standing-changed', {}, { to: 'managers' })
-  for (const place of room?.places.values() ?? [])
-    if (bidderIdOf(participantOf(place)) === bidderId) room?.tellOne(place, 'auction:standing-changed', {})
+  const { state } = room ?? {}
+  if (!room || !state || !bidderId) return
+  for (const place of room.places.values())
+    if (isBidder(state, place.person.participantId, bidderId))
+      room.tellOne(place, 'auction:standing-changed', {})
 }
 
 /** A run as it is now: one whose time is up is ended first. */

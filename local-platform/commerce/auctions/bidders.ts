@@ -1,7 +1,6 @@
 import { pickFields } from '@protocol/contracts/readers'
 import type { AuctionParticipant, BidderTerms } from '@protocol/room/auctions'
 import {
-  bidderIdOf,
   mergeAuctionParticipants,
   newBidderRow,
   USUAL_BIDDER_TERMS,
@@ -14,14 +13,8 @@ import { runsRoom } from '../../live/rooms/roles'
 import type { RoomState } from '../../live/rooms/roomState'
 import type { Seat } from '../../live/socket/seat'
 import { BIDDER_TERMS, BIDDERS, type Run, showBidder } from './auctionRecords'
-import { participantOf } from './auctionsInRooms'
+import { bidderIdIn, participantOf } from './auctionsInRooms'
 import { type Bidding, ensureAuctionParticipant } from './decideBid'
-
-/** The bidder that a participant of the session is. */
-function bidderIdIn({ personKeys }: RoomState, id: string): string {
-  const account = personKeys[id]?.find((key) => key.startsWith('account:'))
-  return bidderIdOf({ id, accountUserId: account?.slice('account:'.length) })
-}
 
 /** The participants of the session who are, or were, the same person as a bidder on another page. */
 const otherPagesOf = (state: RoomState, bidderId: string): string[] =>
