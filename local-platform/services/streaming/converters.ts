@@ -60,14 +60,31 @@ export class Converters {
   stop(room: LiveRoom, body: Fields) {
     const named = new Set(listOf(body.all.converterStops).map((stop) => recordOf(stop).converterId))
     const areAllMeant = body.flag('all') || named.size === 0
-    const isMeant = ({ converterId }: Converter) => areAllMeant || named.has(converterId)
+    return this.#end(room, ({ converterId }) => areAllMeant || named.has(converterId)).map((converterId) => ({
+      converterId,
+      deleted: true,
+      state: 'stopped',
+    }))
+  }
+
+  /** Whoever is put out takes nobody's picture along to a channel of their own. The workspace's channels go on. */
+  stopThoseOf(room: LiveRoom, participantId: string) {
+    const isTheirs = ({ startedBy, destinationId }: Converter) =>
+      startedBy === participantId && destinationId === undefined
+    if (!room.state?.converters?.some(isTheirs)) return
+    this.#end(room, isTheirs)
+    // Their page, which would say so, is gone.
+    room.state.isLiveStreaming = room.state.converters.length > 0 || room.state.hasOwnStream === true
+    room.tell('meeting-state:livestream-changed', { isLiveStreaming: room.state.isLiveStreaming })
+  }
+
+  #end(room: LiveRoom, isMeant: (one: Converter) => boolean): string[] {
     const running = room.state?.converters ?? []
-    const stopped = running.filter(isMeant)
+    const converterIds = running.filter(isMeant).map(({ converterId }) => converterId)
     if (room.state) room.state.converters = running.filter((one) => !isMeant(one))
     room.changed()
-    const converterIds = stopped.map(({ converterId }) => converterId)
     room.tell('meeting-state:streams-ended', { converterIds, ownStream: false }, { to: 'managers' })
-    return stopped.map(({ converterId }) => ({ converterId, deleted: true, state: 'stopped' }))
+    return converterIds
   }
 
   #savedTargets({ ownerId }: LiveRoom, ids: unknown): Target[] {

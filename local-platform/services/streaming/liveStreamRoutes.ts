@@ -1,7 +1,10 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { textOf } from '@protocol/fields'
 import { wait } from '@/lib/async/wait'
 import { bodyOf } from '../../ground/http/fields'
 import { forbidden, notFound, Refusal } from '../../ground/refusal'
+import { liveOf } from '../../live/live'
+import type { LeaveReason } from '../../live/people/leaveRoom'
 import type { RoomState } from '../../live/rooms/roomState'
 import type { Platform } from '../../platform'
 import { needBrowser } from '../recorder/capture/captures'
@@ -16,6 +19,8 @@ type FileRequest = FastifyRequest<{ Params: { ticket: string; file: string } }>
 /** A player gives a playlist twenty seconds. */
 const FIRST_SEGMENT_WAIT_MS = 15_000
 const REFUSAL_CODES = { missing: 'WEBINAR_ROOM_NOT_FOUND', forbidden: 'WEBINAR_BROADCAST_FORBIDDEN' }
+
+const PUT_OUT: readonly string[] = ['removed_by_host', 'banned_by_host'] satisfies LeaveReason[]
 
 const notOpen = () => new Refusal(409, 'Join the room before you go live.')
 
@@ -53,6 +58,12 @@ export function converterRoutes(api: FastifyInstance, platform: Platform) {
     results: converters.stop(find(request).room, bodyOf(request)),
   }))
   api.post('/agora/streaming/layout', (request) => takeLayout(find(request).room.state, request))
+
+  platform.events.on('participant.left', ({ data }) => {
+    const room = liveOf(platform).rooms.byId(textOf(data.roomId))
+    if (room && PUT_OUT.includes(textOf(data.reason)))
+      converters.stopThoseOf(room, textOf(data.participantId))
+  })
 }
 
 /** The platform's own stream: its start and stop for hosts, its playlists and segments for those inside. */

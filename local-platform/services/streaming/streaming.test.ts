@@ -154,6 +154,11 @@ it("leaves one host's streams running when another ends theirs", async () => {
   await askAs(gus, 'start', to('x'))
   expect((await askAs(gus, 'stop', { converterStops: converters, all: true })).results).toHaveLength(2)
   expect(await staysLive()).toBe(false)
+
+  await askAs(gus, 'start', to('a channel of his own'))
+  await hana.ask('meeting-state:ban', { participantId: gus.participantId })
+  expect((await hana.next('meeting-state:livestream-changed')).isLiveStreaming).toBe(false)
+  expect((await askAs(hana, 'stop', {})).results, 'he is out, and his stream with him').toEqual([])
 })
 
 it("keeps a room live for as long as the platform's own stream runs", async () => {
