@@ -3,6 +3,8 @@ import { TEAM_MEMBERS, type TeamMember, USERS } from '../../accounts/users/users
 import { WEBINAR_ROLES } from '../../events/schedule/storeSession'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { CLIPS } from '../../workspace/clips/clipRecords'
+import { ELEMENTS } from '../../workspace/elements/libraryRecords'
+import { recordPollVote } from '../../workspace/elements/pollResults'
 import { SAVED_SESSIONS } from '../../workspace/history/savedSessions'
 import { LEADS } from '../../workspace/leads/leads'
 import { NOT_SHARED, RECORDINGS } from '../../workspace/recordings/recordingRecords'
@@ -12,6 +14,7 @@ import { QUESTIONS } from '../questions/questions'
 let platform: TestPlatform
 let clinicId = ''
 let visitRoomId = ''
+let pollId = ''
 
 /** A meeting in a room with all that one can leave. Its name stands in each record. */
 function leaveMeeting(name: string, roomId: string, eventId: string | null = null): string {
@@ -36,6 +39,8 @@ function leaveMeeting(name: string, roomId: string, eventId: string | null = nul
   records.of(CLIPS).create(stored({ ...of, recordingId: id, title: name, status: 'ready' }))
   records.of(LEADS).create(stored({ ...of, formData: { name } }))
   records.of(QUESTIONS).create(stored({ ...of, question: name }))
+  const vote = { ownerId: clinicId, sessionId: name, participantName: name, optionIndices: [0] }
+  recordPollVote(platform, { id: pollId, type: 'poll', data: {} }, vote)
   return id
 }
 
@@ -53,6 +58,8 @@ beforeAll(async () => {
   clinicId = records.of(USERS).find({ email: 'klara@example.com' })?.id ?? ''
   visitRoomId = records.of(ROOMS).find({ roomPermalink: 'riverside' })?.id ?? ''
   const talk = { ownerId: clinicId, name: 'Talk', roomPermalink: '', isStudioRoom: true } as const
+  const poll = { ownerId: clinicId, type: 'poll', name: 'How are you?' }
+  pollId = records.of(ELEMENTS).create(poll).id
   leaveMeeting('Pia', visitRoomId)
   leaveMeeting('Talk', records.of(ROOMS).create(talk).id)
   leaveMeeting('Former', 'room-that-was-deleted')
@@ -76,7 +83,7 @@ it.each([
   ['an admin of the sales team', { ...ADMIN, telehealthRole: 'sales' }, ['Talk']],
 ] as const)('shows %s of past visits what is their business', async (_, place, seen) => {
   const ask = await silviaAs(place)
-  for (const path of LISTS) {
+  for (const path of [...LISTS, `/polls/${pollId}/results-summary`]) {
     const listed = JSON.stringify((await ask(path)).body)
     expect([path, ...['Pia', 'Talk', 'Former'].filter((name) => listed.includes(`"${name}"`))]).toEqual([
       path,

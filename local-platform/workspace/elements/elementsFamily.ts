@@ -70,10 +70,11 @@ export const elementsFamily: Family = {
     })
 
     api.get('/polls/:id/results-summary', (request: IdRequest) => {
-      const reach = reachOf(platform, LIBRARY, needLibraryUser(platform, request), 'view')
+      const caller = needLibraryUser(platform, request)
+      const reach = reachOf(platform, LIBRARY, caller, 'view')
       const poll = records.of(ELEMENTS).find({ ...reach, id: request.params.id, type: 'poll' })
       if (!poll) throw forbidden()
-      return { success: true, data: summarizePoll(platform, poll) }
+      return { success: true, data: summarizePoll(platform, caller, poll) }
     })
   },
 }

@@ -1,8 +1,12 @@
 import { recordOf, textOf } from '@protocol/fields'
 import type { StageElement } from '@protocol/room/records'
 import { pollAnswerTexts } from '@/elements/records/poll'
+import type { Caller } from '../../accounts/users/callers'
+import { oneOf } from '../../ground/storage/conditions'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
+import { SAVED_SESSIONS } from '../history/savedSessions'
+import { pastMeetingsInReach } from '../rooms/pastMeetings'
 import type { ElementRecord } from './libraryRecords'
 
 /** One person's answer to a poll. It outlasts the session. */
@@ -41,12 +45,28 @@ export function recordPollVote(
     .create({ ...vote, pollId: id, participantName: isAnonymousPoll(data) ? '' : participantName, choices })
 }
 
-/** A poll's votes in all sessions of its owner. A vote counts for the option of its text, else for that in its place. */
+/** The votes from the meetings into which the caller may look: one poll can be shown in every room. */
+function listVotes(
+  { records }: Platform,
+  caller: Caller,
+  match: Pick<Stored<PollVote>, 'pollId' | 'ownerId'>,
+) {
+  const votes = records.of(POLL_VOTES).list(match)
+  const reach = pastMeetingsInReach({ records }, caller)
+  if (!reach.roomId) return votes
+  const sessionId = oneOf([...new Set(votes.map((vote) => vote.sessionId))])
+  const held = records.of(SAVED_SESSIONS).list({ sessionId, ...reach })
+  const seen = new Set(held.map((session) => session.sessionId))
+  return votes.filter((vote) => seen.has(vote.sessionId))
+}
+
+/** A poll's votes in the sessions of its owner. A vote counts for the option of its text, else for that in its place. */
 export function summarizePoll(
-  { records }: Pick<Platform, 'records'>,
+  platform: Platform,
+  caller: Caller,
   { id: pollId, ownerId, data = {} }: Stored<ElementRecord>,
 ) {
-  const votes = records.of(POLL_VOTES).list({ pollId, ownerId })
+  const votes = listVotes(platform, caller, { pollId, ownerId })
   const options = pollAnswerTexts(data).map((text) => ({ text, votes: 0 }))
   for (const { place, text } of votes.flatMap(({ choices }) => choices)) {
     const inPlace = options[place]
