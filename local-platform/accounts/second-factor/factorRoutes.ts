@@ -1,6 +1,7 @@
 import { timingSafeEqual } from 'node:crypto'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { answerSignIn } from '../users/answerSignIn'
+import { sendSecurityNotice } from '../users/securityNotices'
 import { USERS, TEAM_MEMBERS } from '../users/users'
 import { badRequest, Refusal } from '../../ground/refusal'
 import { bodyOf } from '../../ground/http/fields'
@@ -22,7 +23,19 @@ export function factorRoutes(api: FastifyInstance, platform: Platform) {
   const { callers, clock, events, records } = platform
   const texts = openTexts(platform)
   const tries = new TryLimit(clock.now, { allowed: 8, windowMs: 15 * MINUTE_MS })
-  events.on('platform.reset', () => tries.clear())
+  const warnings = new TryLimit(clock.now, { allowed: 1, windowMs: 24 * 60 * MINUTE_MS })
+  events.on('platform.reset', () => [tries, warnings].forEach((limit) => limit.clear()))
+
+  /** Codes are asked for behind the password: somebody who guesses them knows it. */
+  function countWrongCode({ userId, mode }: Challenge) {
+    tries.failed(userId)
+    if (mode === 'enroll' || tries.waitSeconds(userId) === 0 || warnings.waitSeconds(userId) > 0) return
+    warnings.failed(userId)
+    sendSecurityNotice(platform, records.of(USERS).need(userId), {
+      subject: 'Too many wrong sign-in codes',
+      lines: ['Somebody has signed in with your password, and then typed wrong codes.'],
+    })
+  }
 
   /** Refuses a wrong code, and too many of them; a right one signs the person in. */
   function verify(request: FastifyRequest, reply: FastifyReply, way: Way) {
@@ -39,7 +52,7 @@ export function factorRoutes(api: FastifyInstance, platform: Platform) {
         ? isTextedCode(platform, challenge, code, body.text('phone'))
         : takeAppCode(platform, challenge, code))
     if (!isCode) {
-      tries.failed(userId)
+      countWrongCode(challenge)
       throw badRequest('That code is not right. Please check it and try again.', { code: 'MFA_CODE_INVALID' })
     }
     tries.succeeded(userId)

@@ -98,6 +98,9 @@ describe('a text message', () => {
     const wrong = code === '000000' ? '000001' : '000000'
     for (let tries = 0; tries < 8; tries += 1) await post('verify', { challenge, code: wrong })
     expect((await post('verify', { challenge, code })).body.code).toBe('MFA_RATE_LIMITED')
+    // Whoever has come this far knows the password.
+    const [notice, ...others] = await readMessages(platform, 'tess@example.com')
+    expect([notice?.subject, others]).toEqual(['Too many wrong sign-in codes', []])
     await moveClock(15 * MINUTE_MS + 1000)
     expect((await post('verify', { challenge, code })).body.code).toBe('MFA_CHALLENGE_EXPIRED')
   })
