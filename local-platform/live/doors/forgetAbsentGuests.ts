@@ -1,12 +1,16 @@
 import { canPresentRole } from '@protocol/roles'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { roleOf } from '../rooms/roles'
+import { forgetGuest } from '../waiting-room/keptGuests'
+import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 
 /**
- * Whoever was inside comes back through a shut door. Once a host has put somebody out, that ends for guests who are not
- * there and known by nothing but a browser: those can be made up, and kept ready for the time after a ban.
+ * Whoever was inside, or was let in from the waiting room, comes through a shut door. Once a host has put somebody out,
+ * that ends for guests who are not there and known by nothing but a browser: those can be made up, and kept ready for the
+ * time after a ban.
  */
-export function forgetAbsentGuests({ state, places, audience }: LiveRoom) {
+export function forgetAbsentGuests(room: LiveRoom) {
+  const { state, places, audience } = room
   if (!state || state.removals.length === 0) return
   const { meetingLocked, waitingRoomEnabled } = state.hostControls
   if (!meetingLocked && !waitingRoomEnabled) return
@@ -18,4 +22,9 @@ export function forgetAbsentGuests({ state, places, audience }: LiveRoom) {
   state.admittedIds = state.admittedIds.filter(
     (id) => present.has(id) || isKnown(id) || canPresentRole(roleOf(state, id)),
   )
+  for (const entry of waitingRoomOf(room).entries.values()) {
+    const { decision, socket, proofs, guest } = entry
+    const isOnTheirWay = decision?.admitted === true && !socket
+    if (isOnTheirWay && !proofs.accountUserId && !guest.isRegistered) forgetGuest(room, entry)
+  }
 }

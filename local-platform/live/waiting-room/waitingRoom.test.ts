@@ -45,6 +45,25 @@ it('brings a guest from the waiting room into the meeting', async () => {
   expect((await lobby.ask('get-waiting-list', { withRevision: true })).waitingList).toEqual([])
 })
 
+it('keeps no admission for after a ban that nobody has come in on', async () => {
+  const hana = await test.host({ room }).enter()
+  const names = ['Mallory', 'Spare']
+  const [mallory, spare] = await Promise.all(
+    names.map(async (name) => {
+      const door = { registrationDevice: `browser-of-${name}` }
+      const page = await wait(test.page(name, { room, door }), door)
+      await page.next('waiting-room-join-complete')
+      return page
+    }),
+  )
+  const { lobby } = await manage(hana)
+  await lobby.ask('admit-all-participants')
+  for (const page of [mallory!, spare!]) page.close()
+  await mallory!.enter()
+  await hana.ask('meeting-state:ban', { participantId: mallory!.participantId })
+  expect((await spare!.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
+})
+
 it('keeps a denial until the guest asks again, and chats with those who wait', async () => {
   const hana = await test.host({ room }).enter()
   const gus = await wait(test.page('Gus', { room }))
