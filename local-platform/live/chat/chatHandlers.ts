@@ -7,7 +7,7 @@ import type { TryLimit } from '../../ground/http/tryLimit'
 import { noteEngagement } from '../people/noteEngagement'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { mayAsGuest } from '../rooms/rights'
+import { isAccountDemoted, mayAsGuest } from '../rooms/rights'
 import { roleOf, runsRoom } from '../rooms/roles'
 import type { KeptMessage, RoomState } from '../rooms/roomState'
 import { Denied, notAllowed, notThere } from '../socket/denied'
@@ -99,6 +99,10 @@ function keepPace({ place: { personKey } }: Seat, limit: TryLimit, messageId: st
   limit.failed(personKey)
 }
 
+/** The room's own people also moderate while they only watch, unless a host has taken the controls from them. */
+const moderatesFromViewer = ({ state, place: { standing, person } }: Seat): boolean =>
+  standing === 'owner' || (standing !== null && !isAccountDemoted(state, person.accountUserId ?? ''))
+
 const next = (revision: number | undefined) => (revision ?? 0) + 1
 
 export const chatHandlers: Handlers = {
@@ -141,8 +145,7 @@ export const chatHandlers: Handlers = {
 
   'meeting-state:message-delete': ({ messageId }, seat) => {
     const kept = needMessage(seat, messageId)
-    // The room's own people also moderate from the Viewer.
-    const moderates = isViewerId(seat.id) ? seat.place.standing !== null : runsRoom(seat.state, seat.place)
+    const moderates = isViewerId(seat.id) ? moderatesFromViewer(seat) : runsRoom(seat.state, seat.place)
     if (kept.userId !== seat.id && !moderates) throw notAllowed()
     if (seat.state.featuredMessageId === kept.id) feature(seat, null)
     // Pages do the same with the answers that they show.

@@ -8,7 +8,7 @@ import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { entersAsCohost } from '../rooms/rights'
-import { applyRole } from '../rooms/roles'
+import { applyRole, runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { startSession } from '../session/runSession'
 import { Denied } from '../socket/denied'
@@ -44,8 +44,8 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   if (!before) carryDecisions(room, state, place)
   if (!state.admittedIds.includes(participantId)) state.admittedIds.push(participantId)
 
-  if (place.standing) state.eventId = eventOf(live, room, payload) || state.eventId
   const isCohost = entersAsCohost(state, participantId, place.standing)
+  if (isCohost) state.eventId = eventOf(live, room, payload) || state.eventId
   if (isCohost && !state.cohostIds.includes(participantId)) state.cohostIds.push(participantId)
   applyRole(state, place)
   if (!before) muteOnEntry(state, place)
@@ -65,7 +65,8 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
 /** Whoever runs the room takes the host's empty place; the owner takes it back from a stand-in. */
 function isHostNow(room: LiveRoom, state: RoomState, place: Place): boolean {
   const host = room.placeOf(state.hostId)
-  if (!place.standing || host === place) return false
+  // Their account alone is not enough: a host may have taken the controls from them.
+  if (!place.standing || !runsRoom(state, place) || host === place) return false
   return !host || (place.standing === 'owner' && !state.isHostChosen && host.standing !== 'owner')
 }
 

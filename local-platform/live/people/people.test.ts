@@ -388,6 +388,40 @@ it.each([
   expect(await back.ask('meeting-state:force-mute-all')).toMatchObject({ reason: 'not_allowed' })
 })
 
+it('gives a demoted co-host by account neither the host’s empty place nor another event, and no chat from the Viewer', async () => {
+  const token = await signInAsCohost()
+  const plan = async (require_registration: boolean) => {
+    const scheduled_start = new Date(Date.now() + 3_600_000).toISOString()
+    const body = {
+      title: 'Plan',
+      room_id: 'demo',
+      duration_minutes: 30,
+      scheduled_start,
+      require_registration,
+    }
+    const asked = { token: await test.platform.signIn(), body }
+    return (await test.platform.call('POST', '/api/entities/scheduled-meeting', asked)).body.id
+  }
+  const [held, open] = [await plan(true), await plan(false)]
+  const hana = await test.host({ join: { scheduledMeetingId: held } }).enter()
+  await hana.ask('meeting-state:chat-message', { message: { id: 'm1', message: 'Welcome' } })
+  const watching = test.page('Otto', { token })
+  await watching.askDoor()
+  await watching.connect()
+  const seat = { viewerSessionId: watching.participantId, admissionGrant: watching.grant, authToken: token }
+  expect(await watching.ask('meeting-state:viewer-join', seat)).toMatchObject({ canModerateChat: true })
+  const otto = await test.page('Otto', { token }).enter()
+  const { participantId } = otto
+  await hana.ask('meeting-state:cohost-set', { participantId, isCohost: false })
+
+  expect(await watching.ask('meeting-state:message-delete', { messageId: 'm1' })).toMatchObject({ ok: false })
+  hana.tell('meeting-state:leave')
+  await hana.all('')
+  expect(await otto.join({ scheduledMeetingId: open })).toBe('in')
+  expect((await otto.snapshot()).body.snapshot).toMatchObject({ hostId: null })
+  expect((await test.page('Sid').askDoor()).body).toMatchObject({ code: 'WEBINAR_REGISTRATION_REQUIRED' })
+})
+
 it('lets a guest run the room from their place in it only', async () => {
   const [hana, cora] = [await test.host().enter(), await test.page('Cora').enter()]
   await hana.ask('meeting-state:cohost-set', { participantId: cora.participantId, isCohost: true })
