@@ -131,6 +131,11 @@ export class Records extends Transactions {
     this.#database.exec('DELETE FROM records; DELETE FROM kept_answers; DELETE FROM session_parts;')
   }
 
+  /** A power cut can take back the last seconds. Call this before you delete what they could be restored from. */
+  flush() {
+    this.#database.exec('PRAGMA wal_checkpoint(PASSIVE)')
+  }
+
   /** How large the database is, and how many kinds of record it holds. */
   measure(): { usedBytes: number; fileBytes: number; kinds: number } {
     const ask = (sql: string) => this.#sql.rows<{ value: number }>(sql, [])[0]?.value ?? 0

@@ -24,6 +24,9 @@ export interface StoredFile {
   isComing?: true
 }
 
+/** Written to the disk itself before it counts as saved: a power cut takes nothing back. */
+const LASTING = { flush: true }
+
 export const FILES = recordKind<StoredFile>('file', ['key', 'isComing'])
 
 /** Files of users, in one folder. Whoever knows the address of one can read it, unless it is guarded. */
@@ -64,8 +67,8 @@ export class FileStore {
     // Known from its first byte, so that a crash leaves nothing on the disk that nobody would ever delete.
     const coming = this.#records.create({ ...more, key, name, size: 0, ownerId, isComing: true })
     try {
-      if (typeof content === 'string' || Buffer.isBuffer(content)) await writeFile(path, content)
-      else await pipeline(content, createWriteStream(path))
+      if (typeof content === 'string' || Buffer.isBuffer(content)) await writeFile(path, content, LASTING)
+      else await pipeline(content, createWriteStream(path, LASTING))
       const { size } = await stat(path)
       return this.#store.together(() => {
         const file = this.#records.update(coming.id, { size, isComing: undefined })

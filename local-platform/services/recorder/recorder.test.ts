@@ -1,5 +1,6 @@
-import { readdirSync, statSync } from 'node:fs'
+import { copyFileSync, readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
+import Database from 'libsql'
 import { afterEach, expect, it, vi } from 'vitest'
 import type { JoinPayload } from '@protocol/room/events'
 import type { HostControlChanges } from '@protocol/room/records'
@@ -324,8 +325,17 @@ it('keeps the footage when its measuring is broken off, through a restart', asyn
   measuring.mockRestore()
   await test.platform.restart()
   expect((await saved(sid)).file?.duration).toBeCloseTo(3, 1)
-  const takes = join(test.platform.dataFolder, 'takes')
-  await vi.waitUntil(() => readdirSync(takes).length === 0, PATIENCE)
+  const { dataFolder } = test.platform
+  await vi.waitUntil(() => readdirSync(join(dataFolder, 'takes')).length === 0, PATIENCE)
+
+  // Without the files beside it, the database holds what no power cut takes back.
+  const certain = join(dataFolder, 'certain.db')
+  copyFileSync(join(dataFolder, 'platform.db'), certain)
+  const database = new Database(certain)
+  const stored = database.prepare('SELECT body FROM records WHERE instr(body, ?)').get(`"sid":"${sid}"`)
+  database.close()
+  const { status } = JSON.parse((stored as { body: string }).body)
+  expect(status, 'before the capture is removed').toBe('completed')
 })
 
 it('says what to install where there is no browser', async () => {
