@@ -1,4 +1,5 @@
 import { type ChangeEvent, type ReactNode, useState } from 'react'
+import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { DialogFooter } from '@/components/ui/Dialog'
@@ -17,9 +18,14 @@ interface DialogProps<Values> {
   onSubmit: (values: Values) => void
 }
 
-/** The texts of a small form, and the attributes of the field for each; the placeholder is also its name. */
-function useTexts<Name extends string>(initial: Record<Name, string>) {
+/**
+ * The texts of a small form, and the attributes of the field for each; the placeholder is also its name. The last answer
+ * closes the dialog, and asks first when something was typed.
+ */
+function useTexts<Name extends string>(texts: Record<Name, string>, onClose: () => void) {
+  const [initial] = useState(texts)
   const [values, setValues] = useState(initial)
+  const leave = useUnsavedWork(values !== initial)
   const field = (name: Name, placeholder: string) => ({
     placeholder,
     'aria-label': placeholder,
@@ -27,7 +33,7 @@ function useTexts<Name extends string>(initial: Record<Name, string>) {
     onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
       setValues((before) => ({ ...before, [name]: target.value })),
   })
-  return [values, field] as const
+  return [values, field, () => void leave(onClose)] as const
 }
 
 interface SmallFormProps<Values> extends DialogProps<Values> {
@@ -74,14 +80,18 @@ export type NewRegistrant = Record<'firstName' | 'lastName' | 'email' | 'phone',
 /** Puts somebody on the list by hand. */
 export function AddRegistrantDialog(props: DialogProps<NewRegistrant>) {
   const t = useTranslation()
-  const [values, field] = useTexts({ firstName: '', lastName: '', email: '', phone: '' })
+  const [values, field, close] = useTexts(
+    { firstName: '', lastName: '', email: '', phone: '' },
+    props.onClose,
+  )
   const description = t(
     'They take a seat right away, without approval. With confirmation emails on, they are emailed their join link.',
   )
   return (
-    <TitledDialog title={t('Add registrant')} description={description} onClose={props.onClose}>
+    <TitledDialog title={t('Add registrant')} description={description} onClose={close}>
       <SmallForm
         {...props}
+        onClose={close}
         values={values}
         isComplete={/\S@\S+\.\S/.test(values.email)}
         submitLabel={t('Add registrant')}
@@ -103,10 +113,10 @@ export function RegistrantNoteDialog({
   ...props
 }: DialogProps<string> & { registrant: Registrant }) {
   const t = useTranslation()
-  const [{ note }, field] = useTexts({ note: noteOf(registrant) })
+  const [{ note }, field, close] = useTexts({ note: noteOf(registrant) }, props.onClose)
   return (
-    <TitledDialog title={t('Note')} description={registrant.email ?? ''} onClose={props.onClose}>
-      <SmallForm {...props} values={note} submitLabel={t('Save note')}>
+    <TitledDialog title={t('Note')} description={registrant.email ?? ''} onClose={close}>
+      <SmallForm {...props} onClose={close} values={note} submitLabel={t('Save note')}>
         <Textarea
           {...field('note', t('Host-only note about this registrant...'))}
           rows={4}
@@ -125,16 +135,12 @@ export function MessageRegistrantsDialog({
   ...props
 }: DialogProps<RegistrantMessage> & { count: number }) {
   const t = useTranslation()
-  const [values, field] = useTexts({ subject: '', body: '' })
+  const [values, field, close] = useTexts({ subject: '', body: '' }, props.onClose)
   const title = count === 1 ? t('Message 1 registrant') : t('Message {count} registrants', { count })
   const isComplete = values.subject.trim() !== '' && values.body.trim() !== ''
   return (
-    <TitledDialog
-      title={title}
-      description={t('Sends an email from your webinar sender.')}
-      onClose={props.onClose}
-    >
-      <SmallForm {...props} values={values} isComplete={isComplete} submitLabel={t('Send')}>
+    <TitledDialog title={title} description={t('Sends an email from your webinar sender.')} onClose={close}>
+      <SmallForm {...props} onClose={close} values={values} isComplete={isComplete} submitLabel={t('Send')}>
         <Input {...field('subject', t('Subject'))} maxLength={200} />
         <Textarea {...field('body', t('Your message...'))} rows={6} maxLength={20_000} />
       </SmallForm>
