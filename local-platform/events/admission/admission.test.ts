@@ -199,6 +199,13 @@ describe('seats', () => {
     expect(await cem!.ask()).toMatchObject({ admitted: false })
   })
 
+  it('are among those that the host of a meeting allows there', async () => {
+    const host = await live.host().enter()
+    await host.ask('meeting-state:host-controls-update', { controls: { maxParticipants: 2 } })
+    expect(await attendee('vera', {}, 'demo').ask()).toMatchObject({ admitted: true })
+    expect(await attendee('max', {}, 'demo').ask()).toMatchObject({ code: 'WEBINAR_CAPACITY_REACHED' })
+  })
+
   it('are one for each registration, which moves only when its owner asks', async () => {
     const link = { webinarId: eventOf('Product tour'), registrationToken: await tokenOf('rita') }
     await launch(link.webinarId)

@@ -1,3 +1,4 @@
+import { isWebinarLikeSessionType } from '@protocol/roles'
 import type { Caller } from '../../accounts/users/callers'
 import type { Fields } from '../../ground/http/fields'
 import { badRequest, Refusal } from '../../ground/refusal'
@@ -70,10 +71,16 @@ function needRegistrationSeat(asking: Asking, registrationId: string) {
     throw refusal(asking, 409, 'REGISTRATION_SEAT_IN_USE', 'Your seat is in use on another device.')
 }
 
-/** Registrations were counted when they were made; everybody else shares the event's places. */
-function countFreeSeats({ room, event }: Asking, registrationId: string | null): number {
+/**
+ * Registrations were counted when they were made; everybody else shares the event's places. Whoever watches a meeting is
+ * one of the people that its host allows there.
+ */
+function countFreeSeats({ room, event, standing }: Asking, registrationId: string | null): number {
   const limit = event && !registrationId ? readRegistrationSettings(event).capacity : null
-  return Math.min(limit || MOST_SEATS, MOST_SEATS) - room.audience.seats.size
+  const { sessionType, hostControls } = room.state ?? {}
+  const isOfMeeting = !standing && !isWebinarLikeSessionType(sessionType)
+  const places = isOfMeeting ? (hostControls?.maxParticipants ?? Infinity) - room.places.size : MOST_SEATS
+  return Math.min(limit || MOST_SEATS, places, MOST_SEATS) - room.audience.seats.size
 }
 
 /** Throws unless the door is open for this person, or will be as soon as the broadcast begins. */
