@@ -1,28 +1,61 @@
 import { type AnyRecord, recordOf } from '@protocol/fields'
-import { text } from '@/lib/language/text'
+import type { StageElement } from '@protocol/room/records'
+import { readAuction } from '@/elements/records/auction/auction'
 import { readCheckout } from '@/elements/records/selling/checkout'
+import { text } from '@/lib/language/text'
 import type { Caller } from '../../accounts/users/callers'
 import { forbidden } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
+import { Denied } from '../../live/socket/denied'
+import type { Seat } from '../../live/socket/seat'
 import type { Platform } from '../../platform'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
+import { sellsInRoom } from './payees'
 import { managesSelling } from './paymentAccount'
 
-/** What buyers pay at a checkout. The catalogue says what its own products cost. */
-function offerOf({ name, data }: AnyRecord) {
-  const { products, pricing, discountCodes } = readCheckout({ name, ...recordOf(data) })
-  const { taxEnabled, taxRate, shippingEnabled, shippingOptions } = pricing
-  return {
-    lines: products.map((line) => line.productId ?? [line.name, line.price, line.currency]),
-    tax: taxEnabled && taxRate,
-    shipping: shippingEnabled && shippingOptions.map(({ price }) => price),
-    codes: pricing.discountCodesEnabled ? discountCodes.filter(({ enabled }) => enabled) : [],
-  }
+/** What buyers pay. */
+interface Offer {
+  prices: readonly unknown[]
+  discounts: readonly unknown[]
 }
 
+/** By element type. The catalogue says what its own products cost. */
+const OFFERS = new Map<unknown, (element: AnyRecord) => Offer>([
+  [
+    'checkout',
+    ({ name, data }) => {
+      const { products, pricing, discountCodes } = readCheckout({ name, ...recordOf(data) })
+      const { taxEnabled, taxRate, shippingEnabled, shippingOptions } = pricing
+      return {
+        prices: [
+          products.map((line) => line.productId ?? [line.name, line.price, line.currency]),
+          taxEnabled && taxRate,
+          shippingEnabled && shippingOptions.map(({ price }) => price),
+        ],
+        discounts: pricing.discountCodesEnabled ? discountCodes.filter(({ enabled }) => enabled) : [],
+      }
+    },
+  ],
+  [
+    'auction',
+    ({ data }) => {
+      const { starting_price, reserve_price, buy_now_price, bid_increment, increment_type } =
+        readAuction(data)
+      return {
+        prices: [starting_price, reserve_price, buy_now_price, bid_increment, increment_type],
+        discounts: [],
+      }
+    },
+  ],
+])
+
+const isSame = (one: Offer, other: Offer) => JSON.stringify(one) === JSON.stringify(other)
+
+const MAY_NOT_PRICE = text('Only those who manage sales can change prices and discounts.')
+
 /**
- * Lets nobody else change what buyers pay at a stored checkout, or give discounts. A new checkout, and its own maker's
- * changes of it, need no more than that.
+ * Lets nobody else change what buyers pay at a stored checkout or auction, or give discounts. A new one, and its own
+ * maker's changes of it, need no more than that.
  */
 export function needOfferToStore(
   { records }: Pick<Platform, 'records'>,
@@ -30,12 +63,22 @@ export function needOfferToStore(
   content: AnyRecord,
   stored: Stored<AnyRecord> | null,
 ): void {
-  if (managesSelling(caller) || (stored ?? content).type !== 'checkout') return
+  const { type } = stored ?? content
+  const offerOf = OFFERS.get(type)
+  if (!offerOf || managesSelling(caller)) return
   // A line without a name of its own has the checkout's, which may change.
   const offer = offerOf({ ...stored, ...content, ...(stored && { name: stored.name }) })
   const isOwn = !stored || stored.createdBy === caller.user.id
-  if (isOwn && offer.codes.length === 0) return
+  if (isOwn && offer.discounts.length === 0) return
   const known = stored ? [stored] : records.of(ELEMENTS).list({ ownerId: caller.accountId, type: 'checkout' })
-  if (known.some((one) => JSON.stringify(offerOf(one)) === JSON.stringify(offer))) return
-  throw forbidden(text('Only those who manage sales can change prices and discounts.'))
+  if (!known.some((one) => isSame(offerOf(one), offer))) throw forbidden(MAY_NOT_PRICE)
+}
+
+/** The same on a stage for auctions, whose terms come from there. A checkout sells at the prices that are stored. */
+export function needPricesToShow(seat: Seat, shown: StageElement | undefined, element: StageElement): void {
+  const offerOf = OFFERS.get(element.type)
+  if (!offerOf || element.type !== 'auction' || sellsInRoom(seat)) return
+  const { live, room } = seat
+  const known = live.platform.records.of(ELEMENTS).find({ id: element.id, ownerId: room.ownerId }) ?? shown
+  if (known && !isSame(offerOf(known), offerOf(element))) throw new Denied('not_allowed', MAY_NOT_PRICE)
 }

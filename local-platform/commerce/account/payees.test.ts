@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { TEAM_MEMBERS } from '../../accounts/users/users'
 import { startLiveTest } from '../../live/startLiveTest'
-import type { Any } from '../../live/TestPage'
+import type { Any, TestPage } from '../../live/TestPage'
 import { readMessages } from '../../testMailbox'
 import { SHARED_LIBRARIES } from '../../workspace/elements/libraryRecords'
 
@@ -73,6 +73,26 @@ it('lets nobody else change what buyers pay; their own new checkouts are theirs'
 
   expect(await change('host@example.com', { ...cheap, ...codes })).toBe(200)
   expect((await add({ ...cheap, ...codes })).status).toBe(201)
+})
+
+it('holds for auctions, also for one that runs', async () => {
+  const data = { item: { name: 'Watch' }, starting_price: 900, buy_now_price: 5_000 }
+  const cheap = { ...data, buy_now_price: 1 }
+  const { roomId } = await createCheckout()
+  const lot = { type: 'auction', name: 'Watch', data }
+  const { id } = (await call('host@example.com', 'POST', '/entities/element', { ...lot, roomId })).body
+  const change = async (to: object) =>
+    (await call('cole@example.com', 'PUT', `/entities/element/${id}`, { data: to })).status
+  expect([await change(cheap), await change({ ...data, duration: 30 })]).toEqual([403, 200])
+
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  const show = (page: TestPage, shown: object) =>
+    page.ask('meeting-state:element-add', { element: { ...lot, id, data: shown } })
+  await show(hana, data)
+  await hana.ask('meeting-state:role-assign', { participantId: gus.participantId, role: 'co-host' })
+  expect(await show(gus, cheap)).toMatchObject({ ok: false, reason: 'not_allowed' })
+  expect([(await show(gus, data)).ok, (await show(hana, cheap)).ok]).toEqual([true, true])
 })
 
 it('shows the files that buyers pay for only to those who manage sales', async () => {

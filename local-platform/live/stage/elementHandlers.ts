@@ -8,6 +8,7 @@ import {
 import { text } from '@/lib/language/text'
 import { publicElement, publicFields } from '@protocol/elementViews'
 import type { StageElement } from '@protocol/room/records'
+import { needPricesToShow } from '../../commerce/account/offers'
 import { needPayeesToShow } from '../../commerce/account/payees'
 import { auctionSlotsOf, ensureAuctionSession } from '../../commerce/auctions/auctionRuns'
 import { renewContract } from '../../contracts/element/storedContracts'
@@ -96,6 +97,7 @@ export const elementHandlers: Handlers = {
     if (element.type === 'presentation') element = renewDeck(shown, element, takeOver === true)
     if (element.type === 'contract') element = renewContract(seat, shown, element)
     needPayeesToShow(seat, element)
+    needPricesToShow(seat, shown, element)
     needKnownWebhook(seat, shown, element)
     if (element.type === 'web_overlay') element.data._webProxyToken = webPageToken(seat, element)
     if (element.type === 'auction')
