@@ -13,6 +13,7 @@ import { type Caller, isRoomScoped } from '../../accounts/users/callers'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { letter } from '../../ground/letters'
 import { forbidden } from '../../ground/refusal'
+import { noneOf } from '../../ground/storage/conditions'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { WORKSPACES } from '../../workspace/account/workspaces'
@@ -124,8 +125,8 @@ export const liveSiteOf = (platform: Platform, agency: Agency): string =>
 /**
  * The name and the site under which somebody knows the platform: those of their agency, or of the agency behind the
  * workspace in which they work, or into which they are invited while they have no account. Whoever has never set a
- * password has agreed to nothing, and sets the first one on no agency's site; nor does a secret of somebody's own account
- * go there because they have joined a team.
+ * password has agreed to nothing, and sets the first one on no agency's site; nor does a secret of an account go there that
+ * was its owner's, or another team's, before they joined this one.
  */
 export function homeOf(platform: Platform, email: string): { name: string; origin: string } {
   const { records } = platform
@@ -135,7 +136,9 @@ export function homeOf(platform: Platform, email: string): { name: string; origi
   const own = findAgencyAbove(platform, user?.id ?? '')
   const agency = own ?? findAgency(platform, workplaceId) ?? findAgencyAbove(platform, workplaceId)
   if (!agency) return { name: PRODUCT_NAME, origin: platform.origin }
-  const isOfAgency = user?.passwordHash && (own || !user.ownsWorkspace)
+  const wasElsewhere = () =>
+    records.of(TEAM_MEMBERS).find({ userId: user?.id, ownerId: noneOf([workplaceId]) }) !== null
+  const isOfAgency = user?.passwordHash && (own || !(user.ownsWorkspace || wasElsewhere()))
   const site = isOfAgency ? liveSiteOf(platform, agency) : ''
   return { name: agency.name, origin: site || platform.origin }
 }

@@ -142,24 +142,28 @@ it('names the agency to whoever works for one of its members, and shuts out the 
   expect(statuses).toEqual([401, 200])
 })
 
-it('gets no reset link of somebody who has joined a team with an account of their own', async () => {
-  const tomas = await as('tomas@northlight.example.com')
-  const [{ id: roomId }] = (await tomas('GET', '/rooms')).body.data
-  const email = 'nora@example.com'
-  const users = platform.records.of(USERS)
-  users.update(users.find({ email })?.id ?? '', { ownsWorkspace: true })
-  await tomas('POST', '/team/members', { email, role: 'cohost', roomIds: [roomId] })
-  const invite = await readLinkToken(platform, email, '/invite/')
-  await platform.call('POST', `/api/invite/${invite}/accept`, {
-    body: { mode: 'signin', password: PASSWORD },
-  })
-  await platform.call('POST', '/api/auth/recovery', { body: { email } })
-  const [mail] = await readMessages(platform, email)
-  expect(mail).toMatchObject({
-    fromName: 'Northlight Live',
-    text: expect.stringContaining(`${platform.origin}/ResetPassword`),
-  })
-})
+it.each(['of their own', 'that another team has seen before'])(
+  'gets no reset link of somebody who has joined a team with an account %s',
+  async (kind) => {
+    const tomas = await as('tomas@northlight.example.com')
+    const [{ id: roomId }] = (await tomas('GET', '/rooms')).body.data
+    const users = platform.records.of(USERS)
+    const isOwn = kind === 'of their own'
+    const email = isOwn ? 'nora@example.com' : 'remy@example.com'
+    users.update(users.find({ email })?.id ?? '', { ownsWorkspace: isOwn })
+    await tomas('POST', '/team/members', { email, role: 'cohost', roomIds: [roomId] })
+    const invite = await readLinkToken(platform, email, '/invite/')
+    await platform.call('POST', `/api/invite/${invite}/accept`, {
+      body: { mode: 'signin', password: PASSWORD },
+    })
+    await platform.call('POST', '/api/auth/recovery', { body: { email } })
+    const [mail] = await readMessages(platform, email)
+    expect(mail).toMatchObject({
+      fromName: 'Northlight Live',
+      text: expect.stringContaining(`${platform.origin}/ResetPassword`),
+    })
+  },
+)
 
 it('hands its hand-off address to its clinics', async () => {
   await alma('PATCH', '/agency/settings', { telehealthHandoff: { defaultEmail: 'Desk@example.com' } })

@@ -132,10 +132,13 @@ export function memberRoutes(api: FastifyInstance, platform: Platform) {
 
   api.post('/members/:id', (request: IdRequest) => {
     const body = bodyOf(request)
-    const member = addClientMember(platform, needClientId(platform, request), body.all)
-    return answer({
-      member: showClientMember(body.flag('sendWelcomeEmail') ? sendResetLink(member) : member),
+    const clientId = needClientId(platform, request)
+    // A member whose mail is refused is not there either, so that the form can be sent again.
+    const member = records.together(() => {
+      const added = addClientMember(platform, clientId, body.all)
+      return body.flag('sendWelcomeEmail') ? sendResetLink(added) : added
     })
+    return answer({ member: showClientMember(member) })
   })
 
   for (const [action, { from, to, reason, news }] of Object.entries(STATUS_CHANGES)) {
