@@ -60,6 +60,9 @@ function sendingRights(
   }
 }
 
+/** These send something beside their person's own client. One admission is one listener, so they receive nothing. */
+const onlySends = ({ uid, holder }: MediaTokenContent) => holder.is === 'voice' || isScreenShareUid(uid)
+
 /** Somebody on the room's list of people. */
 function judgePerson(
   live: Live,
@@ -71,12 +74,14 @@ function judgePerson(
   // Pages leave a channel by themselves when their person moves to another room.
   if (!isChannelOpenTo(room, state, place, token)) return 'waiting'
   const isBackstage = state.greenRoomParticipants.includes(place.person.participantId)
+  const ears = isBackstage || runsRoom(state, place) ? 'backstage' : 'stage'
+  const hears = onlySends(token) ? 'nobody' : ears
   if (isScreenShareUid(token.uid)) {
     const share = sharingRights(live, room, state, place, token.channel)
-    return { audio: share, video: share, isBackstage, hears: 'nobody' }
+    return { audio: share, video: share, isBackstage, hears }
   }
   const { audio, video } = sendingRights(state, place, token)
-  return { audio, video, isBackstage, hears: isBackstage || runsRoom(state, place) ? 'backstage' : 'stage' }
+  return { audio, video, isBackstage, hears }
 }
 
 /**
@@ -104,7 +109,8 @@ function judgeMember(live: Live, room: LiveRoom, token: MediaTokenContent, holde
     return judgePerson(live, room, room.state, place, token)
   if (holder.is === 'voice') return 'out'
   // An attendee's former uid is worth nothing beside the present one.
-  const isWatching = room.audience.isPresent(holder.viewerId) && hasUid(live, room, holder)
+  const isWatching =
+    !onlySends(token) && room.audience.isPresent(holder.viewerId) && hasUid(live, room, holder)
   if (isWatching && token.channel === room.key) return AUDIENCE
   const standing = holder.accountUserId ? presentStandingOf(live, room, holder.accountUserId) : null
   return isGrantGood(live, room, holder, standing) ? 'waiting' : 'out'

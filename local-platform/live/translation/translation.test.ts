@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
-import { TestLine } from '../media/TestLine'
+import { LOUD, TestLine } from '../media/TestLine'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
 
@@ -143,6 +143,12 @@ test("a voice is in the media only while its speaker is in the room, whatever it
     return isIn
   }
   expect(await enter()).toBe(true)
+  // It says what Gus says, and is no second pair of ears that he could give away.
+  const [voice, speaker] = [new TestLine(live.platform.origin), new TestLine(live.platform.origin)]
+  await voice.join({ ...order, mediaChannel: order.channel })
+  await speaker.join((await hana.askDoor()).body, LOUD)
+  expect(await voice.overhears(speaker)).toBe(false)
+  for (const { socket } of [voice, speaker]) socket.disconnect()
   await hana.ask('meeting-state:ban', { participantId: gus.participantId })
   expect(await enter()).toBe(false)
   await live.platform.restart()
