@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { USERS } from '../../accounts/users/users'
 import { startLiveTest } from '../../live/startLiveTest'
 import type { TestPage } from '../../live/TestPage'
 import { ROOMS } from '../rooms/roomRecord'
@@ -63,6 +64,20 @@ it("opens a room's library to a guest only while they help to run it, and no mor
   gus.tell('meeting-state:leave')
   await gus.all('')
   expect((await ask(gus, 'demo')).status).toBe(403)
+})
+
+it('shows a co-host of another account the library of their room alone, and nothing once they are banned', async () => {
+  const { create } = await asHost()
+  await create('element', { type: 'checkout', name: 'For all rooms' })
+  await create('element', { type: 'checkout', name: 'For the demo', room_id: roomId('demo') })
+  const other = test.platform.records.of(USERS).find({ email: 'other@example.com' })!
+  test.platform.records.of(ROOMS).update(roomId('demo')!, { coHostIds: [other.id] })
+  const token = await test.platform.signIn('other@example.com')
+  const ask = () => test.platform.call('GET', '/api/element/all-elements?meetingId=demo', { token })
+  expect((await ask()).body.folders).toMatchObject([{ elements: [{ name: 'For the demo', readOnly: true }] }])
+  const [hana, otto] = [await test.host().enter(), await test.page('Otto', { token }).enter()]
+  await hana.ask('meeting-state:ban', { participantId: otto.participantId })
+  expect((await ask()).status).toBe(403)
 })
 
 it('copies a shared element into a folder of one’s own, and never changes the original', async () => {

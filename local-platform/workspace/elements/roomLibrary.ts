@@ -51,7 +51,7 @@ export function roomLibrary(platform: Platform, request: FastifyRequest, meeting
   if (!found) throw notFound('This room does not exist.')
   const { record: room } = found
   const caller = platform.callers.find(request)
-  if (caller && standingOf(caller, room)) {
+  if (caller && caller.accountId === room.ownerId && standingOf(caller, room)) {
     const own = foldersOf(platform, room, { withAccountWide: true })
     return [
       ...(mayByRole(LIBRARY, caller, 'change') ? own : readOnly(own)),
