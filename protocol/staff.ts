@@ -101,6 +101,8 @@ export interface MfaHelpRequest {
   resolvedAt?: string
   /** The person holds a recovery code, with which they replace the phone once staff agree. */
   isRecovery?: boolean
+  /** Whoever asked has typed the phone, and the account's codes go to another one or to none. */
+  isPhoneUnknown?: boolean
 }
 
 export type TicketFilter = TicketStatus | 'active' | 'all'

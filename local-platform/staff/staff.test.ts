@@ -141,7 +141,13 @@ describe('users', () => {
 
 it('clears a second factor once, and the next sign-in sets up a new one', async () => {
   const [bea, nobody] = (await read('/mfa-help')).items
-  expect(bea).toMatchObject({ hasAccount: true, methods: ['sms', 'authenticator'] })
+  expect(bea).toMatchObject({ hasAccount: true, methods: ['sms', 'authenticator'], isPhoneUnknown: false })
+  // Whoever calls that number learns nothing of who owns the account.
+  const stranger = { email: 'tess@example.com', phone: '+1 201 555 0999' }
+  await platform.call('POST', '/api/auth/mfa/help-request', { body: stranger })
+  const [asked] = (await read('/mfa-help')).items.slice(-1)
+  expect(asked).toMatchObject({ email: stranger.email, isPhoneUnknown: true })
+  await admin('POST', `/mfa-help/${asked.id}/dismiss`, {})
   expect((await admin('POST', `/mfa-help/${nobody.id}/clear`, {})).status).toBe(404)
   await admin('POST', `/mfa-help/${bea.id}/clear`, {})
   expect((await admin('POST', `/mfa-help/${bea.id}/clear`, {})).status).toBe(409)

@@ -2,6 +2,7 @@ import { choiceOf } from '@protocol/fields'
 import { MFA_HELP_STATUSES, type MfaHelpRequest } from '@protocol/staff'
 import { closeChallenges } from '../../accounts/second-factor/challenges'
 import { FACTORS, factorsOf } from '../../accounts/second-factor/factors'
+import { readPhone } from '../../accounts/second-factor/phoneNumbers'
 import { HELP_REQUESTS, type HelpRequest } from '../../accounts/second-factor/recovery/helpRequests'
 import { decideRecovery } from '../../accounts/second-factor/recovery/recoveries'
 import { forgetDevices } from '../../accounts/second-factor/rememberedDevices'
@@ -31,6 +32,7 @@ function showRequest(platform: Platform, request: Stored<HelpRequest>): MfaHelpR
     status,
     resolvedAt,
     isRecovery: recoveryId !== undefined,
+    isPhoneUnknown: user !== null && phone !== '' && (readPhone(phone) ?? phone) !== factors?.phone,
   }
 }
 

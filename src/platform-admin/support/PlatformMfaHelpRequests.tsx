@@ -30,7 +30,7 @@ const WHAT_RECOVERY_DOES = text(
 
 function RequestRow({ request, children }: { request: MfaHelpRequest; children: ReactNode }) {
   const t = useTranslation()
-  const { email, phones, requestedAt, hasAccount, methods, isRecovery } = request
+  const { email, phones, requestedAt, hasAccount, methods, isRecovery, isPhoneUnknown } = request
   return (
     <li className="flex flex-wrap items-center gap-x-6 gap-y-3 p-4">
       <div className="flex min-w-0 flex-1 basis-64 flex-col gap-1">
@@ -47,6 +47,7 @@ function RequestRow({ request, children }: { request: MfaHelpRequest; children: 
               {method}
             </Badge>
           ))}
+          {isPhoneUnknown && <Badge variant="warning">{t('Not the phone of this account')}</Badge>}
           {isRecovery && <Badge variant="success">{t('Confirmed by email')}</Badge>}
         </p>
       </div>
