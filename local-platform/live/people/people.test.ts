@@ -63,6 +63,28 @@ it('tells hosts of a report, but not the co-host whom it is about', async () => 
   expect(await cora.all('meeting-state:participant-reported')).toEqual([])
 })
 
+it('gives an audience no names of each other where the host hides the list of people', async () => {
+  const room = 'show'
+  const hana = await test.host({ room }).enter()
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  await hana.ask('meeting-state:host-controls-update', { controls: { peopleListHidden: true } })
+  const gus = await test.page('Gus', { room }).enter()
+  const nia = await test.page('Nia', { room }).enter()
+  const namesFor = async (page: TestPage) => {
+    const { participants } = (await page.snapshot()).body.snapshot
+    return [hana, gus, nia].map(({ uid }) => participants[uid].name)
+  }
+  await nia.ask('meeting-state:participant-rename', { agoraUid: String(nia.uid), name: 'Nia B' })
+  expect(await namesFor(hana)).toEqual(['Hana', 'Gus', 'Nia B'])
+  expect(await namesFor(gus)).toEqual(['Hana', 'Gus', ''])
+  expect(await gus.all('meeting-state:participant-joined')).toMatchObject([{ name: '' }])
+  expect(await gus.all('meeting-state:participant-renamed')).toEqual([])
+  // On stage everybody sees them.
+  await hana.ask('meeting-state:role-assign', { participantId: nia.participantId, role: 'presenter' })
+  expect(await gus.next('meeting-state:participant-renamed')).toMatchObject({ name: 'Nia B' })
+  expect(await namesFor(gus)).toEqual(['Hana', 'Gus', 'Nia B'])
+})
+
 it('counts reactions, effects and raised hands for pages that were away', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()

@@ -1,4 +1,5 @@
 import type { RoomParticipant } from '@protocol/room/records'
+import { personForOthers } from '../rooms/personForOthers'
 import type { Place } from '../rooms/place'
 import { runsRoom } from '../rooms/roles'
 import { Denied, notAllowed, notThere } from '../socket/denied'
@@ -63,11 +64,17 @@ export const presenceHandlers: Handlers = {
   },
 }
 
-function rename({ room, live }: Seat, { person }: Place, name: string) {
+function rename({ room, state, live }: Seat, place: Place, name: string) {
+  const { person } = place
   person.name = name
   person.displayName = name
   person.nameUpdatedAt = Math.max(live.platform.clock.now(), (person.nameUpdatedAt ?? 0) + 1)
   const { agoraUid, nameUpdatedAt } = person
-  room.tell('meeting-state:participant-renamed', { agoraUid, name, nameUpdatedAt })
+  const notice = { agoraUid, name, nameUpdatedAt }
+  if (personForOthers(state, person).name) room.tell('meeting-state:participant-renamed', notice)
+  else {
+    room.tell('meeting-state:participant-renamed', notice, { to: 'managers' })
+    room.tellOne(place, 'meeting-state:participant-renamed', notice)
+  }
   room.changed()
 }

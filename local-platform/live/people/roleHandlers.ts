@@ -1,5 +1,6 @@
 import { canPresentRole, normalizePermissionRole } from '@protocol/roles'
 import type { LiveRoom } from '../rooms/liveRoom'
+import { personForOthers } from '../rooms/personForOthers'
 import type { Place } from '../rooms/place'
 import { applyRole, roleOf } from '../rooms/roles'
 import { maySend } from '../rooms/rights'
@@ -33,6 +34,10 @@ export function settle({ room, state }: Pick<Seat, 'room' | 'state'>, target: Pl
   applyRole(state, target)
   if (couldPresent) muteAmongAttendees(room, state, target)
   room.listen(target)
+  // Whoever comes on stage is seen there, and has a name for everybody from now on.
+  const { agoraUid, name, nameUpdatedAt = 0 } = personForOthers(state, target.person)
+  if (name && state.hostControls.peopleListHidden)
+    room.tell('meeting-state:participant-renamed', { agoraUid, name, nameUpdatedAt }, { except: target })
   sendElements(room, target)
   endForbiddenShares(room)
   room.changed()

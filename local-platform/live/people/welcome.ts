@@ -1,6 +1,7 @@
 import type { Live } from '../live'
 import { readableMessages } from '../chat/readableMessages'
 import type { LiveRoom } from '../rooms/liveRoom'
+import { personForOthers } from '../rooms/personForOthers'
 import type { Place } from '../rooms/place'
 import { areControlsLocked } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
@@ -66,7 +67,11 @@ export function welcome(live: Live, room: LiveRoom, place: Place, { isMove, isNe
     })
   }
   if (isMove) return
-  room.tell('meeting-state:participant-joined', person, { except: place })
+  room.tell('meeting-state:participant-joined', person, { to: 'managers', except: place })
+  room.tell('meeting-state:participant-joined', personForOthers(state, person), {
+    to: 'others',
+    except: place,
+  })
   if (!isNew) return
   live.platform.events.announce('participant.joined', room.ownerId, {
     roomId: room.id,

@@ -9,6 +9,7 @@ import type { Stored } from '../../ground/storage/records'
 import { isBreakoutOpenTo } from '../breakouts/breakoutPlaces'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { OnceOnly } from '../socket/onceOnly'
+import { personForOthers } from './personForOthers'
 import { type Place, placeRecordOf } from './place'
 import { runsRoom } from './roles'
 import { roomKeyOf } from './roomRecords'
@@ -158,11 +159,15 @@ export class LiveRoom {
     this.#deafen(socket.id)
   }
 
-  roster(): Roster {
+  /** Who is there, for those who run the room or as one of the others sees it. */
+  roster(reader?: { participantId: string | null; runsRoom: boolean }): Roster {
     const { state } = this
     const host = this.placeOf(state?.hostId)
+    const isAsIs = (id: string) => !state || !reader || reader.runsRoom || id === reader.participantId
+    const shown = ({ person }: Place) =>
+      !state || isAsIs(person.participantId) ? person : personForOthers(state, person)
     return {
-      participants: Object.fromEntries([...this.places].map(([uid, { person }]) => [uid, person])),
+      participants: Object.fromEntries([...this.places].map(([uid, place]) => [uid, shown(place)])),
       hostId: state?.hostId ?? null,
       hostAgoraUid: host?.person.agoraUid ?? null,
       roleAssignments: state?.roleAssignments ?? {},
@@ -172,8 +177,12 @@ export class LiveRoom {
 
   /** Everybody's roster carries the own latest join, by which a page knows that it is in. */
   sendRoster(place: Place, more: Partial<Roster> = {}) {
-    const { joinAttemptId } = place
-    this.tellOne(place, 'meeting-state:participants-sync', { ...this.roster(), joinAttemptId, ...more })
+    const { joinAttemptId, person } = place
+    const reader = {
+      participantId: person.participantId,
+      runsRoom: this.state !== null && runsRoom(this.state, place),
+    }
+    this.tellOne(place, 'meeting-state:participants-sync', { ...this.roster(reader), joinAttemptId, ...more })
   }
 
   /** The state with its people, as it is stored. */

@@ -40,7 +40,7 @@ export function snapshotFor(room: LiveRoom, state: RoomState, viewer: Viewer): M
     ...shared,
     ...surface,
     meetingId: room.key,
-    participants: room.roster().participants,
+    participants: room.roster(viewer).participants,
     hostAgoraUid: host?.person.agoraUid ?? null,
     hostName: host?.person.name ?? null,
     shadowBannedParticipants: viewer.runsRoom ? state.shadowBannedParticipants : [],
