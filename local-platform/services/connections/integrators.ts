@@ -24,7 +24,12 @@ export function findIntegratedAccount(platform: Platform, userId: string): strin
 
 /** The caller's workspace, or a refusal for those who may not manage its integrations. */
 export function needIntegratedAccount(platform: Platform, request: FastifyRequest): string {
-  const accountId = findIntegratedAccount(platform, platform.callers.need(request).user.id)
-  if (!accountId) throw forbidden('Only the workspace owner and admins of all rooms can manage integrations.')
-  return accountId
+  const caller = platform.callers.need(request)
+  const accountId = findIntegratedAccount(platform, caller.user.id)
+  if (accountId) return accountId
+  throw forbidden(
+    isKeptFromVisits(platform, caller)
+      ? 'Integrations learn who visits the clinic, so only its owner and admins who are clinicians can manage them.'
+      : 'Only the workspace owner and admins of all rooms can manage integrations.',
+  )
 }

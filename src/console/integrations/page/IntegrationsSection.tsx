@@ -8,8 +8,9 @@ import { INTEGRATION_CATEGORIES } from './catalogue'
 /** The settings' list of all that the user can link, by category. */
 export default function IntegrationsSection() {
   const t = useTranslation()
-  const { currentRole, hasAllRooms } = useConsoleAccess()
-  const isManager = currentRole === 'owner' || (currentRole === 'admin' && hasAllRooms)
+  const { currentRole, hasAllRooms, isClinic, clinicRole, isOwner } = useConsoleAccess()
+  const isKeptFromVisits = isClinic && !isOwner && clinicRole !== 'clinician'
+  const isManager = currentRole === 'owner' || (currentRole === 'admin' && hasAllRooms && !isKeptFromVisits)
   return (
     <div className="mx-auto grid w-full max-w-300 grid-cols-1 gap-x-3 gap-y-8 xl:grid-cols-2">
       <div className="col-span-full -mb-2">
@@ -21,7 +22,11 @@ export default function IntegrationsSection() {
       </div>
       {!isManager && (
         <Alert severity="info" role="note" className="col-span-full">
-          {t('Only the workspace owner and admins of all rooms can manage integrations.')}
+          {isKeptFromVisits
+            ? t(
+                'Integrations learn who visits the clinic, so only its owner and admins who are clinicians can manage them.',
+              )
+            : t('Only the workspace owner and admins of all rooms can manage integrations.')}
         </Alert>
       )}
       <h2 className="col-span-full -mb-2 flex items-center gap-2.5 text-xl font-semibold tracking-tight">
