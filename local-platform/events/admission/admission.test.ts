@@ -88,6 +88,17 @@ describe('the door of a webinar', () => {
     expect((await lookUp('name=board-room', await live.platform.signIn())).authRequired).toBe(false)
   })
 
+  it('stays open to its audience when a co-host comes by the link of another session', async () => {
+    const webinarId = eventOf('Product tour')
+    await launch(webinarId)
+    const rita = attendee('Rita', { webinarId, registrationToken: await tokenOf('rita') })
+    expect(await rita.ask()).toMatchObject({ admitted: true })
+    const token = await live.platform.signIn('ada@example.com')
+    const join = { scheduledMeetingId: eventOf('Open house') }
+    await live.page('Ada', { room: 'show', token, join }).enter()
+    expect(await rita.ask()).toMatchObject({ admitted: true })
+  })
+
   it("leads the audience on from a room's plain link, and nobody who has a part in the webinar", async () => {
     const webinarId = eventOf('Product tour')
     const lookUp = async (query = '', headers: Record<string, string> = {}, token?: string) => {

@@ -1,7 +1,7 @@
 import type { JoinPayload } from '@protocol/room/events'
 import type { HostControls, MeetingType } from '@protocol/room/records'
 import type { Socket } from 'socket.io'
-import { sessionsIn } from '../../events/eventRecords'
+import { firstText, isSessionOf, sessionsIn } from '../../events/eventRecords'
 import type { Room } from '../../workspace/rooms/roomRecord'
 import { noteVisitor } from '../clinic/currentVisit'
 import type { Live } from '../live'
@@ -45,7 +45,8 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   if (!state.admittedIds.includes(participantId)) state.admittedIds.push(participantId)
 
   const isCohost = entersAsCohost(state, participantId, place.standing)
-  if (isCohost) state.eventId = eventOf(live, room, payload) || state.eventId
+  if (isCohost && mayBringEvent(room, state, place))
+    state.eventId = eventOf(live, room, payload) || state.eventId
   if (isCohost && !state.cohostIds.includes(participantId)) state.cohostIds.push(participantId)
   applyRole(state, place)
   if (!before) muteOnEntry(state, place)
@@ -60,6 +61,16 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   live.peopleChanged.emit(room)
   if (place.standing) live.platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })
   return { room, place }
+}
+
+/**
+ * The hosts' link says which scheduled session is held. Who comes by the link of another one, such as next week's, ends
+ * neither a webinar that is on air for its audience, nor what somebody else holds.
+ */
+function mayBringEvent(room: LiveRoom, state: RoomState, place: Place): boolean {
+  if (!state.eventId) return true
+  const isHeld = [...room.places.values()].some((other) => other !== place && runsRoom(state, other))
+  return state.webinarLaunchedAt === null && (place.standing === 'owner' || !isHeld)
 }
 
 /** Whoever runs the room takes the host's empty place; the owner takes it back from a stand-in. */
@@ -90,15 +101,20 @@ const controlsOfRoom = (record: Room): Partial<HostControls> => ({
   allowGuestRaiseHand: record.allowRaiseHand !== false,
 })
 
-/** The scheduled session by whose link a host comes; those of other workspaces are none of the room's. */
+/**
+ * The scheduled session by whose link a host comes. One of another room is not held here, or its co-hosts would get the
+ * recording of this meeting.
+ */
 function eventOf(
   { platform }: Live,
-  { ownerId }: LiveRoom,
+  { id: roomId, ownerId }: LiveRoom,
   { launchScheduledMeetingId, scheduledMeetingId }: JoinPayload,
 ): string {
   const id = shortText(launchScheduledMeetingId || scheduledMeetingId, 128)
   const session = sessionsIn(platform).get(id)
-  return session && session.ownerId !== ownerId ? '' : id
+  if (!session) return id
+  const isElsewhere = firstText(session, 'room_id') !== '' && !isSessionOf(platform, session, roomId)
+  return session.ownerId !== ownerId || isElsewhere ? '' : id
 }
 
 const MEETING_TYPES: readonly string[] = ['meeting', 'webinar', 'livestream'] satisfies MeetingType[]
