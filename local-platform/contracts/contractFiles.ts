@@ -14,13 +14,15 @@ export interface ContractFile {
   key: string
   /** Of a document. */
   pages?: MeasuredPage[]
+  /** Of an uploaded document: the file that its signers are shown and sign. Earlier uploads are shown as they came. */
+  shownId?: string
   /** Of a signature: who may use it. */
   uploader?: string
 }
 
 export const CONTRACT_FILES = recordKind<ContractFile>('contract-file', ['sha256', 'uploader'])
 
-type FileFacts = Pick<ContractFile, 'purpose' | 'pages' | 'uploader'> & { ownerId: string }
+type FileFacts = Pick<ContractFile, 'purpose' | 'pages' | 'shownId' | 'uploader'> & { ownerId: string }
 
 export const sha256Of = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex')
 

@@ -9,7 +9,7 @@ import { sameText } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
 import { findFile, keepFile, sendFile, sha256Of } from '../contractFiles'
 import { templatesOnStage } from '../inRooms'
-import type { measurePdf } from '../pdf/measurePdf'
+import type { preparePdf } from '../pdf/preparePdf'
 import { readSent, refuseUnless } from '../refusals'
 import {
   bytesOf,
@@ -33,19 +33,25 @@ import {
 } from './templates'
 
 const MOST_FOLDERS = 200
-const MEASURER = { module: new URL('../pdf/measurePdf.ts', import.meta.url), name: 'measurePdf' }
+const PREPARER = {
+  module: new URL('../pdf/preparePdf.ts', import.meta.url),
+  name: 'preparePdf',
+  timeLimitMs: 60_000,
+}
 
 async function keepDocument(platform: Platform, ownerId: string, bytes: Buffer) {
   refuseUnless(isPdfBytes(bytes), 'invalid_pdf')
   const facts = { ownerId, purpose: 'document' } as const
   const known = findFile(platform, facts, sha256Of(bytes))
   if (known) return known
-  const pages = await runApart<typeof measurePdf>(MEASURER, bytes).catch((error: unknown) => {
+  const shown = await runApart<typeof preparePdf>(PREPARER, bytes).catch((error: unknown) => {
     if (error instanceof BadFile) return null
     throw error
   })
-  refuseUnless(pages, 'invalid_pdf')
-  return keepFile(platform, { ...facts, pages }, 'contract.pdf', bytes)
+  refuseUnless(shown && shown.bytes.length <= CONTRACT_PDF_MAX_BYTES, 'invalid_pdf')
+  const { pages } = shown
+  const { id: shownId } = await keepFile(platform, { ...facts, pages }, 'contract.pdf', shown.bytes)
+  return keepFile(platform, { ...facts, pages, shownId }, 'contract.pdf', bytes)
 }
 
 /** Templates and unsent e-mail drafts in one list, newest first. */

@@ -1,11 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import type { ContractCommand, ContractSignValue } from '@protocol/contracts/records'
-import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
+import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
+import { afterAll, afterEach, beforeAll, expect, it, onTestFinished, vi } from 'vitest'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import * as apart from '../../ground/apart/runApart'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readMessages, readSixDigits } from '../../testMailbox'
 import { COPIES } from '../copies/copyRecord'
+import { PDFDocument, PDFName } from '../pdf/pdfLib'
 import { sampleSignValue } from '../samples/sampleContract'
 import { connectTestClients, freshKey, loseNextAnswer, type TestClients } from '../testing/connectTestClients'
 import {
@@ -117,6 +119,41 @@ it('takes two signers and the host in order, signs once when an answer is lost, 
   const resend = (address: string) => manager.sendSignedCopy(copyId, { recipients: [address] }, freshKey())
   expect(await resend(client.email.toUpperCase())).toMatchObject({ queued: 1 })
   await expect(resend('outsider@example.com')).rejects.toMatchObject({ code: 'recipient_not_available' })
+})
+
+/** The first page once more, without its words, where no table of the file names it: only some programs read it there. */
+async function withSecondVersion(pdf: Uint8Array) {
+  const contents = (await PDFDocument.load(pdf)).getPage(0).node.get(PDFName.of('Contents'))
+  const object = String(contents).replace('R', 'obj')
+  return Buffer.concat([pdf, Buffer.from(`\n${object}\n<< /Length 0 >>\nstream\n\nendstream\nendobj\n`)])
+}
+
+async function readFirstPage(pdf: Blob) {
+  const shown = await getDocument({ data: new Uint8Array(await pdf.arrayBuffer()), verbosity: 0 }).promise
+  onTestFinished(() => shown.destroy())
+  const { items } = await (await shown.getPage(1)).getTextContent()
+  return items.map((item) => ('str' in item ? item.str : '')).join(' ')
+}
+
+it('puts signatures under what the signers have read, also when a file holds two versions of a page', async () => {
+  const { recipient, sender } = host
+  const { copyId, signers } = await sendTestContract(sender, {
+    roles: [{ name: 'Client', kind: 'signer' }],
+    alter: withSecondVersion,
+  })
+  const link = await openTestLink(platform.origin, signers[0])
+  const { document, fields } = await recipient.getRecipientView(copyId, link)
+  const read = await readFirstPage(await recipient.readDocumentPdf(copyId, { ...link, ...document }))
+  const value = sampleSignValue(fields, 'client', 'Ada', signers[0].email)
+  await recipient.submitCommand(copyId, signCommand(value), link)
+  const { artifact } = await vi.waitFor(async () => {
+    const current = await recipient.getRecipientView(copyId, link)
+    expect(current.artifact.status).toBe('ready')
+    return current
+  }, PATIENT)
+  const signed = await readFirstPage(await recipient.readFinalPdf(copyId, { ...link, revision: 1, artifact }))
+  const [hasRead, hasSigned] = [read, signed].map((text) => text.includes('The client pays the fees'))
+  expect(hasSigned).toBe(hasRead)
 })
 
 it('opens the document only for the link’s own code, and locks out who guesses', async () => {

@@ -21,6 +21,8 @@ interface TemplateWishes {
   roles?: SampleRole[]
   pageCount?: number
   settings?: Partial<ContractSettings>
+  /** Changes the PDF before its upload. */
+  alter?: (pdf: Uint8Array) => Promise<Uint8Array>
 }
 
 export interface TestSigner {
@@ -63,7 +65,8 @@ const askAs = <Answer>({ origin, token }: TestSender, path: string, body?: objec
 
 /** Makes a PDF of three pages (one turned, one cropped), uploads it, and saves its template. */
 export async function saveTestTemplate(sender: TestSender, wishes: TemplateWishes = {}) {
-  const { pdf, template } = await makeSampleContract(wishes.roles ?? CLIENT_AND_HOST, wishes.pageCount)
+  const { pdf: drawn, template } = await makeSampleContract(wishes.roles ?? CLIENT_AND_HOST, wishes.pageCount)
+  const pdf = wishes.alter ? await wishes.alter(drawn) : drawn
   const folder = await askAs<{ id: string }>(sender, '/folders', { name: 'Client agreements' })
   const { templateId } = await askAs<{ templateId: string }>(sender, '/templates', {
     ...template,
