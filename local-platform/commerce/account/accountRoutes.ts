@@ -7,6 +7,7 @@ import { USERS } from '../../accounts/users/users'
 import { sendOutsidePage } from '../../ground/http/outsidePage'
 import { notFound, Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
+import { findCaller } from '../../workspace/recordings/files/videoAddress'
 import { refundedMinorOf } from '../payments/paymentRefunds'
 import { PAYMENTS } from '../payments/payments'
 import {
@@ -40,23 +41,22 @@ const LINKING_PAGES = {
 
 interface Ticket {
   ownerId: string
-  /** Who asked for the page. */
-  userId: string
+  /** Of whoever asked for the page. */
+  signInId: string
   untilMs: number
 }
 
 /** The pages of Stripe get no session of ours: a sealed ticket in their address says whose account they are about. */
-function pageUrl({ origin, seals, clock }: Platform, page: PageName, { accountId, user }: Caller): string {
-  const ticket: Ticket = { ownerId: accountId, userId: user.id, untilMs: clock.now() + TICKET_LIFE_MS }
+function pageUrl({ origin, seals, clock }: Platform, page: PageName, { accountId, signIn }: Caller): string {
+  const ticket: Ticket = { ownerId: accountId, signInId: signIn.id, untilMs: clock.now() + TICKET_LIFE_MS }
   return `${origin}/api/outside/stripe/${page}/${seals.seal(`stripe ${page}`, ticket)}`
 }
 
-/** The account of a ticket, as long as whoever asked for it manages what that sells. */
+/** The account of a ticket, as long as whoever asked for it is signed in and manages what that sells. */
 function ownerOfTicket(platform: Platform, page: PageName, { params }: PageRequest): string {
-  const { seals, clock, records, callers } = platform
+  const { seals, clock } = platform
   const ticket = seals.open<Ticket>(`stripe ${page}`, params.ticket)
-  const user = ticket && ticket.untilMs >= clock.now() && records.of(USERS).get(ticket.userId)
-  const asker = user && callers.describeUser(user)
+  const asker = ticket && ticket.untilMs >= clock.now() && findCaller(platform, ticket.signInId)
   if (!ticket || !asker || asker.accountId !== ticket.ownerId || !managesSelling(asker))
     throw notFound('This link has expired.')
   return ticket.ownerId
