@@ -2,6 +2,7 @@ import { Upload } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { useSendOnce } from '@/components/actions/useSendOnce'
+import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Button } from '@/components/ui/Button'
 import { Card, CardTitle } from '@/components/ui/Card'
 import { Field } from '@/components/ui/Field'
@@ -137,7 +138,10 @@ interface ProductEditorProps {
 /** The form of one product. Mount it anew for each: an upload then cannot land on another. */
 export function ProductEditor({ product, onSaved, onClose }: ProductEditorProps) {
   const t = useTranslation()
-  const [form, setForm] = useState(() => productFormOf(product))
+  const [saved] = useState(() => productFormOf(product))
+  const [form, setForm] = useState(saved)
+  const leave = useUnsavedWork(form !== saved)
+  const cancel = () => void leave(onClose)
   const patch = (fields: Partial<ProductForm>) => setForm((held) => ({ ...held, ...fields }))
   const upload = useAction(async (file: File) => {
     const image = await uploadFile({ file }).then(
@@ -180,7 +184,7 @@ export function ProductEditor({ product, onSaved, onClose }: ProductEditorProps)
       <form noValidate onSubmit={submit} className="grid grid-cols-2 gap-4 p-4 sm:p-6 lg:grid-cols-4">
         <div className="col-span-full flex items-center justify-between">
           <CardTitle>{product ? t('Edit Product') : t('New Product')}</CardTitle>
-          <Button type="button" variant="ghost" size="sm" onClick={onClose}>
+          <Button type="button" variant="ghost" size="sm" onClick={cancel}>
             {t('Cancel')}
           </Button>
         </div>
@@ -207,7 +211,7 @@ export function ProductEditor({ product, onSaved, onClose }: ProductEditorProps)
           />
         </div>
         <div className="col-span-full flex justify-end gap-2 border-t pt-4">
-          <Button type="button" variant="outline" onClick={onClose}>
+          <Button type="button" variant="outline" onClick={cancel}>
             {t('Cancel')}
           </Button>
           <Button type="submit" disabled={upload.isBusy || save.isBusy}>

@@ -10,6 +10,9 @@ vi.mock('@/lib/api/integrations/uploads', () => ({
   uploadFile: () => new Promise((resolve) => (upload.finish = resolve)),
 }))
 
+const agrees = vi.hoisted(() => vi.fn<() => Promise<boolean>>())
+vi.mock('@/lib/dialogs/confirmDialog', () => ({ confirmDialog: agrees }))
+
 const PRODUCTS = [
   { _id: 'p1', name: 'Guide', price: 5 },
   { _id: 'p2', name: 'Course', price: 50, stockCount: 0, tags: ['live'] },
@@ -56,4 +59,20 @@ it('lets no late upload land on another product, and keeps the fields that it do
       body: { image: '', stockCount: 0, seenStockCount: 0, tags: ['live'] },
     }),
   )
+})
+
+it('asks before typed words are lost to another product or to Cancel, and not after they are saved', async () => {
+  const sent = show()
+  fireEvent.click(await screen.findByLabelText('Edit Guide'))
+  fireEvent.change(screen.getByLabelText('Name *'), { target: { value: 'Field guide' } })
+  for (const way of [screen.getByLabelText('Edit Course'), ...screen.getAllByText('Cancel')]) {
+    agrees.mockClear().mockResolvedValueOnce(false)
+    await act(async () => fireEvent.click(way))
+    expect(agrees).toHaveBeenCalledOnce()
+    expect(screen.getByLabelText<HTMLInputElement>('Name *').value).toBe('Field guide')
+  }
+  fireEvent.click(screen.getByText('Save Changes'))
+  await waitFor(() => expect(screen.queryByLabelText('Name *')).toBeNull())
+  expect(agrees).toHaveBeenCalledOnce()
+  expect(sent.find(({ method }) => method === 'PUT')).toMatchObject({ body: { name: 'Field guide' } })
 })

@@ -12,22 +12,29 @@ import { ReadFailure } from '@/components/ui/ReadFailure'
 import { SearchField } from '@/components/ui/SearchField'
 import type { CommerceProduct } from '@/elements/records/selling/commerce'
 import { CATALOGUE_KEY, useCatalogue } from '@/elements/selling/useCatalogue'
+import { askToLeave } from '@/lib/guards/waysOut'
 import { useTranslation } from '@/lib/language/translate'
 import { PaymentAccountCard } from '../payment-account/PaymentAccountCard'
 import { ProductEditor } from './ProductEditor'
 import { ProductRow } from './ProductRow'
+
+type Edited = CommerceProduct | 'new' | null
+const keyOf = (edited: Edited) => (edited === 'new' ? edited : edited?._id)
 
 /** The catalogue of what the workspace sells. */
 export default function ProductsSection() {
   const t = useTranslation()
   const cache = useQueryClient()
   const [search, setSearch] = useState('')
-  const [edited, setEdited] = useState<CommerceProduct | 'new' | null>(null)
+  const [edited, setEdited] = useState<Edited>(null)
   const { products, isError, isPending } = useCatalogue(search)
   const { rows, ...pager } = usePage(products ?? [], search)
   const reload = () => void cache.invalidateQueries({ queryKey: CATALOGUE_KEY })
+  const edit = (next: Edited) => {
+    if (keyOf(next) !== keyOf(edited)) void askToLeave(() => setEdited(next))
+  }
   const addButton = (variant?: 'outline') => (
-    <Button variant={variant} onClick={() => setEdited('new')}>
+    <Button variant={variant} onClick={() => edit('new')}>
       <Plus aria-hidden />
       {t('Add Product')}
     </Button>
@@ -50,7 +57,7 @@ export default function ProductsSection() {
       />
       {edited && (
         <ProductEditor
-          key={edited === 'new' ? edited : edited._id}
+          key={keyOf(edited)}
           product={edited === 'new' ? undefined : edited}
           onSaved={reload}
           onClose={() => setEdited(null)}
@@ -81,7 +88,7 @@ export default function ProductsSection() {
               <ProductRow
                 key={product._id}
                 product={product}
-                onEdit={() => setEdited(product)}
+                onEdit={() => edit(product)}
                 onChanged={reload}
               />
             ))}

@@ -44,19 +44,22 @@ type Step = 'category' | 'defaults' | 'settings'
 
 function usePresetEditor({ template, initialData, onSave, onClose }: RoomPresetEditorProps) {
   const form = useForm()
-  const [initial] = useState(() => template ?? initialData ?? createBlankRoomPreset())
-  const [draft, setDraft] = useState(initial)
+  const [untouched, setUntouched] = useState(() => template ?? initialData ?? createBlankRoomPreset())
+  const [draft, setDraft] = useState(untouched)
   const [step, setStep] = useState<Step>(template || initialData ? 'settings' : 'category')
   return {
     form,
     draft,
     step,
     setStep,
-    hasUnsavedWork: draft !== initial || initialData !== undefined,
+    hasUnsavedWork: draft !== untouched || initialData !== undefined,
     change: (changes: PresetChanges) => setDraft((now) => changePreset(now, changes)),
     chooseCategory(category: PresetCategory) {
       setStep(category === draft.category || category === 'custom' ? 'settings' : 'defaults')
-      setDraft(applyCategoryDefaults(draft, category))
+      const next = applyCategoryDefaults(draft, category)
+      setDraft(next)
+      // Nobody has entered anything yet.
+      if (draft === untouched) setUntouched(next)
     },
     save() {
       const name = draft.name.trim()
