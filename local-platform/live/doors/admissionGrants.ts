@@ -12,6 +12,8 @@ export interface AdmissionGrant {
   sittingId: string
   /** The registration whose seat the person has. */
   registrationId: string | null
+  /** The room's password at that time, as `passwordMarkOf` answers it. */
+  passwordMark?: string
   /** The browser that was let in, as `deviceMarkOf` answers it. Grants from before this was kept have none. */
   device?: string
 }

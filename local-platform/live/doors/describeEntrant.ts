@@ -4,7 +4,9 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import { roleOf } from '../rooms/roles'
 import type { Removal, RoomState } from '../rooms/roomState'
 import type { Standing } from '../rooms/roomRecords'
+import type { AdmissionGrant } from './admissionGrants'
 import { type Door, type Entrant, type EntryRefusal, entryRefusal } from './entryRefusal'
+import { passwordMarkOf } from './roomPassword'
 
 const REMOVED_FOR_MS = 5 * 60_000
 
@@ -90,8 +92,13 @@ export const hasPlaceFor = (
   isManager || isSpeaker || isAdmitted || places.size < (state?.hostControls.maxParticipants ?? Infinity)
 
 /** Why the door would turn away somebody whom it has let in before; null while they may stay. */
-export const refusalSinceEntry = (live: Live, room: LiveRoom, person: Person): EntryRefusal | null =>
-  entryRefusal(
-    { ...describeEntrant(live, room, person), isIdentityInUse: false, knowsPassword: true },
-    describeDoor(room),
-  )
+export function refusalSinceEntry(
+  live: Live,
+  room: LiveRoom,
+  { passwordMark = '', ...person }: Person & Pick<AdmissionGrant, 'passwordMark'>,
+): EntryRefusal | null {
+  const record = live.rooms.find(room.id)?.record
+  const knowsPassword = !record || passwordMarkOf(live.platform, record) === passwordMark
+  const entrant = { ...describeEntrant(live, room, person), isIdentityInUse: false, knowsPassword }
+  return entryRefusal(entrant, describeDoor(room))
+}

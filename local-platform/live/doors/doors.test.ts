@@ -1,5 +1,6 @@
 import { screenShareUidFor } from '@protocol/mediaUids'
 import { expect, it } from 'vitest'
+import { hashPassword } from '../../accounts/users/passwords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
 
@@ -95,6 +96,17 @@ it('asks for the password of a room, and takes no other', async () => {
   expect(await guest.askDoor()).toMatchObject(refusal('ROOM_PASSWORD_REQUIRED'))
   const { accessToken } = (await verify('open sesame')).body
   expect(await guest.askDoor({ roomPasswordToken: accessToken })).toMatchObject({ status: 200 })
+
+  // Nobody comes in later on a password that is not the room's any more; whoever is inside stays.
+  const nia = test.page('Nia', { room: 'secret', door: { roomPasswordToken: accessToken } })
+  await nia.enter()
+  const rooms = test.platform.records.of(ROOMS)
+  rooms.update(rooms.find({ roomPermalink: 'secret' })!.id, { passwordHash: await hashPassword('another') })
+  await guest.connect()
+  expect(await guest.join()).toBe('door_changed')
+  nia.close()
+  await nia.connect()
+  expect(await nia.join()).toBe('in')
 })
 
 it('lets nobody into a private room who is signed out, and everybody else as usual', async () => {

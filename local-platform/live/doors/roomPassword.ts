@@ -20,10 +20,14 @@ const isProtected = (room: Stored<Room>): room is Stored<Room> & { passwordHash:
 
 const markOf = ({ seals }: Platform, passwordHash: string) => seals.fingerprint('room-password', passwordHash)
 
+/** Stands for the password that a room wants now; empty while it wants none. */
+export const passwordMarkOf = (platform: Platform, room: Stored<Room>): string =>
+  isProtected(room) ? markOf(platform, room.passwordHash) : ''
+
 export function opensWithPassword(platform: Platform, room: Stored<Room>, token: string): boolean {
   if (!isProtected(room)) return true
   const content = platform.seals.open<PasswordToken>('room-password', token)
-  return content?.roomId === room.id && content.passwordMark === markOf(platform, room.passwordHash)
+  return content?.roomId === room.id && content.passwordMark === passwordMarkOf(platform, room)
 }
 
 const WRONG = { valid: false, message: 'That password is not right. Check it and try again.' }

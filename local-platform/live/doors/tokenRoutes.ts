@@ -21,7 +21,7 @@ import { describeDoor, describeEntrant, hasPlaceFor } from './describeEntrant'
 import { entryRefusal, REFUSAL_TEXTS } from './entryRefusal'
 import { hasSignedOut, isGrantGood } from './isGrantGood'
 import { formerRegistrationOf, takeRegistrationSeat } from './registrationSeats'
-import { opensWithPassword } from './roomPassword'
+import { opensWithPassword, passwordMarkOf } from './roomPassword'
 import { giveUid } from './mediaUidOwners'
 import { isViewerId } from '@protocol/room/viewers'
 import { attendeeIdOf } from '../audience/admissionTokens'
@@ -172,6 +172,7 @@ function admit(
     sittingId: room.sittingId,
     registrationId,
     device,
+    passwordMark: passwordMarkOf(platform, record),
   }
 }
 
