@@ -73,8 +73,8 @@ export const assistantHandlers: Handlers = {
     const reason = canCommand(state, id) ? chatRefusal(state, id) : 'not_allowed'
     if (reason || !words) throw refusal(reason ?? 'empty')
     // Each request puts an answer into the chat.
-    if (room.chatLimit.waitSeconds(id) > 0) throw refusal('throttled')
-    room.chatLimit.failed(id)
+    if (room.chatLimit.waitSeconds(place.personKey) > 0) throw refusal('throttled')
+    room.chatLimit.failed(place.personKey)
     assistant.request({ place, words, source: 'pill' })
     return { ok: true }
   },
