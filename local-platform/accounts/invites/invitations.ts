@@ -7,7 +7,7 @@ import { brandNameOf } from '../../partners/agency/agencies'
 import { WORKSPACES } from '../../workspace/account/workspaces'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import type { Stored } from '../../ground/storage/records'
-import { countInvitation } from './inviteLimits'
+import { countInvitation } from './mailLimits'
 import { type Invitation, INVITATIONS } from './joinTeam'
 import { randomBytes } from 'node:crypto'
 

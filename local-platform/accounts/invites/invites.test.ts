@@ -136,6 +136,17 @@ it('fills nobody’s mailbox in the platform’s name, whichever way a host invi
   const session = { title: 'Call', scheduled_start: '2037-03-02T14:00:00Z', invitees: [{ email: vic }] }
   const planned = (await call('/entities/scheduled-meeting', session)).body
   expect(planned.calendarDelivery).toEqual({ state: 'failed', failed: 1 })
-  expect(await readMessages(platform, vic)).toHaveLength(20)
+  const webinar = { title: 'Show', session_type: 'webinar', scheduled_start: '2037-03-02T14:00:00Z' }
+  const list = `/rooms/webinars/${(await call('/entities/scheduled-meeting', webinar)).body.id}/registrants`
+  await call('/entities/webinar-registration', {
+    webinarId: list.split('/')[3],
+    email: vic,
+    firstName: 'Vic',
+  })
+  const before = (await readMessages(platform, vic)).length
+  const message = { emails: [vic], subject: 'Hello', body: 'Hello again' }
+  expect((await call(`${list}/message`, message)).body.failed).toEqual([vic])
+  expect((await call(`${list}/bulk`, { emails: [vic], action: 'resend' })).body.failed).toBe(1)
+  expect(await readMessages(platform, vic)).toHaveLength(before)
   expect(await inviteCoHost(val)).toBe(200)
 })

@@ -1,6 +1,7 @@
 import { type AnyRecord, cutText, numberOf, recordOf, trimmedTextOf } from '@protocol/fields'
 import type { RegistrantAction, RegistrantOutcome } from '@protocol/registrants'
 import { text } from '@/lib/language/text'
+import { delayMail } from '../../accounts/invites/mailLimits'
 import { normalizeEmail } from '../../ground/http/fields'
 import type { Platform } from '../../platform'
 import type { EventRecord } from '../eventRecords'
@@ -44,10 +45,15 @@ export function describeDecision(
   }
 }
 
+export const mailLinkAgain = (platform: Platform, registration: StoredRegistration): Delivery | null =>
+  delayMail(platform, registration.ownerId, registration.email, { isNew: false }) > 0
+    ? 'failed'
+    : mailRegistrant(platform, registration, 'link')
+
 function resend(platform: Platform, registration: StoredRegistration): RegistrantOutcome {
   const { email, name } = registration
   if (!hasSeat(registration)) return { email, name, outcome: 'skipped', message: NOT_APPROVED }
-  const mail = mailRegistrant(platform, registration, 'link')
+  const mail = mailLinkAgain(platform, registration)
   if (mail === 'captured') return { email, name, outcome: 'skipped', message: MAIL_CAPTURED }
   if (mail === 'failed') return { email, name, outcome: 'failed', message: MAIL_FAILED }
   return describeDecision(platform, { outcome: 'resent', registration, mail })
@@ -116,9 +122,10 @@ export function messageRegistrants(
   const failed: string[] = []
   for (const to of emails) {
     const isListed = findRegistration(platform, session.id, to) !== null
-    const delivery = isListed
-      ? deliver(platform, eventLetter(platform, session, { to, subject, lines: [body] }))
-      : 'failed'
+    const delivery =
+      isListed && delayMail(platform, session.ownerId, to, { isNew: false }) === 0
+        ? deliver(platform, eventLetter(platform, session, { to, subject, lines: [body] }))
+        : 'failed'
     if (!ON_ITS_WAY.includes(delivery)) failed.push(to)
   }
   return { success: true, sent: emails.length - failed.length, total: emails.length, failed }

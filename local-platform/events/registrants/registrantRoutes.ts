@@ -8,7 +8,6 @@ import { badRequest, Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import type { EventRecord } from '../eventRecords'
 import { readRegistrationSettings } from '../eventSettings'
-import { mailRegistrant } from '../mails/registrantMails'
 import { changeRegistration } from '../registrations/decisions'
 import { personalLinkOf } from '../registrations/personalLinks'
 import { register } from '../registrations/register'
@@ -27,6 +26,7 @@ import {
   MAIL_FAILED,
   messageRegistrants,
   NO_SEAT,
+  mailLinkAgain,
   NOT_APPROVED,
   readPerson,
 } from './hostActions'
@@ -157,7 +157,7 @@ export function oneRegistrantRoutes(api: FastifyInstance, platform: Platform) {
   })
 
   api.post(`${LIST}/:email/resend`, (request: ListRequest) => {
-    const mail = mailRegistrant(platform, needSeated(request), 'link')
+    const mail = mailLinkAgain(platform, needSeated(request))
     if (mail === 'captured') throw new Refusal(409, MAIL_CAPTURED, { code: 'STUDIO_MAIL_CAPTURED' })
     if (mail === 'failed') return { success: false, message: MAIL_FAILED }
     if (mail === 'sent') return { success: true, queued: false }

@@ -1,6 +1,6 @@
 import { listOf, textOf } from '@protocol/fields'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
-import { delayInvitation } from '../../accounts/invites/inviteLimits'
+import { delayMail } from '../../accounts/invites/mailLimits'
 import type { Platform } from '../../platform'
 import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
 import { needsRegistration, readSchedule, titleOf } from '../eventSettings'
@@ -57,7 +57,7 @@ function mailInvitation(
   role: Role,
   news: News,
 ): Delivery {
-  if (delayInvitation(platform, session.ownerId, to, { isNew: news === 'invited' }) > 0) return 'failed'
+  if (delayMail(platform, session.ownerId, to, { isNew: news === 'invited' }) > 0) return 'failed'
   const [title, host] = [titleOf(session), firstText(session, 'host_name') || 'The host']
   const link = news === 'cancelled' ? undefined : linkFor(platform, session, to, role)
   const [subject, heading, line] = {

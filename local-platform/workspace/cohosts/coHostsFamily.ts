@@ -1,7 +1,7 @@
 import { isEmailAddress } from '@protocol/emailAddress'
 import type { FastifyRequest } from 'fastify'
 import { text } from '@/lib/language/text'
-import { countInvitation } from '../../accounts/invites/inviteLimits'
+import { countInvitation } from '../../accounts/invites/mailLimits'
 import { mayActInRoom } from '../../accounts/users/callers'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'

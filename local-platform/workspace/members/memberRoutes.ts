@@ -1,6 +1,6 @@
 import { listOf, recordOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { countInvitation } from '../../accounts/invites/inviteLimits'
+import { countInvitation } from '../../accounts/invites/mailLimits'
 import { openResets } from '../../accounts/password-reset/resets'
 import { SIGN_INS } from '../../accounts/users/signIns'
 import { MB, upTo } from '../../ground/http/bodyLimits'

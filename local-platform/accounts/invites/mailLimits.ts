@@ -19,11 +19,11 @@ function openLimits({ clock, events }: Platform) {
 const limitsOf = new WeakMap<Platform, ReturnType<typeof openLimits>>()
 
 /**
- * Counts a mail by which a workspace invites an address, and answers how many seconds it has to wait; 0 when it may go.
- * Hosts type the address and the title, and the mail is the platform's: nobody fills a mailbox with them, or writes to
- * the whole world. One about an earlier invitation counts for its address alone.
+ * Counts a mail that people of a workspace send to an address of their choice, and answers how many seconds it has to
+ * wait; 0 when it may go. Its words are theirs, too, and the sender is the platform: nobody fills a mailbox with them, or
+ * invites the whole world. One to somebody who was invited before counts for the address alone.
  */
-export function delayInvitation(
+export function delayMail(
   platform: Platform,
   ownerId: string | null,
   email: string,
@@ -44,7 +44,7 @@ export function delayInvitation(
 
 /** The same for whoever waits for an answer: refuses a mail that may not go yet. */
 export function countInvitation(platform: Platform, ownerId: string | null, email: string): void {
-  const seconds = delayInvitation(platform, ownerId, email)
+  const seconds = delayMail(platform, ownerId, email)
   if (seconds > 0)
     throw tooManyTries(seconds, 'Too many attempts. Please try again later.', 'INVITE_RATE_LIMITED')
 }
