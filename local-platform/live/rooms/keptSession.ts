@@ -13,7 +13,8 @@ interface Part {
   version?: unknown
 }
 
-function partsOf({ messages: _, stages, assistant, ...fields }: RoomState): Part[] {
+function partsOf(state: RoomState): Part[] {
+  const { messages: _, stages, assistant, ...fields } = state
   return [
     ...Object.entries(fields).map(([name, value]) => ({ name: `field ${name}`, value })),
     { name: 'field assistant', value: assistant, version: assistant },
