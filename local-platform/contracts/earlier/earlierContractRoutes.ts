@@ -1,3 +1,4 @@
+import { extname } from 'node:path'
 import { isEmailAddress } from '@protocol/emailAddress'
 import { type AnyRecord, cutText, listOf, recordOf, textOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
@@ -14,7 +15,7 @@ import { type EntityRequest, needEntity, openEntity } from '../../workspace/enti
 import { mayByRole, reachOf } from '../../workspace/entities/entityReach'
 import { readSignatureMark } from '../element/readSignatureMark'
 import { withChanges } from '../element/storedContracts'
-import { readShownContract } from './readShownContract'
+import { readShownContract, type ShownContract } from './readShownContract'
 import { needUnlocked, UPLOADED_CONTRACTS } from './uploadedContracts'
 
 /** A link by which an uploaded contract can be signed. */
@@ -147,7 +148,28 @@ async function sign(platform: Platform, request: LinkRequest) {
     const to = records.of(USERS).get(ownerId)?.email
     const lines = [`${name} has signed "${nameOf(contract)}". You find it under Monetize → Contracts.`]
     if (to) outbox.send(letter({ to, subject: `Contract Signed: ${nameOf(contract)}`, lines }))
+    mailSignedDocument(platform, contract, shown, { name, to: link.signerEmail })
   })
+}
+
+/** Who is named as the signer keeps what was signed, and hears of it also when somebody else had their link. */
+function mailSignedDocument(
+  { outbox }: Platform,
+  contract: AnyRecord,
+  { fileKey, fileSha256 }: ShownContract,
+  { name, to }: { name: string; to: string },
+) {
+  outbox.send(
+    letter({
+      to,
+      subject: `Signed: ${nameOf(contract)}`,
+      lines: [
+        `${name} has signed "${nameOf(contract)}". The document is attached; keep it for your records.`,
+      ],
+      smallPrint: `SHA-256 of the document: ${fileSha256}`,
+      files: [{ name: textOf(contract.fileName) || `Contract${extname(fileKey)}`, key: fileKey }],
+    }),
+  )
 }
 
 /** Uploaded contracts with one signer: their lock, their link, and the signing by that link. */

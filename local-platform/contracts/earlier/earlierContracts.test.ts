@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { startLiveTest } from '../../live/startLiveTest'
 import type { Any } from '../../live/TestPage'
+import { FILES } from '../../services/files/fileStore'
 
 const test = startLiveTest()
 const SIGNER = { name: 'Tom', email: 'tom@example.com' }
@@ -74,6 +75,10 @@ it('signs once by the link, and then locks the contract with its evidence', asyn
   })
   const mails: Any = (await test.platform.call('GET', '/local/outbox')).body
   expect(mails.filter(({ subject }: Any) => subject === 'Contract Signed: Lease')).toHaveLength(1)
+  const [copy, ...others] = mails.filter(({ subject }: Any) => subject === 'Signed: Lease')
+  expect([copy.to, others]).toEqual([SIGNER.email, []])
+  const kept = test.platform.records.of(FILES).find({ key: copy.files[0].key })
+  expect(newest.fileUrl).toContain(kept?.key)
 })
 
 it('says whether the signer was reached at their address: the copy that the host has proves nothing', async () => {

@@ -12,9 +12,10 @@ import { openPage, readPage } from '../../services/web-pages/openPage'
 import { UPLOADED_CONTRACTS } from './uploadedContracts'
 
 /** An uploaded contract as its signer is shown it. */
-interface ShownContract {
+export interface ShownContract {
   /** The contract's own file on this platform, which never changes. */
   fileUrl: string
+  fileKey: string
   fileSha256: string
   /** Stands for the file and the name above it. */
   digest: string
@@ -74,5 +75,5 @@ export async function readShownContract(
   await pipeline(createReadStream(platform.files.pathOf(file)), hash)
   const fileSha256 = hash.digest('hex')
   const digest = digestOf(JSON.stringify([fileSha256, textOf(contract.name), textOf(contract.fileName)]))
-  return { fileUrl: platform.files.urlOf(file), fileSha256, digest }
+  return { fileUrl: platform.files.urlOf(file), fileKey: file.key, fileSha256, digest }
 }

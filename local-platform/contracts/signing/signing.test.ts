@@ -148,7 +148,7 @@ it('puts signatures under what the signers have read, also when a file holds two
   await recipient.submitCommand(copyId, signCommand(value), link)
   const { artifact } = await vi.waitFor(async () => {
     const current = await recipient.getRecipientView(copyId, link)
-    expect(current.artifact.status).toBe('ready')
+    expect(current.artifact?.status).toBe('ready')
     return current
   }, PATIENT)
   const signed = await readFirstPage(await recipient.readFinalPdf(copyId, { ...link, revision: 1, artifact }))
