@@ -68,8 +68,12 @@ export function openGround(
     /** Records hold whole addresses of files, so they follow when the server moves. */
     setOrigin(current: string) {
       const former = records.fact('origin')
-      if (former && former !== current) records.moveAddresses(`${former}/api/files/`, `${current}/api/files/`)
-      records.setFact('origin', current)
+      if (former !== current) {
+        records.together(() => {
+          if (former) records.moveAddresses(`${former}/api/files/`, `${current}/api/files/`)
+          records.setFact('origin', current)
+        })
+      }
       origin = current
     },
     close() {

@@ -37,6 +37,7 @@ const MEMBER = 'ada@example.com'
 const GUEST = 'gus@example.com'
 const SETTINGS = { STUDIO_SIGNUP_DISABLED: '' }
 const PATIENCE = { timeout: 20_000 }
+const PNG_START = Buffer.from('89504e470d0a1a0a', 'hex')
 const NEW_PASSWORD = 'a brand new password'
 const FOLDERS = recordKind<{ name: string }>('entity:element-folder')
 const POLL_VOTES = recordKind('poll-vote')
@@ -243,6 +244,22 @@ const DEEDS: Record<string, Deed> = {
     },
     nothing: { lost: [], forgotten: [] },
     all: { lost: [], forgotten: [] },
+  },
+
+  'the server starts at another port': {
+    async prepare({ platform, token }) {
+      const body = new FormData()
+      body.append('avatar', new Blob([PNG_START]), 'photo.png')
+      const { url } = (await platform.call('POST', '/api/upload/avatar', { token, body })).body
+      await platform.call('PATCH', '/api/auth/profile', { token, body: { logo: url } })
+      return (left) => left.restart()
+    },
+    async look({ origin, records }) {
+      const { logo = '' } = records.of(USERS).find({ email: HOST }) ?? {}
+      return { isAtHome: logo.startsWith(`${origin}/`) }
+    },
+    nothing: { isAtHome: true },
+    all: { isAtHome: true },
   },
 
   'somebody votes': {
