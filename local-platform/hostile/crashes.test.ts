@@ -255,8 +255,8 @@ const DEEDS: Record<string, Deed> = {
       return (left) => left.restart()
     },
     async look({ origin, records }) {
-      const { logo = '' } = records.of(USERS).find({ email: HOST }) ?? {}
-      return { isAtHome: logo.startsWith(`${origin}/`) }
+      const host = records.of(USERS).find({ email: HOST })
+      return { isAtHome: host?.logo?.startsWith(`${origin}/`) }
     },
     nothing: { isAtHome: true },
     all: { isAtHome: true },
