@@ -104,7 +104,7 @@ export class GoAheads {
 
   #askGoAhead(errand: Errand, wish: ActionWish, found?: OxaActionResult['data']): void {
     // A guest must not swap the card under a host's finger.
-    if (this.#open && !errand.isFromManager && this.#open.errand.askerId !== errand.askerId)
+    if (this.#open && !errand.isFromManager)
       return errand.answer('failed', text("I'm still waiting for a go-ahead on another request."))
     this.withdraw('replaced')
     const { platform, room } = this.#presence

@@ -119,6 +119,9 @@ it('lets a host replace a card but no guest, and lets it run out', async () => {
   expect((await hana.ask('oxa:sync')).ask.title).toBe('Mute {name}?')
   await test.moveClock(61_000)
   const { confirmId } = await cardOf(hana, 'expired')
+  // Nor their own one, which the host may be about to press.
+  for (const text of ['mute Hana', 'make me the host']) await gus.ask('oxa:command', { text })
+  expect((await hana.ask('oxa:sync')).ask.title).toBe('Mute {name}?')
   expect((await hana.ask('oxa:confirm', { confirmId, decision: 'confirm' })).code).toBe('not_waiting')
 })
 
