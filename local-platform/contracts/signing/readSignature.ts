@@ -77,5 +77,13 @@ export function readSignature(sent: unknown, copy: Copy, signing: Signing): Sign
   }
   const signedAt = new Date(now).toISOString()
   const proof = { road, ...(accountEmail && { accountEmail }), address }
-  return { roleId, legalName: legalName.trim(), signerEmail, timeZone: zone, signedAt, values, ...proof }
+  return {
+    roleId,
+    legalName: legalName.trim().replace(/\s+/g, ' '),
+    signerEmail,
+    timeZone: zone,
+    signedAt,
+    values,
+    ...proof,
+  }
 }

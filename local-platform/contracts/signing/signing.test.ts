@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { ContractCommand, ContractSignValue } from '@protocol/contracts/records'
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
+import { PNG } from 'pngjs'
 import { afterAll, afterEach, beforeAll, expect, it, onTestFinished, vi } from 'vitest'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import * as apart from '../../ground/apart/runApart'
@@ -253,15 +254,18 @@ it('takes only values that the signer’s own fields allow, and dates them in th
     await expect(
       recipient.submitCommand(copyId, signCommand({ ...good, ...change }), link),
     ).rejects.toMatchObject({ code })
-  const cutOff = drawTestSignature().slice(0, 400, 'image/png')
-  await expect(
-    recipient.uploadSignatureImage(copyId, { ...link, requestKey: randomUUID(), blob: cutOff }),
-  ).rejects.toMatchObject({
-    code: 'invalid_signature_png',
-  })
+  const large = new Blob([new Uint8Array(PNG.sync.write(new PNG({ width: 1000, height: 1000 })))])
+  for (const picture of [drawTestSignature().slice(0, 400), large]) {
+    const blob = picture.slice(0, picture.size, 'image/png')
+    await expect(
+      recipient.uploadSignatureImage(copyId, { ...link, requestKey: randomUUID(), blob }),
+    ).rejects.toMatchObject({ code: 'invalid_signature_png' })
+  }
 
-  await recipient.submitCommand(copyId, signCommand(good), link)
+  // In the record of signing, a second line would read as another signer.
+  await recipient.submitCommand(copyId, signCommand({ ...good, legalName: 'Ada\nHana Host' }), link)
   const [signature] = (await recipient.getRecipientView(copyId, link)).signatures
+  expect(signature?.legalName).toBe('Ada Hana Host')
   const there = new Date(Date.parse(signature?.signedAt ?? '') + 14 * 60 * MINUTE_MS)
   expect(signature?.values['client:date']).toBe(there.toISOString().slice(0, 10))
 })

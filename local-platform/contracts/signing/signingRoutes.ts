@@ -34,6 +34,8 @@ export type NeedSigner = (request: FastifyRequest) => Signer
 
 /** For each of a signer's links. */
 const MOST_UPLOADS = 20
+/** Those of the signing page's pad. Larger pictures in all of a signer's fields would outgrow the signed PDF. */
+const MOST_PIXELS = 640 * 240
 
 const COMMAND = read.shape({
   // A host's command has no type.
@@ -65,7 +67,7 @@ async function keepSignatureImage(
   if (!image) {
     needTurn(platform, signer)
     refuseUnless(platform.records.of(CONTRACT_FILES).count(images) < MOST_UPLOADS, 'signature_upload_limit')
-    refuseUnless(isUsablePng(bytes), 'invalid_signature_png')
+    refuseUnless(isUsablePng(bytes, MOST_PIXELS), 'invalid_signature_png')
     image = await keepFile(platform, images, 'signature.png', bytes)
   }
   return { storageKey: `signatures/${image.id}`, sha256: image.sha256, mimeType: 'image/png' }
