@@ -3,7 +3,8 @@ import type { LiveRoom } from '../live/rooms/liveRoom'
 import { doorRefusal } from '../live/doors/tokenRoutes'
 import type { Platform } from '../platform'
 import { type EventRecord, isSessionOf, sessionsIn } from './eventRecords'
-import { needsRegistration, readMailSettings } from './eventSettings'
+import { needsRegistration, nextStartOf, readMailSettings, readSchedule } from './eventSettings'
+import { findEventState } from './publicEvent'
 import { openRegistrationLink } from './registrations/personalLinks'
 import { hasSeat } from './registrations/registration'
 import { openSpeakerLink } from './speakers/speakers'
@@ -22,6 +23,23 @@ function findEvent(platform: Platform, room: LiveRoom, askedId: string): EventRe
   return held ?? asked
 }
 
+/** Without a host's link, people come to a room for a session this long before its start and after its end. */
+const AROUND_MS = 12 * 3_600_000
+
+/**
+ * Whether a session is what the room is open for now. Who spoke there last month, or had registered, is a guest of today's
+ * meeting like any other.
+ */
+export function isOnNow(platform: Platform, { state }: LiveRoom, session: EventRecord): boolean {
+  if (!state) return true
+  if (state.eventId) return state.eventId === session.id
+  const now = platform.clock.now()
+  const { startMs, durationMs } = readSchedule(session)
+  const nextMs = startMs && nextStartOf(session, now)
+  const isAround = nextMs !== null && nextMs - AROUND_MS < now && now < nextMs + durationMs + AROUND_MS
+  return startMs === null || (isAround && findEventState(platform, session.id)?.status !== 'ended')
+}
+
 /**
  * The registration or speaker behind a visitor's personal link, null for visitors without one. An event that people register for
  * lets nobody else in, except those whom the host has let in already.
@@ -34,7 +52,7 @@ export function checkPersonalLink(
   const link = openRegistrationLink(platform, registrationToken)
   const speaker = openSpeakerLink(platform, registrationToken)?.speaker
   const event = findEvent(platform, room, speaker?.webinarId ?? link?.session?.id ?? webinarId)
-  if (speaker && speaker.webinarId === event?.id) return speaker.id
+  if (speaker && speaker.webinarId === event?.id) return isOnNow(platform, room, event) ? speaker.id : null
   const registration = event && link?.session?.id === event.id ? link.registration : null
   if (registration && hasSeat(registration)) return registration.id
   if (!event || !needsRegistration(platform, event) || (wasInside && !registrationToken)) return null

@@ -4,7 +4,7 @@ import { queryOf } from '../ground/http/fields'
 import { liveOf } from '../live/live'
 import type { Family, Platform } from '../platform'
 import { isSessionOf, firstText, sessionsIn } from './eventRecords'
-import { checkPersonalLink } from './checkPersonalLink'
+import { checkPersonalLink, isOnNow } from './checkPersonalLink'
 import { followRooms } from './followRooms'
 import { sendTimedMails } from './mails/timedMails'
 import { findEventState, findPublicEvent, findPublicState, listUpcomingWebinars } from './publicEvent'
@@ -59,7 +59,9 @@ export const eventsFamily: Family = {
 
     liveOf(platform).isRegistered = (room, token) => {
       const { registration, session } = openRegistrationLink(platform, token) ?? {}
-      return !!registration && !!session && hasSeat(registration) && isSessionOf(platform, session, room.id)
+      const isOfRoom =
+        !!session && isSessionOf(platform, session, room.id) && isOnNow(platform, room, session)
+      return isOfRoom && !!registration && hasSeat(registration)
     }
     liveOf(platform).addressOf = (id) =>
       (registrationsIn(platform).get(id) ?? speakersIn(platform).get(id))?.email ?? null

@@ -51,3 +51,13 @@ it('brings one person on stage before the start, until the host removes them', a
   await call('DELETE', `/${id}`)
   expect((await onLink(link).askDoor()).body.code).toBe('WEBINAR_REGISTRATION_NOT_APPROVED')
 })
+
+it('makes a guest like any other of somebody who spoke in the room before', async () => {
+  const { link } = (await call('POST', '', SAM)).body.speaker
+  const first = await test.host({ room, join: { scheduledMeetingId: webinarId } }).enter()
+  await first.ask('meeting-state:session-update', { webinarStarted: true })
+  await onLink(link).enter()
+  await first.ask('meeting-state:end')
+  await test.host({ room }).enter()
+  expect((await onLink(link).askDoor()).body.code).toBe('WEBINAR_BROADCAST_NOT_LIVE')
+})
