@@ -109,6 +109,15 @@ test('a broken recording fails the cut, and a deleted one never costs a clip its
   expect(await play(kept.fileUrl)).toBe(206)
 })
 
+test('a recording stays until the clips that are made of it are cut', CUTTING, async () => {
+  const { id, recordingId } = await seeded()
+  await ask('PUT', `${CLIP}/${id}`, { start_time_seconds: 51 })
+  expect((await ask('DELETE', `/recording/${recordingId}`)).status).toBe(409)
+  const { fileUrl } = await whenCut(id)
+  expect((await ask('DELETE', `/recording/${recordingId}`)).status).toBe(200)
+  expect(await play(fileUrl)).toBe(206)
+})
+
 test('strangers reach no clip, link or recording; ranges outside the recording are refused', async () => {
   const [clip, link, other] = [await seeded(), await share(), await platform.signIn('other@example.com')]
   const range = { recording_id: clip.recordingId, start_time_seconds: 0, end_time_seconds: 5 }

@@ -6,6 +6,7 @@ import { bodyOf, type Fields, queryOf } from '../../ground/http/fields'
 import { Refusal } from '../../ground/refusal'
 import { containing, type Match, noneOf, oneOf, within } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
+import { CLIPS } from '../clips/clipRecords'
 import { openTicket } from '../support/tickets'
 import { changeRecording, removeRecording } from './changeRecording'
 import {
@@ -45,6 +46,10 @@ function readStats({ records, clock }: Platform, reach: Match<StoredRecording>) 
     hasTranscriptRetrying: false,
   }
 }
+
+/** Whether clips are still to come of it, for which there would be nothing without its video. */
+const isBeingCut = ({ records }: Platform, { id: recordingId }: StoredRecording) =>
+  records.of(CLIPS).count({ recordingId, status: oneOf(['pending', 'processing']) }) > 0
 
 /** The page of somebody's library that a query asks for, newest first. */
 export function pageOfRecordings(platform: Platform, caller: Caller, query: Fields) {
@@ -109,6 +114,8 @@ export function libraryRoutes(api: FastifyInstance, platform: Platform) {
   api.delete('/recording/:id', (request: RecordingRequest) => {
     const { recording } = needRecording(platform, request, 'change')
     if (recording.status === 'recording') throw new Refusal(409, 'Stop the recording before you delete it.')
+    if (isBeingCut(platform, recording))
+      throw new Refusal(409, 'Clips are still being cut from this recording. Delete it when they are ready.')
     removeRecording(platform, recording)
     return { success: true, pending: false }
   })
