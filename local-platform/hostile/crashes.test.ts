@@ -1,5 +1,6 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
+import { textOf } from '@protocol/fields'
 import { afterEach, expect, it, vi } from 'vitest'
 import { USERS } from '../accounts/users/users'
 import { ORDERS } from '../commerce/orders/orders'
@@ -255,8 +256,8 @@ const DEEDS: Record<string, Deed> = {
       return (left) => left.restart()
     },
     async look({ origin, records }) {
-      const host = records.of(USERS).find({ email: HOST })
-      return { isAtHome: host?.logo?.startsWith(`${origin}/`) }
+      const logo = textOf(records.of(USERS).find({ email: HOST })?.logo)
+      return { isAtHome: logo.startsWith(`${origin}/`) }
     },
     nothing: { isAtHome: true },
     all: { isAtHome: true },
