@@ -122,3 +122,17 @@ it('deletes an account with its records, and tells how far it is without a sessi
   }
   expect((await platform.call('GET', path, { token: await platform.signIn() })).status).toBe(404)
 })
+
+it('lets no profile grow until every request of its owner keeps all others waiting', async () => {
+  const token = await platform.signIn()
+  const remember = async (name: string) =>
+    (
+      await platform.call('PATCH', '/api/auth/device-preferences', {
+        token,
+        body: { [name]: 'x'.repeat(60_000) },
+      })
+    ).status
+  expect([await remember('camera'), await remember('camera'), await remember('microphone')]).toEqual([
+    200, 200, 413,
+  ])
+})

@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { bodyOf } from '../../ground/http/fields'
-import { Refusal } from '../../ground/refusal'
+import { Refusal, tooLarge } from '../../ground/refusal'
 import { settleBody } from '../../ground/storage/spellings'
 import type { Platform } from '../../platform'
 import { showAccount } from '../../workspace/account/accountFamily'
@@ -12,7 +12,7 @@ import { replacePassword } from './accountPassword'
 import { hashPassword } from './passwords'
 import { readProfileChanges } from './profileFields'
 import { profileOf, USERS } from './users'
-import { MB, upTo } from '../../ground/http/bodyLimits'
+import { MB, upTo, USUAL_BODY_BYTES } from '../../ground/http/bodyLimits'
 
 export function profileRoutes(api: FastifyInstance, platform: Platform) {
   const { records, callers } = platform
@@ -47,6 +47,8 @@ export function profileRoutes(api: FastifyInstance, platform: Platform) {
     const { user } = callers.need(request)
     const before = user.devicePreferences ?? {}
     const devicePreferences = { ...before, ...settleBody(bodyOf(request).sent, before) }
+    // Each request of the person reads all of it.
+    if (JSON.stringify(devicePreferences).length > USUAL_BODY_BYTES) throw tooLarge()
     users.update(user.id, { devicePreferences })
     return { success: true, preferences: devicePreferences }
   })
