@@ -130,6 +130,20 @@ it('keeps newcomers out of a locked room, but not those who were inside', async 
   await gus.enter()
 })
 
+it('takes whoever had left before the door was shut for a newcomer', async () => {
+  const hana = await test.host().enter()
+  const [gus, mallory] = [await test.page('Gus').enter(), await test.page('Mallory').enter()]
+  mallory.tell('meeting-state:leave')
+  await mallory.all('')
+  gus.close()
+  await hana.next('meeting-state:participant-connection')
+  await test.moveClock(60_000)
+  await hana.next('meeting-state:participant-left', ({ reason }) => reason === 'connection_lost')
+  await hana.ask('meeting-state:host-controls-update', { controls: { meetingLocked: true } })
+  expect(await mallory.askDoor()).toMatchObject(refusal('MEETING_LOCKED'))
+  await gus.enter()
+})
+
 it('holds a shut door after a ban against guests who were made up before it', async () => {
   const token = await test.platform.signIn('other@example.com')
   const hana = await test.host().enter()

@@ -64,6 +64,7 @@ export function leaveRoom(live: Live, room: LiveRoom, place: Place, reason: Leav
   const lastSeenAt =
     (reason === 'connection_lost' && place.person.disconnectedAt) || live.platform.clock.now()
   state.lastSeenAt = Math.max(state.lastSeenAt ?? 0, lastSeenAt)
+  if (reason === 'left') state.leftIds = [...(state.leftIds ?? []), participantId]
   const isOther = (entry: { participantId?: unknown }) => entry.participantId !== participantId
   state.raisedHands = state.raisedHands.filter(isOther)
   state.spotlightedParticipants = state.spotlightedParticipants.filter(isOther)
