@@ -4,14 +4,13 @@ import { readAuction } from '@/elements/records/auction/auction'
 import { readCheckout } from '@/elements/records/selling/checkout'
 import { text } from '@/lib/language/text'
 import type { Caller } from '../../accounts/users/callers'
-import { forbidden } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
 import { Denied } from '../../live/socket/denied'
 import type { Seat } from '../../live/socket/seat'
 import type { Platform } from '../../platform'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
 import { sellsInRoom } from './payees'
-import { managesSelling } from './paymentAccount'
+import { forSellers, managesSelling } from './paymentAccount'
 
 /** What buyers pay. */
 interface Offer {
@@ -23,8 +22,9 @@ interface Offer {
 const OFFERS = new Map<unknown, (element: AnyRecord) => Offer>([
   [
     'checkout',
-    ({ name, data }) => {
-      const { products, pricing, discountCodes } = readCheckout({ name, ...recordOf(data) })
+    ({ data }) => {
+      // A line without a name of its own has the checkout's, which anybody may change.
+      const { products, pricing, discountCodes } = readCheckout({ ...recordOf(data), name: '' })
       const { taxEnabled, taxRate, shippingEnabled, shippingOptions } = pricing
       return {
         prices: [
@@ -66,12 +66,11 @@ export function needOfferToStore(
   const { type } = stored ?? content
   const offerOf = OFFERS.get(type)
   if (!offerOf || managesSelling(caller)) return
-  // A line without a name of its own has the checkout's, which may change.
-  const offer = offerOf({ ...stored, ...content, ...(stored && { name: stored.name }) })
+  const offer = offerOf({ ...stored, ...content })
   const isOwn = !stored || stored.createdBy === caller.user.id
   if (isOwn && offer.discounts.length === 0) return
   const known = stored ? [stored] : records.of(ELEMENTS).list({ ownerId: caller.accountId, type: 'checkout' })
-  if (!known.some((one) => isSame(offerOf(one), offer))) throw forbidden(MAY_NOT_PRICE)
+  if (!known.some((one) => isSame(offerOf(one), offer))) throw forSellers(MAY_NOT_PRICE)
 }
 
 /** The same on a stage for auctions, whose terms come from there. A checkout sells at the prices that are stored. */

@@ -64,8 +64,9 @@ it('lets nobody else change what buyers pay; their own new checkouts are theirs'
   expect((await add({ ...data, ...codes })).status).toBe(403)
   expect(await change('cole@example.com', { ...data, branding: { companyName: 'Demo Ltd.' } })).toBe(200)
 
-  const rename = await call('cole@example.com', 'PUT', `/entities/element/${id}`, { name: 'Our shop' })
-  expect(rename.status).toBe(200)
+  // As pages rename it.
+  const renamed = { name: 'Our shop', data: { ...data, name: 'Our shop' } }
+  expect((await call('cole@example.com', 'PUT', `/entities/element/${id}`, renamed)).status).toBe(200)
 
   const own = await add(cheap)
   expect(own.status).toBe(201)

@@ -3,13 +3,12 @@ import { text } from '@/lib/language/text'
 import type { StageElement } from '@protocol/room/records'
 import type { Caller } from '../../accounts/users/callers'
 import { TEAM_MEMBERS } from '../../accounts/users/users'
-import { forbidden } from '../../ground/refusal'
 import { Denied } from '../../live/socket/denied'
 import type { Seat } from '../../live/socket/seat'
 import type { Platform } from '../../platform'
 import { ELEMENTS, sharedWith } from '../../workspace/elements/libraryRecords'
 import { lettersOf } from '../../workspace/entities/platformFields'
-import { managesSelling } from './paymentAccount'
+import { forSellers, managesSelling } from './paymentAccount'
 
 type Ground = Pick<Platform, 'records'>
 
@@ -62,7 +61,7 @@ const MAY_NOT_NAME = text('Only those who manage sales can change whom a checkou
 /** Lets nobody else say whom a stored checkout pays. */
 export function needPayeesToStore(ground: Ground, caller: Caller, element: unknown): void {
   if (managesSelling(caller) || paysOnlyLike(element, () => checkoutsOf(ground, caller.accountId))) return
-  throw forbidden(MAY_NOT_NAME)
+  throw forSellers(MAY_NOT_NAME)
 }
 
 /** The same on a stage. An order goes to the owner of the checkout there, so nobody else shows one from elsewhere. */

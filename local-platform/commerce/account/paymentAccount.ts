@@ -1,5 +1,5 @@
 import type { Caller } from '../../accounts/users/callers'
-import { badRequest, forbidden } from '../../ground/refusal'
+import { badRequest, forbidden, Refusal } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 
@@ -29,6 +29,9 @@ export function needPaymentAccount(platform: Platform, ownerId: string): string 
 /** Whether somebody manages what the workspace sells: its owner, and admins of all rooms. */
 export const managesSelling = ({ role, member }: Pick<Caller, 'role' | 'member'>): boolean =>
   role === 'owner' || (role === 'admin' && member?.allRooms === true)
+
+/** A refusal that pages show in its own words: the rest of the record may be changed. */
+export const forSellers = (message: string) => new Refusal(403, message, { code: 'FOR_SELLERS' })
 
 export function needSeller(caller: Caller): Caller {
   if (!managesSelling(caller)) throw forbidden('Your workspace role may not do this.')

@@ -98,6 +98,14 @@ it('tells of a refused save once, and hands it on as told', async () => {
   )
 })
 
+it('says in the platform’s words why somebody may not change a price', async () => {
+  const { elements, refused } = await open([inFolder('a', 0)])
+  const message = 'Only those who manage sales can change prices and discounts.'
+  refused.set('a', { message, status: 403, code: 'FOR_SELLERS' })
+  await expect(elements.save(inFolder('a', 0), {})).rejects.toMatchObject({ reportedToUser: true })
+  expect(showToast).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ description: message }))
+})
+
 it('shows two quick drops at once, and never an order in between', async () => {
   const { elements, store, shown, ids } = await open([inFolder('a', 0), inFolder('b', 1), inFolder('c', 2)])
   const first = elements.reorder(shown().toReversed())

@@ -73,12 +73,13 @@ export function promptElementLibrarySignIn(isSignedIn: boolean): void {
 
 /** Tells of a change that failed. An abort is no failure, and an ended session has a notice of its own. */
 export function reportElementMutationError(error: unknown, action: LibraryAction): void {
-  const { name, status } = recordOf(error)
+  const { name, status, code } = recordOf(error)
   if (name === 'AbortError') return
   if (status === 401) return promptElementLibrarySignIn(false)
   logger.error(`[Element library] ${action} failed:`, error)
   const [title, general] = FAILURES[action][isForbiddenError(error) ? 'forbidden' : 'failed']
-  // A conflict is nothing that another try would change, and the platform says what it is.
-  const description = status === 409 ? describeFailure(translate, error, general) : general
+  // A conflict is nothing that another try would change, and the platform says what it is; so it does of prices.
+  const isExplained = status === 409 || code === 'FOR_SELLERS'
+  const description = isExplained ? describeFailure(translate, error, general) : general
   showToast({ variant: 'destructive', title: translate(title), description: translate(description) })
 }
