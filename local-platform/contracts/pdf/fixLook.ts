@@ -12,10 +12,12 @@ function fixNotes({ node, doc }: PDFPage) {
   for (const entry of notes?.asArray() ?? []) {
     const note = doc.context.lookup(entry)
     if (!(note instanceof PDFDict)) continue
-    removeFrom(note, 'AA')
+    // Some programs show a note's rich text in place of the plain one.
+    removeFrom(note, 'AA', 'RC', 'DS')
     const held = note.lookup(PDFName.of('F'))
     const flags = held instanceof PDFNumber ? held.asNumber() : 0
-    if (flags & UNSEEN) notes?.remove(notes.asArray().indexOf(entry))
+    if (flags & UNSEEN || note.lookup(PDFName.of('Subtype')) === PDFName.of('Popup'))
+      notes?.remove(notes.asArray().indexOf(entry))
     else
       note.set(PDFName.of('F'), PDFNumber.of((flags | AnnotationFlags.Print) & ~AnnotationFlags.ToggleNoView))
   }

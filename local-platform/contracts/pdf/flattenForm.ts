@@ -79,7 +79,7 @@ function drawEntries(document: PDFDocument, font: PDFFont) {
 
 /**
  * Makes a form's own blanks part of their pages, as the signers saw them. Left as they are, they would lie above what
- * is signed and stay open to change.
+ * is signed and stay open to change. So do notes with a drawing of their own, which not every program shows.
  */
 export function flattenForm(document: PDFDocument, font: PDFFont) {
   try {
@@ -88,7 +88,8 @@ export function flattenForm(document: PDFDocument, font: PDFFont) {
       const notes = page.node.Annots()
       for (const note of notes?.asArray() ?? []) {
         const dict = document.context.lookup(note)
-        if (!(dict instanceof PDFDict) || entryOf(dict, 'Subtype') !== PDFName.of('Widget')) continue
+        if (!(dict instanceof PDFDict)) continue
+        if (entryOf(dict, 'Subtype') !== PDFName.of('Widget') && !shownDrawingOf(dict)) continue
         printBlank(page, dict)
         notes?.remove(notes.asArray().indexOf(note))
       }

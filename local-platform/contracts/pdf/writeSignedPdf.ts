@@ -168,8 +168,9 @@ async function write(order: PdfOrder): Promise<Uint8Array> {
     serif: await Typeface.embed(document, 'serif'),
     script: await Typeface.embed(document, 'script'),
   }
-  flattenForm(document, faces.sans.font)
+  // Earlier uploads were shown as they came.
   fixLook(document)
+  flattenForm(document, faces.sans.font)
   const pictures = new Map<string, PDFImage>()
   for (const [sha256, path] of Object.entries(order.imagePaths))
     pictures.set(sha256, await document.embedPng(await readPicture(path)))
