@@ -6,7 +6,7 @@ import { text, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { StepBar, type Step } from '../controls/StepBar'
 import { useOpenQuestion } from '../controls/useOpenQuestion'
-import { ContractDialog } from '../core/dialog/ContractDialog'
+import { DiscardQuestion } from '../core/dialog/DiscardQuestion'
 import { type PageRegistry, usePageRegistry } from '../core/viewer/usePageRegistry'
 import { scrollToPage } from '../core/viewer/viewPosition'
 import { DocumentStep } from './document/DocumentStep'
@@ -82,26 +82,6 @@ function EditorHeader({ editor, onClose }: { editor: ContractEditor; onClose: ()
         ))}
       </div>
     </header>
-  )
-}
-
-function DiscardQuestion({ answer }: { answer: (isSure: boolean) => void }) {
-  const t = useTranslation()
-  const keep = () => answer(false)
-  const footer = (
-    <>
-      <Button variant="outline" data-autofocus onClick={keep}>
-        {t('Keep editing')}
-      </Button>
-      <Button variant="destructive" onClick={() => answer(true)}>
-        {t('Discard changes')}
-      </Button>
-    </>
-  )
-  return (
-    <ContractDialog title={t('Discard your changes?')} footer={footer} onDismiss={keep}>
-      {t('What you changed since the last save will be lost.')}
-    </ContractDialog>
   )
 }
 

@@ -1,10 +1,13 @@
 import { useState } from 'react'
 import { CONTRACT_AMENDMENTS_MAX_LENGTH } from '@protocol/contracts/formats'
+import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'
 import { Textarea } from '@/components/ui/Textarea'
 import { text, useTranslation } from '@/lib/language/translate'
+import { useOpenQuestion } from '../../controls/useOpenQuestion'
+import { DiscardQuestion } from '../../core/dialog/DiscardQuestion'
 import type { ContractFailure, ContractFailureKind } from '../../core/messages/describeContractFailure'
 import { DoneLine, RequestDialog, WaitingLine, Wording } from '../dialogParts'
 import type { CopyDialogProps } from '../sentCopy'
@@ -64,6 +67,9 @@ export function ContractAmendmentsDialog(props: CopyDialogProps) {
   const [typed, setTyped] = useState<string | null>(null)
   const [step, setStep] = useState<'edit' | 'review'>('edit')
   const wording = typed ?? read.amendments ?? ''
+  const question = useOpenQuestion()
+  const isUnsaved = request.state.at !== 'done' && typed !== null && typed !== read.amendments
+  const leave = useUnsavedWork(isUnsaved, question.ask)
   const isComplete = read.amendments !== null && !read.isLoading && !read.hasMore && !read.errorCode
   const review = isComplete && wording !== read.amendments ? () => setStep('review') : undefined
   const proposalIds = read.proposals.map(({ id }) => id)
@@ -83,41 +89,44 @@ export function ContractAmendmentsDialog(props: CopyDialogProps) {
     </Button>
   )
   return (
-    <RequestDialog
-      title={t('Update amendments')}
-      subject={t('{title}. Review the exact new wording before saving a new contract revision.', {
-        title: copy.title,
-      })}
-      className="max-w-xl"
-      request={{ ...request, failure: reworded(request.failure) }}
-      submit={{
-        busyLabel: t('Saving...'),
-        ...(step === 'edit'
-          ? { label: t('Review new wording'), run: review }
-          : { label: t('Save new revision'), run: save }),
-      }}
-      buttons={step === 'review' && editButton}
-      done={
-        <DoneLine>
-          {t('Revision {revision} saved. Everyone must sign the new revision.', {
-            revision: request.result?.revision,
-          })}
-        </DoneLine>
-      }
-      onClose={onClose}
-    >
-      {step === 'edit' ? (
-        <WordingStep read={read} wording={wording} onChange={setTyped} />
-      ) : (
-        <>
-          <Wording heading={t('New amendment wording')}>{wording || t('No amendments.')}</Wording>
-          <Alert severity="info">
-            {t(
-              'Saving creates a new revision, invalidates existing signatures and queues new signing invitations. Everyone must sign the new revision.',
-            )}
-          </Alert>
-        </>
-      )}
-    </RequestDialog>
+    <>
+      <RequestDialog
+        title={t('Update amendments')}
+        subject={t('{title}. Review the exact new wording before saving a new contract revision.', {
+          title: copy.title,
+        })}
+        className="max-w-xl"
+        request={{ ...request, failure: reworded(request.failure) }}
+        submit={{
+          busyLabel: t('Saving...'),
+          ...(step === 'edit'
+            ? { label: t('Review new wording'), run: review }
+            : { label: t('Save new revision'), run: save }),
+        }}
+        buttons={step === 'review' && editButton}
+        done={
+          <DoneLine>
+            {t('Revision {revision} saved. Everyone must sign the new revision.', {
+              revision: request.result?.revision,
+            })}
+          </DoneLine>
+        }
+        onClose={() => void leave(onClose)}
+      >
+        {step === 'edit' ? (
+          <WordingStep read={read} wording={wording} onChange={setTyped} />
+        ) : (
+          <>
+            <Wording heading={t('New amendment wording')}>{wording || t('No amendments.')}</Wording>
+            <Alert severity="info">
+              {t(
+                'Saving creates a new revision, invalidates existing signatures and queues new signing invitations. Everyone must sign the new revision.',
+              )}
+            </Alert>
+          </>
+        )}
+      </RequestDialog>
+      {question.isOpen && <DiscardQuestion answer={question.answer} />}
+    </>
   )
 }
