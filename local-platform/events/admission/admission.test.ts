@@ -121,8 +121,8 @@ describe('the door of a webinar', () => {
   it("leads from a room's plain link to the registration that its meeting asks for", async () => {
     const webinarId = eventOf('Product tour')
     const join = { scheduledMeetingId: webinarId, sessionType: 'meeting' }
-    const host = await live.host({ room: 'demo', join }).enter()
     sessionsIn(live.platform).update(webinarId, { sessionType: 'meeting', roomId: 'demo' })
+    const host = await live.host({ room: 'demo', join }).enter()
     const { body } = await live.platform.call('GET', '/api/element/meeting-by-name?name=demo')
     expect([host.room, body.door]).toEqual(['demo', `/Register?webinar_id=${webinarId}`])
   })

@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { startLiveTest } from '../../live/startLiveTest'
 import { SAMPLE_LINES } from '../recordings/seed/sampleMeeting'
+import { SAVED_SESSIONS } from './savedSessions'
 
 const test = startLiveTest()
 
@@ -106,5 +107,20 @@ it('shows team admins their rooms without the link, and others nothing', async (
     expect(await detailFor(as)).toBeUndefined()
     expect((await list({ search: 'Spring' }, as)).data).toEqual([])
     expect((await ask('GET', wordsPath(review), { as })).status).toBe(404)
+  }
+})
+
+it('counts no meeting to the session of another room: its co-hosts would get the recording', async () => {
+  const scheduled_start = new Date(Date.now() + 3_600_000).toISOString()
+  for (const [room_id, isHeldHere] of [
+    ['demo', true],
+    ['', false],
+  ] as const) {
+    const body = { title: 'Show', session_type: 'webinar', room_id, scheduled_start }
+    const { id } = (await ask('POST', '/entities/scheduled-meeting', { body })).body
+    const hana = await test.host({ join: { scheduledMeetingId: id } }).enter()
+    await hana.ask('meeting-state:end')
+    const [held] = test.platform.records.of(SAVED_SESSIONS).list({}, { descending: true, limit: 1 })
+    expect(held?.eventId).toBe(isHeldHere ? id : null)
   }
 })
