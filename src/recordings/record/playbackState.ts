@@ -117,8 +117,13 @@ export function getRecordingPlaybackState(
   const hasEnded = status === 'completed' || status === 'failed'
   const hasMedia = hasVideoUrl && (facts.hasUploadedVideo || facts.hasMediaMetrics)
   const isSettled = hasVideoUrl && hasEnded
+  // A short or quiet recording is small, too: whether it plays is known once the server has tried.
   const isTinyAndOld =
-    hasVideoUrl && fileSize > 0 && fileSize < SMALLEST_VIDEO_BYTES && !isWithinProcessingWindow
+    hasVideoUrl &&
+    !isVerified(recording) &&
+    fileSize > 0 &&
+    fileSize < SMALLEST_VIDEO_BYTES &&
+    !isWithinProcessingWindow
   const isCompressing =
     ['downloading', 'compressing', 'uploading'].includes(compression) ||
     (compression === 'pending' && !hasVideoUrl && !hasEnded)

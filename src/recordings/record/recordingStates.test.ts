@@ -17,6 +17,12 @@ test.each([
   ['too small for its length', { ...video, duration: 60, fileSize: 1e6 }, 'processing', 'processing'],
   ['too small, but completed', { ...done, duration: 60, fileSize: 1e6 }, 'ready', 'ready'],
   ['tiny and old', { ...done, fileSize: 100_000, createdAt: ago(91) }, 'failed', 'failed'],
+  [
+    'short, but verified',
+    { ...done, fileSize: 1e5, createdAt: ago(91), playbackReady: true },
+    'ready',
+    'ready',
+  ],
   ['late', { status: 'processing', playbackFailureReason: UPLOAD_DELAYED_NOTICE }, 'delayed', 'delayed'],
   ['never uploaded', { status: 'processing', playbackFailureReason: NO_UPLOAD_NOTICE }, 'failed', 'failed'],
   ['waiting for compression', { ...video, compressionStatus: 'pending' }, 'ready', 'ready'],
