@@ -1,15 +1,12 @@
-import { CONTRACT_PDF_MAX_BYTES, isPdfBytes } from '@protocol/contracts/formats'
+import { CONTRACT_PDF_MAX_BYTES } from '@protocol/contracts/formats'
 import * as read from '@protocol/contracts/readers'
 import { recordOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { BadFile } from '../../ground/apart/BadFile'
-import { runApart } from '../../ground/apart/runApart'
 import { upTo } from '../../ground/http/bodyLimits'
 import { sameText } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
-import { findFile, keepFile, sendFile, sha256Of } from '../contractFiles'
+import { sendFile } from '../contractFiles'
 import { templatesOnStage } from '../inRooms'
-import type { preparePdf } from '../pdf/preparePdf'
 import { readSent, refuseUnless } from '../refusals'
 import {
   bytesOf,
@@ -22,6 +19,7 @@ import {
   readListQuery,
 } from '../requests'
 import { EMAIL_DRAFTS } from '../sending/emailDrafts'
+import { keepDocument } from './documents'
 import {
   findDocument,
   FOLDERS,
@@ -33,26 +31,6 @@ import {
 } from './templates'
 
 const MOST_FOLDERS = 200
-const PREPARER = {
-  module: new URL('../pdf/preparePdf.ts', import.meta.url),
-  name: 'preparePdf',
-  timeLimitMs: 60_000,
-}
-
-async function keepDocument(platform: Platform, ownerId: string, bytes: Buffer) {
-  refuseUnless(isPdfBytes(bytes), 'invalid_pdf')
-  const facts = { ownerId, purpose: 'document' } as const
-  const known = findFile(platform, facts, sha256Of(bytes))
-  if (known) return known
-  const shown = await runApart<typeof preparePdf>(PREPARER, bytes).catch((error: unknown) => {
-    if (error instanceof BadFile) return null
-    throw error
-  })
-  refuseUnless(shown && shown.bytes.length <= CONTRACT_PDF_MAX_BYTES, 'invalid_pdf')
-  const { pages } = shown
-  const { id: shownId } = await keepFile(platform, { ...facts, pages }, 'contract.pdf', shown.bytes)
-  return keepFile(platform, { ...facts, pages, shownId }, 'contract.pdf', bytes)
-}
 
 /** Templates and unsent e-mail drafts in one list, newest first. */
 function listTemplates(platform: Platform, request: FastifyRequest) {

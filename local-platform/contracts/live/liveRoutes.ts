@@ -16,6 +16,7 @@ import { COPIES, type StoredCopy } from '../copies/copyRecord'
 import { showTeamCopy, showView } from '../copies/showCopy'
 import { sendDocumentPdf } from '../copies/signedPdfs'
 import { listSessionCopies } from '../inRooms'
+import { prepareTemplate } from '../library/documents'
 import { readSent, refuseUnless } from '../refusals'
 import { headerOf, keyedByManager, needManager, once, pageOf, paramOf } from '../requests'
 import { recipientRoutes, sendSignatureImage, type Signer } from '../signing/signingRoutes'
@@ -78,7 +79,9 @@ const showOwnCopy = ({ id, groupId, revision, title, settings }: StoredCopy): Ow
 })
 
 function launchRoute(api: FastifyInstance, platform: Platform) {
-  api.post('/live/launch', (request) => {
+  api.post('/live/launch', async (request) => {
+    const { templateId } = recordOf(request.body)
+    await prepareTemplate(platform, needManager(platform, request).accountId, templateId)
     const caller = needManager(platform, request)
     return once(platform, keyedByManager(request, caller), () => {
       const { roomId, sessionId, ...wishes } = readSent(LAUNCH, request.body, 'invalid_send_request')

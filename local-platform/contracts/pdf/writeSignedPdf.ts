@@ -168,7 +168,7 @@ async function write(order: PdfOrder): Promise<Uint8Array> {
     serif: await Typeface.embed(document, 'serif'),
     script: await Typeface.embed(document, 'script'),
   }
-  // Earlier uploads were shown as they came.
+  // Copies of earlier versions were sent with the upload as it came.
   fixLook(document)
   flattenForm(document, faces.sans.font)
   const pictures = new Map<string, PDFImage>()

@@ -15,6 +15,7 @@ import { digestOf } from '../../ground/oneTimeSecrets'
 import { findRoomRecord } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
 import { SAVED_SESSIONS } from '../../workspace/history/savedSessions'
+import { prepareTemplate } from '../library/documents'
 import { needTemplate } from '../library/templates'
 import { readSent, type RefusalCode, refusal, refuseUnless } from '../refusals'
 import {
@@ -77,9 +78,11 @@ function draftRoutes(api: FastifyInstance, platform: Platform) {
     )
   })
 
-  api.post('/email-drafts/:id/send', (request) => {
-    const caller = needManager(platform, request)
+  api.post('/email-drafts/:id/send', async (request) => {
     const id = paramOf(request, 'id')
+    const { accountId } = needManager(platform, request)
+    await prepareTemplate(platform, accountId, needDraft(platform, accountId, id).setup.templateId)
+    const caller = needManager(platform, request)
     return sendDraft(caller, id, recordOf(request.body).draftRevision).then(() => show(caller, id))
   })
 }
@@ -108,8 +111,10 @@ function readSendRequest(
 }
 
 async function sendDirectly(platform: Platform, request: FastifyRequest, copyType: SendSettings['copyType']) {
+  const { templateId, requestKey } = recordOf(request.body)
+  await prepareTemplate(platform, needManager(platform, request).accountId, templateId)
   const caller = needManager(platform, request)
-  const keyed = keyedByManager(request, caller, recordOf(request.body).requestKey)
+  const keyed = keyedByManager(request, caller, requestKey)
   const earlier = findAnswer<ReturnType<typeof showResult>>(platform, keyed)
   if (earlier) return earlier
   const sendId = digestOf(`${caller.user.id} ${String(keyed.key)}`).slice(0, 24)

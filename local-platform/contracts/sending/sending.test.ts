@@ -6,6 +6,7 @@ import { USERS } from '../../accounts/users/users'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readMessages } from '../../testMailbox'
 import { SAVED_SESSIONS } from '../../workspace/history/savedSessions'
+import { CONTRACT_FILES } from '../contractFiles'
 import { COPIES } from '../copies/copyRecord'
 import { measurePdf } from '../pdf/measurePdf'
 import { connectTestClients, freshKey, loseNextAnswer, type TestClients } from '../testing/connectTestClients'
@@ -161,4 +162,15 @@ it('offers the account’s rooms, their past attendees and the sender’s addres
   ])
   expect(await sending.getAttendees(room)).toEqual({ sessionId: null, participants: [] })
   expect(await sending.senders()).toEqual({ default: 'host@example.com', senders: ['host@example.com'] })
+})
+
+it('prepares the document of an earlier version before anybody is asked to sign it', async () => {
+  const { documentId } = template.document
+  const uploads = platform.records.of(CONTRACT_FILES)
+  uploads.update(documentId, { shownId: undefined })
+  const setup = setupOf({ people: [person('Eva')] })
+  await host.sending.sendEmailDraft(await save(setup))
+  const { document } = platform.records.of(COPIES).list({ templateId: template.templateId }).at(-1) ?? {}
+  expect([documentId, undefined]).not.toContain(document?.fileId)
+  expect(document?.fileId).toBe(uploads.need(documentId).shownId)
 })
