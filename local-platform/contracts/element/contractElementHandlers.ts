@@ -61,9 +61,10 @@ function changeOfSending(seat: Seat, contract: ContractElement, recipientId: unk
 
 /** The contract element on a stage: its signatures, and the text and the recipient of a shared one. */
 export const contractElementHandlers: Handlers = {
-  'meeting-state:contract-signature': (request, seat) => {
+  'meeting-state:contract-signature': async (request, seat) => {
     const shown = needShownContract(seat, scopeOf(seat, seat.place), request)
     signShownContract(seat, shown, request.signature, seat.place.socket?.handshake.address ?? '')
+    await seat.live.platform.records.flush()
     return { ok: true, contract: contractFor(seat, shown) }
   },
 

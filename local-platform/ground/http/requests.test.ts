@@ -1,5 +1,6 @@
-import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest'
+import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { Records } from '../storage/records'
 
 let platform: TestPlatform
 let token: string
@@ -44,6 +45,20 @@ describe('requests with a key', () => {
     })
     expect(stranger.status).toBe(401)
   })
+})
+
+it('answer once what they have stored outlives a power cut', async () => {
+  let finishDisk = () => {}
+  const disk = new Promise<void>((resolve) => (finishDisk = resolve))
+  const flush = vi.spyOn(Records.prototype, 'flush').mockImplementation(() => disk)
+  let answered = false
+  const creating = createFolder('On the disk').finally(() => (answered = true))
+  // Reading waits for no disk.
+  await vi.waitUntil(async () => (await folders()).some(({ name }: { name: string }) => name === 'On the disk'))
+  expect(answered).toBe(false)
+  finishDisk()
+  expect((await creating).status).toBe(201)
+  flush.mockRestore()
 })
 
 describe('faults on demand', () => {

@@ -1,3 +1,4 @@
+import { open } from 'node:fs/promises'
 import type { AnyRecord } from '@protocol/fields'
 import type { Clock } from '../clock'
 import { notFound, tooLarge } from '../refusal'
@@ -49,6 +50,8 @@ export class Records extends Transactions {
   readonly #sql: Statements
   readonly #clock: Clock
   readonly #indexed = new WeakSet<object>()
+  #flushing: Promise<void> | null = null
+  #nextFlush: Promise<void> | null = null
 
   constructor(database: Connection, clock: Clock) {
     super(database)
@@ -131,9 +134,29 @@ export class Records extends Transactions {
     this.#database.exec('DELETE FROM records; DELETE FROM kept_answers; DELETE FROM session_parts;')
   }
 
-  /** A power cut can take back the last seconds. Call this before you delete what they could be restored from. */
-  flush() {
-    this.#database.exec('PRAGMA wal_checkpoint(PASSIVE)')
+  /**
+   * A power cut can take back the last seconds, but nothing that was stored before this was called and has resolved.
+   * Whoever calls it while the disk is busy waits for one write together.
+   */
+  flush(): Promise<void> {
+    this.#nextFlush ??= (this.#flushing ?? Promise.resolve()).then(() => {
+      const flushing = this.#writeOut()
+      this.#flushing = flushing.catch(() => {})
+      this.#nextFlush = null
+      return flushing
+    })
+    return this.#nextFlush
+  }
+
+  /** SQLite has put each change at the end of this file, and takes it into its own when it is on the disk. */
+  async #writeOut() {
+    const [database] = this.#sql.rows<{ file: string }>('SELECT file FROM pragma_database_list', [])
+    const log = await open(`${database?.file}-wal`, 'r+')
+    try {
+      await log.datasync()
+    } finally {
+      await log.close()
+    }
   }
 
   /** How large the database is, and how many kinds of record it holds. */

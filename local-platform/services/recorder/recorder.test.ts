@@ -1,10 +1,10 @@
-import { copyFileSync, readdirSync, statSync } from 'node:fs'
+import { readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
-import Database from 'libsql'
 import { afterEach, expect, it, vi } from 'vitest'
 import type { JoinPayload } from '@protocol/room/events'
 import type { HostControlChanges } from '@protocol/room/records'
 import { sessionsIn } from '../../events/eventRecords'
+import { Records } from '../../ground/storage/records'
 import { startLiveTest } from '../../live/startLiveTest'
 import * as apart from '../../ground/apart/runApart'
 import * as recordingLife from '../../workspace/recordings/capture/recordingLife'
@@ -325,17 +325,24 @@ it('keeps the footage when its measuring is broken off, through a restart', asyn
   measuring.mockRestore()
   await test.platform.restart()
   expect((await saved(sid)).file?.duration).toBeCloseTo(3, 1)
-  const { dataFolder } = test.platform
-  await vi.waitUntil(() => readdirSync(join(dataFolder, 'takes')).length === 0, PATIENCE)
+  const takes = join(test.platform.dataFolder, 'takes')
+  await vi.waitUntil(() => readdirSync(takes).length === 0, PATIENCE)
+})
 
-  // Without the files beside it, the database holds what no power cut takes back.
-  const certain = join(dataFolder, 'certain.db')
-  copyFileSync(join(dataFolder, 'platform.db'), certain)
-  const database = new Database(certain)
-  const stored = database.prepare('SELECT body FROM records WHERE instr(body, ?)').get(`"sid":"${sid}"`)
-  database.close()
-  const { status } = JSON.parse((stored as { body: string }).body)
-  expect(status, 'before the capture is removed').toBe('completed')
+it('keeps the capture until the disk has what the library says', async () => {
+  const { ask, browser, sid, saved } = await startRecording()
+  browser.captures(1)
+  let finishDisk = () => {}
+  const disk = new Promise<void>((resolve) => (finishDisk = resolve))
+  const flush = vi.spyOn(Records.prototype, 'flush').mockImplementation(() => disk)
+  const stopping = ask('stop', { sid })
+  expect((await saved(sid)).status).toBe('completed')
+  const takes = join(test.platform.dataFolder, 'takes')
+  expect(readdirSync(takes)).not.toEqual([])
+  flush.mockRestore()
+  finishDisk()
+  await stopping
+  await vi.waitUntil(() => readdirSync(takes).length === 0, PATIENCE)
 })
 
 it('says what to install where there is no browser', async () => {

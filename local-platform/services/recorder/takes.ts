@@ -41,7 +41,7 @@ async function handOver(platform: Platform, recordingId: string, end: TakeEnd) {
     if (!existsSync(fragments)) throw new BadFile('Nothing was captured.')
     await makeSeekable(fragments, finished)
     await finishRecording(platform, recordingId, finished, end)
-    platform.records.flush()
+    await platform.records.flush()
     await rm(fragments, { force: true })
   } catch (error) {
     if (!(error instanceof BadFile)) throw error
