@@ -150,3 +150,17 @@ it('fills nobody’s mailbox in the platform’s name, whichever way a host invi
   expect(await readMessages(platform, vic)).toHaveLength(before)
   expect(await inviteCoHost(val)).toBe(200)
 })
+
+it('invites no whole world for somebody who has only typed an address', async () => {
+  const token = await platform.signIn()
+  const users = platform.records.of(USERS)
+  users.update(users.find({ email: 'host@example.com' })?.id ?? '', { isAddressUnproved: true })
+  const plan = async (from: number, to: number) => {
+    const invitees = Array.from({ length: to - from }, (_, at) => ({ email: `${from + at}@example.com` }))
+    const body = { title: 'Call', scheduled_start: '2037-03-02T14:00:00Z', invitees }
+    return (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
+  }
+  expect((await plan(0, 200)).calendarDelivery).toBeUndefined()
+  await plan(200, 400)
+  expect((await plan(400, 503)).calendarDelivery).toEqual({ state: 'failed', failed: 3 })
+})

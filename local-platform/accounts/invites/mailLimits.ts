@@ -9,7 +9,7 @@ const HOUR_MS = 3_600_000
 function openLimits({ clock, events }: Platform) {
   const limits = {
     toOneAddress: new TryLimit(clock.now, { allowed: 20, windowMs: HOUR_MS }),
-    ofUnproved: new TryLimit(clock.now, { allowed: 100, windowMs: 24 * HOUR_MS }),
+    ofUnproved: new TryLimit(clock.now, { allowed: 500, windowMs: 24 * HOUR_MS }),
     ofProved: new TryLimit(clock.now, { allowed: 2_000, windowMs: 24 * HOUR_MS }),
   }
   events.on('platform.reset', () => Object.values(limits).forEach((limit) => limit.clear()))
