@@ -4,6 +4,7 @@ import type { ChatChangeAnswer } from '@protocol/room/events'
 import type { ChatMessage } from '@protocol/room/records'
 import { canPresentRole } from '@protocol/roles'
 import type { TryLimit } from '../../ground/http/tryLimit'
+import { visitStartOf } from '../clinic/currentVisit'
 import { noteEngagement } from '../people/noteEngagement'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -34,7 +35,7 @@ export function tellMessage(
   event: 'meeting-state:chat-message-broadcast' | 'meeting-state:message-updated',
 ) {
   const notice = { meetingId: room.key, message: shownMessage(kept) }
-  const isOfFormerVisit = kept.serverTs < (room.state?.currentVisit?.since ?? 0)
+  const isOfFormerVisit = kept.serverTs < visitStartOf(room)
   if (isForAll(kept) && !isOfFormerVisit) return room.tell(event, notice)
   const present = Array.from(room.places.values(), ({ person }) => person.participantId)
   for (const id of new Set(isForAll(kept) ? present : [kept.userId, kept.recipientId])) {

@@ -32,8 +32,11 @@ export function noteVisitor(platform: Platform, room: LiveRoom, state: RoomState
   }
 }
 
+/** When the visit began that runs now; 0 in any other room, and for the first one of a sitting. */
+export const visitStartOf = ({ state }: LiveRoom): number => state?.currentVisit?.since ?? 0
+
 /** From when on somebody may read what the people in a room have left there; 0 for all of it, as in any other room. */
 export function readsSince(room: LiveRoom, participantId: string | null): number {
   const isOfRoom = participantId === null || !!room.placeOf(participantId)?.standing
-  return isOfRoom ? 0 : (room.state?.currentVisit?.since ?? 0)
+  return isOfRoom ? 0 : visitStartOf(room)
 }

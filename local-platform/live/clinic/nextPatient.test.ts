@@ -93,7 +93,7 @@ it('shows the next patient nothing of what the one before has written, and every
   expect(await readsIn(doctor)).toEqual([...piasVisit, 'Good morning'])
 })
 
-it('shows the next patient an empty whiteboard, and the doctor all of it', async () => {
+it('gives each patient an empty whiteboard, and the doctor what the patient sees', async () => {
   const { doctor, seePatient } = await openConsultingHours()
   const openBoard = async (page: TestPage, path: string, body: object = {}) => {
     const headers = { 'X-Halvo-Admission': page.grant ?? '' }
@@ -102,23 +102,30 @@ it('shows the next patient an empty whiteboard, and the doctor all of it', async
   }
   const { uuid, roomToken } = await openBoard(doctor, 'create-room')
   const join = async (token: string) => {
-    const socket = io(test.platform.origin + WHITEBOARD_NAMESPACE, { forceNew: true })
+    const socket = io(test.platform.origin + WHITEBOARD_NAMESPACE, { forceNew: true, reconnectionDelay: 10 })
     boards.push(socket)
-    const { marks } = await socket.emitWithAck('board:join', { uuid, roomToken: token })
-    return { socket, ids: marks.map(({ id }: { id: string }) => id) }
+    const readIds = async () => {
+      const { marks } = await socket.emitWithAck('board:join', { uuid, roomToken: token })
+      return marks.map(({ id }: { id: string }) => id)
+    }
+    return { socket, readIds, ids: await readIds() }
   }
   const draw = (id: string) => ({ put: { id, kind: 'ink', color: [1, 2, 3], size: 6, points: [[1, 2]] } })
-  const { socket } = await join(roomToken)
+  const ofDoctor = await join(roomToken)
   const seenBy = async (page: TestPage) =>
     (await join((await openBoard(page, 'room-token', { roomUUID: uuid })).token)).ids
 
+  await ofDoctor.socket.emitWithAck('board:change', draw('prepared'))
   const pia = await seePatient('Pia')
-  await socket.emitWithAck('board:change', draw('ofPia'))
-  expect(await seenBy(pia)).toEqual(['ofPia'])
+  await ofDoctor.socket.emitWithAck('board:change', draw('ofPia'))
+  expect(await seenBy(pia)).toEqual(['prepared', 'ofPia'])
   pia.tell('meeting-state:leave')
   await doctor.next('meeting-state:participant-left')
+  const isBack = new Promise<void>((back) => ofDoctor.socket.once('connect', back))
   const peter = await seePatient('Peter')
-  await socket.emitWithAck('board:change', draw('ofPeter'))
-  expect(await seenBy(peter)).toEqual(['ofPeter'])
-  expect(await seenBy(doctor)).toEqual(['ofPia', 'ofPeter'])
+  // The doctor's open page comes back by itself.
+  await isBack
+  expect(await ofDoctor.readIds()).toEqual([])
+  await ofDoctor.socket.emitWithAck('board:change', draw('ofPeter'))
+  for (const page of [peter, doctor]) expect(await seenBy(page)).toEqual(['ofPeter'])
 })

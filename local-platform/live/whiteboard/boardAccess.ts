@@ -1,6 +1,6 @@
 import { placeByGrant } from '../audience/placeByGrant'
 import { isBreakoutOpenTo } from '../breakouts/breakoutPlaces'
-import { readsSince } from '../clinic/currentVisit'
+import { visitStartOf } from '../clinic/currentVisit'
 import type { AdmissionGrant } from '../doors/admissionGrants'
 import { isGrantGood } from '../doors/isGrantGood'
 import type { Live } from '../live'
@@ -36,10 +36,13 @@ export function isPresent(live: Live, { proof, roomId }: BoardVisitor): boolean 
   return 'recorderPass' in proof || (room !== null && placeByGrant(live, room, proof.grant) !== null)
 }
 
-/** From when on somebody sees what was drawn: the next patient nothing of the one before. */
-export function seesSince(live: Live, { proof, roomId }: BoardVisitor): number {
+/**
+ * From when on everybody sees what was drawn. A clinic's next patient begins on an empty board, and so does the doctor,
+ * who would take what is on it for something that the patient sees.
+ */
+export function boardStartOf(live: Live, { roomId }: BoardVisitor): number {
   const room = live.rooms.byId(roomId)
-  return room && 'grant' in proof ? readsSince(room, proof.grant.participantId) : 0
+  return room ? visitStartOf(room) : 0
 }
 
 /** What the room allows the person at this moment; null when they may not even look. */

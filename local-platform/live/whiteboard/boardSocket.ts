@@ -8,11 +8,13 @@ import {
 } from '@protocol/whiteboard'
 import type { Namespace, Socket } from 'socket.io'
 import type { Live } from '../live'
-import { boardRoleOf, type BoardTicket, isPresent, readTicket, seesSince } from './boardAccess'
+import { boardRoleOf, boardStartOf, type BoardTicket, isPresent, readTicket } from './boardAccess'
 import { changeBoard, marksOf } from './boards'
 
 interface Visit {
   ticket?: BoardTicket
+  /** From when on the page has what was drawn. */
+  since?: number
   /** Shows the board, once the person is in the room. */
   enter?: () => void
 }
@@ -37,7 +39,8 @@ function answerBoardSocket(live: Live, socket: BoardSocket) {
       return answer({ ok: false })
     const enter = () => {
       void socket.join(ticket.boardId)
-      answer({ ok: true, marks: marksOf(records, ticket.boardId, seesSince(live, ticket)) })
+      const since = (socket.data.since = boardStartOf(live, ticket))
+      answer({ ok: true, marks: marksOf(records, ticket.boardId, since) })
     }
     socket.data.ticket = ticket
     if (isPresent(live, ticket)) enter()
@@ -47,7 +50,7 @@ function answerBoardSocket(live: Live, socket: BoardSocket) {
   socket.on('board:change', (sent, answer) => {
     if (typeof answer !== 'function') return
     const [boardId, change] = [writableBoardId(), readBoardChange(sent)]
-    if (boardId && change && changeBoard(records, boardId, change)) {
+    if (boardId && change && changeBoard(records, boardId, change, socket.data.since)) {
       socket.to(boardId).emit('board:changed', change, socket.id)
       return answer({ ok: true })
     }
@@ -77,6 +80,9 @@ function review(live: Live, socket: BoardSocket) {
   } else if (enter) {
     socket.data.enter = undefined
     enter()
+  } else if (socket.data.since !== boardStartOf(live, ticket)) {
+    // The next patient is here: the page comes back to an empty board.
+    socket.conn.close()
   }
 }
 
