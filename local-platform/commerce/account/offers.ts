@@ -9,6 +9,7 @@ import { Denied } from '../../live/socket/denied'
 import type { Seat } from '../../live/socket/seat'
 import type { Platform } from '../../platform'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
+import { RUNS } from '../auctions/auctionRecords'
 import { sellsInRoom } from './payees'
 import { forSellers, managesSelling } from './paymentAccount'
 
@@ -73,11 +74,17 @@ export function needOfferToStore(
   if (!known.some((one) => isSame(offerOf(one), offer))) throw forSellers(MAY_NOT_PRICE)
 }
 
-/** The same on a stage for auctions, whose terms come from there. A checkout sells at the prices that are stored. */
-export function needPricesToShow(seat: Seat, shown: StageElement | undefined, element: StageElement): void {
+/**
+ * The same on a stage for auctions, whose terms come from there: also for a lot that has been taken off it, or out of the
+ * library, while its run goes on. A checkout sells at the prices that are stored.
+ */
+export function needPricesToShow(seat: Seat, element: StageElement): void {
   const offerOf = OFFERS.get(element.type)
   if (!offerOf || element.type !== 'auction' || sellsInRoom(seat)) return
   const { live, room } = seat
-  const known = live.platform.records.of(ELEMENTS).find({ id: element.id, ownerId: room.ownerId }) ?? shown
+  const { records } = live.platform
+  const last = records.of(RUNS).find({ roomId: room.id, elementId: element.id }, { descending: true })
+  const known =
+    records.of(ELEMENTS).find({ id: element.id, ownerId: room.ownerId }) ?? (last && { data: last.terms })
   if (known && !isSame(offerOf(known), offerOf(element))) throw new Denied('not_allowed', MAY_NOT_PRICE)
 }

@@ -93,6 +93,12 @@ it('holds for auctions, also for one that runs', async () => {
   await show(hana, data)
   await hana.ask('meeting-state:role-assign', { participantId: gus.participantId, role: 'co-host' })
   expect(await show(gus, cheap)).toMatchObject({ ok: false, reason: 'not_allowed' })
+  expect((await show(gus, data)).ok).toBe(true)
+
+  // Nor after a detour: out of the library, off the stage and on it again.
+  expect((await call('cole@example.com', 'DELETE', `/entities/element/${id}`)).status).toBe(200)
+  await gus.ask('meeting-state:element-remove', { elementId: id })
+  expect((await show(gus, cheap)).ok).toBe(false)
   expect([(await show(gus, data)).ok, (await show(hana, cheap)).ok]).toEqual([true, true])
 })
 

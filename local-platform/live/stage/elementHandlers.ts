@@ -97,7 +97,7 @@ export const elementHandlers: Handlers = {
     if (element.type === 'presentation') element = renewDeck(shown, element, takeOver === true)
     if (element.type === 'contract') element = renewContract(seat, shown, element)
     needPayeesToShow(seat, element)
-    needPricesToShow(seat, shown, element)
+    needPricesToShow(seat, element)
     needKnownWebhook(seat, shown, element)
     if (element.type === 'web_overlay') element.data._webProxyToken = webPageToken(seat, element)
     if (element.type === 'auction')
