@@ -2,7 +2,9 @@ import { type AnyRecord, cutText, recordOf, trimmedTextOf } from '@protocol/fiel
 import type { AuctionPayment, AuctionShippingAddress } from '@protocol/room/auctions'
 import { isOrderPaid } from '@/elements/records/selling/commerce'
 import { isUsableEmail } from '@/elements/records/selling/paymentMethods'
+import { delayMail } from '../../accounts/invites/mailLimits'
 import { USERS } from '../../accounts/users/users'
+import { normalizeEmail } from '../../ground/http/fields'
 import { letter } from '../../ground/letters'
 import { cleanPersonName } from '../../ground/personName'
 import type { Stored } from '../../ground/storage/records'
@@ -135,9 +137,13 @@ export function refundSale(platform: Platform, order: Stored<Order>): void {
   if (after.refundAttempt?.status === 'failed') throw new Denied('refund_failed')
 }
 
-/** Reminds the winner, with the way to the payment page where there is one. */
-export function remindWinner(platform: Platform, run: Stored<Run>, order: Stored<Order>): void {
+/**
+ * Reminds the winner, with the way to the payment page where there is one. False when they have been written to too
+ * often: the address is whatever a winner has typed.
+ */
+export function remindWinner(platform: Platform, run: Stored<Run>, order: Stored<Order>): boolean {
   if (order.paymentStatus !== 'pending') throw new Denied('not_pending')
+  if (delayMail(platform, order.ownerId, normalizeEmail(order.customerEmail)) > 0) return false
   const address = payPageOf(platform, run, order)
   const itemName = line(run.terms.item.name)
   platform.outbox.send(
@@ -154,6 +160,7 @@ export function remindWinner(platform: Platform, run: Stored<Run>, order: Stored
       links: address ? [{ label: 'Complete Payment', address }] : [],
     }),
   )
+  return true
 }
 
 export function showSale(platform: Platform, { bill, order }: Sale): AuctionPayment {

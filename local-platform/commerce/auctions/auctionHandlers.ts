@@ -155,7 +155,7 @@ export const auctionHandlers: Handlers = {
 
   'auction:remind': aboutRun((seat, run) => {
     needManager(seat)
-    remindWinner(seat.live.platform, run, needSale(seat, run).order)
+    if (!remindWinner(seat.live.platform, run, needSale(seat, run).order)) throw new Denied('too_many')
   }),
 
   'auction:refund': aboutRun((seat, run) => {

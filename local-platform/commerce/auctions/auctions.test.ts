@@ -153,6 +153,10 @@ describe('buying and paying', () => {
     await ask(hana, 'remind')
     const { body: outbox } = await live.platform.call('GET', '/local/outbox')
     expect(JSON.stringify(outbox)).toContain('Amount due: $118.50')
+    // Whose address it is, nobody knows: a host and a winner who are friends fill no mailbox.
+    for (let more = 0; more < 25; more += 1) await ask(hana, 'remind')
+    expect((await readMessages(live.platform, WINNER.email)).length).toBeLessThan(25)
+    expect((await ask(hana, 'remind')).reason).toBe('too_many')
 
     await press(await request(), 'pay')
     expect((await payment()).status).toBe('completed')
