@@ -273,6 +273,21 @@ describe('buying', () => {
     expect(await shop.figures()).toMatchObject({ totalRevenue: 64.94, paypalBalanceUnconfirmed: true })
   })
 
+  it('lets nobody store up payment pages with the prices of today', async () => {
+    const shop = await openShop()
+    const [card, approved, open] = [
+      await shop.order(),
+      await shop.order('create-paypal-order'),
+      await shop.order('create-paypal-order'),
+    ]
+    await shop.press(approved.checkoutUrl, 'pay')
+    await live.moveClock(25 * HOUR_MS)
+    expect(await (await fetch(card.checkoutUrl)).text()).toContain('Nothing was charged')
+    for (const { checkoutUrl } of [card, open]) await shop.press(checkoutUrl, 'pay')
+    for (const order of [approved, open]) await shop.asBuyer('capture-paypal-order', order)
+    expect(await shop.figures()).toMatchObject({ totalOrders: 3, totalPaidOrders: 0 })
+  })
+
   it('counts a PayPal payment that clears after its buyer has left', async () => {
     const shop = await openShop()
     const order = await shop.order('create-paypal-order')

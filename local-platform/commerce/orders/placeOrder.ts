@@ -32,6 +32,9 @@ export type Road = 'stripe' | 'paypal' | 'direct'
 
 const FIRST_ORDER_NUMBER = 1001
 
+/** How long a buyer may take to pay: nobody stores up pages with the prices and codes of today. */
+const PRICE_HOLDS_MS = 24 * 3_600_000
+
 /** Whether the platform's PayPal checkout is there; the switch "paypal.unavailable" takes it away. */
 export const isPayPalAvailable = ({ faults }: Platform): boolean => !faults.switched('paypal.unavailable')
 
@@ -111,6 +114,7 @@ export function openOrderPayment(
   order: Stored<Order>,
   provider: 'stripe' | 'paypal',
   payee: string,
+  untilMs?: number,
 ): Stored<Order> {
   const { id: subjectId, currency, totalMinor: amountMinor } = order
   const ownerId = order.ownerId ?? ''
@@ -123,6 +127,7 @@ export function openOrderPayment(
     amountMinor,
     lines: billOf(order),
     payee,
+    untilMs,
   })
   return platform.records.of(ORDERS).update(subjectId, {
     status: 'pending',
@@ -188,7 +193,7 @@ function storeOrder(
   }
   if (road === 'direct') return order
   const payee = road === 'paypal' ? payPalSellerOf(method.method) : order.promises.sellerName
-  return openOrderPayment(platform, order, road, payee)
+  return openOrderPayment(platform, order, road, payee, platform.clock.now() + PRICE_HOLDS_MS)
 }
 
 /** Makes the order that a buyer asks for, with its payment. A repeated request gets the first one's order. */

@@ -6,7 +6,7 @@ import { notFound } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { refundedMinorOf } from './paymentRefunds'
-import { capturePayment, needPayment, type Payment, PAYMENTS, settlePayment } from './payments'
+import { capturePayment, isTooLate, needPayment, type Payment, PAYMENTS, settlePayment } from './payments'
 
 type PageRequest = FastifyRequest<{ Params: { session: string; choice?: string } }>
 
@@ -22,8 +22,9 @@ const ENDED: Record<Exclude<Payment['status'], 'open' | 'approved'>, { title: st
   cancelled: { title: 'Payment cancelled', text: 'Nothing was charged. You can close this tab.' },
 }
 
-function sendPage(reply: FastifyReply, payment: Stored<Payment>, session: string) {
-  const { provider, status, payee, lines, amountMinor, currency, objection } = payment
+function sendPage(platform: Platform, reply: FastifyReply, payment: Stored<Payment>, session: string) {
+  const { provider, payee, lines, amountMinor, currency, objection } = payment
+  const status = isTooLate(platform, payment) ? 'cancelled' : payment.status
   const service = SERVICES[provider]
   if (objection) return sendOutsidePage(reply, { service, title: objection, text: 'Nothing was charged.' })
   if (status !== 'open' && status !== 'approved') return sendOutsidePage(reply, { service, ...ENDED[status] })
@@ -86,7 +87,7 @@ function choose(platform: Platform, payment: Stored<Payment>, session: string, c
 /** The stand-ins for the pages of the payment services: a person can pay, fail or walk away. */
 export function paymentPages(api: FastifyInstance, platform: Platform) {
   api.get('/outside/pay/:session', ({ params: { session } }: PageRequest, reply) =>
-    sendPage(reply, needPayment(platform, session), session),
+    sendPage(platform, reply, needPayment(platform, session), session),
   )
 
   api.get('/outside/receipt/:session', ({ params: { session } }: PageRequest, reply) =>

@@ -28,6 +28,8 @@ export interface PaymentRequest {
   lines: readonly { label: string; amountMinor: number }[]
   /** Who is paid, as the page names them. */
   payee: string
+  /** Until when it can be paid; absent where its price holds for good. */
+  untilMs?: number
 }
 
 export type PaymentOutcome = 'paid' | 'failed' | 'cancelled'
@@ -89,15 +91,20 @@ export function bookPaymentsOf(platform: Platform, purpose: string, keeper: Book
 
 const isSettled = ({ status }: Payment): boolean => ['paid', 'failed', 'cancelled'].includes(status)
 
-/** Ends a payment. The first outcome stands, whatever is pressed or sent afterwards. */
+/** Whether it is too late to pay. What PayPal has taken in time may still clear. */
+export const isTooLate = ({ clock }: Platform, { status, untilMs = Infinity }: Payment): boolean =>
+  (status === 'open' || status === 'approved') && untilMs < clock.now()
+
+/** Ends a payment; one that comes too late is cancelled. The first outcome stands, whatever is pressed afterwards. */
 export function settlePayment(
   platform: Platform,
   paymentId: string,
-  wanted: PaymentOutcome,
+  asked: PaymentOutcome,
 ): Stored<Payment> {
   const { records, events } = platform
   const before = records.of(PAYMENTS).need(paymentId)
   if (isSettled(before)) return before
+  const wanted = isTooLate(platform, before) ? 'cancelled' : asked
   const { ownerId, purpose, subjectId } = before
   const keeper = bookkeepers.get(platform)?.get(purpose)
   const objection = wanted === 'paid' ? keeper?.objectTo?.(before) : undefined
