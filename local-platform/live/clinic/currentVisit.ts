@@ -11,7 +11,15 @@ export interface CurrentVisit {
   since: number
   /** Of the patient, and of whoever came along. */
   personKeys: readonly PersonKey[]
+  /** What they call themselves: a couple, or a clinic's patients, may come one after the other in the same browser. */
+  names?: readonly string[]
 }
+
+const extend = (visit: CurrentVisit, personKeys: readonly PersonKey[], name: string): CurrentVisit => ({
+  ...visit,
+  personKeys: [...new Set([...visit.personKeys, ...personKeys])],
+  names: [...new Set([...(visit.names ?? []), name])],
+})
 
 /** Somebody has come into a clinic's room. Unless they belong to the patient who is there, or come back, a visit begins. */
 export function noteVisitor(platform: Platform, room: LiveRoom, state: RoomState, place: Place) {
@@ -20,16 +28,23 @@ export function noteVisitor(platform: Platform, room: LiveRoom, state: RoomState
   if (!isPatient(place)) return
   const { currentVisit: before } = state
   const personKeys = state.personKeys[place.person.participantId] ?? []
+  const { name } = place.person
   const isAccompanied = [...room.places.values()].some(
     (other) => other !== place && other.socket && isPatient(other),
   )
-  if (before && (isAccompanied || isSamePerson(personKeys, before.personKeys))) {
-    state.currentVisit = { ...before, personKeys: [...new Set([...before.personKeys, ...personKeys])] }
+  const isBack = isSamePerson(personKeys, before?.personKeys) && (before?.names?.includes(name) ?? true)
+  if (before && (isAccompanied || isBack)) {
+    state.currentVisit = extend(before, personKeys, name)
   } else {
     const lastMessageAt = state.messages.at(-1)?.serverTs ?? 0
     const since = before ? Math.max(platform.clock.now(), lastMessageAt + 1) : 0
-    state.currentVisit = { since, personKeys }
+    state.currentVisit = { since, personKeys, names: [name] }
   }
+}
+
+/** Whoever has another name from now on is no other patient when they come back. */
+export function noteNewName(state: RoomState, { person, standing }: Place) {
+  if (state.currentVisit && !standing) state.currentVisit = extend(state.currentVisit, [], person.name)
 }
 
 /** When the visit began that runs now; 0 in any other room, and for the first one of a sitting. */

@@ -26,8 +26,8 @@ async function openConsultingHours() {
   await lobby.next('waiting-room-update')
 
   /** A patient whom the doctor lets in from the waiting room. */
-  async function seePatient(name: string) {
-    const own = { registrationDevice: `browser of ${name}` }
+  async function seePatient(name: string, registrationDevice = `browser of ${name}`) {
+    const own = { registrationDevice }
     const patient = test.page(name, { room, door: own, doorHeaders: { 'X-Halvo-Visit-Invite': invite } })
     await patient.connect()
     const { participantId: odId } = patient
@@ -91,6 +91,22 @@ it('shows the next patient nothing of what the one before has written, and every
   const petra = await seePatient('Petra, who came with Peter')
   for (const patient of [peter, petra]) expect(await readsIn(patient)).toEqual(['Good morning'])
   expect(await readsIn(doctor)).toEqual([...piasVisit, 'Good morning'])
+})
+
+it('tells two patients who use the same browser apart, and not one who takes another name', async () => {
+  const { doctor, seePatient } = await openConsultingHours()
+  const leave = (page: TestPage) => {
+    page.tell('meeting-state:leave')
+    return doctor.next('meeting-state:participant-left')
+  }
+  const pia = await seePatient('Pia', 'tablet')
+  await write(pia, 'My rash is back')
+  await pia.ask('meeting-state:participant-rename', { agoraUid: pia.uid, name: 'Pia Patient' })
+  await leave(pia)
+  const renamed = await seePatient('Pia Patient', 'tablet')
+  expect(await readsIn(renamed)).toEqual(['My rash is back'])
+  await leave(renamed)
+  expect(await readsIn(await seePatient('Peter', 'tablet'))).toEqual([])
 })
 
 it('gives each patient an empty whiteboard, and the doctor what the patient sees', async () => {

@@ -1,4 +1,5 @@
 import type { RoomParticipant } from '@protocol/room/records'
+import { noteNewName } from '../clinic/currentVisit'
 import { personForOthers } from '../rooms/personForOthers'
 import type { Place } from '../rooms/place'
 import { runsRoom } from '../rooms/roles'
@@ -68,6 +69,7 @@ function rename({ room, state, live }: Seat, place: Place, name: string) {
   const { person } = place
   person.name = name
   person.displayName = name
+  noteNewName(state, place)
   person.nameUpdatedAt = Math.max(live.platform.clock.now(), (person.nameUpdatedAt ?? 0) + 1)
   const { agoraUid, nameUpdatedAt } = person
   const notice = { agoraUid, name, nameUpdatedAt }
