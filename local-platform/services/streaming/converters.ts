@@ -1,6 +1,7 @@
 import { cutText, listOf, recordOf, textOf } from '@protocol/fields'
 import type { Fields } from '../../ground/http/fields'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
+import { runsRoom } from '../../live/rooms/roles'
 import type { RoomState } from '../../live/rooms/roomState'
 import type { Platform } from '../../platform'
 import { isRtmpAddress, REHEARSAL_NOTICE, STREAMING_DESTINATIONS } from './destinations'
@@ -73,9 +74,18 @@ export class Converters {
       startedBy === participantId && destinationId === undefined
     if (!room.state?.converters?.some(isTheirs)) return
     this.#end(room, isTheirs)
-    // Their page, which would say so, is gone.
+    // Their page, which would say so, is gone or may not.
     room.state.isLiveStreaming = room.state.converters.length > 0 || room.state.hasOwnStream === true
     room.tell('meeting-state:livestream-changed', { isLiveStreaming: room.state.isLiveStreaming })
+  }
+
+  /** The same for those who have stayed and run the room no more. */
+  stopThoseOfDemoted(room: LiveRoom) {
+    const { state } = room
+    for (const { startedBy } of state?.converters ?? []) {
+      const place = room.placeOf(startedBy)
+      if (state && place && !runsRoom(state, place)) this.stopThoseOf(room, startedBy)
+    }
   }
 
   #end(room: LiveRoom, isMeant: (one: Converter) => boolean): string[] {

@@ -155,8 +155,13 @@ it("leaves one host's streams running when another ends theirs", async () => {
   expect((await askAs(gus, 'stop', { converterStops: converters, all: true })).results).toHaveLength(2)
   expect(await staysLive()).toBe(false)
 
+  const role = { participantId: gus.participantId }
   await askAs(gus, 'start', to('a channel of his own'))
-  await hana.ask('meeting-state:ban', { participantId: gus.participantId })
+  await hana.ask('meeting-state:cohost-set', { ...role, isCohost: false })
+  expect((await hana.next('meeting-state:livestream-changed')).isLiveStreaming).toBe(false)
+  await hana.ask('meeting-state:cohost-set', { ...role, isCohost: true })
+  await askAs(gus, 'start', to('a channel of his own'))
+  await hana.ask('meeting-state:ban', role)
   expect((await hana.next('meeting-state:livestream-changed')).isLiveStreaming).toBe(false)
   expect((await askAs(hana, 'stop', {})).results, 'he is out, and his stream with him').toEqual([])
 })
