@@ -34,7 +34,7 @@ export interface LedgerEntry {
   /** The session, payment or payout request that caused it. */
   subjectId?: string
   note?: string
-  /** The staff member who gave or took it. */
+  /** The staff member who gave or took it, or decided on it. */
   staffId?: string
 }
 

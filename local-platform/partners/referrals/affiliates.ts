@@ -9,6 +9,8 @@ import { openPayoutOf, type StoredPayout } from '../ledger/payouts'
 export interface Affiliate extends Omit<ReferralAccount, 'tax'> {
   participationLevel?: string
   customCommissionRate: number | null
+  /** The staff member whom they have that rate from. */
+  rateSetBy?: string
   /** Off, they earn nothing on new payments. */
   isActive: boolean
   /** `fileKey` names a guarded file, which has no open address. */

@@ -33,8 +33,12 @@ export function refer({ records }: Books, referrerId: string, customerId: string
 
 const daysAfter = (time: string, days: number) => new Date(Date.parse(time) + days * DAY_MS).toISOString()
 
-/** Credits a payment that is nobody's yet to its customer's referrer, if there is one. */
-export function creditPayment(books: Books, payment: Stored<CustomerPayment>): Stored<CustomerPayment> {
+/** Credits a payment that is nobody's yet to its customer's referrer, if there is one; `staffId` names who has found them. */
+export function creditPayment(
+  books: Books,
+  payment: Stored<CustomerPayment>,
+  staffId?: string,
+): Stored<CustomerPayment> {
   const { records } = books
   const { id, customerId, tier, isAnnual, paidCents, paidAt = payment.createdAt } = payment
   const referral = records.of(REFERRALS).find({ customerId })
@@ -55,7 +59,8 @@ export function creditPayment(books: Books, payment: Stored<CustomerPayment>): S
       to: 'maturing',
       reason: 'commission',
     } as const
-    book(books, ownerId, { ...commission, amount, subjectId: id, at: paidAt })
+    const decidedBy = staffId ?? affiliate.rateSetBy
+    book(books, ownerId, { ...commission, amount, subjectId: id, at: paidAt, staffId: decidedBy })
     const maturesAt = daysAfter(paidAt, isAnnual ? 60 : 30)
     return payments.update(id, { ownerId, earnedCents: amount, state: 'Maturing', maturesAt })
   })

@@ -2,9 +2,11 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import { payoutOffer } from '@protocol/partners/payoutOffer'
 import { USERS } from '../../accounts/users/users'
 import { CUSTOMER_PAYMENTS } from '../../partners/ledger/customerPayments'
+import type { Books } from '../../partners/ledger/ledger'
 import { DAY_MS } from '../../partners/ledger/payoutCalendar'
 import { PAYOUTS } from '../../partners/ledger/payouts'
 import { AFFILIATES } from '../../partners/referrals/affiliates'
+import { recordPayment, REFERRALS } from '../../partners/referrals/commissions'
 import { CLICKS } from '../../partners/referrals/programmeRoutes'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { AUDIT_ENTRIES } from '../guard/auditEntries'
@@ -270,6 +272,28 @@ it('leaves the money of staff to their colleagues', async () => {
     own('PATCH', `/affiliates/${affiliateId}`, { customCommissionRate: 1 }),
   ])
   expect(tries.map(({ status }) => status)).toEqual(tries.map(() => 403))
+})
+
+it('lets nobody pay out a commission that they have assigned, or whose rate they have set', async () => {
+  const { records } = platform
+  const [sample] = records.of(PAYOUTS).list({ status: 'pending', program: 'referral', method: 'rally' })
+  const approvals = async (ownerId: string) => {
+    const { id } = records.of(PAYOUTS).create({ ...sample!, ownerId, approvedAt: undefined })
+    const path = `/payout-requests/referral/${id}/approve`
+    return [(await stella('POST', path, { confirmedUnsent: true })).status, await approve(id)]
+  }
+
+  const [order] = (await read('/operations')).uncredited
+  const { id: friendId, email } = records.of(USERS).find({ email: 'other@example.com' })!
+  await stella('POST', `/uncredited/${order._id}/referrer`, { email, reason: 'Told us' })
+  expect(await approvals(friendId)).toEqual([403, 200])
+
+  const { id, userId } = records.of(AFFILIATES).find({ ownerId: sample!.ownerId })!
+  const { customerId } = records.of(REFERRALS).find({ ownerId: userId })!
+  await stella('PATCH', `/${id}`, { customCommissionRate: 1 })
+  const clock = { now: Date.now, isoNow: () => new Date().toISOString() } as Books['clock']
+  recordPayment({ records, clock }, { customerId, tier: 'Pro', isAnnual: false, paidCents: 9_900 })
+  expect(await approvals(userId)).toEqual([403, 200])
 })
 
 it('lets nobody pay out the rewards that they have given, as long as a colleague can', async () => {

@@ -39,12 +39,13 @@ function findAffiliates(platform: Platform, query: Fields) {
   return { data: page.map((one) => showAffiliateRecord(platform, one)), total: affiliates.count(match) }
 }
 
-const setRate: Change = ({ records }, { id, customCommissionRate: before }, { body }) => {
+const setRate: Change = ({ records }, { id, customCommissionRate: before }, { body, staff }) => {
   const rate = body.number('customCommissionRate')
   const isValid = rate === null ? body.all.customCommissionRate === null : rate >= 0 && rate <= 1
   if (!isValid) throw badRequest('Enter a commission percent from 0 to 100.')
   if (rate === before) return null
-  records.of(AFFILIATES).update(id, { customCommissionRate: rate })
+  const rateSetBy = rate === null ? undefined : staff.user.id
+  records.of(AFFILIATES).update(id, { customCommissionRate: rate, rateSetBy })
   return rate === null
     ? 'Cleared the commission override'
     : `Set the commission to ${Number((rate * 100).toFixed(2))}%`

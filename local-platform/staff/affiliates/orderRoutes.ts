@@ -77,7 +77,7 @@ function assignReferrer(platform: Platform, { staff, param, body }: StaffCall) {
   if (records.of(REFERRALS).find({ customerId })?.ownerId !== referrer.id)
     throw new Refusal(409, text('This customer already has another referrer.'))
   for (const payment of payments.list({ customerId }))
-    if (payment.monthNumber >= monthNumber) creditPayment(platform, payment)
+    if (payment.monthNumber >= monthNumber) creditPayment(platform, payment, staff.user.id)
   return auditNoteOn(platform, 'order', customerId, `Credited to ${referrer.email}: ${reason}`)
 }
 

@@ -2,24 +2,24 @@ import { text } from '@/lib/language/text'
 import type { Caller } from '../../accounts/users/callers'
 import { USERS } from '../../accounts/users/users'
 import { forbidden } from '../../ground/refusal'
-import { noneOf } from '../../ground/storage/conditions'
+import { noneOf, oneOf } from '../../ground/storage/conditions'
 import { LEDGER_ENTRIES } from '../../partners/ledger/ledger'
 import type { StoredPayout } from '../../partners/ledger/payouts'
 import type { Platform } from '../../platform'
 import { hasStaffRight } from './staffRights'
 
 /**
- * Whoever has given somebody rewards leaves the payout of them to a colleague: the account may be another one of their
- * own. Where no colleague is left who could, they approve it themselves.
+ * Whoever has given somebody rewards, a commission or its rate leaves the payout to a colleague: the account may be
+ * another one of their own. Where no colleague is left who could, they approve it themselves.
  */
 export function needNotOwnGift({ records }: Platform, { user }: Caller, payout: StoredPayout): void {
   const { ownerId, program } = payout
   const gifts = records
     .of(LEDGER_ENTRIES)
-    .list({ ownerId, program, reason: 'adjustment', to: 'available' })
+    .list({ ownerId, program, reason: oneOf(['adjustment', 'commission']), from: 'platform' })
     .map(({ staffId }) => staffId)
   if (!gifts.includes(user.id)) return
   const staff = records.of(USERS).list({ adminRole: noneOf([null]) })
   if (staff.some((one) => hasStaffRight(one, 'write') && one.id !== ownerId && !gifts.includes(one.id)))
-    throw forbidden(text('You have given this member rewards. A colleague has to approve the payout.'))
+    throw forbidden(text('You have decided on what this member earned. A colleague has to approve the payout.'))
 }
