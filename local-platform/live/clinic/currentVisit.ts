@@ -3,7 +3,7 @@ import { isSamePerson, type PersonKey } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import type { RoomState } from '../rooms/roomState'
-import { currentHandoffOf } from './handoffs'
+import { listPatients } from './handoffs'
 
 /** The visit of the patient whom the doctor sees now: in one sitting, one may follow the other. */
 export interface CurrentVisit {
@@ -23,15 +23,12 @@ const extend = (visit: CurrentVisit, personKeys: readonly PersonKey[], name: str
 
 /** Somebody has come into a clinic's room. Unless they belong to the patient who is there, or come back, a visit begins. */
 export function noteVisitor(platform: Platform, room: LiveRoom, state: RoomState, place: Place) {
-  const specialistId = currentHandoffOf(platform, room)?.claim?.participantId
-  const isPatient = ({ standing, person }: Place) => !standing && person.participantId !== specialistId
-  if (!isPatient(place)) return
+  const patients = listPatients(platform, room)
+  if (!patients.includes(place)) return
   const { currentVisit: before } = state
   const personKeys = state.personKeys[place.person.participantId] ?? []
   const { name } = place.person
-  const isAccompanied = [...room.places.values()].some(
-    (other) => other !== place && other.socket && isPatient(other),
-  )
+  const isAccompanied = patients.some((other) => other !== place && other.socket)
   const isBack = isSamePerson(personKeys, before?.personKeys) && (before?.names?.includes(name) ?? true)
   if (before && (isAccompanied || isBack)) {
     state.currentVisit = extend(before, personKeys, name)

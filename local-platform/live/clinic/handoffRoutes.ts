@@ -19,6 +19,7 @@ import {
   findHandoffByToken,
   HANDOFFS,
   isActive,
+  listPatients,
   showHandoff,
 } from './handoffs'
 import { notifySpecialists, reviewWhenDue, takeStep } from './runHandoff'
@@ -49,11 +50,8 @@ function needDoctorInCall(live: Live, request: VisitRequest) {
   return { room, record, state: room.state, doctorId: doctor.id, doctorName: place.person.name }
 }
 
-function listPatients({ platform }: Live, room: LiveRoom): HandoffPatient[] {
-  const specialistId = currentHandoffOf(platform, room)?.claim?.participantId
-  const guests = [...room.places.values()].filter(
-    ({ standing, person }) => !standing && person.participantId !== specialistId,
-  )
+function showPatients({ platform }: Live, room: LiveRoom): HandoffPatient[] {
+  const guests = listPatients(platform, room)
   return guests.map(({ person: { participantId, name }, socket }) => {
     const hasTwin = guests.filter(({ person }) => person.name.toLowerCase() === name.toLowerCase()).length > 1
     const ambiguousReason = socket ? (hasTwin ? 'same_name' : undefined) : 'reconnecting'
@@ -92,7 +90,7 @@ function requestSpecialist(live: Live, request: VisitRequest) {
     if (running.patientId === body.text('patientParticipantId')) return running
     throw refuse(409, 'patient_already_confirmed')
   }
-  const patient = needConfirmedPatient(listPatients(live, room), sessionId, body)
+  const patient = needConfirmedPatient(showPatients(live, room), sessionId, body)
   if (!handoffEmailOf(live.platform, room.ownerId).email) throw refuse(409, 'handoff_email_not_configured')
   const at = clock.isoNow()
   const handoff = records.of(HANDOFFS).create({
@@ -173,7 +171,7 @@ export function handoffRoutes(api: FastifyInstance, live: Live) {
 
   api.get(`${PATH}/patients`, (request: VisitRequest) => {
     const { room, state } = needDoctorInCall(live, request)
-    return { success: true, patients: listPatients(live, room), sessionId: state.sessionId }
+    return { success: true, patients: showPatients(live, room), sessionId: state.sessionId }
   })
 
   api.post(PATH, (request: VisitRequest) => ({

@@ -6,6 +6,7 @@ import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import type { PersonKey } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
+import type { Place } from '../rooms/place'
 
 /** One specialist's right to a request, and so to the visit. */
 export interface Claim {
@@ -54,6 +55,14 @@ export const isActive = (handoff: Handoff | null): boolean =>
 /** The newest request of the visit that runs in a room. */
 export const currentHandoffOf = ({ records }: Platform, { state }: LiveRoom): StoredHandoff | null =>
   state && records.of(HANDOFFS).find({ sittingId: state.sittingId }, { descending: true })
+
+/** The patient, and whoever came along: all but the doctors and the specialist. */
+export function listPatients(platform: Platform, room: LiveRoom): Place[] {
+  const specialistId = currentHandoffOf(platform, room)?.claim?.participantId
+  return [...room.places.values()].filter(
+    ({ standing, person }) => !standing && person.participantId !== specialistId,
+  )
+}
 
 export const showHandoff = ({
   id,

@@ -9,7 +9,7 @@ import type { Room } from '../../workspace/rooms/roomRecord'
 import { deviceMarkOf, personKeysOf } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { findRoomRecord, roomKeyOf, standingOf } from '../rooms/roomRecords'
-import { currentHandoffOf, findClaimedHandoff } from './handoffs'
+import { currentHandoffOf, findClaimedHandoff, listPatients } from './handoffs'
 
 const INVITE_PURPOSE = 'visit invite'
 const INVITE_VERSION = 'v1.'
@@ -77,9 +77,11 @@ export function checkVisitInvite(
 export const isDoctorPresent = ({ places }: LiveRoom): boolean =>
   [...places.values()].some(({ standing }) => standing !== null)
 
-/** Whether the doctor has left the patient with a specialist. */
+/** Whether the doctor has left the patient with a specialist. One who stays behind alone keeps no doctor out. */
 export const isWithSpecialist = (platform: Platform, room: LiveRoom): boolean =>
-  currentHandoffOf(platform, room)?.status === 'hosting' && !isDoctorPresent(room)
+  currentHandoffOf(platform, room)?.status === 'hosting' &&
+  !isDoctorPresent(room) &&
+  listPatients(platform, room).length > 0
 
 interface VisitVisitor {
   participantId: string
