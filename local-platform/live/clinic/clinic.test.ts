@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { TEAM_MEMBERS } from '../../accounts/users/users'
 import { WEBINAR_ROLES } from '../../events/schedule/storeSession'
+import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
 import { readMessages } from '../../testMailbox'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
@@ -284,6 +285,25 @@ it('puts the specialist out of call and media when the doctor takes the request 
   expect((await sam.askDoor()).body.code).toBe('telehealth_offer_not_live')
 })
 
+it('leaves a specialist no rights who was the host of the visit', async () => {
+  fakeBrowsers()
+  const { doctor, letIn, request, reaches, invited } = await openVisit()
+  const { handoffId } = (await request(await letIn(invited('Pia')))).body.handoff
+  const sam = await letIn((await claimByMail('Sam')).page)
+  await reaches('hosting')
+  const { call, signIn } = test.platform
+  const token = await signIn('dorian@example.com')
+  await call('POST', '/api/recording/start', { token, body: { meetingId: room } })
+  const headers = { 'X-Halvo-Admission': sam.grant ?? '' }
+  const { sid, stopGrant } = (await call('GET', `/api/recording/stop-grant/${room}`, { headers })).body
+  doctor.tell('meeting-state:host-transfer', { newHostParticipantId: sam.participantId })
+  await sam.next('meeting-state:host-changed')
+  await call('POST', `${VISIT}/warm-handoff/${handoffId}/cancel`, { token })
+  await sam.next('meeting-state:force-disconnect')
+  const stop = { headers: { 'X-Recording-Stop-Grant': stopGrant }, body: { sid } }
+  expect((await call('POST', '/api/recording/stop', stop)).status).toBe(403)
+})
+
 it('lets the patient choose when the specialist drops after the doctor has left, and keeps all of it', async () => {
   const { doctor, letIn, request, reaches, invited } = await openVisit()
   const pia = await letIn(invited('Pia'))
@@ -318,4 +338,22 @@ it('lets the patient choose when the specialist drops after the doctor has left,
   expect(await zoneFor()).toBe('UTC')
   expect((await callAs('silvia@example.com', history)).status).toBe(403)
   expect((await callAs('host@example.com', history)).status).toBe(403)
+})
+
+it('keeps the doctor out while the specialist is with the patient, and not for one who stays behind alone', async () => {
+  const { doctor, letIn, request, reaches, invited } = await openVisit()
+  const pia = await letIn(invited('Pia'))
+  await request(pia)
+  const sam = await letIn((await claimByMail('Sam')).page)
+  await reaches('hosting')
+  const { token } = doctor.settings
+  const comesBack = async () => (await test.page('Dorian', { room, token }).askDoor()).body.code
+  const leave = async (page: TestPage) => {
+    page.tell('meeting-state:leave')
+    await sam.next('meeting-state:participant-left')
+  }
+  await leave(doctor)
+  expect(await comesBack()).toBe('warm_handoff_room_in_use')
+  await leave(pia)
+  expect(await comesBack()).toBeUndefined()
 })

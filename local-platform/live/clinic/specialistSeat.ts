@@ -5,6 +5,7 @@ import { leaveRoom } from '../people/leaveRoom'
 import type { PersonKey } from '../people/personKey'
 import { moveRole } from '../people/moveRole'
 import type { LiveRoom } from '../rooms/liveRoom'
+import { dropRole } from '../rooms/roles'
 import { forgetGuest } from '../waiting-room/keptGuests'
 import type { WaitingEntry } from '../waiting-room/waitingRoom'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
@@ -54,13 +55,14 @@ function putOut(
   const { state } = room
   if (!state) return
   state.admittedIds = state.admittedIds.filter((id) => id !== participantId)
-  state.cohostIds = state.cohostIds.filter((id) => id !== participantId)
   const place = room.placeOf(participantId)
   if (place) {
     room.tellOne(place, 'meeting-state:force-disconnect', { reason, targetParticipantId: participantId })
     leaveRoom(live, room, place, reason === 'handoff_changed' ? 'left' : 'joined_elsewhere')
   }
   if (state.hostId === participantId) passHostOn(room)
+  // After that, for whoever was the host is left as a co-host.
+  dropRole(state, participantId)
   withdrawUids(room, participantId)
   room.changed()
 }

@@ -6,7 +6,7 @@ import { isClosed } from '../../accounts/users/closedAccounts'
 import { USERS } from '../../accounts/users/users'
 import { type Standing, standingOf } from '../rooms/roomRecords'
 import { maySend } from '../rooms/rights'
-import { runsRoom } from '../rooms/roles'
+import { dropRole, runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { tellHostPresence } from '../waiting-room/hostPresence'
 import { changeHost } from './changeHost'
@@ -24,11 +24,6 @@ export function standingOfAccount({ platform, rooms }: Live, room: LiveRoom, use
 /** The same for those who go on by it: nothing any more once nobody is signed in. */
 export const presentStandingOf = (live: Live, room: LiveRoom, userId: string): Standing =>
   live.platform.signIns.listOf(userId).length > 0 ? standingOfAccount(live, room, userId) : null
-
-function dropRole(state: RoomState, participantId: string) {
-  state.cohostIds = state.cohostIds.filter((id) => id !== participantId)
-  delete state.roleAssignments[participantId]
-}
 
 /** They stay in the meeting, as a guest would. */
 function demote(room: LiveRoom, state: RoomState, place: Place) {

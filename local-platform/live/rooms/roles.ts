@@ -17,3 +17,9 @@ export function applyRole(state: RoomState, { person }: Place) {
   person.role = roleOf(state, person.participantId)
   person.isHost = person.participantId === state.hostId
 }
+
+/** Leaves somebody what everybody is who enters. */
+export function dropRole(state: RoomState, participantId: string) {
+  state.cohostIds = state.cohostIds.filter((id) => id !== participantId)
+  delete state.roleAssignments[participantId]
+}
