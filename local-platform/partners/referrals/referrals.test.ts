@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { CLICKS } from './programmeRoutes'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 
 let platform: TestPlatform
@@ -14,6 +15,10 @@ it('counts each click on a referral link under an id of its own', async () => {
   expect(first.body.click_id).toMatch(/^[0-9a-f]{24}$/)
   expect(second.body.click_id).not.toBe(first.body.click_id)
   expect((await click('no_code')).status).toBe(400)
+  // Nobody fills the disk with them.
+  for (let more = 0; more < 150; more += 1) await click('rita')
+  expect((await click('rita')).body.click_id).toMatch(/^[0-9a-f]{24}$/)
+  expect(platform.records.of(CLICKS).count()).toBe(100)
 })
 
 it.each([

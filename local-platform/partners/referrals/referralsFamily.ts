@@ -6,7 +6,6 @@ import { bodyOf, type Fields, normalizeEmail, queryOf } from '../../ground/http/
 import { countTry, TryLimit } from '../../ground/http/tryLimit'
 import { sendOutsidePage } from '../../ground/http/outsidePage'
 import type { Family, Platform } from '../../platform'
-import { within } from '../../ground/storage/conditions'
 import { recordKind } from '../../ground/storage/records'
 import { DAY_MS } from '../ledger/payoutCalendar'
 import { alertAbout } from '../ledger/systemAlerts'
@@ -48,8 +47,9 @@ const MOST_CLICKS_A_DAY = 500
 const LONGEST_DESTINATION = 200
 
 function noteManyClicks(platform: Platform, slug: string) {
-  const from = new Date(platform.clock.now() - DAY_MS).toISOString()
-  if (platform.records.of(CLICKS).count({ slug, createdAt: within({ from }) }) <= MOST_CLICKS_A_DAY) return
+  // One look at the click that is one too many: counting them all would hold everybody up with each further one.
+  const one = platform.records.of(CLICKS).find({ slug }, { descending: true, skip: MOST_CLICKS_A_DAY })
+  if (!one || Date.parse(one.createdAt) < platform.clock.now() - DAY_MS) return
   const what = `The referral link was opened more than ${MOST_CLICKS_A_DAY} times within a day.`
   alertAbout(platform, referrerOf(platform, slug), 'suspicious_affiliate_click_activity', what)
 }
@@ -87,7 +87,9 @@ export const referralsFamily: Family = {
     const { clock, events } = platform
     /** Anybody can tell of a sign-up to come, and each is stored. */
     const intents = new TryLimit(clock.now, { allowed: 60, windowMs: 10 * 60_000 })
-    events.on('platform.reset', () => intents.clear())
+    /** So are clicks. More than that from one place lead on as well, but are not counted. */
+    const clicks = new TryLimit(clock.now, { allowed: 100, windowMs: 10 * 60_000 })
+    events.on('platform.reset', () => [intents, clicks].forEach((limit) => limit.clear()))
 
     const needCode = (fields: Fields, name?: string) => {
       const code = readReferralCode(fields, name)
@@ -98,6 +100,8 @@ export const referralsFamily: Family = {
     api.get('/affiliate/redirect', (request) => {
       const query = queryOf(request)
       const slug = needCode(query, 'slug')
+      if (clicks.waitSeconds(request.ip) > 0) return { success: true, click_id: platform.records.nextId() }
+      clicks.failed(request.ip)
       const destination = cutText(query.text('dest'), LONGEST_DESTINATION)
       const visit = { slug, destination, ownerId: referrerOf(platform, slug) }
       const click = platform.records.of(CLICKS).create(visit)
