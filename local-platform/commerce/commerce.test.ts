@@ -359,6 +359,16 @@ describe('refunding', () => {
     expect((await subjects()).filter((subject) => subject.startsWith('Refund of $32.47'))).toHaveLength(2)
   })
 
+  it('fills no mailbox by refunding cent by cent', async () => {
+    const shop = await openShop()
+    const id = await shop.paidOrder()
+    for (let cents = 0; cents < 25; cents += 1) await shop.refund(id, 1, cents)
+    const { data } = (await shop.asHost('GET', `/orders/${id}`)).body
+    expect(data).toMatchObject({ refundedAmount: 0.25 })
+    expect(data.refunds.at(-1)).toMatchObject({ status: 'succeeded', buyerEmail: 'failed' })
+    expect((await mails()).length).toBeLessThan(25)
+  })
+
   it.each(['lost', 'unanswered'])(
     'retries a request that was %s without a second refund',
     async (outcome) => {

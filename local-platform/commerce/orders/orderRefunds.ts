@@ -1,5 +1,6 @@
 import { isOrderPaid, type OrderRefund, REFUND_RETRY_LIMIT_MS } from '@/elements/records/selling/commerce'
 import { text } from '@/lib/language/text'
+import { delayMail } from '../../accounts/invites/mailLimits'
 import { dueKind } from '../../ground/dueWork'
 import { Refusal } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
@@ -34,6 +35,8 @@ function storeRefunds(platform: Platform, order: StoredOrder, changes: Partial<O
 
 function tellBuyer(platform: Platform, order: StoredOrder, amountMinor: number): OrderRefund['buyerEmail'] {
   if (!order.customerEmail) return 'not_owed'
+  // A cent at a time, one payment would be enough to fill somebody's mailbox.
+  if (delayMail(platform, order.ownerId, order.customerEmail, { isNew: false }) > 0) return 'failed'
   try {
     sendRefundLetter(platform, order, amountMinor)
     return 'sent'
