@@ -1,6 +1,8 @@
 import { randomBytes } from 'node:crypto'
+import { letter } from '../../ground/letters'
 import { deleteOrAlert } from '../../partners/ledger/systemAlerts'
 import type { Platform } from '../../platform'
+import { hasProvedAddress } from '../users/provedAddress'
 import { USERS, TEAM_MEMBERS } from '../users/users'
 import type { Stored } from '../../ground/storage/records'
 import { deletionOf, DELETIONS, type Deletion, describeDeletion } from './deletionRecord'
@@ -40,12 +42,19 @@ export function openDeletions(platform: Platform) {
   // A restart must not leave an accepted deletion half done.
   for (const deletion of deletions.list({ isCompleted: false })) completeAfter(DELETION_TAKES_MS, deletion)
 
+  /** A thief may have asked. Whoever has only typed an address fills no mailbox with it. */
+  function tellOwner(userId: string) {
+    const user = records.of(USERS).get(userId)
+    if (user && hasProvedAddress(user)) platform.outbox.send(goodbyeLetter(user.email))
+  }
+
   return {
     start(userId: string) {
       const statusToken = randomBytes(32).toString('base64url')
       const deletion = records.together(() => {
-        const asked =
-          deletions.find({ userId }) ?? deletions.create({ userId, statusToken, isCompleted: false })
+        const known = deletions.find({ userId })
+        if (!known) tellOwner(userId)
+        const asked = known ?? deletions.create({ userId, statusToken, isCompleted: false })
         const details = { deletionStatusToken: asked.statusToken }
         signIns.endAllOf(userId, 'account_deletion', { details })
         return asked
@@ -61,3 +70,13 @@ export function openDeletions(platform: Platform) {
 }
 
 export type Deletions = ReturnType<typeof openDeletions>
+
+const goodbyeLetter = (to: string) =>
+  letter({
+    to,
+    subject: 'Your account is being deleted',
+    lines: [
+      'Your account is being deleted, and all devices were signed out. This cannot be undone.',
+      'If you did not ask for this, contact support at once: somebody may know your password.',
+    ],
+  })

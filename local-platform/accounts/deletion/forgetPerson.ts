@@ -1,6 +1,7 @@
 import { textOf } from '@protocol/fields'
 import { removeRegistration } from '../../events/registrations/decisions'
 import { registrationsIn } from '../../events/registrations/registration'
+import { RESETS } from '../password-reset/resets'
 import { hasProvedAddress } from '../users/provedAddress'
 import { USERS } from '../users/users'
 import type { Platform } from '../../platform'
@@ -24,5 +25,6 @@ export function forgetPerson(platform: Platform) {
     for (const registration of registrationsIn(platform).list({ email }))
       removeRegistration(platform, registration)
     records.of(LEADS).removeWhere({ signer: email })
+    records.of(RESETS).removeWhere({ email })
   })
 }

@@ -24,7 +24,7 @@ interface Reset {
   offerId?: string
 }
 
-const RESETS = recordKind<Reset>('password-reset', ['email'])
+export const RESETS = recordKind<Reset>('password-reset', ['email'])
 
 interface Context {
   /** Where the person wanted to go; the doors carry it along. */

@@ -56,7 +56,9 @@ export function factorRoutes(api: FastifyInstance, platform: Platform) {
       throw badRequest('That code is not right. Please check it and try again.', { code: 'MFA_CODE_INVALID' })
     }
     tries.succeeded(userId)
-    if (challenge.mode === 'enroll' && way === 'sms') saveFactor(platform, userId, { phone: challenge.phone })
+    if (challenge.mode === 'enroll' && way === 'sms')
+      // Nobody waits for a new phone who still has the app: it went with the lost one.
+      saveFactor(platform, userId, { phone: challenge.phone, ...(challenge.recoveryId && { appKey: null }) })
     if (challenge.recoveryId) finishRecovery(platform, challenge.recoveryId)
     challengesIn(platform).remove(challenge.id)
     const user = records.of(USERS).need(userId)

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readLinkToken, readMessages, readSixDigits } from '../../testMailbox'
+import { FACTORS } from './factors'
 import { SEEDED_APP_KEY } from './secondFactorFamily'
 import { codeOfStep, fromBase32, stepAt } from './totp'
 
@@ -217,7 +218,10 @@ describe('a lost phone', () => {
   const stateOf = async (requestToken: string) =>
     (await post('recovery/status', { requestToken })).body.recovery?.state
 
-  it('is replaced after confirmation, a waiting period and a review', async () => {
+  it('is replaced after confirmation, a waiting period and a review, with the app that was on it', async () => {
+    const factors = platform.records.of(FACTORS)
+    const holderOf = (wanted: string | null) => factors.list().find(({ phone }) => phone === wanted)
+    factors.update(holderOf(TESS_PHONE)?.id ?? '', { appKey: holderOf(null)?.appKey })
     const { requestToken, confirmToken } = await ask()
     expect(requestToken).toMatch(/^[\w-]{43}$/)
     const open = await post('recovery/request', { challenge: await challengeOf('tess') })

@@ -170,5 +170,6 @@ const reviewLetter = (to: string, state: 'approved' | 'denied') =>
       state === 'approved'
         ? 'Sign in, choose "I no longer have this phone" and paste your recovery code to finish. You have seven days.'
         : 'We could not confirm that the request came from you. Please contact support.',
+      'If you did not ask for a new phone, set a new password at once: somebody knows yours.',
     ],
   })
