@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { readMessages } from '../../testMailbox'
 
 let platform: TestPlatform
 beforeAll(async () => {
@@ -53,11 +54,12 @@ describe('sign-in', () => {
       platform.call('POST', '/api/auth/change-password', { token: here, body: { oldPassword, newPassword } })
     expect((await change('wrong')).status).toBe(400)
     expect((await change(PASSWORD, 'Short-123')).status).toBe(400)
-    expect((await change(PASSWORD)).status).toBe(200)
-    expect([await isAlive(here), await isAlive(elsewhere)]).toEqual([true, false])
+    // Somebody may have copied the token of this very browser.
+    const { token: renewed } = (await change(PASSWORD)).body
+    expect(await Promise.all([renewed, here, elsewhere].map(isAlive))).toEqual([true, false, false])
 
     await platform.call('POST', '/local/clock', { body: { aheadMs: 61 * 86_400_000 } })
-    expect(await isAlive(here)).toBe(false)
+    expect(await isAlive(renewed)).toBe(false)
   })
 })
 
@@ -113,6 +115,9 @@ it('deletes an account with its records, and tells how far it is without a sessi
   expect(started.body).toMatchObject({ pending: true, completed: false })
   expect(await isAlive(token)).toBe(false)
   expect((await logIn('other@example.com', PASSWORD)).body.code).toBe('ACCOUNT_DELETION_IN_PROGRESS')
+  expect((await readMessages(platform, 'other@example.com')).map(({ subject }) => subject)).toEqual([
+    'Your account is being deleted',
+  ])
 
   await platform.call('POST', '/local/clock', { body: { aheadMs: 10_000 } })
   await sleep(50)

@@ -11,11 +11,12 @@ import { needNewPassword } from './newAccounts'
 import { replacePassword } from './accountPassword'
 import { hashPassword } from './passwords'
 import { readProfileChanges } from './profileFields'
+import { setSessionCookie } from './sessionCookie'
 import { profileOf, USERS } from './users'
 import { MB, upTo, USUAL_BODY_BYTES } from '../../ground/http/bodyLimits'
 
 export function profileRoutes(api: FastifyInstance, platform: Platform) {
-  const { records, callers } = platform
+  const { records, callers, signIns } = platform
   const users = records.of(USERS)
   const profile = (caller: Caller) => {
     const { id, timezone, timezoneExplicit, timezoneShared } = showAccount(platform, caller)
@@ -53,14 +54,20 @@ export function profileRoutes(api: FastifyInstance, platform: Platform) {
     return { success: true, preferences: devicePreferences }
   })
 
-  api.post('/auth/change-password', async (request) => {
+  api.post('/auth/change-password', async (request, reply) => {
     const body = bodyOf(request)
     await callers.needWithPassword(request, body.text('oldPassword'))
     const passwordHash = await hashPassword(needNewPassword(body.text('newPassword')))
     // A reset may have ended this session meanwhile.
     const { user, signIn } = callers.need(request)
-    replacePassword(platform, user, passwordHash, { exceptSignInId: signIn.id })
-    return { success: true }
+    return records.together(() => {
+      replacePassword(platform, user, passwordHash, { exceptSignInId: signIn.id })
+      // One that is not remembered ends within a day, and each tab has a copy of its own.
+      if (!signIn.isRemembered) return { success: true }
+      const token = signIns.renew(signIn)
+      setSessionCookie(reply, token, signIn.expiresAt)
+      return { success: true, token }
+    })
   })
 
   api.get('/team/me', (request) => {

@@ -83,9 +83,13 @@ describe('nobody who signs in at the same moment stays in', () => {
 
 it('lets no change of the old password undo a reset', async () => {
   const email = 'ada@example.com'
-  const token = await platform.signIn(email)
+  let token = await platform.signIn(email)
   const change = { oldPassword: PASSWORD, newPassword: PASSWORD }
-  const thief = keepTrying(() => post('auth/change-password', change, token))
+  const thief = keepTrying(async () => {
+    const answer = await post('auth/change-password', change, token)
+    token = answer.body.token ?? token
+    return answer
+  })
   await sleep(150)
   expect((await resetPassword(email)).status).toBe(200)
   await thief.end()

@@ -17,6 +17,8 @@ export interface SignIn {
   expiresAt: string
   endedAt: string | null
   endReason: SignInEnd | null
+  /** How often it has got a new token; only the newest one is good. */
+  renewals?: number
 }
 
 export const SIGN_INS = recordKind<SignIn>('sign-in', ['userId'])
@@ -78,6 +80,12 @@ export class SignIns {
     return { token: this.#tokens.sign({ userId: user.id, sessionId: signIn.id }), signIn }
   }
 
+  /** A new token for a sign-in that goes on: whoever has copied the old one is out. */
+  renew({ id, userId, renewals = 0 }: Stored<SignIn>): string {
+    this.#records.update(id, { renewals: renewals + 1 })
+    return this.#tokens.sign({ userId, sessionId: id, renewals: renewals + 1 })
+  }
+
   /** The running sign-in of a token, or null when it is dead, foreign or none. */
   find(token: string): Stored<SignIn> | null {
     const signIn = this.findAny(token)
@@ -101,7 +109,8 @@ export class SignIns {
   findAny(token: string): Stored<SignIn> | null {
     const content = this.#tokens.read(token)
     const signIn = content && this.#records.get(content.sessionId)
-    return signIn?.userId === content?.userId ? signIn : null
+    const isNewest = signIn?.userId === content?.userId && signIn?.renewals === content?.renewals
+    return isNewest ? signIn : null
   }
 
   /** Whose token it is, also after sign-in and account are gone. */

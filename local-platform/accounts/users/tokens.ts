@@ -6,6 +6,8 @@ export interface TokenContent {
   userId: string
   /** The sign-in that the token belongs to; the token dies with it. */
   sessionId: string
+  /** How often that sign-in had got a new token by then. */
+  renewals?: number
 }
 
 const encode = (value: unknown) => Buffer.from(JSON.stringify(value)).toString('base64url')
@@ -33,8 +35,9 @@ export class Tokens {
     if (given.length !== expected.length || !timingSafeEqual(given, expected)) return null
     const content: unknown = JSON.parse(Buffer.from(payload, 'base64url').toString('utf8'))
     if (!isRecord(content)) return null
-    const { userId, sessionId } = content
-    return typeof userId === 'string' && typeof sessionId === 'string' ? { userId, sessionId } : null
+    const { userId, sessionId, renewals } = content
+    if (typeof userId !== 'string' || typeof sessionId !== 'string') return null
+    return { userId, sessionId, ...(typeof renewals === 'number' && { renewals }) }
   }
 
   #signatureOf = (text: string) => createHmac('sha256', this.#secret).update(text).digest()

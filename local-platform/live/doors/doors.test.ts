@@ -271,10 +271,12 @@ it('takes the running room from a thief once the password is changed, whatever g
   const seat = { viewerSessionId: viewer.participantId, admissionGrant: viewer.grant }
   expect(await ear.ask('meeting-state:viewer-join', seat)).toMatchObject({ ok: true })
   const body = { oldPassword: 'correct horse battery', newPassword: 'another horse battery 9' }
-  await test.platform.call('POST', '/api/auth/change-password', { token, body })
+  const changed = await test.platform.call('POST', '/api/auth/change-password', { token, body })
   expect(await watcher.next('meeting-state:participant-left')).toMatchObject({ agoraUid: String(thief.uid) })
   expect(await ear.ask('meeting-state:viewer-join', seat)).toMatchObject({ ok: false })
-  const viewers = await test.platform.call('GET', '/api/webinar-viewer/demo/viewers', { token })
+  const viewers = await test.platform.call('GET', '/api/webinar-viewer/demo/viewers', {
+    token: changed.body.token,
+  })
   expect(viewers.body).toEqual({ viewers: [] })
   const { participantId, clientSessionId, grant, uid } = thief
   const back = test.page('Thief', { participantId, clientSessionId, grant: grant! })

@@ -2,7 +2,9 @@ import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react'
 import type { ReactNode } from 'react'
 import { expect, it, vi } from 'vitest'
-import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import { authApi } from '@/lib/api/authApi'
+import { getAuthToken, setAuthToken } from '@/lib/session/tokenStore'
+import { fakeApi, refusal, tokenOf } from '@/lib/testing/fakeApi'
 import { isValidPhone } from './account/accountForm'
 import { AccountSettingsSection } from './account/AccountSettingsSection'
 import DeleteAccountDialog from './account/DeleteAccountDialog'
@@ -37,6 +39,19 @@ it.each([
   expect(
     checkPasswords({ oldPassword: 'Current123456', newPassword, confirmPassword: '' })?.message,
   ).toContain(words)
+})
+
+it('goes on with the new token after a changed password, unless somebody else signed in meanwhile', async () => {
+  const renewed = tokenOf('ada', '2')
+  for (const [signedIn, kept] of [
+    [tokenOf('ada'), renewed],
+    [tokenOf('bob'), tokenOf('bob')],
+  ] as const) {
+    setAuthToken(tokenOf('ada'))
+    fakeApi({ 'POST /auth/change-password': () => (setAuthToken(signedIn), { token: renewed }) })
+    await authApi.changePassword('old', 'new')
+    expect(getAuthToken()).toBe(kept)
+  }
 })
 
 it('takes a photo of exactly 3 MB, and no other kind', () => {

@@ -1,8 +1,9 @@
-import { isRecord, type AnyRecord } from '@protocol/fields'
+import { isRecord, recordOf, type AnyRecord } from '@protocol/fields'
 import { unwrapRecord } from '@/lib/api/answers'
 import { apiRequest } from '@/lib/api/apiRequest'
 import type { AccountDeletionStatus } from '@/lib/session/accountDeletion'
 import { signOutCurrentUser } from '@/lib/session/endSession'
+import { getTokenUserId, setAuthToken } from '@/lib/session/tokenStore'
 import type { User } from '@/lib/session/user'
 
 const readProfile = (answer: unknown): User => {
@@ -43,6 +44,11 @@ export const authApi = {
   deleteAccount: (password: string, confirmation: string): Promise<AccountDeletionStatus> =>
     apiRequest<AccountDeletionStatus>('POST', '/auth/delete-account', { password, confirmation }),
 
-  changePassword: (oldPassword: string, newPassword: string): Promise<AnyRecord> =>
-    apiRequest<AnyRecord>('POST', '/auth/change-password', { oldPassword, newPassword }),
+  /** Copies of this session's token are worth nothing afterwards; the answer holds the new one. */
+  async changePassword(oldPassword: string, newPassword: string): Promise<void> {
+    const passwords = { oldPassword, newPassword }
+    const { token } = recordOf(await apiRequest('POST', '/auth/change-password', passwords))
+    // Meanwhile another tab may have signed out, or in as somebody else.
+    if (typeof token === 'string' && getTokenUserId(token) === getTokenUserId()) setAuthToken(token)
+  },
 }
