@@ -1,3 +1,4 @@
+import { textOf } from '@protocol/fields'
 import type { Visitor } from '../live/live'
 import type { LiveRoom } from '../live/rooms/liveRoom'
 import { doorRefusal } from '../live/doors/tokenRoutes'
@@ -38,6 +39,22 @@ export function isOnNow(platform: Platform, { state }: LiveRoom, session: EventR
   const nextMs = startMs && nextStartOf(session, now)
   const isAround = nextMs !== null && nextMs - AROUND_MS < now && now < nextMs + durationMs + AROUND_MS
   return startMs === null || (isAround && findEventState(platform, session.id)?.status !== 'ended')
+}
+
+/** How early people come, and how late a session begins when the one before it takes longer. */
+const NEXT_WITHIN_MS = 3_600_000
+
+/** Whether the room is to hold another session about now: the link of an ordinary meeting does not say which one it means. */
+export function isSessionAhead(platform: Platform, { id, ownerId, state }: LiveRoom): boolean {
+  const now = platform.clock.now()
+  return sessionsIn(platform)
+    .list({ ownerId })
+    .some((session) => {
+      const startMs = nextStartOf(session, now)
+      const isDue = startMs !== null && Math.abs(startMs - now) < NEXT_WITHIN_MS
+      if (!isDue || session.id === state?.eventId || !isSessionOf(platform, session, id)) return false
+      return !['draft', 'cancelled', 'ended'].includes(textOf(findEventState(platform, session.id)?.status))
+    })
 }
 
 /**

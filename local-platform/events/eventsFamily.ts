@@ -4,7 +4,7 @@ import { queryOf } from '../ground/http/fields'
 import { liveOf } from '../live/live'
 import type { Family, Platform } from '../platform'
 import { isSessionOf, firstText, sessionsIn } from './eventRecords'
-import { checkPersonalLink, isOnNow } from './checkPersonalLink'
+import { checkPersonalLink, isOnNow, isSessionAhead } from './checkPersonalLink'
 import { followRooms } from './followRooms'
 import { sendTimedMails } from './mails/timedMails'
 import { findEventState, findPublicEvent, findPublicState, listUpcomingWebinars } from './publicEvent'
@@ -65,6 +65,7 @@ export const eventsFamily: Family = {
     }
     liveOf(platform).addressOf = (id) =>
       (registrationsIn(platform).get(id) ?? speakersIn(platform).get(id))?.email ?? null
+    liveOf(platform).isSessionAhead = (room) => isSessionAhead(platform, room)
     liveOf(platform).registrationOf = (room, visitor) => checkPersonalLink(platform, room, visitor)
   },
   seed(platform, { hostId, isForChecks }) {

@@ -28,6 +28,8 @@ export interface Live {
   addressOf: (registrationId: string) => string | null
   /** What the host of a scheduled event has chosen for its session, as far as that differs from any session. */
   controlsOfEvent: (eventId: string) => Partial<HostControls>
+  /** Whether people may be at this room's door for another session than the one that runs. */
+  isSessionAhead: (room: LiveRoom) => boolean
 }
 
 /** Somebody at the door who doesn't run the room. */
@@ -56,6 +58,7 @@ export function liveOf(platform: Platform): Live {
     isSpeaker: () => false,
     addressOf: () => null,
     controlsOfEvent: () => ({}),
+    isSessionAhead: () => false,
   }
   lives.set(platform, live)
   platform.events.on('platform.reset', () => {

@@ -147,13 +147,15 @@ it('takes whoever had left before the door was shut for a newcomer', async () =>
 it('holds a shut door after a ban against guests who were made up before it', async () => {
   const token = await test.platform.signIn('other@example.com')
   const hana = await test.host().enter()
+  const sleeper = await test.page('Phone in a pocket').enter()
+  await test.moveClock(300_000)
   const [spare, other] = [await test.page('Spare').enter(), await test.page('Other', { token }).enter()]
   const [mallory, gus] = [await test.page('Mallory').enter(), await test.page('Gus').enter()]
-  for (const page of [spare, other]) {
+  for (const page of [sleeper, spare, other]) {
     page.close()
     await hana.next('meeting-state:participant-connection')
   }
-  await test.moveClock(60_000)
+  await test.moveClock(420_000)
   await hana.next('meeting-state:participant-left')
   await hana.ask('meeting-state:ban', { participantId: mallory.participantId })
   // While the door is open nobody notices anything.
@@ -163,7 +165,7 @@ it('holds a shut door after a ban against guests who were made up before it', as
   expect(await spare.askDoor()).toMatchObject(refusal('MEETING_LOCKED'))
   await spare.connect()
   expect(await spare.join()).toBe('meeting_locked')
-  for (const page of [gus, other]) await page.enter()
+  for (const page of [gus, other, sleeper]) await page.enter()
 })
 
 it('gives nobody the identity of somebody else', async () => {

@@ -1,4 +1,5 @@
 import { canPresentRole } from '@protocol/roles'
+import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { roleOf } from '../rooms/roles'
 import { forgetGuest } from '../waiting-room/keptGuests'
@@ -6,10 +7,11 @@ import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 
 /**
  * Whoever was inside, or was let in from the waiting room, comes through a shut door. That ends for guests who have left
- * before it was shut and, once a host has put somebody out, for all who are not there: guests known by nothing but a
- * browser can be made up, and kept ready for the time after a ban.
+ * before it was shut. Once a host has put somebody out, it also ends for those who are not there, for guests known by
+ * nothing but a browser can be made up and kept ready for the time after a ban; but a phone may sleep for as long as its
+ * owner was here.
  */
-export function forgetAbsentGuests(room: LiveRoom) {
+export function forgetAbsentGuests({ platform }: Live, room: LiveRoom) {
   const { state, places, audience } = room
   if (!state) return
   const { meetingLocked, waitingRoomEnabled } = state.hostControls
@@ -20,12 +22,13 @@ export function forgetAbsentGuests(room: LiveRoom) {
     ...[...audience.seats.values()].map(({ doorId }) => doorId),
   ])
   const isKnown = (id: string) => state.personKeys[id]?.some((key) => !key.startsWith('device:')) === true
-  const mayReturn = (id: string) =>
-    present.has(id) ||
-    isKnown(id) ||
-    canPresentRole(roleOf(state, id)) ||
-    !(hasPutOut || state.leftIds?.includes(id))
-  state.admittedIds = state.admittedIds.filter(mayReturn)
+  const isOnlyAway = (id: string) => {
+    const awayUntil = state.awayUntil?.[id]
+    return hasPutOut ? awayUntil !== undefined && awayUntil > platform.clock.now() : awayUntil !== 0
+  }
+  state.admittedIds = state.admittedIds.filter(
+    (id) => present.has(id) || isKnown(id) || canPresentRole(roleOf(state, id)) || isOnlyAway(id),
+  )
   if (!hasPutOut) return
   for (const entry of waitingRoomOf(room).entries.values()) {
     const { decision, socket, proofs, guest } = entry

@@ -71,7 +71,7 @@ function changeControls(seat: Seat, changes: HostControlChanges, { presentersToo
     assistantOf(live.platform, room).presence.publishState()
   }
   if (isAboutWaiting) {
-    forgetAbsentGuests(room)
+    forgetAbsentGuests(live, room)
     reviewWaitingRoom(live, room)
   }
   room.changed()

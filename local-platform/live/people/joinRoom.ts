@@ -43,7 +43,6 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   state.personKeys[participantId] = personKeysOf(grant)
   if (!before) carryDecisions(room, state, place)
   if (!state.admittedIds.includes(participantId)) state.admittedIds.push(participantId)
-  state.leftIds = state.leftIds?.filter((id) => id !== participantId)
 
   const isCohost = entersAsCohost(state, participantId, place.standing)
   if (isCohost && mayBringEvent(room, state, place))

@@ -64,7 +64,9 @@ export function leaveRoom(live: Live, room: LiveRoom, place: Place, reason: Leav
   const lastSeenAt =
     (reason === 'connection_lost' && place.person.disconnectedAt) || live.platform.clock.now()
   state.lastSeenAt = Math.max(state.lastSeenAt ?? 0, lastSeenAt)
-  if (reason === 'left') state.leftIds = [...(state.leftIds ?? []), participantId]
+  const stayedMs = lastSeenAt - (place.cameAt ?? lastSeenAt)
+  const awayUntil = Math.max(state.awayUntil?.[participantId] ?? 0, lastSeenAt + stayedMs)
+  state.awayUntil = { ...state.awayUntil, [participantId]: reason === 'left' ? 0 : awayUntil }
   const isOther = (entry: { participantId?: unknown }) => entry.participantId !== participantId
   state.raisedHands = state.raisedHands.filter(isOther)
   state.spotlightedParticipants = state.spotlightedParticipants.filter(isOther)
@@ -95,6 +97,6 @@ export function closeWhenEmpty(live: Live, room: LiveRoom) {
   live.platform.clock.after(EMPTY_ROOM_MS, () => {
     if (!state || room.places.size > 0 || room.state !== state) return
     endSession(live, room)
-    closeWaitingRoom(room, 'waiting-room-session-pending')
+    closeWaitingRoom(live, room, 'waiting-room-session-pending')
   })
 }

@@ -61,7 +61,7 @@ function putOut(seat: Seat, target: Place, reason: Removal['reason']): string[] 
     return id !== state.hostId && id !== seat.id && isMeantBy(removal, state, known)
   })
   for (const page of others) remove(seat, page, reason)
-  forgetAbsentGuests(room)
+  forgetAbsentGuests(seat.live, room)
   return [target, ...others].map(({ person }) => person.participantId)
 }
 

@@ -39,6 +39,7 @@ export function takePlace(
       connectionState: 'connected',
       disconnectedAt: null,
     },
+    cameAt: before ? before.cameAt : live.platform.clock.now(),
     personKey: personKeysOf(grant)[0],
     email: provedEmailOf(live, caller?.user, grant.registrationId) ?? before?.email ?? null,
     signInId: caller?.signIn.id ?? grant.signInId,

@@ -7,6 +7,8 @@ import type { Standing } from './roomRecords'
 export interface PlaceRecord {
   /** As everybody in the room sees the person. */
   person: RoomParticipant & { participantId: string }
+  /** Absent in sessions of earlier versions. */
+  cameAt?: number
   /** Stays the same on every page of this person, unlike the participant id. */
   personKey: PersonKey
   email: string | null

@@ -97,8 +97,11 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   shareBlocks: Record<string, 'demoted_from_admin' | 'presenter_repromotion_required'>
   /** Who may come back in through a locked door or past the waiting room. */
   admittedIds: string[]
-  /** Those of them who have said goodbye, and not only lost their link; absent until somebody has. */
-  leftIds?: string[]
+  /**
+   * Of those who are gone, until when they may be away: after a lost link for as long as they were here, and 0 for whoever
+   * has said goodbye. Absent until somebody has gone.
+   */
+  awayUntil?: Record<string, number>
   /** Every identity of this sitting and its account: nobody else may come in under it. */
   identities: Record<string, string | null>
   /** All that is known of the person behind each identity, the surest first. */

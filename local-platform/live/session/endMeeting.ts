@@ -26,7 +26,7 @@ export function endMeeting(
   const { state } = room
   if (!state) return { ok: true, ended: true }
   needThisRun(state.webinarLaunchedAt, launchedAt)
-  closeWaitingRoom(room, 'waiting-room-closed')
+  closeWaitingRoom(live, room, 'waiting-room-closed')
   endSession(live, room, endedBy)
   return { ok: true, ended: true }
 }
@@ -55,7 +55,7 @@ export function endWebinar(live: Live, room: LiveRoom, { launchedAt, endedBy }: 
   })
   // The audience waits outside until the next start, whoever was inside before.
   state.admittedIds = state.admittedIds.filter((id) => isManagerRole(roleOf(state, id)))
-  closeWaitingRoom(room, 'waiting-room-session-pending')
+  closeWaitingRoom(live, room, 'waiting-room-session-pending')
   for (const seat of room.audience.seats.values()) releaseSeat(live, room, seat, 'left')
   for (const place of room.places.values()) {
     if (!runsRoom(state, place)) leaveRoom(live, room, place, 'left')
