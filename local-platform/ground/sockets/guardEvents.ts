@@ -4,6 +4,7 @@ import { text } from '@/lib/language/text'
 import { isDiskFull } from '../storage/database'
 import type { Records } from '../storage/records'
 import { findExcess } from '../findExcess'
+import { takeTurns } from './takeTurns'
 
 type Listener = (...values: unknown[]) => unknown
 
@@ -24,6 +25,7 @@ export function guardEvents(namespace: Namespace, records: Pick<Records, 'lastin
       if (excess) refuse(socket, values, { reason: excess }, text('This is too large to be sent.'))
       else pass()
     })
+    takeTurns(socket)
     catchFailures(socket, records)
     next()
   })

@@ -7,6 +7,7 @@ import type { EventBus } from '../events'
 import type { Fault, Faults } from '../faults'
 import { isAllowedOrigin } from '../http/allowOrigins'
 import type { Records } from '../storage/records'
+import { closeWhenUnread } from './closeWhenUnread'
 import { watchForFlood } from './watchForFlood'
 import { guardEvents } from './guardEvents'
 
@@ -65,6 +66,7 @@ export function openSockets(
   guard(sockets.of('/'))
   sockets.on('new_namespace', guard)
   sockets.engine.on('connection', closeOnFlood)
+  sockets.engine.on('connection', closeWhenUnread)
 
   sockets.use((socket: PersonSocket, next) => {
     const { token } = socket.handshake.auth

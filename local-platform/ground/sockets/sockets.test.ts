@@ -4,7 +4,9 @@ import { Server } from 'socket.io'
 import { MEDIA_NAMESPACE } from '@protocol/mediaSignalling'
 import { io, type Socket } from 'socket.io-client'
 import { afterAll, afterEach, beforeAll, expect, it, onTestFinished, vi } from 'vitest'
+import type { WebSocket } from 'ws'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { closeWhenUnread } from './closeWhenUnread'
 import { guardEvents } from './guardEvents'
 
 let platform: TestPlatform
@@ -68,21 +70,78 @@ it('outlives connections that send what no page does', async () => {
   expect((await platform.call('GET', '/health')).status).toBe(200)
 })
 
-it('answers for a listener that throws or fails later, and goes on', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
+/** A server of its own, whose connections get these listeners. */
+async function openGuarded(listeners: Record<string, (answer: (value: unknown) => void) => unknown>) {
   const server = createServer().listen(0, '127.0.0.1')
   const sockets = new Server(server)
   onTestFinished(() => sockets.close())
   guardEvents(sockets.of('/'), { lasting: (work) => work() })
+  sockets.engine.on('connection', closeWhenUnread)
   sockets.on('connection', (socket) => {
-    socket.on('throws', () => JSON.parse('{'))
-    socket.on('rejects', () => Promise.reject(new Error('Later')))
+    for (const [event, listener] of Object.entries(listeners)) socket.on(event, listener)
   })
   await new Promise((listening) => server.once('listening', listening))
-  const client = io(`http://127.0.0.1:${(server.address() as AddressInfo).port}`, { reconnection: false })
-  open.push(client)
+  return (transports = ['websocket']) => {
+    const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+    const client = io(address, { forceNew: true, reconnection: false, transports })
+    open.push(client)
+    return client
+  }
+}
+
+it('answers for a listener that throws or fails later, and goes on', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const enter = await openGuarded({
+    throws: () => JSON.parse('{'),
+    rejects: () => Promise.reject(new Error('Later')),
+  })
+  const client = enter()
   for (const event of ['throws', 'rejects'])
     expect(await client.emitWithAck(event)).toMatchObject({ reason: 'failed' })
+})
+
+it.each(['websocket', 'polling'])(
+  'hears others while a connection by %s has much to do',
+  async (transport) => {
+    const done: string[] = []
+    const enter = await openGuarded({
+      work: () => {
+        const until = performance.now() + 5
+        while (performance.now() < until);
+        done.push('work')
+      },
+      ask: (answer) => {
+        done.push('ask')
+        answer(true)
+      },
+    })
+    const [busy, other] = [enter([transport]), enter()]
+    await Promise.all([once(busy, 'connect'), once(other, 'connect')])
+    for (let sent = 0; sent < 300; sent += 1) busy.emit('work')
+    await vi.waitFor(() => expect(done).toContain('work'))
+    await other.emitWithAck('ask')
+    expect(done.indexOf('ask')).toBeLessThan(200)
+    await vi.waitFor(() => expect(done).toHaveLength(301), 5_000)
+  },
+)
+
+it('keeps no answers without end for a page that takes none', async () => {
+  let given = 0
+  const enter = await openGuarded({
+    ask: (answer) => {
+      given += 1
+      answer('x'.repeat(4_000_000))
+    },
+  })
+  const client = enter()
+  await once(client, 'connect')
+  const { ws } = client.io.engine.transport as unknown as { ws: WebSocket }
+  ws.pause()
+  for (let sent = 0; sent < 100; sent += 1) client.emit('ask', () => {})
+  await vi.waitFor(() => expect(given).toBeGreaterThan(5))
+  await new Promise((resolve) => setTimeout(resolve, 500))
+  ws.terminate()
+  expect(given).toBeLessThan(50)
 })
 
 it('can answer late what it has done at once', async () => {

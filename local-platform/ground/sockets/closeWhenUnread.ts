@@ -1,0 +1,16 @@
+import type { Socket } from 'socket.io'
+
+/** Far more than a slow phone is behind. */
+const MOST_UNREAD_CHARACTERS = 32_000_000
+
+/** Answers stay in memory until the other side takes them: who asks for large ones and takes none would fill it. */
+export function closeWhenUnread(connection: Socket['conn']) {
+  let unread = 0
+  connection.on('packetCreate', ({ data }: { data?: string | Buffer }) => {
+    unread += data?.length ?? 0
+    if (unread > MOST_UNREAD_CHARACTERS) connection.close(true)
+  })
+  connection.on('flush', () => {
+    unread = 0
+  })
+}
