@@ -1,8 +1,9 @@
-import { type AnyRecord, recordOf } from '@protocol/fields'
+import { type AnyRecord, listOf, recordOf } from '@protocol/fields'
+import type { WaitingRoomMessage } from '@protocol/room/waitingRoom'
 import type { Platform } from '../../platform'
 import { personKeysOf } from '../people/personKey'
 import type { LiveRoom } from './liveRoom'
-import type { KeptMessage, RoomState } from './roomState'
+import type { KeptMessage, RoomState, Stage } from './roomState'
 
 /** A piece of a session that is stored by itself. */
 interface Part {
@@ -13,10 +14,34 @@ interface Part {
   version?: unknown
 }
 
+const POINTS_TOGETHER = 500
+
+/** A drawing grows by single points, so each of them has only its neighbours stored again. */
+function partsOfDrawing(scope: string, { strokes, ...annotation }: Stage['annotation']): Part[] {
+  const outlines = strokes.map((stroke) => ({ ...stroke, points: [] }))
+  const drawing = { annotation: { ...annotation, strokes: outlines } }
+  return [
+    { name: `stage-drawing ${scope}`, value: drawing, version: strokes },
+    ...strokes.flatMap(({ id, points }) =>
+      Array.from({ length: Math.ceil(points.length / POINTS_TOGETHER) }, (_, index) => {
+        const value = points.slice(index * POINTS_TOGETHER, (index + 1) * POINTS_TOGETHER)
+        return { name: `stroke ${JSON.stringify([scope, id, index])}`, value, version: value.at(-1) }
+      }),
+    ),
+  ]
+}
+
 function partsOf(state: RoomState): Part[] {
-  const { messages: _, stages, assistant, ...fields } = state
+  const { messages: _, stages, assistant, waiting = [], ...fields } = state
   return [
     ...Object.entries(fields).map(([name, value]) => ({ name: `field ${name}`, value })),
+    { name: 'field waiting', value: waiting.map(({ messages: __, ...guest }) => guest) },
+    // Anybody may wait and write: what they have written costs nothing when something else changes.
+    ...waiting.map(({ guest: { odId }, messages }) => ({
+      name: `waiting-chat ${odId}`,
+      value: messages.length > 0 ? messages : undefined,
+      version: messages.at(-1)?.id,
+    })),
     { name: 'field assistant', value: assistant, version: assistant },
     ...Object.entries(stages).flatMap(([scope, { elements, annotation, ...surface }]) => [
       { name: `stage ${scope}`, value: surface },
@@ -25,11 +50,7 @@ function partsOf(state: RoomState): Part[] {
         value: { elements },
         version: `${fields.sessionId} ${surface.revision}`,
       },
-      {
-        name: `stage-drawing ${scope}`,
-        value: { annotation },
-        version: `${annotation.shareId} ${annotation.strokes.map(({ id, points }) => `${id} ${points.length}`).join()}`,
-      },
+      ...partsOfDrawing(scope, annotation),
     ]),
   ]
 }
@@ -84,6 +105,8 @@ export class KeptSession {
     const messages: KeptMessage[] = []
     const stages: AnyRecord = {}
     const fields: AnyRecord = {}
+    const waitingChats = new Map<string, WaitingRoomMessage[]>()
+    const strokes = new Map<string, unknown[]>()
     for (const { name, body } of this.#platform.sessionParts.read(room.id)) {
       const [, kind = '', key = ''] = /^(\S+) (.*)$/s.exec(name) ?? []
       const value: unknown = JSON.parse(body)
@@ -91,6 +114,11 @@ export class KeptSession {
       if (receipts) receipts.restore(JSON.parse(key) as string, value)
       else if (kind === 'field') fields[key] = value
       else if (kind === 'message') messages.push(value as KeptMessage)
+      else if (kind === 'stroke') {
+        const [scope, id] = JSON.parse(key) as string[]
+        const stroke = JSON.stringify([scope, id])
+        strokes.set(stroke, [...(strokes.get(stroke) ?? []), ...listOf(value)])
+      } else if (kind === 'waiting-chat') waitingChats.set(key, value as WaitingRoomMessage[])
       else stages[key] = { ...recordOf(stages[key]), ...recordOf(value) }
       if (!receipts && kind !== 'message') this.#stored.set(name, body)
     }
@@ -99,6 +127,11 @@ export class KeptSession {
     this.#messages = messages
     // Sessions from before the keys of people were kept have none.
     room.state = { personKeys: {}, ...fields, messages, stages } as unknown as RoomState
+    for (const [scope, { annotation }] of Object.entries(room.state.stages))
+      for (const stroke of annotation.strokes)
+        stroke.points = [...stroke.points, ...(strokes.get(JSON.stringify([scope, stroke.id])) ?? [])]
+    for (const entry of room.state.waiting ?? [])
+      entry.messages = waitingChats.get(entry.guest.odId) ?? entry.messages ?? []
     for (const place of room.state.places) {
       place.personKey ??= personKeysOf(place.person)[0]
       room.places.set(place.person.agoraUid, { ...place, socket: null, stay: null })

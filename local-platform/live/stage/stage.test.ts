@@ -235,6 +235,39 @@ it.each([
   expect(counted?.map((option) => (option as { votes?: number }).votes) ?? null).toEqual(votes)
 })
 
+it('keeps a long drawing over a restart, as it was when somebody last drew on', async () => {
+  const hana = await test.host().enter()
+  const spot = (x: number) => ({ x, y: 0.5 })
+  const start = (id: string, length: number) =>
+    hana.ask('meeting-state:annotation-start', {
+      stroke: { id, points: Array.from({ length }, (_, x) => spot(x)) },
+    })
+  for (const [id, length] of [
+    ['gone', 700],
+    ['long', 1_200],
+    ['short', 0],
+  ] as const)
+    await start(id, length)
+  await hana.ask('meeting-state:annotation-erase', { strokeId: 'gone' })
+  await start('gone', 1)
+  for (const strokeId of ['long', 'short', 'long'])
+    await hana.ask('meeting-state:annotation-point', { strokeId, point: spot(-1) })
+  const drawn = async () => (await hana.snapshot()).body.snapshot.annotation
+  const before = await drawn()
+  expect(before.strokes).toMatchObject([
+    { id: 'long', points: { length: 1_202 } },
+    { id: 'short', points: [spot(-1)] },
+    { id: 'gone', points: [spot(0)] },
+  ])
+  await test.platform.restart()
+  expect(await drawn()).toEqual(before)
+  await hana.connect()
+  await hana.join()
+  await hana.ask('meeting-state:annotation-point', { strokeId: 'short', point: spot(-2) })
+  await test.platform.restart()
+  expect((await drawn()).strokes[1].points).toEqual([spot(-1), spot(-2)])
+})
+
 it('counts the layout for a shared screen apart from that for the people', async () => {
   const hana = await test.host().enter()
   const set = (layouts: Record<string, unknown>) => hana.ask('meeting-state:stage-layout-set', layouts)

@@ -8,6 +8,7 @@ import { passVisitDoor } from '../clinic/visitDoor'
 import { describeDoor, describeEntrant } from '../doors/describeEntrant'
 import { type EntryRefusal, entryRefusal, REFUSAL_TEXTS } from '../doors/entryRefusal'
 import type { Live } from '../live'
+import { personKeysOf } from '../people/personKey'
 import { pictureOf } from '../people/pictureOf'
 import { isPersonId, type LiveRoom } from '../rooms/liveRoom'
 import { callerOfToken, standingOf } from '../rooms/roomRecords'
@@ -99,7 +100,11 @@ export function answerWaitingGuests(live: Live, socket: Socket) {
     // Whoever was turned away has heard the last word.
     if (!seat || !words || seat.entry.decision?.admitted === false)
       return reply(answer, { ok: false, message: text('You are not in the waiting room.') })
-    const { guest, messages } = seat.entry
+    const { guest, messages, proofs } = seat.entry
+    const [personKey] = personKeysOf(personOfGuest(live.platform, guest.odId, proofs))
+    if (seat.room.chatLimit.waitSeconds(personKey) > 0)
+      return reply(answer, { ok: false, message: 'You are writing very quickly. Please wait a moment.' })
+    seat.room.chatLimit.failed(personKey)
     const message = {
       id: live.platform.records.nextId(),
       odId: guest.odId,

@@ -84,6 +84,21 @@ it('keeps a denial until the guest asks again, and chats with those who wait', a
   await gus.next('waiting-room-join-complete')
 })
 
+it('keeps the talk with a guest over a restart, and takes no flood of messages from them', async () => {
+  await test.host({ room }).enter()
+  const gus = await wait(test.page('Gus', { room }))
+  await gus.next('waiting-room-join-complete')
+  const lines = Array.from({ length: 60 }, (_, index) => `Line ${index}`)
+  const answers = await Promise.all(lines.map((message) => gus.ask('waiting-room-chat-to-host', { message })))
+  expect(answers.filter(({ ok }) => ok)).toHaveLength(40)
+
+  await test.platform.restart()
+  await wait(gus)
+  await gus.next('waiting-room-join-complete')
+  const kept = await gus.ask('get-waiting-room-chat')
+  expect(kept.map(({ message }: { message: string }) => message)).toEqual(lines.slice(0, 40))
+})
+
 it('lets everybody in when the host opens the door, and strangers manage nothing', async () => {
   const hana = await test.host({ room }).enter()
   const gus = await wait(test.page('Gus', { room }))
