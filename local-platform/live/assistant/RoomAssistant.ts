@@ -89,8 +89,11 @@ export class RoomAssistant {
     if (words === null || !canCommand(room.state, place.person.participantId))
       return this.#takeNote(place, sentence)
     this.#called = words ? null : { place, at: now }
-    if (words) this.request({ place, words, source: 'voice' })
-    else presence.listen()
+    if (!words) return presence.listen()
+    // Each request puts an answer into the chat, as one that was typed.
+    if (room.chatLimit.waitSeconds(place.personKey) > 0) return
+    room.chatLimit.failed(place.personKey)
+    this.request({ place, words, source: 'voice' })
   }
 
   /** Takes a request of somebody who may command her. The answer comes as a chat message. */

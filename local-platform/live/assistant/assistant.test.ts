@@ -88,6 +88,17 @@ it('takes notes, does what is said and written, and hands it all to the recap', 
   })
 })
 
+it('answers nobody so often that the words of others leave the chat', async () => {
+  const { hana, gus } = await meet()
+  await writes(hana, 'Our address is on page 2.')
+  for (let count = 0; count < 520; count++)
+    gus.tell('speech:recognized', { sentence: `s${count}`, text: `Oxa, mute Nobody ${count}`, isFinal: true })
+  await gus.ask('meeting-state:hand-raise')
+  const { chatMessages } = (await gus.snapshot()).body.snapshot
+  expect(chatMessages).toHaveLength(41)
+  expect(chatMessages[0]).toMatchObject({ message: 'Our address is on page 2.' })
+})
+
 it('acts only after a host’s go-ahead, on exactly what was approved, and once', async () => {
   const { hana, gus } = await meet()
   serve(hana, 'oxa:look', { ok: true, message: '', data: { pin: { element: 'Lunch' }, targets: ['e1'] } })
