@@ -4,7 +4,7 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import { Receipts } from '../rooms/receipts'
 import { giveUid, hasUid } from './mediaUidOwners'
 
-it('leaves everybody who is there their uid, and no former uid any use, when thousands have knocked since', () => {
+function openRoom() {
   const room = {
     places: new Map(),
     audience: { seats: new Map() },
@@ -13,13 +13,27 @@ it('leaves everybody who is there their uid, and no former uid any use, when tho
   } as unknown as LiveRoom
   const live = { platform: { seals: { fingerprint: (_: string, id: string) => id } } } as unknown as Live
   const has = (participantId: string, agoraUid: string) => hasUid(live, room, { participantId, agoraUid })
+  const watch = (id: string, agoraUid: string) =>
+    room.audience.seats.set(id, { doorId: id, place: { person: { agoraUid } } } as never)
+  return { room, has, watch }
+}
+
+it('ends the uid under which an attendee listens once the door has given them another one', () => {
+  const { room, has, watch } = openRoom()
+  const first = giveUid(room, 'wv:vic', '1000001')
+  watch('wv:vic', first)
+  const second = giveUid(room, 'wv:vic', '1000002')
+  expect([has('wv:vic', first), has('wv:vic', second)]).toEqual([false, true])
+})
+
+it('leaves everybody who is there their uid, and no former uid any use, when thousands have knocked since', () => {
+  const { room, has, watch } = openRoom()
 
   const former = giveUid(room, 'gus', '1000001')
   const gus = giveUid(room, 'gus', '1000002')
   const vic = giveUid(room, 'wv:vic', '1000003')
   room.places.set(gus, { person: { participantId: 'gus', agoraUid: gus } } as never)
-  const seat = { doorId: 'wv:vic', place: { person: { agoraUid: vic } } }
-  room.audience.seats.set('wv:vic', seat as never)
+  watch('wv:vic', vic)
   for (let count = 0; count < 5; count += 1) giveUid(room, `eve-${count}`, String(2_000_000 + count))
 
   expect(room.uidOwners.get(gus)).toBeUndefined()

@@ -16,7 +16,8 @@ export function hasUid(
   { places, audience, uidOwners }: LiveRoom,
   { agoraUid, participantId }: Pick<AdmissionGrant, 'agoraUid' | 'participantId'>,
 ): boolean {
-  if (uidOwners.get(agoraUid) === participantId) return true
+  const owner = uidOwners.get(agoraUid)
+  if (owner !== undefined) return owner === participantId
   const place = places.get(agoraUid)
   if (place) return place.person.participantId === participantId
   return audience.seats.get(attendeeIdOf(platform, participantId))?.place.person.agoraUid === agoraUid
