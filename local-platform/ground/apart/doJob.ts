@@ -1,5 +1,6 @@
 /** The program of the process that `runApart` starts: it does one job, and is then ended. */
 import { register } from 'node:module'
+import { Worker } from 'node:worker_threads'
 import { BadFile } from './BadFile'
 import { IS_LOADED, type Job, type JobOutcome } from './runApart'
 
@@ -16,6 +17,17 @@ async function doJob({ module, name, values }: Job): Promise<JobOutcome> {
     return { failure, isBadFile: error instanceof BadFile }
   }
 }
+
+/** When the platform is killed, a job that never stops hears of no event: only another thread can end it. */
+const END_WITH_THE_PLATFORM = `
+  const { workerData: platform } = require('node:worker_threads')
+  setInterval(() => process.ppid === platform || process.kill(process.pid, 'SIGKILL'), 1_000)
+`
+new Worker(END_WITH_THE_PLATFORM, {
+  eval: true,
+  execArgv: [],
+  workerData: Number(process.argv[2]),
+}).unref()
 
 process.on('message', (job: Job) => void doJob(job).then((outcome) => process.send?.(outcome)))
 // The platform has ended.

@@ -1,4 +1,8 @@
-import { expect, it } from 'vitest'
+import { spawn } from 'node:child_process'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, it, vi } from 'vitest'
 import { BadFile } from './BadFile'
 import { runApart } from './runApart'
 
@@ -32,4 +36,26 @@ it('tells a bad file from work that could not be done', async () => {
   expect(
     await outcomeOf('Object.assign(new Error("Too many open files"), { code: "EMFILE" })'),
   ).not.toBeInstanceOf(BadFile)
+})
+
+it('leaves no work behind that never stops when the platform is killed', { timeout: 60_000 }, async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'halvo-apart-'))
+  const pidFile = join(folder, 'pid')
+  const work = `async () => {
+    const { writeFileSync } = await import('node:fs');
+    writeFileSync(${JSON.stringify(pidFile)}, String(process.pid));
+    for (;;);
+  }`
+  const { module } = jobOf(work)
+  const start = `import { runApart } from ${JSON.stringify(new URL('runApart.ts', import.meta.url).href)}
+    await runApart({ module: new URL(${JSON.stringify(module.href)}), name: 'work', timeLimitMs: 50_000 })`
+  const platform = spawn(process.execPath, ['--import', 'tsx', '--input-type=module', '--eval', start])
+  try {
+    const pid = await vi.waitFor(() => Number(readFileSync(pidFile, 'utf8')), 40_000)
+    platform.kill('SIGKILL')
+    await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow(), 15_000)
+  } finally {
+    platform.kill('SIGKILL')
+    rmSync(folder, { recursive: true })
+  }
 })

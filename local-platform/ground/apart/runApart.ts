@@ -40,7 +40,7 @@ export function runApart<Work extends (...values: never[]) => unknown>(
 
 function run(job: Job, timeLimitMs: number): Promise<unknown> {
   const loader = pathToFileURL(createRequire(import.meta.url).resolve('tsx')).href
-  const child = fork(fileURLToPath(new URL('doJob.ts', import.meta.url)), {
+  const child = fork(fileURLToPath(new URL('doJob.ts', import.meta.url)), [String(process.pid)], {
     cwd: fileURLToPath(new URL('../../..', import.meta.url)),
     execArgv: ['--import', loader, `--max-old-space-size=${MEMORY_LIMIT_MB}`],
     serialization: 'advanced',
