@@ -83,12 +83,14 @@ export const roleHandlers: Handlers = {
     return { ok: true }
   },
 
-  'meeting-state:role-assign': ({ participantId, role }, seat) => {
+  'meeting-state:role-assign': ({ participantId, role: sentRole }, seat) => {
     needManager(seat)
     const target = needOther(seat, participantId)
     const { state, room } = seat
     const { participantId: id } = target.person
     const before = roleOf(state, id)
+    // Cut before it is judged: the end of a long name may be all that keeps it from reading "owner".
+    const role = shortText(sentRole, 40)
     const wanted = normalizePermissionRole(role, { sessionType: state.sessionType })
     // Only the host makes and unmakes those who run the room.
     if (wanted === 'owner' || wanted === 'admin' || before === 'admin') needHost(seat)
@@ -102,14 +104,14 @@ export const roleHandlers: Handlers = {
     const couldSend = maySend(state, id)
     state.cohostIds = state.cohostIds.filter((one) => one !== id)
     if (wanted === 'admin') state.cohostIds.push(id)
-    state.roleAssignments[id] = shortText(role, 40)
+    state.roleAssignments[id] = role
     forgetFormerRoles(room, state, id)
     if (wanted === 'presenter' || wanted === 'admin') delete state.shareBlocks[id]
     else if (before === 'admin') state.shareBlocks[id] = 'demoted_from_admin'
     else if (before === 'presenter') state.shareBlocks[id] = 'presenter_repromotion_required'
     room.tell('meeting-state:role-changed', {
       ...idsOf(target),
-      role: shortText(role, 40),
+      role,
       sendingAllowed: true,
       screenShareBlocked: id in state.shareBlocks,
       clearCohost: before === 'admin' && wanted !== 'admin',
