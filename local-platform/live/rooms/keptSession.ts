@@ -32,7 +32,7 @@ function partsOfDrawing(scope: string, { strokes, ...annotation }: Stage['annota
 }
 
 function partsOf(state: RoomState): Part[] {
-  const { messages: _, stages, assistant, waiting = [], ...fields } = state
+  const { messages: _, stages, assistant, waiting, ...fields } = state
   return [
     ...Object.entries(fields).map(([name, value]) => ({ name: `field ${name}`, value })),
     { name: 'field waiting', value: waiting.map(({ messages: __, ...guest }) => guest) },
