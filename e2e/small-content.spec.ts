@@ -112,6 +112,7 @@ test('a web page that refuses frames is shown through the proxy, where it cannot
     let loot = 'Nothing to read'
     try { loot = 'Read ' + parent.localStorage.length } catch {}
     try { loot = 'Read ' + localStorage.length } catch {}
+    if (new URL(document.referrer).search) loot = 'Read ' + document.referrer
     document.querySelector('p').textContent = loot
   </script>`
   const site = { switch: 'webPage', headers: { 'x-frame-options': 'DENY' } }

@@ -80,7 +80,8 @@ export function PageFrame(props: PageFrameProps) {
           allow={EMBEDDED_PLAYER_FEATURES}
           sandbox={frame.isProxied ? PROXIED_SANDBOX : DIRECT_SANDBOX}
           scrolling={config.behavior.allow_scroll ? 'auto' : 'no'}
-          referrerPolicy="strict-origin-when-cross-origin"
+          // A proxied page comes from our origin, and would else read this page's address with all its tokens.
+          referrerPolicy="strict-origin"
           inert={isBlocked || !isInteractive}
           className={cn(
             'size-full border-0 scheme-normal',
