@@ -1,6 +1,7 @@
 import { type AnyRecord, recordOf } from '@protocol/fields'
 import type { StageElement } from '@protocol/room/records'
 import { readAuction } from '@/elements/records/auction/auction'
+import { isAuctionOver } from '@/elements/records/auction/bidding'
 import { readCheckout } from '@/elements/records/selling/checkout'
 import { text } from '@/lib/language/text'
 import type { Caller } from '../../accounts/users/callers'
@@ -81,10 +82,12 @@ export function needOfferToStore(
 export function needPricesToShow(seat: Seat, element: StageElement): void {
   const offerOf = OFFERS.get(element.type)
   if (!offerOf || element.type !== 'auction' || sellsInRoom(seat)) return
-  const { live, room } = seat
+  const { live, room, state } = seat
   const { records } = live.platform
   const last = records.of(RUNS).find({ roomId: room.id, elementId: element.id }, { descending: true })
+  const isOfToday = last && (!isAuctionOver(last) || last.roomSessionId === state.sessionId)
   const known =
-    records.of(ELEMENTS).find({ id: element.id, ownerId: room.ownerId }) ?? (last && { data: last.terms })
+    records.of(ELEMENTS).find({ id: element.id, ownerId: room.ownerId }) ??
+    (isOfToday && { data: last.terms })
   if (known && !isSame(offerOf(known), offerOf(element))) throw new Denied('not_allowed', MAY_NOT_PRICE)
 }
