@@ -70,9 +70,8 @@ test('somebody who was invited before they signed up confirms their address, and
   const demo = rooms.find(({ roomId }) => roomId === 'demo')
   await platform.call('POST', `/api/rooms/${demo?.id}/cohost-invites`, { email: 'ivy@example.com' }, token)
 
-  await page.goto('/SignUp?returnTo=/demo')
+  await page.goto(linkIn(await readMessage(platform, 'ivy@example.com'), '/SignUp'))
   await page.getByLabel('Full name').fill('Ivy Invited')
-  await page.getByLabel('Email').fill('ivy@example.com')
   await fillPasswordAndConsent(page)
   await page.getByRole('button', { name: 'Create account' }).click()
   await expect(page.getByText(/^You are invited as ivy@example.com/)).toBeVisible()

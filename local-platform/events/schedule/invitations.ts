@@ -1,5 +1,6 @@
 import { listOf, textOf } from '@protocol/fields'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
+import { linksToAccount } from '../../accounts/invites/linksToAccount'
 import { delayMail } from '../../accounts/invites/mailLimits'
 import type { Platform } from '../../platform'
 import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
@@ -91,6 +92,7 @@ function mailInvitation(
     ].filter(Boolean),
     links: link
       ? [
+          ...(role === 'co-host' ? linksToAccount(platform, to, link) : []),
           {
             label: role === 'guest' && needsRegistration(platform, session) ? 'Register' : 'Join',
             address: link,

@@ -190,6 +190,19 @@ describe('sessions', () => {
     expect(await hosted()).toEqual([])
   })
 
+  it('leads an invited co-host to an account first when they have none, and from there to the session', async () => {
+    const { id } = await plan({ room_id: 'demo', co_host_emails: ['new@x.io', 'other@example.com'] })
+    const linksOf = async (email: string) => {
+      const text = (await mailsTo(email)).at(-1)?.text ?? ''
+      return [...text.matchAll(/http\S+/g)].map(([address]) => new URL(address))
+    }
+    const [signUp, start] = await linksOf('new@x.io')
+    expect([signUp?.pathname, signUp?.searchParams.get('email')]).toEqual(['/SignUp', 'new@x.io'])
+    expect(signUp?.searchParams.get('returnTo')).toBe(`${start?.pathname}${start?.search}`)
+    expect(start?.search).toContain(id)
+    expect((await linksOf('other@example.com')).map(({ pathname }) => pathname)).toEqual([start?.pathname])
+  })
+
   it('brings its recording and its background to a shared room, for itself alone', async () => {
     const settingsOf = async (fields: object) => {
       const { id } = await plan({ session_type: 'webinar', room_id: 'demo', ...fields })

@@ -1,6 +1,7 @@
 import { isEmailAddress } from '@protocol/emailAddress'
 import type { FastifyRequest } from 'fastify'
 import { text } from '@/lib/language/text'
+import { linksToAccount } from '../../accounts/invites/linksToAccount'
 import { countInvitation } from '../../accounts/invites/mailLimits'
 import { mayActInRoom } from '../../accounts/users/callers'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
@@ -49,6 +50,7 @@ function invite(platform: Platform, request: RoomRequest) {
   if (isKnown) addCoHost(platform, room, user)
   else records.of(ROOMS).update(room.id, { coHostInvites: [...without(coHostInvites, email), email] })
   if (user) events.announce('access.changed', room.ownerId ?? '', { userId: user.id })
+  const address = `${origin}/${roomKeyOf(room)}`
   outbox.send(
     letter({
       to: email,
@@ -56,7 +58,8 @@ function invite(platform: Platform, request: RoomRequest) {
       subject: `${caller.user.name} asks you to co-host ${room.name}`,
       lines: [`Open the room while you are signed in as ${email}, and you can help to run it.`],
       links: [
-        { label: 'Open the room', address: `${origin}/${roomKeyOf(room)}` },
+        ...linksToAccount(platform, email, address),
+        { label: 'Open the room', address },
         { label: 'Your smart link and its figures', address: `${origin}/CoHostDashboard` },
       ],
     }),
