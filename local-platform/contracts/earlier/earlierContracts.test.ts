@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { startLiveTest } from '../../live/startLiveTest'
 import type { Any } from '../../live/TestPage'
 import { FILES } from '../../services/files/fileStore'
+import { pdfOf } from '../testing/pdfOf'
 
 const test = startLiveTest()
 const SIGNER = { name: 'Tom', email: 'tom@example.com' }
@@ -19,14 +20,14 @@ const call = async (email: string, method: string, path: string, body?: object):
   test.platform.call(method, `/api${path}`, { token: await test.platform.signIn(email), body })
 const asHost = (method: string, path: string, body?: object) => call('host@example.com', method, path, body)
 
-async function upload(content: string, name = 'lease.pdf'): Promise<string> {
+async function upload(content: string, name = 'lease.png'): Promise<string> {
   const form = new FormData()
   form.append('file', new Blob([content]), name)
   return (await asHost('POST', '/upload/single', form)).body.file_url
 }
 
 async function sendContract(more: object = {}) {
-  const fileUrl = await upload('%PDF-1.4 You pay 10.')
+  const fileUrl = await upload('You pay 10.')
   const record = { name: 'Lease', status: 'sent', fileUrl, signers: [SIGNER], ...more }
   const { id } = (await asHost('POST', '/entities/contract', record)).body
   const pathOf = (address: string) => `/api/contract/public-sign/${address.split('/').at(-1)}`
@@ -95,8 +96,20 @@ it('says whether the signer was reached at their address: the copy that the host
 
 it('takes no document that can look different to somebody else', async () => {
   const { path, link } = await sendContract()
-  await asHost('PUT', path, { fileUrl: await upload('<svg/>', 'lease.svg') })
-  expect((await open(link)).status).toBe(400)
+  for (const unfit of [await upload('<svg/>', 'lease.svg'), await upload('%PDF-1.7 broken', 'lease.pdf')]) {
+    await asHost('PUT', path, { fileUrl: unfit })
+    expect((await open(link)).status).toBe(400)
+  }
+  const fileUrl = await upload(pdfOf('You pay 10.', 'You pay 10,000.'), 'lease.pdf')
+  await asHost('PUT', path, { fileUrl })
+  const { content, sign } = await read(link)
+  expect(content.match(/You pay \S+/g)).toHaveLength(1)
+  // A form that was opened before the host sent it still names the upload.
+  await asHost('PUT', path, { fileUrl })
+  expect((await read(link)).content).toBe(content)
+  expect(await sign()).toBe(200)
+  expect(await (await fetch((await asHost('GET', path)).body.fileUrl)).text()).toBe(content)
+  expect(await (await fetch(fileUrl)).text()).toMatch(/10\.[^]*10,000\./)
 })
 
 it('ends a link with the next one, with another signer, and with time', async () => {
@@ -113,27 +126,28 @@ it('ends a link with the next one, with another signer, and with time', async ()
 it('takes a signature only for what the signer was shown, whoever opens the link meanwhile', async () => {
   const { path, link } = await sendContract()
   const shown = await read(link)
-  for (const change of [{ fileUrl: await upload('%PDF-1.4 You pay 10,000.') }, { name: 'Loan' }]) {
+  for (const change of [{ fileUrl: await upload('You pay 10,000.') }, { name: 'Loan' }]) {
     await asHost('PUT', path, change)
     await open(link)
     expect(await shown.sign()).toBe(409)
   }
   expect((await submit(link)).status).toBe(409)
   const { content, sign } = await read(link)
-  expect([content, await sign()]).toEqual(['%PDF-1.4 You pay 10,000.', 200])
+  expect([content, await sign()]).toEqual(['You pay 10,000.', 200])
 })
 
 it('keeps a document that lay elsewhere, so that nobody can change it there', async () => {
   const fileUrl = 'https://docs.example.com/lease.pdf'
   const site = (body: string, more: object = {}) =>
     test.fault({ switch: 'webPage', url: fileUrl, body, ...more })
-  await site('%PDF-1.4 You pay 10.', { times: 1 })
+  await site(pdfOf('You pay 10.'), { times: 1 })
   const { path, link } = await sendContract({ fileUrl })
   await site('<html>Gone</html>')
   const { content, sign } = await read(link)
-  expect([content, await sign()]).toEqual(['%PDF-1.4 You pay 10.', 200])
+  expect(content).toContain('(You pay 10.)')
+  expect(await sign()).toBe(200)
   const signed = (await asHost('GET', path)).body
-  expect(await (await fetch(signed.fileUrl)).text()).toBe('%PDF-1.4 You pay 10.')
+  expect(await (await fetch(signed.fileUrl)).text()).toBe(content)
 
   const body = { name: 'Lost', status: 'sent', fileUrl, signers: [SIGNER] }
   const contractId = (await asHost('POST', '/entities/contract', body)).body.id

@@ -9,6 +9,7 @@ import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { contentTypeOf } from '../../services/files/fileTypes'
 import { openPage, readPage } from '../../services/web-pages/openPage'
+import { keepShownFile } from '../shownFiles'
 import { UPLOADED_CONTRACTS } from './uploadedContracts'
 
 /** An uploaded contract as its signer is shown it. */
@@ -29,6 +30,9 @@ const ENDINGS = new Map([
   ['\xff\xd8\xff\xe1', '.jpg'],
 ])
 
+/** A drawing (SVG) can say one thing on a phone and another on a desk. */
+const SIGNABLE = ['application/pdf', 'image/png', 'image/jpeg']
+
 async function fetchDocument({ faults, files }: Platform, address: string, ownerId: string | null) {
   const page = await openPage(faults, address, AbortSignal.timeout(SITE_WAIT_MS))
   const content = await readPage(page)
@@ -38,13 +42,17 @@ async function fetchDocument({ faults, files }: Platform, address: string, owner
 }
 
 /** The contract's own file. A document that lies elsewhere could change once it was read or signed, so it is copied. */
-async function ownFileOf(platform: Platform, { id, ownerId, fileUrl }: Stored<AnyRecord>) {
-  const { files, records } = platform
+async function ownFileOf(platform: Platform, { ownerId, fileUrl }: Stored<AnyRecord>) {
+  const { files } = platform
   const address = textOf(fileUrl)
   const known = files.findByUrl(address)
+  if (known && !SIGNABLE.includes(contentTypeOf(known.key)))
+    throw badRequest(
+      text("Use a PDF, JPG, or PNG. Word documents can't be signed in-app. Convert to PDF first."),
+    )
   if (known?.ownerId === ownerId && known.ownerId) return known
   const copy = known ? files.copy(known, ownerId) : fetchDocument(platform, address, ownerId)
-  const file = await copy.catch(() => {
+  return copy.catch(() => {
     throw new Refusal(
       502,
       text(
@@ -52,28 +60,24 @@ async function ownFileOf(platform: Platform, { id, ownerId, fileUrl }: Stored<An
       ),
     )
   })
-  const contracts = records.of(UPLOADED_CONTRACTS)
-  // Meanwhile the host may have chosen another one.
-  if (contracts.get(id)?.fileUrl === fileUrl) contracts.update(id, { fileUrl: files.urlOf(file) })
-  return file
 }
-
-/** What these hold is the same on every screen. A drawing (SVG) can say one thing on a phone and another on a desk. */
-const SIGNABLE = ['application/pdf', 'image/png', 'image/jpeg']
 
 /** What the signer of a contract is shown; what they sign must have the same digest. */
 export async function readShownContract(
   platform: Platform,
   contract: Stored<AnyRecord>,
 ): Promise<ShownContract> {
-  const file = await ownFileOf(platform, contract)
-  if (!SIGNABLE.includes(contentTypeOf(file.key)))
-    throw badRequest(
-      text("Use a PDF, JPG, or PNG. Word documents can't be signed in-app. Convert to PDF first."),
-    )
+  const { files, records } = platform
+  const own = await ownFileOf(platform, contract)
+  const file = contentTypeOf(own.key) === 'application/pdf' ? await keepShownFile(platform, own) : own
+  const fileUrl = files.urlOf(file)
+  const contracts = records.of(UPLOADED_CONTRACTS)
+  // The host sees what the signer does. Meanwhile they may have chosen another document.
+  if (fileUrl !== contract.fileUrl && contracts.get(contract.id)?.fileUrl === contract.fileUrl)
+    contracts.update(contract.id, { fileUrl })
   const hash = createHash('sha256')
-  await pipeline(createReadStream(platform.files.pathOf(file)), hash)
+  await pipeline(createReadStream(files.pathOf(file)), hash)
   const fileSha256 = hash.digest('hex')
   const digest = digestOf(JSON.stringify([fileSha256, textOf(contract.name), textOf(contract.fileName)]))
-  return { fileUrl: platform.files.urlOf(file), fileKey: file.key, fileSha256, digest }
+  return { fileUrl, fileKey: file.key, fileSha256, digest }
 }

@@ -5,6 +5,7 @@ import { normalizeStageElement } from '@/realtime/room/records/elements/stageEle
 import { startLiveTest } from '../../live/startLiveTest'
 import type { Any, TestPage } from '../../live/TestPage'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
+import { pdfOf } from '../testing/pdfOf'
 
 const test = startLiveTest()
 
@@ -246,15 +247,32 @@ it.each([
   for (const element of [made, changed]) expect(collectedBy(element)).toEqual([[], 'draft'])
 })
 
-async function uploadDocument(token: string): Promise<string> {
+async function uploadDocument(token: string, content = pdfOf('You owe nothing.')): Promise<string> {
   const form = new FormData()
-  form.append('file', new Blob(['%PDF-1.4 You owe nothing.']), 'loan.pdf')
+  form.append('file', new Blob([content]), 'loan.pdf')
   return (await test.platform.call('POST', '/api/upload/single', { token, body: form })).body.file_url
 }
 
 it('takes no document that another account could delete from under the signatures', async () => {
   const file_url = await uploadDocument(await test.platform.signIn('alma@example.com'))
   expect(await createOwn({ file_url })).toMatchObject({ success: false })
+})
+
+it('shows a PDF that looks the same to everybody, and takes no other', async () => {
+  const token = await test.platform.signIn()
+  const file_url = await uploadDocument(token, pdfOf('You owe nothing.', 'You owe 10,000 USD.'))
+  const element = await createOwn({ file_url })
+  const { gus, sign, stored } = await showInRoom(element)
+  const { elements } = await gus.ask('meeting-state:stage-sync')
+  const shown = await (await fetch(elements[0].data.file_url)).text()
+  expect(shown.match(/You owe/g)).toHaveLength(1)
+  expect((await sign(gus, typed('participant', 'Gus G'))).ok).toBe(true)
+  // The editor in which it was uploaded still names the upload.
+  const data = { ...(await stored()), file_url }
+  expect((await asHost('PUT', `/entities/element/${element.id}`, { data })).data).toEqual(await stored())
+  expect(await createOwn({ file_url: await uploadDocument(token, '%PDF-1.7 broken') })).toMatchObject({
+    success: false,
+  })
 })
 
 it('keeps a signed contract, and what stands above the signature: name, text, file and type', async () => {

@@ -17,8 +17,10 @@ import { badRequest, Refusal } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
 import type { Seat } from '../../live/socket/seat'
 import type { Platform } from '../../platform'
+import { contentTypeOf } from '../../services/files/fileTypes'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
 import type { EntityWrite } from '../../workspace/entities/entityWrites'
+import { findShownFile, keepShownFile } from '../shownFiles'
 import { documentDigestOf, readContractData, statusOf, withSettled } from './contractTerms'
 import { readSignatureMark } from './readSignatureMark'
 
@@ -70,6 +72,14 @@ function findHostSignature(
   }
 }
 
+/** Before a contract is written: the PDF that it gets becomes one that looks the same to everybody. */
+export async function prepareContract({ platform, caller, content, stored }: EntityWrite): Promise<void> {
+  const [address, before] = [content, stored].map((record) => readContractData(record?.data).file_url)
+  const file = address === before ? null : platform.files.findByUrl(textOf(address))
+  if (file?.ownerId === caller.accountId && contentTypeOf(file.key) === 'application/pdf')
+    await keepShownFile(platform, file)
+}
+
 /**
  * A write of a contract by those who manage the library. None loses a signature or changes what stands above it, and
  * only the host's own is added this way: a guest signs in the room.
@@ -80,8 +90,12 @@ export function reviseContract(write: EntityWrite): AnyRecord {
   const before = readContractData(stored?.data)
   const written = 'data' in content ? readContractData(content.data) : before
   const signed = contractSignatureList(before).length > 0
+  const sentFile = platform.files.findByUrl(textOf(written.file_url))
+  const shownFile = sentFile && findShownFile(platform, sentFile)
+  const isNewFile = written.file_url !== before.file_url
   const after: AnyRecord = {
     ...written,
+    file_url: isNewFile && shownFile ? platform.files.urlOf(shownFile) : written.file_url,
     // Until somebody signs, this field holds the settings for signing.
     signatures: signed || Array.isArray(written.signatures) ? before.signatures : written.signatures,
     sharedSourceElementId: before.sharedSourceElementId,
@@ -90,10 +104,8 @@ export function reviseContract(write: EntityWrite): AnyRecord {
   const isSame =
     documentDigestOf(platform, { name, data: after }) === documentDigestOf(platform, stored ?? {})
   if (signed && !isSame) throw new Refusal(409, text('The text cannot change once somebody has signed.'))
-  const file = textOf(after.file_url)
   // A file of another account goes with that account, also from under a signature.
-  const isKept = platform.files.findByUrl(file)?.ownerId === caller.accountId
-  if (file && file !== before.file_url && !isKept)
+  if (isNewFile && textOf(written.file_url) && shownFile?.ownerId !== caller.accountId)
     throw badRequest(
       text(
         'Upload the document of this contract. At another address it could change after somebody has signed.',

@@ -8,14 +8,18 @@ import { Typeface } from './Typeface'
 /**
  * The document as signers are shown it: written anew by the library that later writes the signed one. A file can hold
  * two versions of a page, or notes that only some programs show; this one holds what will stand above the signatures.
- * `BadFile` as for `measurePdf`. Run it apart.
+ * `BadFile` for one that can't be written anew, such as an encrypted one. Run it apart.
  */
-export async function preparePdf(upload: Uint8Array): Promise<{ bytes: Uint8Array; pages: MeasuredPage[] }> {
-  const bytes = await readingFile(async () => {
+export const rewritePdf = (upload: Uint8Array): Promise<Uint8Array> =>
+  readingFile(async () => {
     const document = await PDFDocument.load(upload, { updateMetadata: false })
     fixLook(document)
     flattenForm(document, (await Typeface.embed(document, 'sans')).font)
     return document.save({ updateFieldAppearances: false })
   })
+
+/** The document as signers are shown it, with the places for their entries. `BadFile` as for `measurePdf`. */
+export async function preparePdf(upload: Uint8Array): Promise<{ bytes: Uint8Array; pages: MeasuredPage[] }> {
+  const bytes = await rewritePdf(upload)
   return { bytes, pages: await measurePdf(bytes) }
 }

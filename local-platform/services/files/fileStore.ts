@@ -18,6 +18,8 @@ export interface StoredFile {
   isGuarded?: boolean
   /** The room for whose chat it was uploaded. */
   chatRoomId?: string
+  /** Of a PDF that is to be signed: the file that people read and sign in its place. Such a file names itself. */
+  shownKey?: string
   /** Somebody has signed it: it stays as long as the account, whatever it was uploaded for. */
   isSigned?: boolean
   /** It is still being written. */

@@ -2,9 +2,17 @@ import { type AnyRecord, textOf } from '@protocol/fields'
 import { canonicalElementKind } from '@/lib/elements/elementKinds'
 import { needOfferToStore } from '../../commerce/account/offers'
 import { needPayeesToStore } from '../../commerce/account/payees'
-import { reviseContract } from '../../contracts/element/storedContracts'
+import { prepareContract, reviseContract } from '../../contracts/element/storedContracts'
 import type { EntityWrite } from '../entities/entityWrites'
 import { underOneName } from '../entities/platformFields'
+
+const isContract = (type: unknown) => canonicalElementKind(textOf(type)).toLowerCase() === 'contract'
+
+/** What has to be ready before a write, which itself waits for nothing. */
+export async function prepareElement(write: EntityWrite): Promise<void> {
+  const content = underOneName(['type', 'data'], write.content)
+  if (isContract((write.stored ?? content).type)) await prepareContract({ ...write, content })
+}
 
 /** An element keeps its type: under another one, what that has collected could be changed. */
 export function reviseElement(write: EntityWrite): AnyRecord {
@@ -13,6 +21,5 @@ export function reviseElement(write: EntityWrite): AnyRecord {
   const content = stored || type === undefined ? rest : { ...rest, type }
   needPayeesToStore(platform, caller, content)
   needOfferToStore(platform, caller, content, stored)
-  const kind = canonicalElementKind(textOf(stored ? stored.type : type)).toLowerCase()
-  return kind === 'contract' ? reviseContract({ ...write, content }) : content
+  return isContract(stored ? stored.type : type) ? reviseContract({ ...write, content }) : content
 }

@@ -6,18 +6,29 @@ import { badRequest, forbidden, notFound } from '../../ground/refusal'
 import { isId } from '../../ground/storage/ids'
 import { settleBody } from '../../ground/storage/spellings'
 import type { Family, Platform } from '../../platform'
+import { prepareElement } from '../elements/reviseElement'
 import { mayByRole, needOwnLinks, ownerFor, reachOf } from './entityReach'
 import { ENTITY_RULES, type EntityAction, entityKind } from './entityRules'
 import { needRemovable, reviseWrite } from './entityWrites'
 import { withoutOwnership } from './platformFields'
 import { readListQuery } from './readListQuery'
 
-export type EntityRequest = FastifyRequest<{ Params: { name: string; id: string } }>
+interface EntityRoute {
+  Params: { name: string; id: string }
+}
+export type EntityRequest = FastifyRequest<EntityRoute>
 
 /** Stores and gives back the records of all kinds that need nothing more. */
 export const entitiesFamily: Family = {
   routes(api, platform) {
-    const { events } = platform
+    const { events, callers, records } = platform
+    const preHandler = async (request: EntityRequest) => {
+      const { name, id } = request.params
+      if (name !== 'element') return
+      const stored = request.method === 'PUT' ? records.of(entityKind(name)).get(id) : null
+      const content = contentOf(request, stored ?? undefined)
+      await prepareElement({ platform, caller: callers.need(request), ip: request.ip, content, stored })
+    }
 
     api.get('/entities/:name', (request: EntityRequest) => {
       const { name, rule, caller, kind } = openEntity(platform, request)
@@ -26,7 +37,7 @@ export const entitiesFamily: Family = {
       return kind.list({ ...match, ...reachOf(platform, rule, caller, 'view') }, listing)
     })
 
-    api.post('/entities/:name', upTo(MB), (request: EntityRequest, reply) => {
+    api.post<EntityRoute>('/entities/:name', { ...upTo(MB), preHandler }, (request, reply) => {
       const { name, rule, kind, ownerId, caller } = openEntity(platform, request)
       if (!mayByRole(rule, caller, 'change')) throw forbidden()
       const write = { platform, caller, ip: request.ip, content: contentOf(request), stored: null }
@@ -40,7 +51,7 @@ export const entitiesFamily: Family = {
 
     api.get('/entities/:name/:id', (request: EntityRequest) => needEntity(platform, request, 'view').record)
 
-    api.put('/entities/:name/:id', upTo(MB), (request: EntityRequest) => {
+    api.put<EntityRoute>('/entities/:name/:id', { ...upTo(MB), preHandler }, (request) => {
       const { name, rule, caller, kind, record, ownerId } = needEntity(platform, request, 'change')
       const write = { platform, caller, ip: request.ip, content: contentOf(request, record), stored: record }
       const content = reviseWrite(name, write)

@@ -1,0 +1,44 @@
+import { readFile } from 'node:fs/promises'
+import { text } from '@/lib/language/text'
+import { BadFile } from '../ground/apart/BadFile'
+import { runApart } from '../ground/apart/runApart'
+import { badRequest } from '../ground/refusal'
+import type { Stored } from '../ground/storage/records'
+import type { Platform } from '../platform'
+import { FILES, type StoredFile } from '../services/files/fileStore'
+import type { rewritePdf } from './pdf/preparePdf'
+
+const WRITER = {
+  module: new URL('./pdf/preparePdf.ts', import.meta.url),
+  name: 'rewritePdf',
+  timeLimitMs: 60_000,
+}
+
+/** The file that people read and sign in place of an uploaded PDF, if it has been written. */
+export const findShownFile = ({ files }: Pick<Platform, 'files'>, { shownKey }: StoredFile) =>
+  shownKey ? files.find(shownKey) : null
+
+/** Writes that file, once. The upload stays as it came. */
+export async function keepShownFile(
+  platform: Platform,
+  upload: Stored<StoredFile>,
+): Promise<Stored<StoredFile>> {
+  const { files, records } = platform
+  const known = findShownFile(platform, upload)
+  if (known) return known
+  const bytes = await runApart<typeof rewritePdf>(WRITER, await readFile(files.pathOf(upload))).catch(
+    (error: unknown) => {
+      if (!(error instanceof BadFile)) throw error
+      throw badRequest(
+        text('This PDF cannot be signed. It has to be saved without a password, and uploaded again.'),
+      )
+    },
+  )
+  const stored = records.of(FILES)
+  const made = await files.save(upload.name, Buffer.from(bytes), upload.ownerId, {}, ({ id, key }) => {
+    // Somebody else may have opened the same document meanwhile.
+    const shownKey = stored.need(upload.id).shownKey ?? key
+    for (const each of [upload.id, id]) stored.update(each, { shownKey })
+  })
+  return findShownFile(platform, stored.need(made.id)) ?? made
+}
