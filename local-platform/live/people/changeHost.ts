@@ -32,8 +32,9 @@ export function changeHost(room: LiveRoom, next: Place | null) {
 /** Who comes first when the host has left: the owner, then those who run the room by their account. */
 const SUCCESSION: readonly Standing[] = ['owner', 'admin', null]
 
-/** A co-host takes over, so that the room is never without somebody who can let people in. */
+/** A co-host stands in, so that the room is never without somebody who can let people in. */
 export function passHostOn(room: LiveRoom) {
+  if (room.state) room.state.isHostChosen = false
   const cohosts = [...room.places.values()].filter(({ person }) => isAdmin(room, person.participantId))
   const [next = null] = SUCCESSION.flatMap((standing) => cohosts.filter((one) => one.standing === standing))
   changeHost(room, next)

@@ -1,3 +1,4 @@
+import type { Place } from '../rooms/place'
 import { notAllowed } from '../socket/denied'
 import type { Seat } from '../socket/seat'
 
@@ -5,4 +6,9 @@ import type { Seat } from '../socket/seat'
 export function needNoHost({ state, room, id }: Seat, participantId: string) {
   const isHost = participantId === state.hostId || state.identities[participantId] === room.ownerId
   if (isHost && participantId !== id) throw notAllowed()
+}
+
+/** For putting out and demoting those who run the room by their account: no guest does who only stands in for the host. */
+export function needNoStandIn({ state, place }: Seat, target: Place) {
+  if (target.standing && !place.standing && !state.isHostChosen) throw notAllowed()
 }

@@ -53,6 +53,67 @@ it('gives the owner the room back from whoever stands in, and from whomever that
   ).toMatchObject({ newHostName: 'Hana' })
 })
 
+it('lets no co-host make somebody host or co-host, however the role is written', async () => {
+  const hana = await test.host().enter()
+  const [gus, cora] = [await test.page('Gus').enter(), await test.page('Cora').enter()]
+  await hana.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost: true })
+  const make = (role: string) =>
+    gus.ask('meeting-state:role-assign', { participantId: cora.participantId, role })
+  expect(await make('presenter')).toMatchObject({ ok: true })
+  for (const role of ['Moderator', ' host ', `owner${' '.repeat(40)}x`, `admin${' '.repeat(40)}x`])
+    expect(await make(role), role).toMatchObject({ reason: 'not_allowed' })
+})
+
+it('gives the owner the room back once the host whom they chose has left it or the team', async () => {
+  const { call, signIn } = test.platform
+  const hana = await test.host().enter()
+  const ada = await test.page('Ada', { token: await signIn('ada@example.com') }).enter()
+  const gus = await test.page('Gus').enter()
+  await hana.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost: true })
+  const isHost = (page: TestPage) =>
+    gus.next('meeting-state:host-changed', (notice) => notice.newHostName === page.name)
+  const chooseAda = async () => {
+    hana.tell('meeting-state:host-transfer', { newHostParticipantId: ada.participantId })
+    await isHost(ada)
+  }
+  await chooseAda()
+  hana.tell('meeting-state:leave')
+  await gus.next('meeting-state:participant-left')
+  ada.tell('meeting-state:leave')
+  await isHost(gus)
+  await hana.enter()
+  await isHost(hana)
+
+  await ada.enter()
+  await chooseAda()
+  const { token } = hana.settings
+  const { data } = (await call('GET', '/api/team/members', { token })).body
+  const { id } = data.find(({ email }: { email: string }) => email === 'ada@example.com')
+  await call('DELETE', `/api/team/members/${id}`, { token })
+  await isHost(hana)
+})
+
+it('keeps a colleague in the room, with their controls, whom a guest who stands in for the host would rather be rid of', async () => {
+  const hana = await test.host().enter()
+  const [gus, kim] = [await test.page('Gus').enter(), await test.page('Kim').enter()]
+  for (const { participantId } of [gus, kim])
+    await hana.ask('meeting-state:cohost-set', { participantId, isCohost: true })
+  hana.tell('meeting-state:leave')
+  await gus.next('meeting-state:host-changed')
+  const ada = await test.page('Ada', { token: await test.platform.signIn('ada@example.com') }).enter()
+  const { participantId } = ada
+  for (const [action, payload] of [
+    ['kick', {}],
+    ['ban', {}],
+    ['cohost-set', { isCohost: false }],
+    ['role-assign', { role: 'attendee' }],
+  ] as const)
+    expect(await gus.ask(`meeting-state:${action}`, { participantId, ...payload }), action).toMatchObject({
+      reason: 'not_allowed',
+    })
+  expect(await gus.ask('meeting-state:kick', { participantId: kim.participantId })).toMatchObject({ ok: true })
+})
+
 it('tells hosts of a report, but not the co-host whom it is about', async () => {
   const hana = await test.host().enter()
   const [gus, cora] = [await test.page('Gus').enter(), await test.page('Cora').enter()]

@@ -9,6 +9,7 @@ import { Denied, notThere } from '../socket/denied'
 import { shortText, type Handlers, needHost, needManager, type Seat } from '../socket/seat'
 import { removalNotice } from './identifyEntrant'
 import { leaveRoom } from './leaveRoom'
+import { needNoStandIn } from './needNoHost'
 
 function needRemovable(seat: Seat, person: { participantId?: unknown; agoraUid?: unknown }): Place {
   needManager(seat)
@@ -17,7 +18,10 @@ function needRemovable(seat: Seat, person: { participantId?: unknown; agoraUid?:
   const role = roleOf(seat.state, target.person.participantId)
   if (role === 'owner' || target === seat.place)
     throw new Denied('not_allowed', text('The host cannot be removed.'))
-  if (role === 'admin') needHost(seat)
+  if (role === 'admin') {
+    needHost(seat)
+    needNoStandIn(seat, target)
+  }
   return target
 }
 

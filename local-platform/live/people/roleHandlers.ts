@@ -12,7 +12,7 @@ import { endForbiddenShares } from '../stage/screenShares'
 import { forgetFormerRoles } from './carryDecisions'
 import { changeHost } from './changeHost'
 import { muteReason, muteUntilLifted } from './forceMutes'
-import { needNoHost } from './needNoHost'
+import { needNoHost, needNoStandIn } from './needNoHost'
 import { needStageAccess, needStageManager } from './stageRights'
 import { tellSendingPermission } from './tellSendingPermission'
 
@@ -66,7 +66,10 @@ export const roleHandlers: Handlers = {
     const { participantId: id } = target.person
     const was = state.cohostIds.includes(id)
     if (was === isCohost) return { ok: true, unchanged: true }
-    if (!isCohost) needNoHost(seat, id)
+    if (!isCohost) {
+      needNoHost(seat, id)
+      needNoStandIn(seat, target)
+    }
     const couldSend = maySend(state, id)
     state.cohostIds = isCohost ? [...state.cohostIds, id] : state.cohostIds.filter((one) => one !== id)
     delete state.roleAssignments[id]
@@ -98,6 +101,7 @@ export const roleHandlers: Handlers = {
       throw new Denied('not_allowed', 'Hand the meeting over to make somebody the host.')
     if (wanted === before) return { ok: true, unchanged: true }
     if (wanted !== 'admin') needNoHost(seat, id)
+    if (before === 'admin') needNoStandIn(seat, target)
     if (wanted === 'presenter' && !canPresentRole(before)) needStageAccess(seat, id)
     else needStageManager(seat)
 

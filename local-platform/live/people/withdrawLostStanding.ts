@@ -6,10 +6,10 @@ import { isClosed } from '../../accounts/users/closedAccounts'
 import { USERS } from '../../accounts/users/users'
 import { type Standing, standingOf } from '../rooms/roomRecords'
 import { maySend } from '../rooms/rights'
-import { dropRole, runsRoom } from '../rooms/roles'
+import { dropRole } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { tellHostPresence } from '../waiting-room/hostPresence'
-import { changeHost } from './changeHost'
+import { passHostOn } from './changeHost'
 import { leaveRoom } from './leaveRoom'
 import { idsOf, settle } from './roleHandlers'
 import { tellSendingPermission } from './tellSendingPermission'
@@ -30,11 +30,7 @@ function demote(room: LiveRoom, state: RoomState, place: Place) {
   const { participantId } = place.person
   const couldSend = maySend(state, participantId)
   place.standing = null
-  if (state.hostId === participantId)
-    changeHost(
-      room,
-      [...room.places.values()].find((other) => other !== place && runsRoom(state, other)) ?? null,
-    )
+  if (state.hostId === participantId) passHostOn(room)
   dropRole(state, participantId)
   room.tell('meeting-state:cohost-changed', { ...idsOf(place), isCohost: false, screenShareBlocked: false })
   settle({ room, state }, place)
