@@ -48,3 +48,9 @@ export function countInvitation(platform: Platform, ownerId: string | null, emai
   if (seconds > 0)
     throw tooManyTries(seconds, 'Too many attempts. Please try again later.', 'INVITE_RATE_LIMITED')
 }
+
+/** Whether an account may be mailed: whoever signs up with a stranger's address must not fill that mailbox. */
+export function mayMailAccount(platform: Platform, userId: string): boolean {
+  const user = platform.records.of(USERS).need(userId)
+  return hasProvedAddress(user) || delayMail(platform, userId, user.email, { isNew: false }) === 0
+}

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { readMessages, readSixDigits } from '../../testMailbox'
 
 let open: TestPlatform
 let shipped: TestPlatform
@@ -52,4 +53,19 @@ it('opens an account with a workspace, one for each address', async () => {
 
   const again = await register(open)
   expect(again).toMatchObject({ status: 409, body: { code: 'ACCOUNT_EXISTS', email: 'noor@example.com' } })
+})
+
+it('fills no mailbox of an address that was only typed, and still tells its owner what they have to know', async () => {
+  const email = 'typed@example.com'
+  const { token } = (await register(open, { email })).body
+  for (let changes = 0; changes < 25; changes += 1) {
+    const body = { method: 'paypal', paypalEmail: `buy-now-${changes}@example.com` }
+    await open.call('PUT', '/api/affiliate/payout-settings', { token, body })
+  }
+  expect(await readMessages(open, email)).toHaveLength(20)
+
+  await open.call('POST', '/api/auth/recovery', { body: { email } })
+  const body = { email, code: await readSixDigits(open, email), password: 'a brand new password' }
+  await open.call('POST', '/api/auth/recoveryWithCode', { body })
+  expect((await readMessages(open, email))[0]?.text).toContain('Until now nobody had confirmed the address')
 })

@@ -2,14 +2,16 @@ import { letter } from '../../ground/letters'
 import type { Stored } from '../../ground/storage/records'
 import { homeOf } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
+import { mayMailAccount } from '../invites/mailLimits'
 import type { User } from './users'
 
 /** Mails the owner of an account what has changed in how it is entered, so that nobody else can change it unnoticed. */
 export function sendSecurityNotice(
   platform: Platform,
-  { email }: Stored<User>,
+  { id, email }: Stored<User>,
   { subject, lines }: { subject: string; lines: readonly string[] },
 ) {
+  if (!mayMailAccount(platform, id)) return
   const { name, origin } = homeOf(platform, email)
   platform.outbox.send(
     letter({

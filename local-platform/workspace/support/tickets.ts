@@ -1,5 +1,6 @@
 import { choiceOf, cutText } from '@protocol/fields'
 import { type SupportTicket, TICKET_CATEGORIES, TICKET_LENGTHS } from '@protocol/support'
+import { mayMailAccount } from '../../accounts/invites/mailLimits'
 import type { User } from '../../accounts/users/users'
 import type { Fields } from '../../ground/http/fields'
 import { letter } from '../../ground/letters'
@@ -88,14 +89,15 @@ export const storeTicket = (
 /** Files a ticket, and confirms it to the requester by mail. */
 export function openTicket(platform: Platform, user: Stored<User>, ticket: NewTicket): Stored<StoredTicket> {
   const stored = storeTicket(platform, user, ticket)
-  platform.outbox.send(
-    letter({
-      to: user.email,
-      subject: `We have your request ${stored.reference}`,
-      lines: ['Our support team will answer at this address.'],
-      facts: [['Subject', stored.subject]],
-    }),
-  )
+  if (mayMailAccount(platform, user.id))
+    platform.outbox.send(
+      letter({
+        to: user.email,
+        subject: `We have your request ${stored.reference}`,
+        lines: ['Our support team will answer at this address.'],
+        facts: [['Subject', stored.subject]],
+      }),
+    )
   platform.events.announce('record.created', user.id, { kind: SUPPORT_TICKETS.name, id: stored.id })
   return stored
 }
