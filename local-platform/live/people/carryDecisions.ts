@@ -2,6 +2,7 @@ import { canPresentRole } from '@protocol/roles'
 import type { RoomNotices } from '@protocol/room/events'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
+import { dropRole } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { moveRole } from './moveRole'
 import { isSamePerson } from './personKey'
@@ -64,6 +65,13 @@ export function forgetFormerRoles(room: LiveRoom, state: RoomState, participantI
     delete state.roleAssignments[former]
     delete state.shareBlocks[former]
   }
+}
+
+/** Ends what somebody was, also on their earlier pages: a closed tab can be opened again. */
+export function dropRoles(room: LiveRoom, state: RoomState, participantId: string) {
+  dropRole(state, participantId)
+  for (const former of otherIdsOf(state, participantId))
+    if (!room.placeOfAnybody(former)) dropRole(state, former)
 }
 
 function copyLimits(state: RoomState, from: string, to: string) {

@@ -53,6 +53,31 @@ it('gives the owner the room back from whoever stands in, and from whomever that
   ).toMatchObject({ newHostName: 'Hana' })
 })
 
+it('makes nobody co-host again in an earlier tab, once they have been demoted or put out', async () => {
+  const hana = await test.host().enter()
+  const door = { registrationDevice: 'browser of Gus' }
+  const make = ({ participantId }: TestPage, isCohost: boolean) =>
+    hana.ask('meeting-state:cohost-set', { participantId, isCohost })
+  const earlier = await test.page('Gus', { door }).enter()
+  const later = await test.page('Gus', { door }).enter()
+  const isCohostInEarlierTab = async () => {
+    await earlier.enter()
+    const { cohostIds } = (await hana.snapshot()).body.snapshot
+    return cohostIds.includes(earlier.participantId)
+  }
+  for (const lose of [
+    () => make(later, false),
+    () => hana.ask('meeting-state:kick', { participantId: later.participantId }),
+  ]) {
+    await make(earlier, true)
+    await make(later, true)
+    earlier.tell('meeting-state:leave')
+    await hana.next('meeting-state:participant-left')
+    await lose()
+    expect(await isCohostInEarlierTab()).toBe(false)
+  }
+})
+
 it('lets no co-host make somebody host or co-host, however the role is written', async () => {
   const hana = await test.host().enter()
   const [gus, cora] = [await test.page('Gus').enter(), await test.page('Cora').enter()]

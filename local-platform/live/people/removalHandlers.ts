@@ -7,6 +7,7 @@ import { roleOf } from '../rooms/roles'
 import type { Removal } from '../rooms/roomState'
 import { Denied, notThere } from '../socket/denied'
 import { shortText, type Handlers, needHost, needManager, type Seat } from '../socket/seat'
+import { dropRoles } from './carryDecisions'
 import { removalNotice } from './identifyEntrant'
 import { leaveRoom } from './leaveRoom'
 import { needNoStandIn } from './needNoHost'
@@ -44,8 +45,7 @@ function remove(seat: Seat, target: Place, reason: Removal['reason']): Removal {
   }
   state.removals.push(removal)
   state.admittedIds = state.admittedIds.filter((id) => id !== participantId)
-  state.cohostIds = state.cohostIds.filter((id) => id !== participantId)
-  delete state.roleAssignments[participantId]
+  dropRoles(room, state, participantId)
   // The owner finds the door open at once.
   const heldMs = target.standing === 'owner' ? 0 : heldForMs(removal, removal.at)
   room.tellOne(target, 'meeting-state:force-disconnect', removalNotice(removal, heldMs))

@@ -9,7 +9,7 @@ import { sendElements } from './welcome'
 import { Denied, notThere } from '../socket/denied'
 import { shortText, type Handlers, needHost, needManager, type Seat } from '../socket/seat'
 import { endForbiddenShares } from '../stage/screenShares'
-import { forgetFormerRoles } from './carryDecisions'
+import { dropRoles, forgetFormerRoles } from './carryDecisions'
 import { changeHost } from './changeHost'
 import { muteReason, muteUntilLifted } from './forceMutes'
 import { needNoHost, needNoStandIn } from './needNoHost'
@@ -71,7 +71,8 @@ export const roleHandlers: Handlers = {
       needNoStandIn(seat, target)
     }
     const couldSend = maySend(state, id)
-    state.cohostIds = isCohost ? [...state.cohostIds, id] : state.cohostIds.filter((one) => one !== id)
+    if (isCohost) state.cohostIds = [...state.cohostIds, id]
+    else dropRoles(room, state, id)
     delete state.roleAssignments[id]
     forgetFormerRoles(room, state, id)
     if (isCohost) delete state.shareBlocks[id]
@@ -106,7 +107,7 @@ export const roleHandlers: Handlers = {
     else needStageManager(seat)
 
     const couldSend = maySend(state, id)
-    state.cohostIds = state.cohostIds.filter((one) => one !== id)
+    if (before === 'admin') dropRoles(room, state, id)
     if (wanted === 'admin') state.cohostIds.push(id)
     state.roleAssignments[id] = role
     forgetFormerRoles(room, state, id)
