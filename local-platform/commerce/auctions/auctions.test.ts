@@ -5,7 +5,7 @@ import type { TestPage } from '../../live/TestPage'
 import { readMessages } from '../../testMailbox'
 import { PAYMENT_ACCOUNTS } from '../account/paymentAccount'
 import { PAYMENTS } from '../payments/payments'
-import { BIDS } from './auctionRecords'
+import { BIDDERS, BIDS } from './auctionRecords'
 
 const live = startLiveTest()
 const MINUTE_MS = 60_000
@@ -84,6 +84,9 @@ describe('bidding', () => {
     const known = JSON.stringify([await shownTo(eve), await standing(eve), eve.heard])
     expect(known).not.toMatch(/543\.21|reserve_met/)
     await bid(eve, 543.21)
+    const bidders = live.platform.records.of(BIDDERS)
+    bidders.update(bidders.list().find(({ userName }) => userName === 'Eve')!.id, { totalBids: 1_000 })
+    expect((await bid(eve, 600)).reason, 'nobody stores bids without end').toBe('bid_limit')
     await ask(hana, 'end')
     expect(await session(eve)).toMatchObject({ current_price: 543.21, total_bids: 3, time_extensions: 0 })
     expect((await standing(gus)).hasWon).toBe(true)

@@ -23,6 +23,9 @@ import {
 } from './auctionRecords'
 import { closeRun, isoOf } from './auctionRuns'
 
+/** Nobody needs so many, and each is stored: a sealed bid need not even be higher than the last one. */
+const MOST_BIDS = 1_000
+
 /** Who bids: their row, and whether they run the room. */
 export type Bidding = AuctionParticipant & { isHost: boolean }
 
@@ -95,6 +98,7 @@ function book(platform: Platform, run: Stored<Run>, who: Bidding, bid: Pick<Bid,
 function refusalOf(run: Run, who: Bidding, amount: number): AuctionBidResult | null {
   if (run.status !== 'active') return refuse(isAuctionOver(run) ? 'ended' : 'not_active')
   if (!(amount > 0 && amount <= HIGHEST_AUCTION_AMOUNT)) return refuse('invalid')
+  if (who.total_bids >= MOST_BIDS) return refuse('bid_limit', MOST_BIDS)
   const eligibility = checkBidEligibility(who, who.total_bids, amount)
   return eligibility.allowed ? null : refuse(eligibility.reason, eligibility.amount)
 }
