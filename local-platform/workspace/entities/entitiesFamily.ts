@@ -1,8 +1,9 @@
 import { type AnyRecord, recordOf } from '@protocol/fields'
 import type { FastifyRequest } from 'fastify'
+import { text } from '@/lib/language/text'
 import { MB, upTo } from '../../ground/http/bodyLimits'
 import { bodyOf } from '../../ground/http/fields'
-import { badRequest, forbidden, notFound } from '../../ground/refusal'
+import { badRequest, forbidden, notFound, Refusal } from '../../ground/refusal'
 import { isId } from '../../ground/storage/ids'
 import { settleBody } from '../../ground/storage/spellings'
 import type { Family, Platform } from '../../platform'
@@ -83,6 +84,12 @@ export function openEntity(
   return { name, rule, caller, ownerId: ownerFor(rule, caller), kind: records.of(entityKind(name)) }
 }
 
+/** A library is for everybody to use. */
+const ofOtherRooms = () =>
+  new Refusal(403, text('This belongs to no room of yours. Colleagues who work in all rooms can change it.'), {
+    code: 'OTHER_ROOMS',
+  })
+
 /** The record of a request. Whoever may not see it gets the same answer as for one that does not exist. */
 export function needEntity(platform: Platform, request: EntityRequest, action: EntityAction, name?: string) {
   const { id } = request.params
@@ -92,7 +99,10 @@ export function needEntity(platform: Platform, request: EntityRequest, action: E
   const findFor = (wanted: EntityAction) =>
     mayByRole(rule, caller, wanted) ? kind.find({ id, ...reachOf(platform, rule, caller, wanted) }) : null
   const record = findFor(action)
-  if (!record) throw action !== 'view' && findFor('view') ? forbidden() : notFound()
+  if (!record) {
+    if (action === 'view' || !findFor('view')) throw notFound()
+    throw mayByRole(rule, caller, action) ? ofOtherRooms() : forbidden()
+  }
   return { ...opened, record }
 }
 

@@ -49,6 +49,9 @@ const FAILURES = {
   ]),
 }
 
+/** Refusals for which the platform has better words: prices are for sellers, or the element is of no room of theirs. */
+const EXPLAINED = ['FOR_SELLERS', 'OTHER_ROOMS']
+
 /** What was being done to the library. */
 export type LibraryAction = keyof typeof FAILURES
 
@@ -78,8 +81,8 @@ export function reportElementMutationError(error: unknown, action: LibraryAction
   if (status === 401) return promptElementLibrarySignIn(false)
   logger.error(`[Element library] ${action} failed:`, error)
   const [title, general] = FAILURES[action][isForbiddenError(error) ? 'forbidden' : 'failed']
-  // A conflict is nothing that another try would change, and the platform says what it is; so it does of prices.
-  const isExplained = status === 409 || code === 'FOR_SELLERS'
+  // A conflict is nothing that another try would change, and the platform says what it is.
+  const isExplained = status === 409 || EXPLAINED.includes(textOf(code))
   const description = isExplained ? describeFailure(translate, error, general) : general
   showToast({ variant: 'destructive', title: translate(title), description: translate(description) })
 }
