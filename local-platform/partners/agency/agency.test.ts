@@ -63,6 +63,10 @@ it('gives a domain its brand only once it is proved, and never one that another 
   expect(await verify('brand', 'example.com')).toBe(409)
   expect(await brandAt('brand.example.com')).toMatchObject({ appName: 'Northlight Live' })
   expect(await verify('Rival', 'example.com')).toBe(200)
+  // From now on links for new passwords lead there.
+  for (let presses = 0; presses < 2; presses += 1) await rival('POST', '/agency/settings/generate-ssl', {})
+  const notices = await readMessages(platform, 'other@example.com')
+  expect(notices.filter(({ text }) => text.includes('at rival.example.com'))).toHaveLength(1)
   await rival('PATCH', '/agency/settings', { companyName: 'Rival', colors: { primary: 'F00' } })
   expect(await brandAt('rival.example.com')).toMatchObject({
     appName: 'Rival',

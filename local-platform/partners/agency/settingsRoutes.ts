@@ -15,13 +15,15 @@ import {
 import { sanitizeBrandUrl } from '@/lib/branding/sanitizeBrandUrl'
 import { text } from '@/lib/language/text'
 import { resolveTimeZoneName } from '@/lib/time/timeZones'
+import { sendSecurityNotice } from '../../accounts/users/securityNotices'
+import { USERS } from '../../accounts/users/users'
 import { bodyOf, type Fields, normalizeEmail } from '../../ground/http/fields'
 import { badRequest, Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { contentTypeOf } from '../../services/files/fileTypes'
 import { receiveUpload } from '../../services/files/receiveUpload'
 import { WORKSPACES } from '../../workspace/account/workspaces'
-import { HANDOFF_DEFAULTS } from '../../workspace/account/handoffEmail'
+import { HANDOFF_DEFAULTS, tellHandoffEmail } from '../../workspace/account/handoffEmail'
 import { logAction } from './activity'
 import { AGENCIES, type Agency, agencyOf, needAgency, type PortalVisit, type StoredAgency } from './agencies'
 import { publicHostOf, showOverview } from './overview'
@@ -78,7 +80,8 @@ function readDomain(body: Fields, agency: Agency): Partial<Agency> {
   return domain === agency.domain ? {} : { domain, domainVerified: false, sslActive: false }
 }
 
-function saveHandoff({ records }: Platform, { id, ownerId }: StoredAgency, sent: unknown) {
+function saveHandoff(platform: Platform, { id, ownerId }: StoredAgency, sent: unknown) {
+  const { records } = platform
   const { defaultEmail, allowDoctorOverride, senderName, senderEmail, replyToEmail } = recordOf(sent)
   const handoffSender = {
     senderName: trimmedTextOf(senderName),
@@ -89,6 +92,8 @@ function saveHandoff({ records }: Platform, { id, ownerId }: StoredAgency, sent:
   const isLocked = allowDoctorOverride !== true
   refuse(findHandoffFault({ ...handoffSender, defaultEmail: email, allowDoctorOverride: !isLocked }))
   records.of(AGENCIES).update(id, { handoffSender })
+  const before = records.of(HANDOFF_DEFAULTS).find({ ownerId })?.email ?? ''
+  if (email !== before) tellHandoffEmail(platform, ownerId, email)
   records.of(HANDOFF_DEFAULTS).removeWhere({ ownerId })
   records.of(HANDOFF_DEFAULTS).create({ ownerId, email, isLocked })
 }
@@ -143,9 +148,18 @@ function verifyDns(platform: Platform, visit: PortalVisit) {
 }
 
 function generateSsl(platform: Platform, visit: PortalVisit) {
-  const { id, domain, domainVerified } = visit.agency
+  const { id, ownerId, domain, domainVerified, sslActive } = visit.agency
   if (!domainVerified) throw new Refusal(409, text('Verify the DNS record first.'))
   platform.records.of(AGENCIES).update(id, { sslActive: true })
+  // Whoever holds the domain could read what members type there, so the owner hears of it.
+  if (!sslActive)
+    sendSecurityNotice(platform, platform.records.of(USERS).need(ownerId), {
+      subject: 'Your portal has a new domain',
+      lines: [
+        `Your members now sign in and set their passwords at ${domain}.`,
+        'If that domain is not yours, change it in the settings of your portal at once.',
+      ],
+    })
   logAction(platform, visit, {
     type: 'security',
     actionLabel: text('Certificate generated'),

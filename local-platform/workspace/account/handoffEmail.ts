@@ -4,6 +4,7 @@ import type { FastifyInstance } from 'fastify'
 import { text } from '@/lib/language/text'
 import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
 import type { Caller } from '../../accounts/users/callers'
+import { sendSecurityNotice } from '../../accounts/users/securityNotices'
 import { USERS } from '../../accounts/users/users'
 import { bodyOf, normalizeEmail } from '../../ground/http/fields'
 import { badRequest, forbidden, Refusal } from '../../ground/refusal'
@@ -34,6 +35,14 @@ export function handoffEmailOf({ records }: Pick<Platform, 'records'>, accountId
   }
 }
 
+/** Whoever reads that mailbox is let into visits, and an open session is enough to change it: the owner hears of it. */
+export function tellHandoffEmail(platform: Platform, ownerId: string, email: string) {
+  sendSecurityNotice(platform, platform.records.of(USERS).need(ownerId), {
+    subject: 'Your handoff email has changed',
+    lines: [`Requests for a specialist now go to ${email || 'nobody'}.`],
+  })
+}
+
 const refuse = (code: string, message: string) => new Refusal(403, message, { code })
 
 export function handoffEmailRoutes(api: FastifyInstance, platform: Platform) {
@@ -54,7 +63,7 @@ export function handoffEmailRoutes(api: FastifyInstance, platform: Platform) {
     const ownerId = caller.accountId
     if (caller.role !== 'owner')
       throw refuse('account_owner_required', 'Only the account owner can change this address.')
-    const { applicable, isOwnAgency, locked } = handoffEmailOf(platform, ownerId)
+    const { applicable, isOwnAgency, locked, email: before } = handoffEmailOf(platform, ownerId)
     if (!applicable) throw forbidden('Only clinics have a handoff email.')
     if (isOwnAgency) throw refuse('use_agency_default', text('This account uses the agency default.'))
     if (locked) throw refuse('handoff_email_locked', 'Your agency manages this address.')
@@ -65,6 +74,8 @@ export function handoffEmailRoutes(api: FastifyInstance, platform: Platform) {
     records.together(() => {
       records.of(HANDOFF_EMAILS).removeWhere({ ownerId })
       if (email) records.of(HANDOFF_EMAILS).create({ ownerId, email })
+      const now = handoffEmailOf(platform, ownerId).email
+      if (now !== before) tellHandoffEmail(platform, ownerId, now)
     })
     return answer(caller)
   })

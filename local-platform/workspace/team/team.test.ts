@@ -4,7 +4,7 @@ import { USERS } from '../../accounts/users/users'
 import { registrationsIn } from '../../events/registrations/registration'
 import { startLiveTest } from '../../live/startLiveTest'
 import { PASSWORD } from '../../startTestPlatform'
-import { readLinkToken } from '../../testMailbox'
+import { readLinkToken, readMessages } from '../../testMailbox'
 import { ROOMS } from '../rooms/roomRecord'
 
 const test = startLiveTest()
@@ -176,6 +176,8 @@ it('keeps a clinic’s handoff address for its owner to change, and takes one ad
     email: 'desk@example.com',
     source: 'custom',
   })
+  const [notice] = await readMessages(test.platform, 'klara@example.com')
+  expect(notice?.text).toContain('Requests for a specialist now go to desk@example.com.')
   expect((await save(klara, null)).settings).toMatchObject({ email: '', source: 'agency' })
 })
 
