@@ -139,6 +139,24 @@ it('keeps a colleague in the room, with their controls, whom a guest who stands 
   expect(await gus.ask('meeting-state:kick', { participantId: kim.participantId })).toMatchObject({ ok: true })
 })
 
+it('lets no co-host ban another one by a page on which that one only watches', async () => {
+  const token = await test.platform.signIn('ada@example.com')
+  const hana = await test.host().enter()
+  const [gus, ada] = [await test.page('Gus').enter(), await test.page('Ada', { token }).enter()]
+  await hana.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost: true })
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const admit = { token, body: { viewerSessionId: 'ada', registrationDevice: 'ada' } }
+  const { admissionToken } = (await test.platform.call('POST', '/api/webinar-viewer/demo/admit', admit)).body
+  const watching = await test.page('Ada').connect()
+  const joining = { viewerSessionId: 'ada', admissionToken, authToken: token }
+  const { participantId } = await watching.ask('meeting-state:viewer-join', joining)
+  const ban = (page: TestPage) => page.ask('meeting-state:ban', { participantId })
+  expect(await ban(gus)).toMatchObject({ reason: 'not_allowed' })
+  expect((await ada.snapshot()).status).toBe(200)
+  expect(await ban(hana)).toMatchObject({ ok: true })
+  expect((await ada.askDoor()).body.code).toBe('PARTICIPANT_BANNED')
+})
+
 it('tells hosts of a report, but not the co-host whom it is about', async () => {
   const hana = await test.host().enter()
   const [gus, cora] = [await test.page('Gus').enter(), await test.page('Cora').enter()]

@@ -3,6 +3,7 @@ import { heldForMs, isMeantBy } from '../doors/describeEntrant'
 import { forgetAbsentGuests } from '../doors/forgetAbsentGuests'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
+import { entersAsCohost } from '../rooms/rights'
 import { roleOf } from '../rooms/roles'
 import type { Removal } from '../rooms/roomState'
 import { Denied, notThere } from '../socket/denied'
@@ -19,30 +20,35 @@ function needRemovable(seat: Seat, person: { participantId?: unknown; agoraUid?:
   const role = roleOf(seat.state, target.person.participantId)
   if (role === 'owner' || target === seat.place)
     throw new Denied('not_allowed', text('The host cannot be removed.'))
-  if (role === 'admin') {
-    needHost(seat)
-    needNoStandIn(seat, target)
-  }
+  needRightOver(seat, target)
   return target
+}
+
+/** The host alone puts out those who run the room, also by a page on which they only watch it. */
+function needRightOver(seat: Seat, target: Place) {
+  const { participantId } = target.person
+  const runsIt = roleOf(seat.state, participantId) === 'admin'
+  if (!runsIt && !entersAsCohost(seat.state, participantId, target.standing)) return
+  needHost(seat)
+  needNoStandIn(seat, target)
 }
 
 /** The id that the room's door knows somebody by: attendees have another one inside. */
 const doorIdOf = ({ audience }: LiveRoom, { person: { participantId } }: Place): string =>
   audience.seats.get(participantId)?.doorId ?? participantId
 
+const removalOf = ({ live, room, state }: Seat, target: Place, reason: Removal['reason']): Removal => ({
+  id: live.platform.records.nextId(),
+  participantId: doorIdOf(room, target),
+  accountUserId: target.person.accountUserId,
+  personKeys: state.personKeys[target.person.participantId] ?? [target.personKey],
+  reason,
+  at: live.platform.clock.now(),
+})
+
 /** Puts a page out, keeps the door shut for its person. Its media end with its place. */
-function remove(seat: Seat, target: Place, reason: Removal['reason']): Removal {
-  const { live, room, state } = seat
-  const { accountUserId } = target.person
-  const participantId = doorIdOf(room, target)
-  const removal: Removal = {
-    id: live.platform.records.nextId(),
-    participantId,
-    accountUserId,
-    personKeys: state.personKeys[target.person.participantId] ?? [target.personKey],
-    reason,
-    at: live.platform.clock.now(),
-  }
+function remove({ live, room, state }: Seat, target: Place, removal: Removal) {
+  const { participantId, reason } = removal
   state.removals.push(removal)
   state.admittedIds = state.admittedIds.filter((id) => id !== participantId)
   dropRoles(room, state, participantId)
@@ -50,21 +56,23 @@ function remove(seat: Seat, target: Place, reason: Removal['reason']): Removal {
   const heldMs = target.standing === 'owner' ? 0 : heldForMs(removal, removal.at)
   room.tellOne(target, 'meeting-state:force-disconnect', removalNotice(removal, heldMs))
   leaveRoom(live, room, target, reason)
-  return removal
 }
 
 /** Puts a person out, on whichever pages they are in the room or watch it. Answers the ids of these pages. */
 function putOut(seat: Seat, target: Place, reason: Removal['reason']): string[] {
   const { room, state } = seat
-  const removal = remove(seat, target, reason)
+  const removal = removalOf(seat, target, reason)
   const pages = [...room.places.values(), ...[...room.audience.seats.values()].map(({ place }) => place)]
   const others = pages.filter((page) => {
     const { participantId: id } = page.person
     const keys = state.personKeys[id] ?? [page.personKey]
     const known = { participantId: doorIdOf(room, page), keys, standing: page.standing }
-    return id !== state.hostId && id !== seat.id && isMeantBy(removal, state, known)
+    const isOther = page !== target && id !== state.hostId && id !== seat.id
+    return isOther && isMeantBy(removal, state, known)
   })
-  for (const page of others) remove(seat, page, reason)
+  for (const page of others) needRightOver(seat, page)
+  remove(seat, target, removal)
+  for (const page of others) remove(seat, page, removalOf(seat, page, reason))
   forgetAbsentGuests(seat.live, room)
   return [target, ...others].map(({ person }) => person.participantId)
 }
