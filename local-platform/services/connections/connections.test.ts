@@ -177,6 +177,10 @@ it('takes no key of an account that staff have closed', async () => {
 
 it('keeps a calendar in step with the schedule until the consent expires', async () => {
   const { authUrl } = await ask('GET', '/calendar/google/connect')
+  // Looking at the page gives nobody a new ticket, who may have lost their right meanwhile.
+  const ticket = new URL(authUrl).searchParams.get('ticket')
+  const buttons = (await (await fetch(authUrl)).text()).match(/(?<=formaction="\?ticket=)[^"&]+/g)
+  expect(buttons).toEqual([ticket, ticket])
   const linkOf = async () => (await ask('GET', '/calendar/status')).providers.google
   await fetch(authUrl, { method: 'POST' })
   expect(await linkOf()).toMatchObject({ connected: false })

@@ -27,7 +27,9 @@ function link(platform: Platform, ownerId: string) {
 
 function consentPages(api: FastifyInstance, platform: Platform) {
   api.get(`/outside/${CONSENT_PATH}`, (request, reply) => {
-    const address = outsideAddress(platform, CONSENT_PATH, needTicketOwner(platform, CONSENT_PATH, request))
+    needTicketOwner(platform, CONSENT_PATH, request)
+    // The same ticket: with a new one at each look at the page it would never end.
+    const address = `?${new URLSearchParams({ ticket: queryOf(request).text('ticket') })}`
     return sendOutsidePage(reply, {
       service: SERVICE,
       title: 'Let Halvo Studio use your calendar?',
