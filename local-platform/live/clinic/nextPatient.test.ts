@@ -90,7 +90,10 @@ it('shows the next patient nothing of what the one before has written, and every
   expect(JSON.stringify(await peter.all('meeting-state:message-updated'))).toBe('[]')
   const petra = await seePatient('Petra, who came with Peter')
   for (const patient of [peter, petra]) expect(await readsIn(patient)).toEqual(['Good morning'])
-  expect(await readsIn(doctor)).toEqual([...piasVisit, 'Good morning'])
+  const answer = { id: 'a', message: 'Use the cream', replyTo: { id: 'My rash is back' } }
+  await doctor.ask('meeting-state:chat-message', { message: answer, delivery: {} })
+  expect(JSON.stringify((await peter.snapshot()).body)).not.toContain('rash')
+  expect(await readsIn(doctor)).toEqual([...piasVisit, 'Good morning', 'Use the cream'])
 })
 
 it('tells two patients who use the same browser apart, and not one who takes another name', async () => {
