@@ -1,6 +1,7 @@
 import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
 import type { Fields } from '../../ground/http/fields'
 import { Refusal } from '../../ground/refusal'
+import { noteAbsence } from '../doors/forgetAbsentGuests'
 import type { Live } from '../live'
 import { staySilenced } from '../people/carryDecisions'
 import type { PersonKey } from '../people/personKey'
@@ -87,7 +88,7 @@ export function seatAttendee(live: Live, room: LiveRoom, state: RoomState, atten
     id,
     doorId,
     viewerType,
-    place: placeFor(attendee),
+    place: { ...placeFor(attendee), cameAt: live.platform.clock.now() },
     serial: '',
     source: 'channel',
     isAway: false,
@@ -128,6 +129,8 @@ export function releaseSeat(live: Live, room: LiveRoom, seat: ViewerSeat, reason
   seat.place.stay?.()
   room.audience.deafen(seat)
   room.audience.seats.delete(seat.id)
+  if (room.state)
+    noteAbsence(room.state, seat.doorId, seat.place, live.platform.clock.now() - SEAT_LIFETIME_MS)
   room.changed()
   announce(live, room, 'left', seat, { reason })
 }

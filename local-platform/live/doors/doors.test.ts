@@ -148,9 +148,15 @@ it('holds a shut door after a ban against guests who were made up before it', as
   const token = await test.platform.signIn('other@example.com')
   const hana = await test.host().enter()
   const sleeper = await test.page('Phone in a pocket').enter()
+  const watcher = test.page('Phone that watches')
+  await watcher.askDoor()
+  await watcher.connect()
+  const watching = { viewerSessionId: watcher.participantId, admissionGrant: watcher.grant }
+  expect(await watcher.ask('meeting-state:viewer-join', watching)).toMatchObject({ ok: true })
   await test.moveClock(300_000)
   const [spare, other] = [await test.page('Spare').enter(), await test.page('Other', { token }).enter()]
   const [mallory, gus] = [await test.page('Mallory').enter(), await test.page('Gus').enter()]
+  watcher.close()
   for (const page of [sleeper, spare, other]) {
     page.close()
     await hana.next('meeting-state:participant-connection')
@@ -166,6 +172,7 @@ it('holds a shut door after a ban against guests who were made up before it', as
   await spare.connect()
   expect(await spare.join()).toBe('meeting_locked')
   for (const page of [gus, other, sleeper]) await page.enter()
+  expect((await watcher.askDoor()).status).toBe(200)
 })
 
 it('gives nobody the identity of somebody else', async () => {

@@ -1,9 +1,23 @@
 import { canPresentRole } from '@protocol/roles'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
+import type { Place } from '../rooms/place'
 import { roleOf } from '../rooms/roles'
+import type { RoomState } from '../rooms/roomState'
 import { forgetGuest } from '../waiting-room/keptGuests'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
+
+/** Somebody has gone. `lastSeenAt` is when their link was lost; null for whoever has said goodbye. */
+export function noteAbsence(
+  state: RoomState,
+  id: string,
+  { cameAt }: Pick<Place, 'cameAt'>,
+  lastSeenAt: number | null,
+) {
+  const awayUntil = (state.awayUntil ??= {})
+  if (lastSeenAt === null) awayUntil[id] = 0
+  else awayUntil[id] = Math.max(awayUntil[id] ?? 0, lastSeenAt + (lastSeenAt - (cameAt ?? lastSeenAt)))
+}
 
 /**
  * Whoever was inside, or was let in from the waiting room, comes through a shut door. That ends for guests who have left

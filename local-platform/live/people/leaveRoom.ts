@@ -1,4 +1,5 @@
 import { leaveBreakouts } from '../breakouts/breakoutPlaces'
+import { noteAbsence } from '../doors/forgetAbsentGuests'
 import type { Live } from '../live'
 import { endSession } from '../session/runSession'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -64,9 +65,7 @@ export function leaveRoom(live: Live, room: LiveRoom, place: Place, reason: Leav
   const lastSeenAt =
     (reason === 'connection_lost' && place.person.disconnectedAt) || live.platform.clock.now()
   state.lastSeenAt = Math.max(state.lastSeenAt ?? 0, lastSeenAt)
-  const stayedMs = lastSeenAt - (place.cameAt ?? lastSeenAt)
-  const awayUntil = Math.max(state.awayUntil?.[participantId] ?? 0, lastSeenAt + stayedMs)
-  state.awayUntil = { ...state.awayUntil, [participantId]: reason === 'left' ? 0 : awayUntil }
+  noteAbsence(state, participantId, place, reason === 'left' ? null : lastSeenAt)
   const isOther = (entry: { participantId?: unknown }) => entry.participantId !== participantId
   state.raisedHands = state.raisedHands.filter(isOther)
   state.spotlightedParticipants = state.spotlightedParticipants.filter(isOther)

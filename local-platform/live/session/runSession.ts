@@ -83,7 +83,8 @@ export function restartSession({ platform }: Live, room: LiveRoom) {
     hostControls,
   })
   const { hostId, isHostChosen, cohostIds, roleAssignments, shareBlocks } = before
-  const { admittedIds, identities, personKeys, removals, bannedParticipants, shadowBannedParticipants } = before
+  const { admittedIds, identities, personKeys, removals, bannedParticipants, shadowBannedParticipants } =
+    before
   const { eventId, seats, greenRoomParticipants, lockedParticipants } = before
   room.state = {
     ...fresh,
@@ -98,6 +99,7 @@ export function restartSession({ platform }: Live, room: LiveRoom) {
     roleAssignments,
     shareBlocks,
     admittedIds,
+    awayUntil: before.awayUntil,
     identities,
     personKeys,
     removals,
