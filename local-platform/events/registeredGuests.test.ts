@@ -11,7 +11,10 @@ async function fillWaitingRoom() {
     const mail = messages.find(({ to }) => to === `${name.toLowerCase()}@example.com`)
     return /&r=(\S+)/.exec(mail?.text ?? '')?.[1]
   }
-  const hana = await test.host({ room }).enter()
+  const token = await test.platform.signIn()
+  const sessions = '/api/entities/scheduled-meeting?title=Product tour'
+  const [{ id }] = (await test.platform.call('GET', sessions, { token })).body
+  const hana = await test.host({ room, join: { scheduledMeetingId: id } }).enter()
   const setControls = (controls: object) => hana.ask('meeting-state:host-controls-update', { controls })
   await setControls({ waitingRoomEnabled: true })
   await hana.ask('meeting-state:session-update', { webinarStarted: true })
@@ -29,7 +32,7 @@ async function fillWaitingRoom() {
     lobby.tell('host-join', { hostId: hana.participantId, authToken: hana.settings.token })
     return (await lobby.next('waiting-room-update')).waitingList
   }
-  return { rita, token: hana.settings.token, setControls, readQueue }
+  return { rita, id, token, setControls, readQueue }
 }
 
 it('lets those in from the waiting room who are on the list, and nobody who waits for approval', async () => {
@@ -43,9 +46,7 @@ it('lets those in from the waiting room who are on the list, and nobody who wait
 })
 
 it('tells somebody who waits that their registration was cancelled, and takes them off the queue', async () => {
-  const { rita, token, readQueue } = await fillWaitingRoom()
-  const sessions = '/api/entities/scheduled-meeting?title=Product tour'
-  const [{ id }] = (await test.platform.call('GET', sessions, { token })).body
+  const { rita, id, token, readQueue } = await fillWaitingRoom()
   const turnAway = `/api/rooms/webinars/${id}/registrants/rita@example.com/turn-away`
   await test.platform.call('PATCH', turnAway, { token, body: {} })
   expect(await rita.next('admission-response')).toMatchObject({

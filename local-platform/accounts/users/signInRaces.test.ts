@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
-import { readSixDigits } from '../../testMailbox'
+import { readMessages } from '../../testMailbox'
 import { CLIENT_MEMBERS } from '../../workspace/members/clientMembers'
 import { USERS } from './users'
 
@@ -19,7 +19,9 @@ const idOf = (email: string) => platform.records.of(USERS).find({ email })?.id ?
 
 async function resetPassword(email: string) {
   await post('auth/recovery', { email })
-  const code = await readSixDigits(platform, email)
+  // Who changes the password meanwhile causes mails, too.
+  const mail = (await readMessages(platform, email)).find(({ text }) => text.includes('Your reset code is'))
+  const code = /\b\d{6}\b/.exec(mail?.text ?? '')?.[0]
   return post('auth/recoveryWithCode', { email, code, password: NEW_PASSWORD })
 }
 

@@ -96,11 +96,7 @@ export const isTooLate = ({ clock }: Platform, { status, untilMs = Infinity }: P
   (status === 'open' || status === 'approved') && untilMs < clock.now()
 
 /** Ends a payment; one that comes too late is cancelled. The first outcome stands, whatever is pressed afterwards. */
-export function settlePayment(
-  platform: Platform,
-  paymentId: string,
-  asked: PaymentOutcome,
-): Stored<Payment> {
+export function settlePayment(platform: Platform, paymentId: string, asked: PaymentOutcome): Stored<Payment> {
   const { records, events } = platform
   const before = records.of(PAYMENTS).need(paymentId)
   if (isSettled(before)) return before

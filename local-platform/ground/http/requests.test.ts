@@ -54,7 +54,9 @@ it('answer once what they have stored outlives a power cut', async () => {
   let answered = false
   const creating = createFolder('On the disk').finally(() => (answered = true))
   // Reading waits for no disk.
-  await vi.waitUntil(async () => (await folders()).some(({ name }: { name: string }) => name === 'On the disk'))
+  await vi.waitUntil(async () =>
+    (await folders()).some(({ name }: { name: string }) => name === 'On the disk'),
+  )
   expect(answered).toBe(false)
   finishDisk()
   expect((await creating).status).toBe(201)

@@ -66,7 +66,8 @@ function openFileAnswers() {
   }
 }
 
-export const hashOfScript = (script: string) => `sha256-${createHash('sha256').update(script).digest('base64')}`
+export const hashOfScript = (script: string) =>
+  `sha256-${createHash('sha256').update(script).digest('base64')}`
 
 async function fileInFolder(folder: string, pathname: string): Promise<string | null> {
   let path: string

@@ -136,7 +136,9 @@ it('keeps a colleague in the room, with their controls, whom a guest who stands 
     expect(await gus.ask(`meeting-state:${action}`, { participantId, ...payload }), action).toMatchObject({
       reason: 'not_allowed',
     })
-  expect(await gus.ask('meeting-state:kick', { participantId: kim.participantId })).toMatchObject({ ok: true })
+  expect(await gus.ask('meeting-state:kick', { participantId: kim.participantId })).toMatchObject({
+    ok: true,
+  })
 })
 
 it('lets no co-host ban another one by a page on which that one only watches', async () => {

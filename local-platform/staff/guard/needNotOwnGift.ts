@@ -21,5 +21,7 @@ export function needNotOwnGift({ records }: Platform, { user }: Caller, payout: 
   if (!gifts.includes(user.id)) return
   const staff = records.of(USERS).list({ adminRole: noneOf([null]) })
   if (staff.some((one) => hasStaffRight(one, 'write') && one.id !== ownerId && !gifts.includes(one.id)))
-    throw forbidden(text('You have decided on what this member earned. A colleague has to approve the payout.'))
+    throw forbidden(
+      text('You have decided on what this member earned. A colleague has to approve the payout.'),
+    )
 }

@@ -86,9 +86,13 @@ export function openEntity(
 
 /** A library is for everybody to use. */
 const ofOtherRooms = () =>
-  new Refusal(403, text('This belongs to no room of yours. Colleagues who work in all rooms can change it.'), {
-    code: 'OTHER_ROOMS',
-  })
+  new Refusal(
+    403,
+    text('This belongs to no room of yours. Colleagues who work in all rooms can change it.'),
+    {
+      code: 'OTHER_ROOMS',
+    },
+  )
 
 /** The record of a request. Whoever may not see it gets the same answer as for one that does not exist. */
 export function needEntity(platform: Platform, request: EntityRequest, action: EntityAction, name?: string) {

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import type { SavedContractTemplate } from '@protocol/contracts/records'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import {
@@ -19,7 +20,14 @@ let platform: TestPlatform
 let clients: TestClients
 let template: SavedContractTemplate
 
-vi.mock('../core/pdf/inspectContractPdf', () => ({ inspectContractPdf: async () => template.document }))
+vi.mock('../core/pdf/inspectContractPdf', () => ({
+  inspectContractPdf: async (file: Blob) => ({
+    ...template.document,
+    sha256: createHash('sha256')
+      .update(await file.bytes())
+      .digest('hex'),
+  }),
+}))
 vi.mock('@/lib/async/wait', () => ({ wait: async () => true }))
 
 beforeAll(async () => {

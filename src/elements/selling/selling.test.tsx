@@ -12,7 +12,8 @@ afterEach(() => {
 })
 
 const order = { _id: 'o1', status: 'paid', paymentStatus: 'paid', total: 10 }
-const refund = () => commerceApi.refundOrder('o1', { amountMinor: 100, seenRefundedMinor: 0, requestKey: 'r1' })
+const refund = () =>
+  commerceApi.refundOrder('o1', { amountMinor: 100, seenRefundedMinor: 0, requestKey: 'r1' })
 
 it.each([
   ['another order', { success: true, data: { ...order, _id: 'o2' } }],

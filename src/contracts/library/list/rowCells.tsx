@@ -234,9 +234,7 @@ export function StatusCell({ row }: { row: LibraryRecord }) {
   return (
     <div className="flex flex-col items-end gap-1.5 @min-[44rem]:items-start">
       {row.kind === 'group' ? <GroupProgress row={row} /> : <StatusBadge row={row} />}
-      {isMarkedByHand(row) && (
-        <span className="text-xs text-muted-foreground">{t('Marked by hand')}</span>
-      )}
+      {isMarkedByHand(row) && <span className="text-xs text-muted-foreground">{t('Marked by hand')}</span>}
       {copy?.linkRequestedAt && <span className="text-xs text-warning">{t('New link requested')}</span>}
       {copy?.artifactStatus === 'failed' && (
         <span className="text-xs text-destructive">{t('Final PDF couldn’t be made')}</span>

@@ -28,7 +28,8 @@ export function createConnectionActions(room: Room & Lifecycle): ConnectionActio
       socket.emit('meeting-state:rtc-entry', { meetingId, admissionSessionId }),
     async confirmMediaSeat() {
       // A new connection has no seat before its join, which says nothing about who holds the old one.
-      const canAsk = socket.connected && socket.mediaSeatCheckSupported && socket.mediaSeatCheckOn === socket.id
+      const canAsk =
+        socket.connected && socket.mediaSeatCheckSupported && socket.mediaSeatCheckOn === socket.id
       if (!canAsk) return { holder: null }
       const { agoraUid, clientSessionId } = seat
       const question = { meetingId, participantId, agoraUid, clientSessionId }
