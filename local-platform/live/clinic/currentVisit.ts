@@ -1,8 +1,11 @@
+import { isManagerRole } from '@protocol/roles'
 import type { Platform } from '../../platform'
 import { isSamePerson, type PersonKey } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
+import { roleOf } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
+import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { listPatients } from './handoffs'
 
 /** The visit of the patient whom the doctor sees now: in one sitting, one may follow the other. */
@@ -21,10 +24,24 @@ const extend = (visit: CurrentVisit, personKeys: readonly PersonKey[], name: str
   names: [...new Set([...(visit.names ?? []), name])],
 })
 
-/** Somebody has come into a clinic's room. Unless they belong to the patient who is there, or come back, a visit begins. */
-export function noteVisitor(platform: Platform, room: LiveRoom, state: RoomState, place: Place) {
+/**
+ * Once a doctor sees the next patient, nobody who is gone comes back into the visit unasked, not even by a page whose link
+ * was lost. Whoever was let in and is on their way still comes.
+ */
+export function shutOutFormerPatients(room: LiveRoom, state: RoomState) {
+  const onTheirWay = new Set(Array.from(waitingRoomOf(room).entries.values(), ({ enteredAs }) => enteredAs))
+  state.admittedIds = state.admittedIds.filter(
+    (id) => room.placeOf(id)?.socket || onTheirWay.has(id) || isManagerRole(roleOf(state, id)),
+  )
+}
+
+/**
+ * Somebody has come into a clinic's room. Unless they belong to the patient who is there, or come back, a visit begins.
+ * Answers the places that are still kept for patients of the one before.
+ */
+export function noteVisitor(platform: Platform, room: LiveRoom, state: RoomState, place: Place): Place[] {
   const patients = listPatients(platform, room)
-  if (!patients.includes(place)) return
+  if (!patients.includes(place)) return []
   const { currentVisit: before } = state
   const personKeys = state.personKeys[place.person.participantId] ?? []
   const { name } = place.person
@@ -32,11 +49,14 @@ export function noteVisitor(platform: Platform, room: LiveRoom, state: RoomState
   const isBack = isSamePerson(personKeys, before?.personKeys) && (before?.names?.includes(name) ?? true)
   if (before && (isAccompanied || isBack)) {
     state.currentVisit = extend(before, personKeys, name)
-  } else {
-    const lastMessageAt = state.messages.at(-1)?.serverTs ?? 0
-    const since = before ? Math.max(platform.clock.now(), lastMessageAt + 1) : 0
-    state.currentVisit = { since, personKeys, names: [name] }
+    return []
   }
+  const lastMessageAt = state.messages.at(-1)?.serverTs ?? 0
+  const since = before ? Math.max(platform.clock.now(), lastMessageAt + 1) : 0
+  state.currentVisit = { since, personKeys, names: [name] }
+  if (!before) return []
+  shutOutFormerPatients(room, state)
+  return patients.filter((other) => other !== place)
 }
 
 /** Whoever has another name from now on is no other patient when they come back. */

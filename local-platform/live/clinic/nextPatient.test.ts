@@ -25,8 +25,8 @@ async function openConsultingHours() {
   lobby.tell('host-join', { hostId: doctor.participantId, authToken: token })
   await lobby.next('waiting-room-update')
 
-  /** A patient whom the doctor lets in from the waiting room. */
-  async function seePatient(name: string, registrationDevice = `browser of ${name}`) {
+  /** A patient whom the doctor has let in from the waiting room. */
+  async function admitPatient(name: string, registrationDevice = `browser of ${name}`) {
     const own = { registrationDevice }
     const patient = test.page(name, { room, door: own, doorHeaders: { 'X-Halvo-Visit-Invite': invite } })
     await patient.connect()
@@ -34,9 +34,10 @@ async function openConsultingHours() {
     patient.tell('join-waiting-room', { odId, odName: name, visitInvite: invite, ...own })
     await patient.next('waiting-room-join-complete')
     await lobby.ask('admit-participant', { odId })
-    return patient.enter()
+    return patient
   }
-  return { doctor, seePatient }
+  const seePatient = async (...who: Parameters<typeof admitPatient>) => (await admitPatient(...who)).enter()
+  return { doctor, admitPatient, seePatient }
 }
 
 const write = (page: TestPage, message: string) =>
@@ -65,6 +66,36 @@ it('shuts the door behind a patient who has left, once the doctor sees the next 
   expect((await ear.join(key, { mode: 'rtc' })) && (await ear.overhears(speaker))).toBe(false)
   expect(await pia.join()).toBe('door_changed')
   expect((await pia.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
+})
+
+it('keeps a patient whose link was lost out of the next visit, and their name', async () => {
+  const { doctor, admitPatient, seePatient } = await openConsultingHours()
+  const pia = await seePatient('Pia')
+  pia.close()
+  await doctor.next('meeting-state:participant-connection')
+  const peter = await seePatient('Peter')
+  expect(JSON.stringify((await peter.snapshot()).body)).not.toContain('Pia')
+  await pia.connect()
+  expect(await pia.join()).toBe('door_changed')
+  expect((await pia.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
+
+  // The next one is let in while the one before still says goodbye.
+  const paul = await admitPatient('Paul')
+  peter.tell('meeting-state:leave')
+  await doctor.next(
+    'meeting-state:participant-left',
+    ({ participantId }) => participantId === peter.participantId,
+  )
+  await paul.enter()
+  expect(await peter.join()).toBe('door_changed')
+})
+
+it('lets in a couple, one after the other', async () => {
+  const { admitPatient } = await openConsultingHours()
+  const peter = await admitPatient('Peter')
+  await peter.askDoor()
+  const petra = await admitPatient('Petra')
+  for (const patient of [peter, petra]) expect((await patient.enter()).grant).not.toBeNull()
 })
 
 it('shows the next patient nothing of what the one before has written, and everybody their own visit', async () => {

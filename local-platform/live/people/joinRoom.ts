@@ -19,6 +19,7 @@ import { carryDecisions } from './carryDecisions'
 import { changeHost } from './changeHost'
 import { muteOnEntry } from './forceMutes'
 import { type Entrant, identifyEntrant } from './identifyEntrant'
+import { leaveRoom } from './leaveRoom'
 import { personKeysOf } from './personKey'
 import { removeOtherPages } from './removeOtherPages'
 import { takePlace } from './takePlace'
@@ -50,7 +51,9 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   if (isCohost && !state.cohostIds.includes(participantId)) state.cohostIds.push(participantId)
   applyRole(state, place)
   if (!before) muteOnEntry(state, place)
-  if (live.rooms.find(room.id)?.record.kind === 'visit') noteVisitor(live.platform, room, state, place)
+  if (live.rooms.find(room.id)?.record.kind === 'visit')
+    for (const former of noteVisitor(live.platform, room, state, place))
+      leaveRoom(live, room, former, 'connection_lost')
   room.listen(place)
   if (isHostNow(room, state, place) || state.hostId !== hostBefore) changeHost(room, place)
 

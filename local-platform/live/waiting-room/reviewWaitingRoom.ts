@@ -1,30 +1,23 @@
-import { isManagerRole } from '@protocol/roles'
+import { shutOutFormerPatients } from '../clinic/currentVisit'
 import { describeDoor, describeEntrant } from '../doors/describeEntrant'
 import { entryRefusal } from '../doors/entryRefusal'
 import type { Live } from '../live'
 import { isSamePerson, personKeysOf } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { roleOf } from '../rooms/roles'
-import type { RoomState } from '../rooms/roomState'
 import { calledId } from './findAdmission'
 import { personOfGuest } from './guestProofs'
 import type { WaitingEntry } from './waitingRoom'
 import { waitingRoomOf } from './waitingRoomOf'
-
-/** Once a doctor sees the next patient, nobody who has left comes back into the visit unasked. */
-const isStillVisiting = (room: LiveRoom, state: RoomState, participantId: string): boolean =>
-  room.placeOf(participantId) !== null || isManagerRole(roleOf(state, participantId))
 
 /** Lets a guest in: the door finds the decision again, whichever request comes first. */
 export function admitGuest(live: Live, room: LiveRoom, entry: WaitingEntry, { isByRule = false } = {}) {
   const { state } = room
   if (!state) return
   // A new admission takes the place of one that nobody has come in on.
-  const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
-  state.admittedIds = state.admittedIds.filter(
-    (id) => id !== entry.enteredAs && (!isVisit || isStillVisiting(room, state, id)),
-  )
+  state.admittedIds = state.admittedIds.filter((id) => id !== entry.enteredAs)
   Object.assign(entry, { enteredAs: undefined, isDismissed: undefined, isLetInByRule: isByRule || undefined })
+  const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
+  if (isVisit && !entry.guest.isHandoffClaimant) shutOutFormerPatients(room, state)
   entry.decision = { admitted: true, eventId: live.platform.records.nextId() }
   entry.guest.admissionStatus = 'joining'
   entry.socket?.emit('admission-response', entry.decision)
