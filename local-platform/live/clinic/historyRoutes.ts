@@ -10,7 +10,7 @@ import { USERS } from '../../accounts/users/users'
 import { type Fields, queryOf } from '../../ground/http/fields'
 import { forbidden } from '../../ground/refusal'
 import { type Match, oneOf, within } from '../../ground/storage/conditions'
-import { accountIdsOf, needAgency } from '../../partners/agency/agencies'
+import { accountIdsOf, needAgencyOfPatients } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
 import { showAccount } from '../../workspace/account/accountFamily'
 import { findRoomRecord } from '../rooms/roomRecords'
@@ -123,7 +123,8 @@ export function handoffHistoryRoutes(api: FastifyInstance, platform: Platform) {
     return answer(request, reply, { ownerId, ...(member && { doctorId: user.id }) })
   })
 
-  api.get('/agency/handoff-history', (request, reply) =>
-    answer(request, reply, { ownerId: oneOf(accountIdsOf(platform, needAgency(platform, request).agency)) }),
-  )
+  api.get('/agency/handoff-history', (request, reply) => {
+    const { agency } = needAgencyOfPatients(platform, request)
+    return answer(request, reply, { ownerId: oneOf(accountIdsOf(platform, agency)) })
+  })
 }

@@ -18,6 +18,7 @@ import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { WORKSPACES } from '../../workspace/account/workspaces'
 import { CLIENT_MEMBERS } from '../../workspace/members/clientMembers'
+import { isKeptFromVisits } from '../../workspace/rooms/pastMeetings'
 
 /** A partner that runs member accounts under its own brand. The record's owner is the partner's account. */
 export interface Agency {
@@ -103,6 +104,13 @@ export function needAgency(platform: Platform, request: FastifyRequest): PortalV
   if (caller.role !== 'owner' && (caller.role !== 'admin' || isRoomScoped(caller)))
     throw forbidden(text('Only the owner and the admins of an agency can open its portal.'))
   return { caller, agency }
+}
+
+/** The same for what has to do with patients: an agency may be a clinic itself, and not all of its admins doctors. */
+export function needAgencyOfPatients(platform: Platform, request: FastifyRequest): PortalVisit {
+  const visit = needAgency(platform, request)
+  if (isKeptFromVisits(platform, visit.caller)) throw forbidden()
+  return visit
 }
 
 /** The agency's own account, then those of its members. */

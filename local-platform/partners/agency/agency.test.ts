@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import { USERS } from '../../accounts/users/users'
+import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readLinkToken, readMessages, readSixDigits } from '../../testMailbox'
 
@@ -173,6 +173,25 @@ it('hands its hand-off address to its clinics', async () => {
   await alma('PATCH', '/agency/settings', { telehealthHandoff: { defaultEmail: 'Desk@example.com' } })
   const { body } = await (await as('klara@example.com'))('GET', '/telehealth/handoff-email')
   expect(body.settings).toMatchObject({ email: 'desk@example.com', locked: true })
+})
+
+it('tells an admin nothing of patients who is no doctor, where the agency is a clinic itself', async () => {
+  const { records } = platform
+  const { id: ownerId } = records.of(USERS).find({ email: 'klara@example.com' })!
+  records.of(USERS).update(ownerId, { whitelabelEnabled: true })
+  const members = records.of(TEAM_MEMBERS)
+  const { id, email } = members.find({ ownerId, telehealthRole: 'sales' })!
+  const telehealthHandoff = { defaultEmail: 'me@example.com', allowDoctorOverride: true }
+  for (const [telehealthRole, status] of [
+    [undefined, 403],
+    ['clinician', 200],
+  ] as const) {
+    members.update(id, { role: 'admin', allRooms: true, telehealthRole })
+    const colleague = await as(email)
+    expect((await colleague('GET', '/agency/overview')).status).toBe(200)
+    expect((await colleague('GET', '/agency/handoff-history')).status).toBe(status)
+    expect((await colleague('PATCH', '/agency/settings', { telehealthHandoff })).status).toBe(status)
+  }
 })
 
 it('sends a repeated message once', async () => {

@@ -25,7 +25,15 @@ import { receiveUpload } from '../../services/files/receiveUpload'
 import { WORKSPACES } from '../../workspace/account/workspaces'
 import { HANDOFF_DEFAULTS, tellHandoffEmail } from '../../workspace/account/handoffEmail'
 import { logAction } from './activity'
-import { AGENCIES, type Agency, agencyOf, needAgency, type PortalVisit, type StoredAgency } from './agencies'
+import {
+  AGENCIES,
+  type Agency,
+  agencyOf,
+  needAgency,
+  needAgencyOfPatients,
+  type PortalVisit,
+  type StoredAgency,
+} from './agencies'
 import { publicHostOf, showOverview } from './overview'
 
 const LONGEST_NAME = 120
@@ -209,8 +217,11 @@ async function receiveBrandAsset(platform: Platform, request: FastifyRequest) {
 /** An agency's settings, brand and domain. */
 export function settingsRoutes(api: FastifyInstance, platform: Platform) {
   api.patch('/agency/settings', (request) => {
-    const visit = needAgency(platform, request)
-    const agency = saveSettings(platform, visit, bodyOf(request))
+    const body = bodyOf(request)
+    // Whoever reads the mailbox of the clinics' requests is let into visits.
+    const needVisit = 'telehealthHandoff' in body.all ? needAgencyOfPatients : needAgency
+    const visit = needVisit(platform, request)
+    const agency = saveSettings(platform, visit, body)
     platform.events.announce('record.updated', agency.ownerId, { kind: AGENCIES.name, id: agency.id })
     return { success: true, data: showOverview(platform, { ...visit, agency }) }
   })
