@@ -6,15 +6,24 @@ import { badRequest } from '../ground/refusal'
 import type { Stored } from '../ground/storage/records'
 import type { Platform } from '../platform'
 import { FILES, type StoredFile } from '../services/files/fileStore'
+import { contentTypeOf } from '../services/files/fileTypes'
 import type { rewritePdf } from './pdf/preparePdf'
+import type { rewritePicture } from './rewritePicture'
 
-const WRITER = {
+const PDFS = {
   module: new URL('./pdf/preparePdf.ts', import.meta.url),
   name: 'rewritePdf',
   timeLimitMs: 60_000,
+  refusal: text('This PDF cannot be signed. It has to be saved without a password, and uploaded again.'),
+}
+const PICTURES = {
+  module: new URL('./rewritePicture.ts', import.meta.url),
+  name: 'rewritePicture',
+  timeLimitMs: 60_000,
+  refusal: text('This picture cannot be signed. It has to be saved anew as a JPG, and uploaded again.'),
 }
 
-/** The file that people read and sign in place of an uploaded PDF, if it has been written. */
+/** The file that people read and sign in place of an uploaded document, if it has been written. */
 export const findShownFile = ({ files }: Pick<Platform, 'files'>, { shownKey }: StoredFile) =>
   shownKey ? files.find(shownKey) : null
 
@@ -26,14 +35,13 @@ export async function keepShownFile(
   const { files, records } = platform
   const known = findShownFile(platform, upload)
   if (known) return known
-  const bytes = await runApart<typeof rewritePdf>(WRITER, await readFile(files.pathOf(upload))).catch(
-    (error: unknown) => {
-      if (!(error instanceof BadFile)) throw error
-      throw badRequest(
-        text('This PDF cannot be signed. It has to be saved without a password, and uploaded again.'),
-      )
-    },
-  )
+  const { refusal, ...writer } = contentTypeOf(upload.key) === 'application/pdf' ? PDFS : PICTURES
+  const bytes = await runApart<typeof rewritePdf | typeof rewritePicture>(
+    writer,
+    await readFile(files.pathOf(upload)),
+  ).catch((error: unknown) => {
+    throw error instanceof BadFile ? badRequest(refusal) : error
+  })
   const stored = records.of(FILES)
   const made = await files.save(upload.name, Buffer.from(bytes), upload.ownerId, {}, ({ id, key }) => {
     // Somebody else may have opened the same document meanwhile.

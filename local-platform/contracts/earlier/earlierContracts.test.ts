@@ -1,3 +1,4 @@
+import { PNG } from 'pngjs'
 import { expect, it } from 'vitest'
 import { startLiveTest } from '../../live/startLiveTest'
 import type { Any } from '../../live/TestPage'
@@ -20,14 +21,18 @@ const call = async (email: string, method: string, path: string, body?: object):
   test.platform.call(method, `/api${path}`, { token: await test.platform.signIn(email), body })
 const asHost = (method: string, path: string, body?: object) => call('host@example.com', method, path, body)
 
-async function upload(content: string, name = 'lease.png'): Promise<string> {
+/** As much of a JPEG as stands before its picture, with these words in it. */
+const pictureOf = (words: string) =>
+  new Uint8Array([0xff, 0xd8, 0xff, 0xfe, 0, words.length + 2, ...Buffer.from(words), 0xff, 0xda, 0, 2])
+
+async function upload(content: string | Uint8Array<ArrayBuffer>, name = 'lease.jpg'): Promise<string> {
   const form = new FormData()
   form.append('file', new Blob([content]), name)
   return (await asHost('POST', '/upload/single', form)).body.file_url
 }
 
 async function sendContract(more: object = {}) {
-  const fileUrl = await upload('You pay 10.')
+  const fileUrl = await upload(pictureOf('You pay 10.'))
   const record = { name: 'Lease', status: 'sent', fileUrl, signers: [SIGNER], ...more }
   const { id } = (await asHost('POST', '/entities/contract', record)).body
   const pathOf = (address: string) => `/api/contract/public-sign/${address.split('/').at(-1)}`
@@ -112,6 +117,25 @@ it('takes no document that can look different to somebody else', async () => {
   expect(await (await fetch(fileUrl)).text()).toMatch(/10\.[^]*10,000\./)
 })
 
+it('shows a picture on white paper, without a profile of colours: other words could appear on a dark page, or elsewhere', async () => {
+  const { path, link } = await sendContract()
+  const picture = new PNG({ width: 2, height: 1 })
+  // White on nothing, as a word that only a dark page shows, and black.
+  picture.data.set([255, 255, 255, 0, 0, 0, 0, 255])
+  await asHost('PUT', path, { fileUrl: await upload(new Uint8Array(PNG.sync.write(picture)), 'lease.png') })
+  const { fileUrl } = (await open(link)).body.data
+  const shown = PNG.sync.read(Buffer.from(await (await fetch(fileUrl)).arrayBuffer()))
+  expect([...shown.data]).toEqual([255, 255, 255, 255, 0, 0, 0, 255])
+
+  const [start, rest] = [pictureOf('You pay 10.').slice(0, 2), pictureOf('You pay 10.').slice(2)]
+  const profile = [0xff, 0xe2, 0, 9, ...Buffer.from('PROFILE')]
+  await asHost('PUT', path, { fileUrl: await upload(new Uint8Array([...start, ...profile, ...rest])) })
+  const { content, sign } = await read(link)
+  expect(content).toContain('You pay 10.')
+  expect(content).not.toContain('PROFILE')
+  expect(await sign()).toBe(200)
+})
+
 it('ends a link with the next one, with another signer, and with time', async () => {
   const { path, link, sendLink } = await sendContract()
   const next = await sendLink()
@@ -126,14 +150,14 @@ it('ends a link with the next one, with another signer, and with time', async ()
 it('takes a signature only for what the signer was shown, whoever opens the link meanwhile', async () => {
   const { path, link } = await sendContract()
   const shown = await read(link)
-  for (const change of [{ fileUrl: await upload('You pay 10,000.') }, { name: 'Loan' }]) {
+  for (const change of [{ fileUrl: await upload(pictureOf('You pay 10,000.')) }, { name: 'Loan' }]) {
     await asHost('PUT', path, change)
     await open(link)
     expect(await shown.sign()).toBe(409)
   }
   expect((await submit(link)).status).toBe(409)
   const { content, sign } = await read(link)
-  expect([content, await sign()]).toEqual(['You pay 10,000.', 200])
+  expect([content, await sign()]).toEqual([expect.stringContaining('You pay 10,000.'), 200])
 })
 
 it('keeps a document that lay elsewhere, so that nobody can change it there', async () => {
@@ -158,12 +182,13 @@ it('keeps a document that lay elsewhere, so that nobody can change it there', as
 it('keeps a signed document also when it was uploaded as something that can be deleted', async () => {
   const form = new FormData()
   form.append('roomId', 'demo')
-  form.append('background', new Blob(['You pay 10.']), 'lease.png')
+  form.append('background', new Blob([pictureOf('You pay 10.')]), 'lease.jpg')
   const background = (await asHost('POST', '/virtual-backgrounds/upload', form)).body.data
-  const { link } = await sendContract({ fileUrl: background.url })
+  const { path, link } = await sendContract({ fileUrl: background.url })
   expect(await (await read(link)).sign()).toBe(200)
   expect((await asHost('DELETE', `/virtual-backgrounds/${background.id}`)).status).toBe(200)
-  expect(await (await fetch(background.url)).text()).toBe('You pay 10.')
+  const { fileUrl } = (await asHost('GET', path)).body
+  expect(await (await fetch(fileUrl)).text()).toContain('You pay 10.')
 })
 
 it('takes no evidence of a signature from a host, whether new, changed or misspelled', async () => {

@@ -68,8 +68,7 @@ export async function readShownContract(
   contract: Stored<AnyRecord>,
 ): Promise<ShownContract> {
   const { files, records } = platform
-  const own = await ownFileOf(platform, contract)
-  const file = contentTypeOf(own.key) === 'application/pdf' ? await keepShownFile(platform, own) : own
+  const file = await keepShownFile(platform, await ownFileOf(platform, contract))
   const fileUrl = files.urlOf(file)
   const contracts = records.of(UPLOADED_CONTRACTS)
   // The host sees what the signer does. Meanwhile they may have chosen another document.

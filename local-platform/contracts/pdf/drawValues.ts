@@ -1,6 +1,6 @@
-import { INK } from './Appendix'
+import { HAIRLINE, INK } from './Appendix'
 import type { Typeface } from './Typeface'
-import { LineCapStyle, type PDFImage, type PDFPage } from './pdfLib'
+import { BlendMode, LineCapStyle, type PDFImage, type PDFPage } from './pdfLib'
 
 /** A field on a page as it is seen, in points from the lower left corner. */
 export interface Box {
@@ -41,7 +41,15 @@ export function drawTypedMark(page: PDFPage, box: Box, face: Typeface, text: str
   face.draw(page, line, { x: box.x + size * SWASH, y, size, color: INK })
 }
 
-/** A drawn signature: as large as fits, in the middle of its field. */
+/** Shows where a party's entry ends: whoever signs last must not seem to have written the terms around it. */
+export function drawFrame(page: PDFPage, box: Box) {
+  page.drawRectangle({ ...box, borderColor: HAIRLINE, borderWidth: 0.75 })
+}
+
+/**
+ * A drawn signature: as large as fits, in the middle of its field. What lies under it shows through, for a picture can
+ * have a white ground with other terms on it, and come after the others have signed.
+ */
 export function drawPicture(page: PDFPage, box: Box, picture: PDFImage) {
   const { width, height } = picture.scaleToFit(box.width, box.height)
   page.drawImage(picture, {
@@ -49,6 +57,7 @@ export function drawPicture(page: PDFPage, box: Box, picture: PDFImage) {
     y: box.y + (box.height - height) / 2,
     width,
     height,
+    blendMode: BlendMode.Multiply,
   })
 }
 

@@ -66,6 +66,15 @@ function printBlank(page: PDFPage, blank: PDFDict) {
   )
 }
 
+/** What is damaged is left out: each program would make something else of it. */
+function attempt(draw: () => void) {
+  try {
+    draw()
+  } catch (error) {
+    console.error('A part of a form is damaged:', String(error))
+  }
+}
+
 /** A form that a program has filled in may leave it to the reader to draw its entries. */
 function drawEntries(document: PDFDocument, font: PDFFont) {
   const form = document.getForm()
@@ -73,29 +82,30 @@ function drawEntries(document: PDFDocument, font: PDFFont) {
   for (const field of form.getFields()) {
     const value = field.acroField.V()
     const hasText = value !== undefined && !(value instanceof PDFName || value instanceof PDFDict)
-    if (hasText) field.defaultUpdateAppearances(font)
+    if (hasText) attempt(() => field.defaultUpdateAppearances(font))
   }
 }
 
+/** A link keeps its address, and loses all that a program could draw for it. */
+function bareLink(link: PDFDict) {
+  for (const look of ['AP', 'BS', 'C']) link.delete(PDFName.of(look))
+  link.set(PDFName.of('Border'), link.context.obj([0, 0, 0]))
+}
+
 /**
- * Makes a form's own blanks part of their pages, as the signers saw them. Left as they are, they would lie above what
- * is signed and stay open to change. So do notes with a drawing of their own, which not every program shows.
+ * Makes a form's own blanks, and notes, part of their pages, as the signers see them. Left as they are, they would lie
+ * above what is signed and stay open to change. A note without a drawing goes, for each program draws its own.
  */
 export function flattenForm(document: PDFDocument, font: PDFFont) {
-  try {
-    if (document.catalog.getAcroForm()) drawEntries(document, font)
-    for (const page of document.getPages()) {
-      const notes = page.node.Annots()
-      for (const note of notes?.asArray() ?? []) {
-        const dict = document.context.lookup(note)
-        if (!(dict instanceof PDFDict)) continue
-        if (entryOf(dict, 'Subtype') !== PDFName.of('Widget') && !shownDrawingOf(dict)) continue
-        printBlank(page, dict)
-        notes?.remove(notes.asArray().indexOf(note))
-      }
+  attempt(() => document.catalog.getAcroForm() && drawEntries(document, font))
+  for (const page of document.getPages()) {
+    const notes = page.node.Annots()
+    for (const entry of notes?.asArray() ?? []) {
+      const note = document.context.lookup(entry)
+      if (note instanceof PDFDict) attempt(() => printBlank(page, note))
+      if (note instanceof PDFDict && entryOf(note, 'Subtype') === PDFName.of('Link')) bareLink(note)
+      else notes?.remove(notes.asArray().indexOf(entry))
     }
-    document.catalog.delete(PDFName.of('AcroForm'))
-  } catch {
-    // A damaged form stays as it is: the signatures matter more.
   }
+  document.catalog.delete(PDFName.of('AcroForm'))
 }

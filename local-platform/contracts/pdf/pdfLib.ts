@@ -8,6 +8,7 @@ export type { Color, PDFFont, PDFImage, PDFPage } from '@cantoo/pdf-lib'
 /** Required, not imported: its hundreds of modules then load in a quarter of the time, and every job loads them anew. */
 export const {
   AnnotationFlags,
+  BlendMode,
   concatTransformationMatrix,
   degrees,
   drawObject,

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { crc32 } from 'node:zlib'
 import type { ContractFieldValue } from '@protocol/contracts/records'
-import { getDocument, Util } from 'pdfjs-dist/legacy/build/pdf.mjs'
+import { getDocument, OPS, Util } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { expect, it, onTestFinished } from 'vitest'
 import type { Signature, StoredCopy } from '../copies/copyRecord'
 import { makeSampleContract } from '../samples/sampleContract'
@@ -17,8 +17,8 @@ const sample = await makeSampleContract([{ name: 'Client', kind: 'signer' }])
 
 const DRAWN = { method: 'drawn', sha256: 'e'.repeat(64), mimeType: 'image/png' } as const
 
-/** Signs the sample's fields on this PDF, and reads the result with the engine that shows it: each text, and where it is seen. */
-async function signAndRead(
+/** Signs the sample's fields on this PDF, and opens the result with the engine that shows it. */
+async function sign(
   pdf: Uint8Array,
   values: Record<string, ContractFieldValue>,
   amendments = '',
@@ -64,6 +64,12 @@ async function signAndRead(
   })
   const signed = await getDocument({ data, verbosity: 0 }).promise
   onTestFinished(() => signed.destroy())
+  return signed
+}
+
+/** The same, and reads each text, and where it is seen. */
+async function signAndRead(...wishes: Parameters<typeof sign>) {
+  const signed = await sign(...wishes)
   const readPage = async (_: unknown, index: number) => {
     const page = await signed.getPage(index + 1)
     const { transform, width, height } = page.getViewport({ scale: 1 })
@@ -151,6 +157,15 @@ it.each([
   expect(isUsablePng(picture)).toBe(true)
   const pages = await signAndRead(sample.pdf, { 'client:signature': DRAWN }, '', { road: 'link' }, picture)
   expect(pages.length).toBeGreaterThan(3)
+})
+
+it('lets the terms under a drawn signature show through, and frames it: it may come after the others have signed', async () => {
+  const picture = Buffer.from(await drawTestSignature().arrayBuffer())
+  const signed = await sign(sample.pdf, { 'client:signature': DRAWN }, '', { road: 'link' }, picture)
+  const { fnArray, argsArray } = await (await signed.getPage(3)).getOperatorList()
+  const at = fnArray.indexOf(OPS.paintImageXObject)
+  expect(argsArray.slice(0, at)).toContainEqual([[['BM', 'multiply']]])
+  expect(fnArray.slice(at)).toContain(OPS.constructPath)
 })
 
 it('writes Chinese, Japanese and Korean names', async () => {

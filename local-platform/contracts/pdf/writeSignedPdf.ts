@@ -5,7 +5,7 @@ import { DEFAULT_CONSENT_TEXT } from '@/contracts/core/document/contractDraft'
 import type { Copy, Party, Signature, SigningRoad, StoredCopy } from '../copies/copyRecord'
 import { readingFile } from '../../ground/apart/BadFile'
 import { Appendix, MUTED } from './Appendix'
-import { type Box, drawCheckbox, drawPicture, drawText, drawTypedMark } from './drawValues'
+import { type Box, drawCheckbox, drawFrame, drawPicture, drawText, drawTypedMark } from './drawValues'
 import { fixLook } from './fixLook'
 import { flattenForm } from './flattenForm'
 import type { MeasuredPage } from './measurePdf'
@@ -91,6 +91,7 @@ function fillPage(
       height: field.height * seen.height,
     }
     const isWhole = drawValue(page, box, value ?? null, tools)
+    if (value && field.type !== 'checkbox') drawFrame(page, box)
     if (!isWhole && typeof value === 'string') longTexts.push({ field, text: value })
   }
   const note = `${STATES[edition]} · Contract ${copy.id} · Revision ${copy.revision}`
@@ -142,6 +143,7 @@ function addAppendices(
     ['Contract', `${copy.id}, revision ${copy.revision}`],
     ['Sent', `${inUtc(copy.createdAt)} by ${copy.sender.name} (${copy.sender.email})`],
     ['Document SHA-256', copy.document.sha256],
+    ['Framed on its pages', 'What the signers filled in'],
     ['Each signer agreed', copy.settings.consentText ?? DEFAULT_CONSENT_TEXT],
   ])
   listSigners(record, copy)
