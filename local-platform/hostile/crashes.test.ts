@@ -2,7 +2,7 @@ import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { textOf } from '@protocol/fields'
 import { afterEach, expect, it, vi } from 'vitest'
-import { USERS } from '../accounts/users/users'
+import { TEAM_MEMBERS, USERS } from '../accounts/users/users'
 import { ORDERS } from '../commerce/orders/orders'
 import { PRODUCTS } from '../commerce/products/products'
 import { COPIES } from '../contracts/copies/copyRecord'
@@ -14,7 +14,7 @@ import { RUNS } from '../live/recap/runs'
 import { type PageSettings, TestPage } from '../live/TestPage'
 import { LEDGER_ENTRIES } from '../partners/ledger/ledger'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../startTestPlatform'
-import { readMessages, readSixDigits } from '../testMailbox'
+import { readLinkToken, readMessages, readSixDigits } from '../testMailbox'
 import { CLIPS } from '../workspace/clips/clipRecords'
 import { RECORDINGS } from '../workspace/recordings/recordingRecords'
 import { crashBeforeEachWrite } from './crashBeforeEachWrite'
@@ -182,6 +182,23 @@ const DEEDS: Record<string, Deed> = {
     },
     nothing: { accounts: 0, rewards: 0 },
     all: { accounts: 1, rewards: 1 },
+  },
+
+  'a newcomer accepts an invite': {
+    async prepare({ post, platform }) {
+      const { id: roomId } = (await post('/rooms', { roomName: 'Backstage' })).data
+      await post('/team/members', { email: GUEST, role: 'cohost', roomIds: [roomId] })
+      const path = `/api/invite/${await readLinkToken(platform, GUEST, '/invite/')}/accept`
+      const consent = { acceptedTerms: true, ageConfirmed: true }
+      const body = { mode: 'create', name: 'Gus New', password: PASSWORD, ...consent }
+      return (left) => left.call('POST', path, { body })
+    },
+    look: ({ records }) => ({
+      accounts: records.of(USERS).count({ email: GUEST }),
+      place: records.of(TEAM_MEMBERS).find({ email: GUEST })?.status,
+    }),
+    nothing: { accounts: 0, place: 'pending' },
+    all: { accounts: 1, place: 'active' },
   },
 
   'a password is reset': {

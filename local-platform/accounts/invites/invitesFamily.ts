@@ -47,12 +47,18 @@ export const invitesFamily: Family = {
       const invitation = needOpen(request)
       const member = records.of(TEAM_MEMBERS).need(invitation.memberId)
       const body = bodyOf(request)
-      const user =
-        body.text('mode') === 'create'
-          ? await openAccount(platform, member, body, () => needOpen(request))
-          : await needKnownPerson(platform, member.email, body, tries)
-      refuseSecondWorkspace(platform, user.id)
       const invitationId = invitation.id
+      const entry = { method: 'invite', isRemembered: true, invitationId, redirectTo: '/Dashboard' }
+      if (body.text('mode') === 'create') {
+        const newcomer = await readNewcomer(platform, member, body)
+        needOpen(request)
+        // Account and place, or neither: nobody is left with an account that has no team.
+        return records.together(() =>
+          letIn(platform, request, reply, { user: createAccount(platform, newcomer), ...entry }),
+        )
+      }
+      const user = await needKnownPerson(platform, member.email, body, tries)
+      refuseSecondWorkspace(platform, user.id)
       if (user.adminRole) {
         // Staff prove themselves at the sign-in page alone.
         joinTeam(platform, invitationId, user)
@@ -60,7 +66,6 @@ export const invitesFamily: Family = {
           code: 'MFA_STAFF_BINDING_REQUIRED',
         })
       }
-      const entry = { method: 'invite', isRemembered: true, invitationId, redirectTo: '/Dashboard' }
       return letIn(platform, request, reply, { user, ...entry })
     })
 
@@ -91,20 +96,13 @@ function refuseClosed({ clock, records }: Platform, { acceptedAt, expiresAt, mem
     throw new Refusal(410, 'Invites work for seven days. Ask for a new one, and it comes by email.')
 }
 
-async function openAccount(
-  platform: Platform,
-  { email }: TeamMember,
-  body: Fields,
-  needOpenInvite: () => unknown,
-): Promise<Stored<User>> {
+async function readNewcomer(platform: Platform, { email }: TeamMember, body: Fields): Promise<User> {
   needOpenSignUp(platform)
   const name = needName(body.text('name'))
   const password = needNewPassword(body.text('password'))
   needConsent(body)
   const passwordHash = await hashPassword(password)
-  needOpenInvite()
-  const acceptedTermsAt = platform.clock.isoNow()
-  return createAccount(platform, { name, email, passwordHash, ownsWorkspace: false, acceptedTermsAt })
+  return { name, email, passwordHash, ownsWorkspace: false, acceptedTermsAt: platform.clock.isoNow() }
 }
 
 async function needKnownPerson(platform: Platform, email: string, body: Fields, tries: TryLimit) {
