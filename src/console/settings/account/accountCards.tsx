@@ -62,7 +62,7 @@ export function OrganizationCard({
         {limited('owner_name', t('Owner / Admin Name'), { placeholder: t('Enter name') })}
         <Field
           label={t('Contact Email')}
-          help={t('Owner email is locked to the sign-in identity. Contact support to change it.')}
+          help={t('The owner signs in with this address, and it can’t be changed.')}
         >
           {(field) => <Input {...field} disabled placeholder="you@company.com" value={values.owner_email} />}
         </Field>
