@@ -202,8 +202,14 @@ it('asks for the passcode, never shows it, and stops whoever guesses', async () 
   expect(await mailsOf('ann')).toEqual([])
   expect(await register(id, 'ann', { passcode: '4711' })).toMatchObject({ registered: true })
 
+  const tooMany = { code: 'TOO_MANY_ATTEMPTS' }
   for (let guess = 1000; guess < 1010; guess += 1) await register(id, 'bob', { passcode: String(guess) })
-  expect(await register(id, 'bob', { passcode: '4711' })).toMatchObject({ code: 'TOO_MANY_ATTEMPTS' })
+  expect(await register(id, 'bob', { passcode: '4711' })).toMatchObject(tooMany)
+  // His colleagues come from the same address, but nobody guesses on under ever new names.
+  expect(await register(id, 'cora', { passcode: '4711' })).toMatchObject({ registered: true })
+  for (let guess = 1010; guess < 1050; guess += 1)
+    await register(id, `bob${guess}`, { passcode: String(guess) })
+  expect(await register(id, 'dora', { passcode: '4711' })).toMatchObject(tooMany)
 })
 
 it('mails the replay once, when it is ready', async () => {

@@ -134,7 +134,7 @@ it('opens no other recording, keeps the link of an expired replay, and stops gue
   const open = await eventNamed('Open house', { replayExpirationDate: '2020-01-01' })
   expect((await open.shown()).replay_share_token).toBe('')
 
-  for (let guess = 0; guess < 10; guess += 1) await event.verify(`guess${guess}`)
+  for (let guess = 0; guess < 50; guess += 1) await event.verify(`guess${guess}`)
   expect((await event.verify('remy')).message).toMatch(/Too many/)
 })
 

@@ -2,10 +2,10 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { text } from '@/lib/language/text'
 import { normalizeEventStatus } from '@/public/model/event-state/normalizeEventStatus'
 import { toInstant } from '@/public/model/eventFields'
-import { bodyOf } from '../../ground/http/fields'
+import { bodyOf, normalizeEmail } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { countTry, TryLimit } from '../../ground/http/tryLimit'
-import { forbidden, notFound, Refusal, tooManyTries } from '../../ground/refusal'
+import { forbidden, notFound, Refusal } from '../../ground/refusal'
 import type { Family, Platform } from '../../platform'
 import { videoAddressOf } from '../../workspace/recordings/files/videoAddress'
 import { firstText, sessionsIn } from '../eventRecords'
@@ -20,10 +20,9 @@ import {
 } from '../registrations/registration'
 import { changeRegistration } from '../registrations/decisions'
 import { needEmail, needName } from '../visitors/readRegistrant'
+import { WrongGuesses } from '../visitors/wrongGuesses'
 import { findReplayFor } from './replayAccess'
 
-/** Wrong passcodes and unknown addresses, for one event from one place. */
-const WRONG_TRIES = { allowed: 10, windowMs: 600_000 }
 /** New registrations from one place. */
 const SIGN_UPS = { allowed: 60, windowMs: 600_000 }
 
@@ -61,18 +60,16 @@ function openReplay(platform: Platform, registration: StoredRegistration) {
 }
 
 function replayRoutes(api: FastifyInstance, platform: Platform) {
-  const tries = new TryLimit(platform.clock.now, WRONG_TRIES)
+  const guesses = new WrongGuesses(platform)
   const signUps = new TryLimit(platform.clock.now, SIGN_UPS)
-  platform.events.on('platform.reset', () => [tries, signUps].forEach((limit) => limit.clear()))
+  platform.events.on('platform.reset', () => signUps.clear())
 
   function admit(request: FastifyRequest, wantsSignUp: boolean) {
     const body = bodyOf(request)
     const { session, isSignupOpen } = needEndedEvent(platform, body.text('meetingId'))
-    const key = `${session.id} ${request.ip}`
-    const waitSeconds = tries.waitSeconds(key)
-    if (waitSeconds > 0) throw tooManyTries(waitSeconds, 'Too many attempts.', 'TOO_MANY_ATTEMPTS')
+    const countWrong = guesses.needTry(session.id, request.ip, normalizeEmail(body.text('email')))
     const wrongTry = (message: string) => {
-      tries.failed(key)
+      countWrong()
       return forbidden(message)
     }
 

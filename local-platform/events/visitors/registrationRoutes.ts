@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
-import { bodyOf, type Fields } from '../../ground/http/fields'
+import { bodyOf, type Fields, normalizeEmail } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { countTry, TryLimit } from '../../ground/http/tryLimit'
 import { badRequest, notFound, Refusal } from '../../ground/refusal'
@@ -20,6 +20,7 @@ import {
 } from '../registrations/registration'
 import { countFreeSeats } from '../registrations/seats'
 import { needEmail, readRegistrant } from './readRegistrant'
+import { WrongGuesses } from './wrongGuesses'
 
 const MINUTE_MS = 60_000
 /** Whoever registers again this soon has lost our answer, not our mail. */
@@ -56,19 +57,21 @@ export function registrationRoutes(api: FastifyInstance, platform: Platform) {
   const { clock, events } = platform
   const limitOf = (allowed: number, windowMs = 10 * MINUTE_MS) =>
     new TryLimit(clock.now, { allowed, windowMs })
-  const [passcodeTries, lookups, linkMails] = [limitOf(10), limitOf(30), limitOf(5)]
+  const guesses = new WrongGuesses(platform)
+  const [lookups, linkMails] = [limitOf(30), limitOf(5)]
   // A whole company shares one address on the net, and may be invited at once: in a rush, some wait for a minute. Each
   // mail goes to whatever address was typed.
   const [newcomers, greetings] = [limitOf(60, MINUTE_MS), limitOf(10)]
-  const limits = [passcodeTries, lookups, linkMails, newcomers, greetings]
+  const limits = [lookups, linkMails, newcomers, greetings]
   events.on('platform.reset', () => limits.forEach((limit) => limit.clear()))
 
   const needPasscode = (session: EventRecord, body: Fields, caller: string) => {
     const { passcode } = readRegistrationSettings(session)
-    const key = `${session.id} ${caller}`
-    const isWrong = passcode !== '' && (body.text('passcode') || body.text('password')).trim() !== passcode
-    if (isWrong || passcodeTries.waitSeconds(key) > 0) countTry(passcodeTries, key)
-    if (isWrong) throw badRequest('That passcode is not right. Please check your invitation.')
+    if (!passcode) return
+    const countWrong = guesses.needTry(session.id, caller, normalizeEmail(body.text('email')))
+    if ((body.text('passcode') || body.text('password')).trim() === passcode) return
+    countWrong()
+    throw badRequest('That passcode is not right. Please check your invitation.')
   }
 
   /** Null when this person has had enough links for now. */
