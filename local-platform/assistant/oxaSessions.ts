@@ -1,5 +1,6 @@
 import type { OxaCommand, OxaRecap, OxaRecapDigest, OxaSessionRecap } from '@protocol/oxa/records'
 import type { OxaWorkspace } from '@protocol/oxa/workspace'
+import { mayMailAccount } from '../accounts/invites/mailLimits'
 import { USERS } from '../accounts/users/users'
 import { letter } from '../ground/letters'
 import { oneOf } from '../ground/storage/conditions'
@@ -94,7 +95,7 @@ const recapPathOf = ({ visitId }: StoredOxaSession) => `/MeetingNotes?oxa=${enco
 export function endOxaSession(platform: Platform, visitId: string): void {
   const session = closeOxaSession(platform, visitId, platform.clock.isoNow())
   const owner = platform.records.of(USERS).get(session?.ownerId ?? '')
-  if (!session?.recap || !owner || owner.oxaRecaps === false) return
+  if (!session?.recap || !owner || owner.oxaRecaps === false || !mayMailAccount(platform, owner.id)) return
   const { title, summary = '', decisions = [], actionItems = [] } = session.recap
   const listed = (heading: string, items: readonly string[]) =>
     items.length > 0 ? [[heading, ...items.map((item) => `• ${item}`)].join('\n')] : []

@@ -129,13 +129,6 @@ it('fills nobody’s mailbox in the platform’s name, whichever way a host invi
     (await call(`/rooms/${roomId}/cohost-invites`, { email })).status
   const [vic, val] = ['vic@example.com', 'val@example.com']
   const place = (await call('/team/members', { email: vic, role: 'cohost', roomIds: [roomId] })).body.data
-  const statuses = []
-  for (let mails = 0; mails < 20; mails += 1) statuses.push(await inviteCoHost(vic))
-  expect(statuses).toEqual([...Array<number>(19).fill(200), 429])
-  expect((await call(`/team/members/${place.id}/resend`)).body.code).toBe('INVITE_RATE_LIMITED')
-  const session = { title: 'Call', scheduled_start: '2037-03-02T14:00:00Z', invitees: [{ email: vic }] }
-  const planned = (await call('/entities/scheduled-meeting', session)).body
-  expect(planned.calendarDelivery).toEqual({ state: 'failed', failed: 1 })
   const webinar = { title: 'Show', session_type: 'webinar', scheduled_start: '2037-03-02T14:00:00Z' }
   const list = `/rooms/webinars/${(await call('/entities/scheduled-meeting', webinar)).body.id}/registrants`
   await call('/entities/webinar-registration', {
@@ -143,6 +136,13 @@ it('fills nobody’s mailbox in the platform’s name, whichever way a host invi
     email: vic,
     firstName: 'Vic',
   })
+  const statuses = []
+  for (let mails = 0; mails < 20; mails += 1) statuses.push(await inviteCoHost(vic))
+  expect(statuses).toEqual([...Array<number>(18).fill(200), 429, 429])
+  expect((await call(`/team/members/${place.id}/resend`)).body.code).toBe('INVITE_RATE_LIMITED')
+  const session = { title: 'Call', scheduled_start: '2037-03-02T14:00:00Z', invitees: [{ email: vic }] }
+  const planned = (await call('/entities/scheduled-meeting', session)).body
+  expect(planned.calendarDelivery).toEqual({ state: 'failed', failed: 1 })
   const before = (await readMessages(platform, vic)).length
   const message = { emails: [vic], subject: 'Hello', body: 'Hello again' }
   expect((await call(`${list}/message`, message)).body.failed).toEqual([vic])
@@ -154,7 +154,8 @@ it('fills nobody’s mailbox in the platform’s name, whichever way a host invi
 it('invites no whole world for somebody who has only typed an address', async () => {
   const token = await platform.signIn()
   const users = platform.records.of(USERS)
-  users.update(users.find({ email: 'host@example.com' })?.id ?? '', { isAddressUnproved: true })
+  const hostId = users.find({ email: 'host@example.com' })?.id ?? ''
+  users.update(hostId, { isAddressUnproved: true })
   const plan = async (from: number, to: number) => {
     const invitees = Array.from({ length: to - from }, (_, at) => ({ email: `${from + at}@example.com` }))
     const body = { title: 'Call', scheduled_start: '2037-03-02T14:00:00Z', invitees }
@@ -163,4 +164,16 @@ it('invites no whole world for somebody who has only typed an address', async ()
   expect((await plan(0, 200)).calendarDelivery).toBeUndefined()
   await plan(200, 400)
   expect((await plan(400, 503)).calendarDelivery).toEqual({ state: 'failed', failed: 3 })
+
+  const webinar = { title: 'Show', session_type: 'webinar', scheduled_start: '2037-03-02T14:00:00Z' }
+  const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body: webinar }))
+    .body
+  const importNew = async () => {
+    const body = { rows: [{ email: 'new@example.com' }] }
+    const path = `/api/rooms/webinars/${id}/registrants/import`
+    return (await platform.call('POST', path, { token, body })).body.summary
+  }
+  expect(await importNew()).toMatchObject({ registered: 0, rejected: 1 })
+  users.update(hostId, { isAddressUnproved: undefined })
+  expect(await importNew()).toMatchObject({ registered: 1, rejected: 0 })
 })

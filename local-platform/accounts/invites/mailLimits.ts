@@ -11,9 +11,17 @@ function openLimits({ clock, events }: Platform) {
     toOneAddress: new TryLimit(clock.now, { allowed: 20, windowMs: HOUR_MS }),
     ofUnproved: new TryLimit(clock.now, { allowed: 500, windowMs: 24 * HOUR_MS }),
     ofProved: new TryLimit(clock.now, { allowed: 2_000, windowMs: 24 * HOUR_MS }),
+    registrantsOfProved: new TryLimit(clock.now, { allowed: 20_000, windowMs: 24 * HOUR_MS }),
   }
   events.on('platform.reset', () => Object.values(limits).forEach((limit) => limit.clear()))
   return limits
+}
+
+interface MailKind {
+  /** False for somebody who was invited before: it counts for the address alone. */
+  isNew?: boolean
+  /** For somebody whom the host or a program of theirs registers for an event: such lists are long. */
+  isRegistrant?: boolean
 }
 
 const limitsOf = new WeakMap<Platform, ReturnType<typeof openLimits>>()
@@ -21,18 +29,19 @@ const limitsOf = new WeakMap<Platform, ReturnType<typeof openLimits>>()
 /**
  * Counts a mail that people of a workspace send to an address of their choice, and answers how many seconds it has to
  * wait; 0 when it may go. Its words are theirs, too, and the sender is the platform: nobody fills a mailbox with them, or
- * invites the whole world. One to somebody who was invited before counts for the address alone.
+ * invites the whole world.
  */
 export function delayMail(
   platform: Platform,
   ownerId: string | null,
   email: string,
-  { isNew = true } = {},
+  { isNew = true, isRegistrant = false }: MailKind = {},
 ): number {
   const limits = limitsOf.get(platform) ?? openLimits(platform)
   limitsOf.set(platform, limits)
   const owner = platform.records.of(USERS).get(ownerId ?? '')
-  const ofWorkspace = owner && hasProvedAddress(owner) ? limits.ofProved : limits.ofUnproved
+  const ofProved = isRegistrant ? limits.registrantsOfProved : limits.ofProved
+  const ofWorkspace = owner && hasProvedAddress(owner) ? ofProved : limits.ofUnproved
   const counts = [
     [limits.toOneAddress, `${ownerId} ${email}`],
     ...(isNew ? [[ofWorkspace, ownerId ?? ''] as const] : []),
@@ -43,8 +52,13 @@ export function delayMail(
 }
 
 /** The same for whoever waits for an answer: refuses a mail that may not go yet. */
-export function countInvitation(platform: Platform, ownerId: string | null, email: string): void {
-  const seconds = delayMail(platform, ownerId, email)
+export function countInvitation(
+  platform: Platform,
+  ownerId: string | null,
+  email: string,
+  kind?: MailKind,
+): void {
+  const seconds = delayMail(platform, ownerId, email, kind)
   if (seconds > 0)
     throw tooManyTries(seconds, 'Too many attempts. Please try again later.', 'INVITE_RATE_LIMITED')
 }

@@ -101,6 +101,11 @@ export function importRows(platform: Platform, session: EventRecord, rows: reado
       invalidRows.push({ row: numberOf(row.rowNumber, index + 1), reason })
     }
     const person = readPerson(row)
+    const isNew = person && !findRegistration(platform, session.id, person.email)
+    if (isNew && delayMail(platform, session.ownerId, person.email, { isRegistrant: true }) > 0) {
+      refuse('rejected', text('Too many people for one day. Import the rest tomorrow.'))
+      continue
+    }
     const admission = person && register(platform, session, person, { isByHost: true })
     if (!admission) refuse('invalid', text('No valid email address'))
     else if (admission.result === 'full') refuse('rejected', text('No seat: the webinar is full'))

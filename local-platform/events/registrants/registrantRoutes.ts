@@ -2,6 +2,7 @@ import { type AnyRecord, choiceOf, cutText, listOf, textOf } from '@protocol/fie
 import { REGISTRANT_ACTIONS, type RegistrantAction } from '@protocol/registrants'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { text } from '@/lib/language/text'
+import { countInvitation } from '../../accounts/invites/mailLimits'
 import { MB, upTo } from '../../ground/http/bodyLimits'
 import { bodyOf, normalizeEmail } from '../../ground/http/fields'
 import { badRequest, Refusal } from '../../ground/refusal'
@@ -61,6 +62,8 @@ const needEmails = (request: FastifyRequest) => [
 function addByHost(platform: Platform, session: EventRecord, fields: AnyRecord) {
   const person = readPerson(fields)
   if (!person) throw badRequest(text('No valid email address'))
+  if (!findRegistration(platform, session.id, person.email))
+    countInvitation(platform, session.ownerId, person.email, { isRegistrant: true })
   const admission = register(platform, session, person, { isByHost: true })
   if (admission.result === 'full') throw new Refusal(409, NO_SEAT, { code: 'WEBINAR_CAPACITY_REACHED' })
   if (admission.result === 'duplicate') throw new Refusal(409, text('This address is on your list already.'))

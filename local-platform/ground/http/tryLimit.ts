@@ -27,7 +27,8 @@ export class TryLimit {
   }
 
   failed(key: string) {
-    const times = [...this.#recent(key), this.#now()]
+    const times = this.#recent(key)
+    times.push(this.#now())
     this.succeeded(key)
     this.#failures.set(digestOf(key), times)
     for (const [old, tries] of this.#failures) {
@@ -44,7 +45,12 @@ export class TryLimit {
     this.#failures.clear()
   }
 
-  #recent = (key: string): number[] => (this.#failures.get(digestOf(key)) ?? []).filter(this.#isRecent)
+  #recent(key: string): number[] {
+    const times = this.#failures.get(digestOf(key)) ?? []
+    const first = times.findIndex(this.#isRecent)
+    return first < 0 ? [] : times.slice(first)
+  }
+
   #isRecent = (at: number) => at > this.#now() - this.#windowMs
 }
 

@@ -1,6 +1,7 @@
 import { cutText } from '@protocol/fields'
 import type { InboundRegistrationAnswer, InboundTestResult, IntakeWebinar } from '@protocol/webhooks'
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
+import { countInvitation } from '../../accounts/invites/mailLimits'
 import { type EventRecord, sessionsIn } from '../../events/eventRecords'
 import { nounOf, readRegistrationSettings } from '../../events/eventSettings'
 import { findEventState } from '../../events/publicEvent'
@@ -60,6 +61,7 @@ function admit(platform: Platform, session: EventRecord, body: Fields): [StoredR
     ]
   const page = pageStateOf(platform, session)
   if (!page.can_register) throw new Refusal(409, page.registration_message)
+  countInvitation(platform, session.ownerId, person.email, { isRegistrant: true })
   const admission = register(platform, session, person)
   if (admission.result === 'full') throw new Refusal(409, 'This webinar is full.')
   return [admission.registration, true]
