@@ -42,3 +42,25 @@ it('leaves nothing in a document that shows other terms later, or on paper', asy
   const notes = await first.getAnnotations()
   expect(notes).toMatchObject([{ annotationFlags: AnnotationFlags.Print }])
 })
+
+it('leaves no colours and layers that another program, a printing press or a click shows differently', async () => {
+  const document = await PDFDocument.create()
+  const { catalog, context } = document
+  const page = document.addPage()
+  const nameOf = (text: string) => PDFName.of(text)
+  const profile = context.register(context.stream('A profile by which white is black', { N: 3 }))
+  const layer = context.register(context.obj({ Type: 'OCG', Name: 'Other terms' }))
+  const looks = {
+    ColorSpace: { own: ['Indexed', ['ICCBased', profile], 1, 'colours'] },
+    ExtGState: { own: { op: true } },
+  }
+  page.node.set(nameOf('Resources'), context.obj(looks))
+  catalog.set(nameOf('OCProperties'), context.obj({ OCGs: [layer], D: { OFF: [layer], Order: [layer] } }))
+  const fixed = await PDFDocument.load(await document.save())
+  fixLook(fixed)
+
+  const written = [fixed.getPage(0).node.Resources(), fixed.catalog.lookup(nameOf('OCProperties'))].join(' ')
+  expect(written).toMatch(/\/Indexed \[ \/DeviceRGB \]/)
+  expect(written).toMatch(/\/OFF \[ [\d R]+ \][^]*\/Locked/)
+  expect(written).not.toMatch(/ICCBased|\/op|Order/)
+})

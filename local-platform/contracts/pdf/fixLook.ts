@@ -1,4 +1,13 @@
-import { AnnotationFlags, PDFDict, type PDFDocument, PDFName, PDFNumber, type PDFPage } from './pdfLib'
+import {
+  AnnotationFlags,
+  PDFArray,
+  PDFDict,
+  type PDFDocument,
+  PDFName,
+  PDFNumber,
+  type PDFPage,
+  PDFStream,
+} from './pdfLib'
 
 const UNSEEN = AnnotationFlags.Hidden | AnnotationFlags.NoView
 
@@ -23,6 +32,48 @@ function fixNotes({ node, doc }: PDFPage) {
   }
 }
 
+/** Which layers are shown stays as it is: nobody can turn one on under the signatures. */
+function fixLayers(layers: unknown) {
+  if (!(layers instanceof PDFDict)) return
+  removeFrom(layers, 'Configs')
+  const config = layers.lookup(PDFName.of('D'))
+  // When somebody prints, zooms or exports, and in the list from which they are chosen.
+  removeFrom(config, 'AS', 'Order', 'RBGroups')
+  const all = layers.get(PDFName.of('OCGs'))
+  if (config instanceof PDFDict && all) config.set(PDFName.of('Locked'), all)
+}
+
+/** Rules for printing presses, and other pictures for them: some programs heed them, and others don't. */
+const FOR_PRESSES = ['OP', 'op', 'OPM', 'TR', 'TR2', 'Alternates', 'DefaultGray', 'DefaultRGB', 'DefaultCMYK']
+
+const PLAIN_COLOURS = new Map([
+  [1, 'DeviceGray'],
+  [3, 'DeviceRGB'],
+  [4, 'DeviceCMYK'],
+])
+
+/** By a profile of its own, a colour can be black in one program and white in the next. */
+function fixColours(space: PDFArray) {
+  const family = space.size() > 1 && space.get(0)
+  const profile = family === PDFName.of('ICCBased') && space.lookup(1)
+  const count = profile instanceof PDFStream ? profile.dict.lookup(PDFName.of('N')) : null
+  const plain = count instanceof PDFNumber && PLAIN_COLOURS.get(count.asNumber())
+  if (!plain) return
+  space.remove(1)
+  space.set(0, PDFName.of(plain))
+}
+
+function fixDrawing(part: unknown) {
+  if (part instanceof PDFStream) fixDrawing(part.dict)
+  else if (part instanceof PDFArray) {
+    fixColours(part)
+    part.asArray().forEach(fixDrawing)
+  } else if (part instanceof PDFDict) {
+    removeFrom(part, ...FOR_PRESSES)
+    part.values().forEach(fixDrawing)
+  }
+}
+
 /**
  * Makes a document show in every program, and on paper, what its signers have read. Its scripts, and layers and notes
  * that appear only at times, could put other terms above the same signatures.
@@ -31,9 +82,8 @@ export function fixLook(document: PDFDocument) {
   const { catalog } = document
   removeFrom(catalog, 'OpenAction', 'AA')
   removeFrom(catalog.lookup(PDFName.of('Names')), 'JavaScript')
-  const layers = catalog.lookup(PDFName.of('OCProperties'))
-  // Which layers are shown when somebody prints, zooms or exports.
-  if (layers instanceof PDFDict) removeFrom(layers.lookup(PDFName.of('D')), 'AS')
+  fixLayers(catalog.lookup(PDFName.of('OCProperties')))
+  for (const [, part] of document.context.enumerateIndirectObjects()) fixDrawing(part)
   for (const page of document.getPages()) {
     removeFrom(page.node, 'AA')
     fixNotes(page)

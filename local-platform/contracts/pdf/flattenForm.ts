@@ -86,9 +86,14 @@ function drawEntries(document: PDFDocument, font: PDFFont) {
   }
 }
 
-/** A link keeps its address, and loses all that a program could draw for it. */
+const FOLLOWED: unknown[] = [PDFName.of('URI'), PDFName.of('GoTo')]
+
+/** A link keeps its address, and loses all that a program could draw for it, or do beside following it. */
 function bareLink(link: PDFDict) {
   for (const look of ['AP', 'BS', 'C']) link.delete(PDFName.of(look))
+  const action = entryOf(link, 'A')
+  if (action instanceof PDFDict) action.delete(PDFName.of('Next'))
+  if (!(action instanceof PDFDict && FOLLOWED.includes(entryOf(action, 'S')))) link.delete(PDFName.of('A'))
   link.set(PDFName.of('Border'), link.context.obj([0, 0, 0]))
 }
 
