@@ -35,7 +35,8 @@ export interface OutboundWebhook {
   secret?: string
   secret_masked: string
   consecutive_failures: number
-  disabled_reason: 'reconnect_required' | null
+  /** A clinic's "unconfirmed" one hears nothing until somebody who may manage it switches it on. */
+  disabled_reason: 'reconnect_required' | 'unconfirmed' | null
 }
 
 /** A webinar as deliveries and intake answers name it. */

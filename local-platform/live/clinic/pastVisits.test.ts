@@ -1,8 +1,10 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { TEAM_MEMBERS, type TeamMember, USERS } from '../../accounts/users/users'
 import { WEBINAR_ROLES } from '../../events/schedule/storeSession'
+import { WEBHOOKS } from '../../services/webhooks/outboundWebhooks'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
-import { CLIPS } from '../../workspace/clips/clipRecords'
+import { readMessages } from '../../testMailbox'
+import { CLIP_LINKS, CLIPS } from '../../workspace/clips/clipRecords'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
 import { recordPollVote } from '../../workspace/elements/pollResults'
 import { SAVED_SESSIONS } from '../../workspace/history/savedSessions'
@@ -124,4 +126,45 @@ it('gives a visit’s recording to no co-host, also when the appointment moves t
   expect(platform.records.of(WEBINAR_ROLES).count({ sessionId: id })).toBe(1)
   expect((await ask(`/recording/${recordingId}`)).status).toBe(404)
   expect(JSON.stringify((await ask('/recording/user/list')).body)).not.toContain('Paul')
+})
+
+it('opens what earlier versions kept without its maker once a doctor or the owner has confirmed it', async () => {
+  const { records } = platform
+  const clips = records.of(CLIPS).list()
+  const shareClip = (title: string) => {
+    const clipId = clips.find((clip) => clip.title === title)?.id ?? ''
+    const link = { clipId, shareToken: `clip-of-${title}`, permissionType: 'public', isActive: true } as const
+    const open = { expiresAt: null, maxViews: null, viewCount: 0, allowDownload: true, requireEmail: false }
+    return records.of(CLIP_LINKS).create({ ownerId: clinicId, ...link, ...open, sharedToPlatforms: [] }).id
+  }
+  const linkId = shareClip('Pia')
+  shareClip('Talk')
+  const look = async (title: string) =>
+    (await platform.call('GET', `/api/shared-clips/clip-of-${title}`)).status
+  const ask = await silviaAs({ ...ADMIN, telehealthRole: 'clinician' })
+  const plan = { title: 'Check-up', room_id: visitRoomId, scheduled_start: new Date().toISOString() }
+  const hook = { url: 'https://hooks.example.com/', events: ['meeting.scheduled'] }
+  const hookId = (await ask('/webhooks', 'POST', hook)).body.data.id
+  records.of(WEBHOOKS).update(hookId, { createdBy: undefined })
+  const countDeliveries = async () => {
+    await ask('/entities/scheduled-meeting', 'POST', plan)
+    return (await readMessages(platform, 'hooks.example.com')).length
+  }
+
+  expect([await look('Pia'), await look('Talk')]).toEqual([404, 200])
+  expect((await ask('/webhooks')).body.data).toMatchObject([
+    { enabled: false, disabled_reason: 'unconfirmed' },
+  ])
+  expect(await countDeliveries()).toBe(0)
+
+  const asAdmin = await silviaAs({ ...ADMIN, telehealthRole: undefined })
+  expect((await asAdmin(`/entities/shared-clip/${linkId}`, 'PUT', { is_active: true })).status).toBe(404)
+  expect((await asAdmin(`/webhooks/${hookId}`, 'PATCH', { enabled: true })).status).toBe(403)
+
+  await silviaAs({ ...ADMIN, telehealthRole: 'clinician' })
+  await ask(`/entities/shared-clip/${linkId}`, 'PUT', { is_active: true })
+  await ask(`/webhooks/${hookId}`, 'PATCH', { enabled: true })
+  expect(await look('Pia')).toBe(200)
+  await countDeliveries()
+  await vi.waitFor(async () => expect(await readMessages(platform, 'hooks.example.com')).not.toEqual([]))
 })

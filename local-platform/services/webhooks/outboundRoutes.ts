@@ -1,6 +1,7 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { bodyOf } from '../../ground/http/fields'
 import { notFound, Refusal } from '../../ground/refusal'
+import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { needIntegratedAccount } from '../connections/integrators'
 import {
@@ -10,6 +11,7 @@ import {
   readEventIds,
   sendToWebhook,
   showWebhook,
+  type Webhook,
   WEBHOOKS,
 } from './outboundWebhooks'
 
@@ -23,6 +25,7 @@ function readTarget(request: FastifyRequest) {
 /** The webhooks that a workspace manages in its console. */
 export function outboundRoutes(api: FastifyInstance, platform: Platform) {
   const webhooks = platform.records.of(WEBHOOKS)
+  const show = (webhook: Stored<Webhook>) => showWebhook(platform, webhook)
 
   function needWebhook(request: IdRequest) {
     const ownerId = needIntegratedAccount(platform, request)
@@ -33,25 +36,27 @@ export function outboundRoutes(api: FastifyInstance, platform: Platform) {
 
   api.get('/webhooks', (request) => {
     const own = webhooks.list({ ownerId: needIntegratedAccount(platform, request) })
-    return { success: true, data: own.filter(({ accessId }) => accessId === null).map(showWebhook) }
+    return { success: true, data: own.filter(({ accessId }) => accessId === null).map(show) }
   })
 
   api.post('/webhooks', (request, reply) => {
     const ownerId = needIntegratedAccount(platform, request)
     const wish = { ...readTarget(request), enabled: bodyOf(request).all.enabled !== false, accessId: null }
+    const createdBy = platform.callers.need(request).user.id
     void reply.header('Cache-Control', 'no-store')
-    return { success: true, data: addWebhook(platform, ownerId, wish) }
+    return { success: true, data: addWebhook(platform, ownerId, { ...wish, createdBy }) }
   })
 
   api.patch('/webhooks/:id', (request: IdRequest) => {
-    const { id, disabledReason } = needWebhook(request)
+    const { id, disabledReason, createdBy } = needWebhook(request)
     const { enabled, events } = bodyOf(request).all
     if (disabledReason) throw new Refusal(409, 'Webhook needs a new endpoint and signing secret.')
     const changed = webhooks.update(id, {
       ...(typeof enabled === 'boolean' && { enabled }),
+      ...(enabled === true && !createdBy && { createdBy: platform.callers.need(request).user.id }),
       ...(Array.isArray(events) && { events: readEventIds(events) }),
     })
-    return { success: true, data: showWebhook(changed) }
+    return { success: true, data: show(changed) }
   })
 
   api.post('/webhooks/:id/reconnect', (request: IdRequest, reply) => {
@@ -60,18 +65,18 @@ export function outboundRoutes(api: FastifyInstance, platform: Platform) {
     const fresh = { enabled: false, consecutiveFailures: 0, failingSince: undefined, disabledReason: null }
     const changed = webhooks.update(id, { ...readTarget(request), ...stored, ...fresh })
     void reply.header('Cache-Control', 'no-store')
-    return { success: true, data: { ...showWebhook(changed), secret } }
+    return { success: true, data: { ...show(changed), secret } }
   })
 
   api.post('/webhooks/:id/rotate-secret', (request: IdRequest, reply) => {
     const { id } = needWebhook(request)
     const { secret, stored } = issueSecret(platform)
     void reply.header('Cache-Control', 'no-store')
-    return { success: true, data: { ...showWebhook(webhooks.update(id, stored)), secret } }
+    return { success: true, data: { ...show(webhooks.update(id, stored)), secret } }
   })
 
   api.post('/webhooks/:id/test', (request: IdRequest) => {
-    const { id, enabled } = needWebhook(request)
+    const { id, enabled } = show(needWebhook(request))
     if (!enabled) throw new Refusal(409, 'This webhook is switched off.')
     sendToWebhook(platform, id, 'test.ping', { webhook_id: id })
     return { success: true }

@@ -1,6 +1,8 @@
 import { listOf } from '@protocol/fields'
 import { type OutboundWebhook, WEBHOOK_EVENT_IDS, type WebhookEventId } from '@protocol/webhooks'
 import { parseUrl } from '@/lib/links/parseUrl'
+import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
+import { USERS } from '../../accounts/users/users'
 import { dueKind } from '../../ground/dueWork'
 import { newSecret } from '../../ground/oneTimeSecrets'
 import { badRequest } from '../../ground/refusal'
@@ -24,6 +26,8 @@ export interface Webhook {
   /** Of a hook that an automation has subscribed: its grant or API key, and whose that is. Null for the console's. */
   accessId: string | null
   userId?: string
+  /** Who added one in the console. Earlier versions did not keep it. */
+  createdBy?: string
 }
 
 export const WEBHOOKS = recordKind<Webhook>('webhook', ['accessId', 'userId'])
@@ -74,21 +78,28 @@ export function issueSecret({ seals }: Platform) {
 
 export const maskSecret = (ending: string): string => `••••••••${ending}`
 
-export const showWebhook = (webhook: Stored<Webhook>): OutboundWebhook => ({
-  id: webhook.id,
-  url: webhook.url,
-  events: webhook.events,
-  enabled: webhook.enabled,
-  secret_masked: maskSecret(webhook.secretEnding),
-  consecutive_failures: webhook.consecutiveFailures,
-  disabled_reason: webhook.disabledReason,
-})
+/** Whether it hears of a clinic's patients, and may have been added by somebody who was not to. */
+const needsConfirmation = ({ records }: Platform, { accessId, createdBy, ownerId }: Stored<Webhook>) =>
+  accessId === null && !createdBy && isClinicTelehealthAccount(records.of(USERS).get(ownerId ?? ''))
+
+export function showWebhook(platform: Platform, webhook: Stored<Webhook>): OutboundWebhook {
+  const isUnconfirmed = needsConfirmation(platform, webhook)
+  return {
+    id: webhook.id,
+    url: webhook.url,
+    events: webhook.events,
+    enabled: webhook.enabled && !isUnconfirmed,
+    secret_masked: maskSecret(webhook.secretEnding),
+    consecutive_failures: webhook.consecutiveFailures,
+    disabled_reason: webhook.disabledReason ?? (isUnconfirmed ? 'unconfirmed' : null),
+  }
+}
 
 /** Stores a webhook, and answers it with its secret. */
 export function addWebhook(
   platform: Platform,
   ownerId: string,
-  wish: Pick<Webhook, 'url' | 'events' | 'enabled' | 'accessId' | 'userId'>,
+  wish: Pick<Webhook, 'url' | 'events' | 'enabled' | 'accessId' | 'userId' | 'createdBy'>,
 ): OutboundWebhook {
   const webhooks = platform.records.of(WEBHOOKS)
   if (webhooks.count({ ownerId }) >= MOST_WEBHOOKS)
@@ -101,7 +112,7 @@ export function addWebhook(
     consecutiveFailures: 0,
     disabledReason: null,
   })
-  return { ...showWebhook(webhook), secret }
+  return { ...showWebhook(platform, webhook), secret }
 }
 
 function countOutcome({ records, clock }: Platform, { id, url }: Stored<Webhook>, isTaken: boolean) {
@@ -122,8 +133,10 @@ function countOutcome({ records, clock }: Platform, { id, url }: Stored<Webhook>
 }
 
 /** An automation's hook ends with the right of whoever subscribed it, also between two tries. */
-const isWebhookWorking = (platform: Platform, { userId, ownerId }: Stored<Webhook>) =>
-  !userId || findIntegratedAccount(platform, userId) === ownerId
+const isWebhookWorking = (platform: Platform, webhook: Stored<Webhook>) =>
+  webhook.userId
+    ? findIntegratedAccount(platform, webhook.userId) === webhook.ownerId
+    : !needsConfirmation(platform, webhook)
 
 /** A crash may let a receiver get an event twice, but never costs it one. */
 async function deliver(platform: Platform, { webhookId, payload, laterWaitsMs, isRetry = false }: Delivery) {

@@ -2,6 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import { queryOf } from '../../ground/http/fields'
 import { notFound } from '../../ground/refusal'
 import type { Platform } from '../../platform'
+import { anyColleagueOf, mayLookInto } from '../rooms/pastMeetings'
 import { createDownloadTokens, sendGuardedFile } from '../recordings/files/guardedFiles'
 import { findCaller, SIGNATURE_PARAMETER } from '../recordings/files/videoAddress'
 import { hasClipRight, type IdRequest, needClip } from './clipAccess'
@@ -16,9 +17,17 @@ type Watcher = { signInId: string } | { linkId: string }
 
 type Pass = Watcher & { clipId: string; version: number; until: number }
 
+/** Whether a link shows a patient's visit, and may have been made by somebody who was not to share it. */
+export function needsConfirmation(platform: Platform, { createdBy, clipId }: StoredClipLink): boolean {
+  const clip = createdBy ? null : platform.records.of(CLIPS).get(clipId)
+  return clip !== null && !mayLookInto(platform, anyColleagueOf(clip.ownerId), clip.roomId)
+}
+
 /** Whether a link is switched on and has not expired. */
-export const isLinkOpen = ({ clock }: Platform, { isActive, expiresAt }: StoredClipLink): boolean =>
-  isActive && (!expiresAt || Date.parse(expiresAt) > clock.now())
+export const isLinkOpen = (platform: Platform, link: StoredClipLink): boolean =>
+  link.isActive &&
+  (!link.expiresAt || Date.parse(link.expiresAt) > platform.clock.now()) &&
+  !needsConfirmation(platform, link)
 
 /** The address of a clip's file; null while it has none. It says who watches, and every request checks that again. */
 export function clipAddressOf(platform: Platform, clip: StoredClip, watcher: Watcher): string | null {

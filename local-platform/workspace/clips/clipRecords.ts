@@ -41,6 +41,8 @@ export interface ClipLink {
   allowDownload: boolean
   requireEmail: boolean
   isActive: boolean
+  /** Earlier versions did not keep it. */
+  createdBy?: string
   sharedToPlatforms: string[]
 }
 

@@ -5,7 +5,7 @@ import { webinarRolesOf } from '../../events/schedule/storeSession'
 import { forbidden, notFound } from '../../ground/refusal'
 import { type Match, oneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
-import { type Colleague, mayLookInto, pastMeetingsInReach } from '../rooms/pastMeetings'
+import { anyColleagueOf, mayLookInto, pastMeetingsInReach } from '../rooms/pastMeetings'
 import { RECORDINGS, type StoredRecording } from './recordingRecords'
 
 export type RecordingRequest = FastifyRequest<{ Params: { id: string } }>
@@ -16,20 +16,15 @@ export type Standing = 'owner' | 'team_admin' | 'cohost'
 const listCoHosted = (platform: Platform, { user }: Caller) =>
   webinarRolesOf(platform, user).filter(({ role }) => role === 'cohost')
 
-/** A webinar's co-host gets its recordings wherever it was held, but no patient's visit. */
-const coHostIn = (ownerId: string | null): Colleague => ({
-  accountId: ownerId ?? '',
-  member: { allRooms: true, roomIds: [] },
-})
-
 /** What the caller is to a recording; null for a stranger. */
 export function standingOf(platform: Platform, caller: Caller, recording: StoredRecording): Standing | null {
   const { ownerId, roomId, eventId } = recording
   if (ownerId === caller.user.id) return 'owner'
   const isOfTeam = ownerId === caller.accountId && hasTeamPermission(caller.member, 'recordings.view')
   if (isOfTeam && mayLookInto(platform, caller, roomId)) return 'team_admin'
+  // A webinar's co-host gets its recordings wherever it was held, but no patient's visit.
   const isCoHost = eventId && listCoHosted(platform, caller).some(({ sessionId }) => sessionId === eventId)
-  return isCoHost && mayLookInto(platform, coHostIn(ownerId), roomId) ? 'cohost' : null
+  return isCoHost && mayLookInto(platform, anyColleagueOf(ownerId), roomId) ? 'cohost' : null
 }
 
 /** The recordings to which the caller is no stranger, as a search. */
@@ -49,7 +44,7 @@ export function recordingsInReach(platform: Platform, caller: Caller): Match<Sto
       ...hosts.map((ownerId) => ({
         ownerId,
         eventId: oneOf(eventsOf(ownerId).map(({ sessionId }) => sessionId)),
-        ...pastMeetingsInReach(platform, coHostIn(ownerId)),
+        ...pastMeetingsInReach(platform, anyColleagueOf(ownerId)),
       })),
     ],
   }

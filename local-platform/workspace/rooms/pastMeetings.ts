@@ -40,3 +40,9 @@ export function pastMeetingsInReach(
 /** Whether a colleague may see what the past meetings of one room have left. */
 export const mayLookInto = (platform: Pick<Platform, 'records'>, colleague: Colleague, roomId: string) =>
   listOpenRooms(platform, colleague)?.includes(roomId) ?? true
+
+/** Somebody who works in all rooms of a workspace, but has no patients there. */
+export const anyColleagueOf = (ownerId: string | null): Colleague => ({
+  accountId: ownerId ?? '',
+  member: { allRooms: true, roomIds: [] },
+})

@@ -8,19 +8,21 @@ import { badRequest } from '../../../ground/refusal'
 import { readField } from '../../../ground/storage/spellings'
 import type { Platform } from '../../../platform'
 import { type IdRequest, needClip } from '../clipAccess'
+import { needsConfirmation } from '../clipFiles'
 import { CLIP_LINKS, CLIP_VIEWS, PERMISSION_TYPES, type StoredClipLink } from '../clipRecords'
 
 const PATH = '/entities/shared-clip'
 const MOST_SHARES = 1_000
 
-function showLink({ records }: Platform, link: StoredClipLink) {
+function showLink(platform: Platform, link: StoredClipLink) {
   const { passwordHash: _hash, sharedToPlatforms, ...shown } = link
-  const emails = records
+  const emails = platform.records
     .of(CLIP_VIEWS)
     .list({ linkId: link.id })
     .flatMap(({ email }) => email ?? [])
   return {
     ...shown,
+    needsConfirmation: needsConfirmation(platform, link),
     metadata: { viewer_emails: [...new Set(emails)], shared_to_platforms: sharedToPlatforms },
   }
 }
@@ -69,8 +71,9 @@ export function linkRoutes(api: FastifyInstance, platform: Platform) {
     needOwnClip()
     const settings = await readLinkSettings(platform, body)
     const { id: clipId, ownerId } = needOwnClip()
+    const createdBy = callers.need(request).user.id
     const unused = { shareToken: newSecret(), viewCount: 0, isActive: true, sharedToPlatforms: [] }
-    const link = links.create({ ...settings, ...unused, clipId, ownerId })
+    const link = links.create({ ...settings, ...unused, clipId, ownerId, createdBy })
     events.announce('record.created', ownerId ?? '', { kind: 'shared-clip', id: link.id })
     void reply.code(201)
     return showLink(platform, link)
@@ -86,6 +89,8 @@ export function linkRoutes(api: FastifyInstance, platform: Platform) {
       .flatMap((network) => choiceOf(network, SHARE_NETWORKS, null) ?? [])
     const changed = links.update(link.id, {
       isActive: link.isActive && sent.isActive !== false,
+      // Whoever may share the clip confirms a link that waits for that.
+      ...(sent.isActive === true && !link.createdBy && { createdBy: caller.user.id }),
       // The list only grows: a page with an older copy takes nothing away.
       ...(networks.length > link.sharedToPlatforms.length && { sharedToPlatforms: networks }),
     })

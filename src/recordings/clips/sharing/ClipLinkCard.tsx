@@ -1,6 +1,7 @@
 import { SHARE_NETWORKS, type ShareNetwork } from '@protocol/clips'
 import { Check, Copy, Trash2 } from 'lucide-react'
 import { useAction } from '@/components/actions/useAction'
+import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
 import { getIntlLocale } from '@/lib/language/activeLocale'
@@ -12,7 +13,14 @@ import { LinkField } from '../../sharing/LinkField'
 import { useBriefly } from '../../sharing/useBriefly'
 import { PlatformName } from '../clipMarks'
 import type { RepurposedClip } from '../clipRecord'
-import { ACCESS_LEVELS, type ClipLink, recordShare, revokeClipLink, sharePageOf } from './clipLinks'
+import {
+  ACCESS_LEVELS,
+  type ClipLink,
+  confirmClipLink,
+  recordShare,
+  revokeClipLink,
+  sharePageOf,
+} from './clipLinks'
 
 function isReady({ address }: ClipLink): boolean {
   if (!address) toast.error(translate('Share token is not ready yet'))
@@ -51,14 +59,15 @@ const formatExpiry = (ms: number) =>
 interface ClipLinkCardProps {
   link: ClipLink
   clip: RepurposedClip
-  onRevoked: () => Promise<unknown>
+  onChanged: () => Promise<unknown>
 }
 
 /** One link of a clip: who may open it, how often it was, and the ways to hand it on. */
-export function ClipLinkCard({ link, clip, onRevoked }: ClipLinkCardProps) {
+export function ClipLinkCard({ link, clip, onChanged }: ClipLinkCardProps) {
   const t = useTranslation()
   const [isCopied, showCopied] = useBriefly()
-  const revoke = useAction(() => revokeClipLink(link.id).then(onRevoked), { done: t('Share link revoked') })
+  const revoke = useAction(() => revokeClipLink(link.id).then(onChanged), { done: t('Share link revoked') })
+  const confirm = useAction(() => confirmClipLink(link.id).then(onChanged))
   const { level, viewCount: count, maxViews: max, expiresAtMs } = link
   const { Icon, word } = ACCESS_LEVELS[level]
   const views = count === 1 ? t('1 view') : t('{count} views', { count })
@@ -88,6 +97,22 @@ export function ClipLinkCard({ link, clip, onRevoked }: ClipLinkCardProps) {
           <Trash2 aria-hidden />
         </Button>
       </div>
+      {link.needsConfirmation && (
+        <Alert
+          severity="warning"
+          title={t('This link is closed: it shows a visit, and we don’t know who made it.')}
+        >
+          <Button
+            variant="outline"
+            size="sm"
+            className="mt-1"
+            disabled={confirm.isBusy}
+            onClick={() => void confirm.run()}
+          >
+            {t('Open the link')}
+          </Button>
+        </Alert>
+      )}
       <LinkField aria-label={t('Share link')} value={link.address}>
         <Button variant="outline" size="icon" aria-label={t('Copy link')} onClick={() => void copy()}>
           {isCopied ? <Check aria-hidden className="text-success" /> : <Copy aria-hidden />}

@@ -165,7 +165,7 @@ export function ClipShareDialog({ clip, onClose }: { clip: RepurposedClip; onClo
           {links.isError && <ErrorText>{describeFailure(t, links.error)}</ErrorText>}
           {links.data?.length === 0 && <EmptyState icon={Link2} title={t('No active share links yet')} />}
           {links.data?.map((link) => (
-            <ClipLinkCard key={link.id} link={link} clip={clip} onRevoked={refresh} />
+            <ClipLinkCard key={link.id} link={link} clip={clip} onChanged={refresh} />
           ))}
         </TabsContent>
       </Tabs>

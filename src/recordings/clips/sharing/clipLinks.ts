@@ -38,6 +38,8 @@ export interface ClipLink {
   viewCount: number
   /** 0 for no limit. */
   maxViews: number
+  /** It shows a patient's visit, and opens for nobody until somebody who may share that confirms it. */
+  needsConfirmation: boolean
 }
 
 function readLink(record: AnyRecord): ClipLink {
@@ -49,6 +51,7 @@ function readLink(record: AnyRecord): ClipLink {
     expiresAtMs: timeOf(record.expires_at),
     viewCount: numberOf(record.view_count),
     maxViews: numberOf(record.max_views),
+    needsConfirmation: record.needs_confirmation === true,
   }
 }
 
@@ -101,6 +104,8 @@ export async function createClipLink(clipId: string, form: LinkForm): Promise<vo
 }
 
 export const revokeClipLink = (id: string) => apiClient.entities.SharedClip.update(id, { is_active: false })
+
+export const confirmClipLink = (id: string) => apiClient.entities.SharedClip.update(id, { is_active: true })
 
 let lastRecord = Promise.resolve()
 

@@ -122,6 +122,13 @@ export function OutboundWebhookRow({ onReconnect, ...props }: RowProps & { onRec
         </div>
         <Controls {...props} />
       </div>
+      {webhook.disabled_reason === 'unconfirmed' && (
+        <p className="text-xs text-warning">
+          {t(
+            'We don’t know who added this webhook, so it is off. Switch it on if it may learn who visits the clinic.',
+          )}
+        </p>
+      )}
       <SecretRow
         secret={outbound.secrets[id]}
         masked={webhook.secret_masked}
