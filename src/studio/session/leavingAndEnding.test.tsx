@@ -120,6 +120,10 @@ describe('leaving', () => {
       },
     ],
     [
+      { endedByHost: true, destination: 'https://shop.example.com/thanks' },
+      { saves: 1, completion: {}, admitted: false },
+    ],
+    [
       { movedScreens: true },
       { saves: 0, completion: { complete: true, hasAccount: true, roomScope: 'demo' }, admitted: true },
     ],

@@ -122,6 +122,8 @@ class Leave {
     clearTimeout(this.#watchdog?.timer)
     this.#watchdog = null
     const destination = this.#destination
+    // Another site could lead this tab back into the room, and its person on the air without a press.
+    if (!destination.startsWith('/')) forgetPrejoin()
     if (await attempt('Navigation failed during leave flow:', () => gate.navigate(destination))) return
     await attempt('Navigation fallback failed during leave flow:', () => window.location.assign(destination))
   }
