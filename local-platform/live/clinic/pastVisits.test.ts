@@ -1,6 +1,9 @@
+import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { TEAM_MEMBERS, type TeamMember, USERS } from '../../accounts/users/users'
 import { WEBINAR_ROLES } from '../../events/schedule/storeSession'
+import { CRM_LINKS } from '../../services/connections/crm/leadDelivery'
+import { QUENTA_LINKS } from '../../services/connections/quenta/quentaLinks'
 import { WEBHOOKS } from '../../services/webhooks/outboundWebhooks'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readMessages } from '../../testMailbox'
@@ -167,4 +170,19 @@ it('opens what earlier versions kept without its maker once a doctor or the owne
   expect(await look('Pia')).toBe(200)
   await countDeliveries()
   await vi.waitFor(async () => expect(await readMessages(platform, 'hooks.example.com')).not.toEqual([]))
+})
+
+it.each([
+  ['ghl', CRM_LINKS, { apiKey: `pit-${randomUUID()}`, locationId: 'clinic' }],
+  ['quenta', QUENTA_LINKS, { apiToken: `qnt_pat_${'a'.repeat(32)}` }],
+] as const)('counts %s as not connected when nobody knows by whom it was', async (service, kind, keys) => {
+  const links = platform.records.of<{ createdBy?: string }>(kind)
+  const ask = await silviaAs({ ...ADMIN, telehealthRole: 'clinician' })
+  const isConnected = async () => (await ask(`/integrations/${service}/status`)).body.connected
+  await ask(`/integrations/${service}/connect`, 'POST', keys)
+  expect(await isConnected()).toBe(true)
+  links.update(links.find({ ownerId: clinicId })?.id ?? '', { createdBy: undefined })
+  expect(await isConnected()).toBe(false)
+  await ask(`/integrations/${service}/connect`, 'POST', keys)
+  expect(await isConnected()).toBe(true)
 })

@@ -1,7 +1,9 @@
 import type { FastifyRequest } from 'fastify'
+import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
 import { isClosed } from '../../accounts/users/closedAccounts'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { forbidden } from '../../ground/refusal'
+import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { isKeptFromVisits } from '../../workspace/rooms/pastMeetings'
 
@@ -21,6 +23,15 @@ export function findIntegratedAccount(platform: Platform, userId: string): strin
   }
   return user.ownsWorkspace ? userId : null
 }
+
+/**
+ * Whether a connection may have been made by somebody who was not to: in a clinic it hears of patients, and earlier
+ * versions let colleagues of all kinds make one without keeping who did. It rests until it is confirmed, or made again.
+ */
+export const isMakerUnknown = (
+  { records }: Pick<Platform, 'records'>,
+  { ownerId, createdBy }: Stored<{ createdBy?: string }>,
+): boolean => !createdBy && isClinicTelehealthAccount(records.of(USERS).get(ownerId ?? ''))
 
 /** The caller's workspace, or a refusal for those who may not manage its integrations. */
 export function needIntegratedAccount(platform: Platform, request: FastifyRequest): string {

@@ -1,15 +1,13 @@
 import { listOf } from '@protocol/fields'
 import { type OutboundWebhook, WEBHOOK_EVENT_IDS, type WebhookEventId } from '@protocol/webhooks'
 import { parseUrl } from '@/lib/links/parseUrl'
-import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
-import { USERS } from '../../accounts/users/users'
 import { dueKind } from '../../ground/dueWork'
 import { newSecret } from '../../ground/oneTimeSecrets'
 import { badRequest } from '../../ground/refusal'
 import { holding } from '../../ground/storage/conditions'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
-import { findIntegratedAccount } from '../connections/integrators'
+import { findIntegratedAccount, isMakerUnknown } from '../connections/integrators'
 import { deliverWebhook } from './deliverWebhook'
 import { describeEvent } from './eventPayloads'
 
@@ -78,9 +76,8 @@ export function issueSecret({ seals }: Platform) {
 
 export const maskSecret = (ending: string): string => `••••••••${ending}`
 
-/** Whether it hears of a clinic's patients, and may have been added by somebody who was not to. */
-const needsConfirmation = ({ records }: Platform, { accessId, createdBy, ownerId }: Stored<Webhook>) =>
-  accessId === null && !createdBy && isClinicTelehealthAccount(records.of(USERS).get(ownerId ?? ''))
+const needsConfirmation = (platform: Platform, webhook: Stored<Webhook>) =>
+  webhook.accessId === null && isMakerUnknown(platform, webhook)
 
 export function showWebhook(platform: Platform, webhook: Stored<Webhook>): OutboundWebhook {
   const isUnconfirmed = needsConfirmation(platform, webhook)

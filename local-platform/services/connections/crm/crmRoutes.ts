@@ -13,7 +13,7 @@ const LOCATION_ID = /^[\w-]{1,100}$/
 
 /** Linking a workspace with a GoHighLevel location, which then gets each new lead. */
 export function crmRoutes(api: FastifyInstance, platform: Platform) {
-  const { records, events, seals } = platform
+  const { records, events, seals, callers } = platform
   const links = records.of(CRM_LINKS)
   events.on('lead.captured', ({ data }) => deliverLead(platform, records.of(LEADS).need(textOf(data.leadId))))
 
@@ -40,7 +40,8 @@ export function crmRoutes(api: FastifyInstance, platform: Platform) {
       throw badRequest('GoHighLevel did not accept this token for this location.')
     records.together(() => {
       links.removeWhere({ ownerId })
-      links.create({ ownerId, locationId, hiddenToken: seals.hide(CRM_TOKEN_PURPOSE, token) })
+      const createdBy = callers.need(request).user.id
+      links.create({ ownerId, createdBy, locationId, hiddenToken: seals.hide(CRM_TOKEN_PURPOSE, token) })
     })
     return { success: true }
   })

@@ -5,9 +5,12 @@ import { recordKind, type Stored } from '../../../ground/storage/records'
 import type { Platform } from '../../../platform'
 import { type Lead, LEADS } from '../../../workspace/leads/leads'
 import { ROOMS } from '../../../workspace/rooms/roomRecord'
+import { isMakerUnknown } from '../integrators'
 import { handOver } from '../standIns'
 
-export const CRM_LINKS = recordKind<{ locationId: string; hiddenToken: string }>('crm-link')
+export const CRM_LINKS = recordKind<{ locationId: string; hiddenToken: string; createdBy?: string }>(
+  'crm-link',
+)
 export const CRM_TOKEN_PURPOSE = 'crm token'
 
 const TOKEN_FORM = new RegExp(`^${GO_HIGH_LEVEL_TOKEN_PREFIX}[\\da-f]{8}(-[\\da-f]{4}){3}-[\\da-f]{12}$`, 'i')
@@ -23,7 +26,7 @@ export function askCrm({ faults }: Platform, token: string): 'accepted' | 'refus
 /** The workspace's link with the service's answer to its token; null when there is none. */
 export function checkCrmLink(platform: Platform, ownerId: string) {
   const link = platform.records.of(CRM_LINKS).find({ ownerId })
-  if (!link) return null
+  if (!link || isMakerUnknown(platform, link)) return null
   const answer = askCrm(platform, platform.seals.reveal(CRM_TOKEN_PURPOSE, link.hiddenToken))
   return { locationId: link.locationId, answer }
 }
@@ -55,7 +58,7 @@ export const deliverLead = (platform: Platform, lead: Stored<Lead>): Stored<Lead
 
 /** Makes the function that says of a workspace's lead whether it is awaited, and whether it can be sent again. */
 export function describeLeadDeliveries(platform: Platform, ownerId: string) {
-  const isLinked = platform.records.of(CRM_LINKS).count({ ownerId }) > 0
+  const isLinked = checkCrmLink(platform, ownerId) !== null
   return ({ ghlDeliveryStatus: status, ghlAskedAt = '' }: Lead) => {
     const isAwaited = status === 'pending' && Date.parse(ghlAskedAt) + CONFIRMATION_MS > platform.clock.now()
     const isOutstanding = status === 'pending' || status === 'failed' || status === 'not_configured'

@@ -7,7 +7,7 @@ import type { Platform } from '../../../platform'
 import { LEADS } from '../../../workspace/leads/leads'
 import { RECORDINGS } from '../../../workspace/recordings/recordingRecords'
 import { handOver } from '../standIns'
-import { checkQuentaLink, QUENTA_LINKS, TOKEN_REJECTED, UNREACHABLE } from './quentaLinks'
+import { checkQuentaLink, findQuentaLink, TOKEN_REJECTED, UNREACHABLE } from './quentaLinks'
 
 interface Delivery extends Omit<QuentaDelivery, 'id' | 'createdAt' | 'canRetry'> {
   /** The id of what is sent. */
@@ -72,7 +72,7 @@ export function sendDelivery(platform: Platform, delivery: Stored<Delivery>): St
   const ownerId = delivery.ownerId ?? ''
   const settle = (changes: Partial<Delivery>) =>
     records.of(QUENTA_DELIVERIES).update(id, { detail: undefined, nextAttemptAt: undefined, ...changes })
-  const link = records.of(QUENTA_LINKS).find({ ownerId })
+  const link = findQuentaLink(platform, ownerId)
   if (!link) return settle({ state: 'skipped' })
   const answer = checkQuentaLink(platform, link)
   if (answer === 'refused') return settle({ state: 'held', detail: TOKEN_REJECTED })
@@ -96,7 +96,7 @@ export function sendDelivery(platform: Platform, delivery: Stored<Delivery>): St
 /** Sends what happened to the workspace's Quenta; null when that is not linked, or the category is off. */
 export function syncEvent(platform: Platform, { name, ownerId, data }: Omit<PlatformEvent, 'at'>) {
   const rule = SYNC_RULES[name]
-  const link = rule && platform.records.of(QUENTA_LINKS).find({ ownerId })
+  const link = rule && findQuentaLink(platform, ownerId)
   if (!rule || !link || link.syncSettings[rule.category] === false) return null
   const delivery = platform.records.of(QUENTA_DELIVERIES).create({
     ...rule.describe(platform, data),

@@ -2,6 +2,7 @@ import { QUENTA_TOKEN_PREFIX, type QuentaSyncSettings } from '@protocol/connecti
 import { text } from '@/lib/language/text'
 import { recordKind, type Stored } from '../../../ground/storage/records'
 import type { Platform } from '../../../platform'
+import { isMakerUnknown } from '../integrators'
 
 export interface QuentaLink {
   hiddenToken: string
@@ -10,6 +11,7 @@ export interface QuentaLink {
   isTokenRejected: boolean
   /** When Quenta last accepted the token. */
   checkedAt: string
+  createdBy?: string
 }
 
 export const QUENTA_LINKS = recordKind<QuentaLink>('quenta-link')
@@ -25,6 +27,11 @@ type QuentaAnswer = 'accepted' | 'refused' | 'silent'
 export function askQuenta({ faults }: Platform, token: string): QuentaAnswer {
   if (faults.switched('quenta.silent')) return 'silent'
   return TOKEN_FORM.test(token) && !faults.switched('quenta.refused') ? 'accepted' : 'refused'
+}
+
+export function findQuentaLink(platform: Platform, ownerId: string): Stored<QuentaLink> | null {
+  const link = platform.records.of(QUENTA_LINKS).find({ ownerId })
+  return link && !isMakerUnknown(platform, link) ? link : null
 }
 
 /** Asks with the stored token, and keeps the answer as the link's health. */

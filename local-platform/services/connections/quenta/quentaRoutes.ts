@@ -21,6 +21,7 @@ import {
 import {
   askQuenta,
   checkQuentaLink,
+  findQuentaLink,
   QUENTA_LINKS,
   QUENTA_TOKEN_PURPOSE,
   TOKEN_REJECTED,
@@ -40,7 +41,7 @@ function needAccepted(answer: ReturnType<typeof askQuenta>) {
 
 function needLink(platform: Platform, request: FastifyRequest) {
   const ownerId = needIntegratedAccount(platform, request)
-  const link = platform.records.of(QUENTA_LINKS).find({ ownerId })
+  const link = findQuentaLink(platform, ownerId)
   if (!link) throw badRequest('Quenta is not connected.')
   return { ...link, ownerId }
 }
@@ -59,7 +60,7 @@ function linkRoutes(api: FastifyInstance, platform: Platform) {
 
   api.get(`${PATH}/status`, (request): QuentaStatus => {
     const ownerId = needIntegratedAccount(platform, request)
-    const link = links.find({ ownerId })
+    const link = findQuentaLink(platform, ownerId)
     const standInUrl = outsideAddress(platform, 'quenta', ownerId)
     if (!link) return { connected: false, baseUrl: DEFAULT_BASE_URL, standInUrl }
     const { baseUrl, syncSettings, isTokenRejected, checkedAt } = link
@@ -77,7 +78,8 @@ function linkRoutes(api: FastifyInstance, platform: Platform) {
     const baseUrl = needWebAddress(body.text('baseUrl').trim() || DEFAULT_BASE_URL)
     needAccepted(askQuenta(platform, token))
     const hiddenToken = seals.hide(QUENTA_TOKEN_PURPOSE, token)
-    const link = { hiddenToken, baseUrl, isTokenRejected: false, checkedAt: clock.isoNow() }
+    const createdBy = platform.callers.need(request).user.id
+    const link = { hiddenToken, baseUrl, isTokenRejected: false, checkedAt: clock.isoNow(), createdBy }
     const known = links.find({ ownerId })
     if (known) links.update(known.id, link)
     else links.create({ ...link, ownerId, syncSettings: {} })
