@@ -4,6 +4,8 @@ import { isUsablePng } from './signing/isUsablePng'
 
 /** A letter, scanned at 600 dots to the inch, has two thirds of it. */
 const MOST_PIXELS = 50_000_000
+/** A page that was captured while it was scrolled is long. */
+const LONGEST_SIDE = 50_000
 
 const START = 0xffd8
 const PROFILE = 0xffe2
@@ -27,7 +29,8 @@ function withoutProfile(upload: Buffer): Buffer {
 
 /** A PNG on white paper: on a clear ground, a dark page shows other words than a light one. */
 function onPaper(upload: Buffer): Buffer {
-  if (!isUsablePng(upload, MOST_PIXELS)) throw new BadFile('This PNG is damaged, moves, or is too large.')
+  if (!isUsablePng(upload, MOST_PIXELS, LONGEST_SIDE))
+    throw new BadFile('This PNG is damaged, moves, or is too large.')
   return PNG.sync.write(PNG.sync.read(upload), { colorType: 2, deflateLevel: 6 })
 }
 

@@ -25,7 +25,8 @@ export function readPublicSignContract(value: unknown) {
     fileUrl,
     /** Stands for what this page shows; the signature names it. */
     documentDigest: textOf(record.documentDigest),
-    isImage: IMAGE_EXTENSIONS.includes(extensionOf(fileName) ?? extensionOf(fileUrl ?? '') ?? ''),
+    // The sender may call a file whatever they like.
+    isImage: IMAGE_EXTENSIONS.includes(extensionOf(fileUrl ?? '') ?? extensionOf(fileName) ?? ''),
   }
 }
 
