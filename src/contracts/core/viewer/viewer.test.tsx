@@ -79,6 +79,19 @@ it.each([
   expect(onEdit.mock.calls.map(([, box]) => box)).toEqual(boxes)
 })
 
+it('writes out what somebody has entered and a field cannot show, for the next one signs it as well', () => {
+  const [small, filled] = [
+    { ...FIELD, id: 'small', width: 0.1, height: 0.02 },
+    { ...FIELD, id: 'filled', label: 'Address' },
+  ]
+  const terms = 'As agreed by phone. The client also pays for the office of the provider.'
+  const signatures = [{ roleId: 'tenant', values: { small: terms, filled: 'Rua Nova 1, Lisbon' } }]
+  const { rerender } = render(<Viewer fields={[small, filled]} signatures={signatures} />)
+  expect(screen.getByRole('definition').textContent).toBe(terms)
+  rerender(<Viewer fields={[small]} signatures={signatures.map((own) => ({ ...own, isDraft: true }))} />)
+  expect(screen.queryByRole('definition')).toBeNull()
+})
+
 it('follows a leader without echoing, and reports once its own reader scrolls', async () => {
   const onViewChange = vi.fn()
   const { rerender } = render(<Viewer followView={{ page: 1, offset: 0.25 }} onViewChange={onViewChange} />)
