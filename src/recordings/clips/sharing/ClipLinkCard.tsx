@@ -100,7 +100,7 @@ export function ClipLinkCard({ link, clip, onChanged }: ClipLinkCardProps) {
       {link.needsConfirmation && (
         <Alert
           severity="warning"
-          title={t('This link is closed: it shows a visit, and we don’t know who made it.')}
+          title={t('This link is closed: it may show a visit, and we don’t know who made it.')}
         >
           <Button
             variant="outline"
