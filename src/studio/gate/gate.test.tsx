@@ -3,6 +3,9 @@ import { act, renderHook, waitFor } from '@testing-library/react'
 import type { ReactNode } from 'react'
 import { beforeEach, expect, it } from 'vitest'
 import { fakeApi } from '@/lib/testing/fakeApi'
+import { rememberRoomDisplayName } from '@/realtime/room/client/people/roomDisplayName'
+import { createTestStudio } from '../testing/createTestStudio'
+import { knownName } from './knownName'
 import { entryGateState } from './lookups/entryGateState'
 import { readRoomLookup } from './lookups/lookUpRoom'
 import { getMeetingParticipantId } from './participantId'
@@ -30,6 +33,16 @@ it('skips the prejoin screen only for the room and the link that it was passed f
   expect(recallPrejoin(scope)).toEqual(choices)
   expect(recallPrejoin({ ...scope, roomScope: 'other' })).toBeNull()
   expect(recallPrejoin({ ...scope, registrationToken: 'r1' })).toBeNull()
+})
+
+it.each([
+  [false, 'Pia'],
+  [true, ''],
+])('offers a guest the name that was last used here (in a clinic: %s): "%s"', (isVisitRoom, offered) => {
+  rememberRoomDisplayName('demo', 'Pia')
+  const { room } = createTestStudio().studio.entry.get()
+  const way = { address: readStudioAddress('', 'demo'), registration: null }
+  expect(knownName(way, { room, requestedRoom: 'demo', user: null, isVisitRoom })).toBe(offered)
 })
 
 it('asks somebody who had entered with their account to sign in again, unless they go on as a guest', async () => {

@@ -1,23 +1,8 @@
 import { isWebinarLikeSessionType } from '@protocol/roles'
-import { getRejoinName } from '@/entry/links/exit/rejoinMemory'
-import { registrantDisplayName } from '@/entry/links/registration/useRegistrationLink'
 import { PreJoinScreen } from '@/entry/prejoin/PreJoinScreen'
-import { getUserId } from '@/lib/session/user'
-import { readRoomDisplayName } from '@/realtime/room/client/people/roomDisplayName'
 import type { StudioEntry } from '../../state/StudioEntry'
-import { readGuestName } from '../prejoinMemory'
+import { knownName } from '../knownName'
 import type { EntryWay } from '../useEntryWay'
-
-function knownName({ address, registration }: EntryWay, { room, requestedRoom, user }: StudioEntry): string {
-  const { pathname, search } = window.location
-  return (
-    getRejoinName({ pathname, search, roomKey: room.key, isGuest: user === null }) ||
-    address.name ||
-    registrantDisplayName(registration?.registrant) ||
-    readRoomDisplayName(requestedRoom, getUserId(user) || null) ||
-    (user ? (user.name ?? user.full_name ?? '') : readGuestName(requestedRoom))
-  )
-}
 
 interface StudioPrejoinProps {
   way: EntryWay

@@ -1,0 +1,32 @@
+import { getRejoinName } from '@/entry/links/exit/rejoinMemory'
+import { registrantDisplayName } from '@/entry/links/registration/useRegistrationLink'
+import { getUserId } from '@/lib/session/user'
+import { readRoomDisplayName } from '@/realtime/room/client/people/roomDisplayName'
+import type { StudioEntry } from '../state/StudioEntry'
+import { readGuestName } from './prejoinMemory'
+import type { EntryWay } from './useEntryWay'
+
+type Known = Pick<StudioEntry, 'room' | 'requestedRoom' | 'user' | 'isVisitRoom'>
+
+/** What this browser remembers. Another patient may have used it: none of them is told, or takes on, that one's name. */
+function rememberedName({ requestedRoom, user, isVisitRoom }: Known): string {
+  if (!user && isVisitRoom) return ''
+  return (
+    readRoomDisplayName(requestedRoom, getUserId(user) || null) ||
+    (user ? (user.name ?? user.full_name ?? '') : readGuestName(requestedRoom))
+  )
+}
+
+/** The name that the prejoin screen offers; empty when none is known. */
+export function knownName(
+  { address, registration }: Pick<EntryWay, 'address' | 'registration'>,
+  entry: Known,
+): string {
+  const { pathname, search } = window.location
+  return (
+    getRejoinName({ pathname, search, roomKey: entry.room.key, isGuest: entry.user === null }) ||
+    address.name ||
+    registrantDisplayName(registration?.registrant) ||
+    rememberedName(entry)
+  )
+}
