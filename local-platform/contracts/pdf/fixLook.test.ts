@@ -26,6 +26,8 @@ it('leaves nothing in a document that shows other terms later, or on paper', asy
   catalog.set(PDFName.of('OpenAction'), context.obj(script))
   catalog.set(PDFName.of('OCProperties'), context.obj({ OCGs: [], D: { AS: [{ Event: 'Print' }] } }))
   document.addJavaScript('later', 'app.alert(1)')
+  await document.attach(Buffer.from('You pay 10,000.'), 'terms.txt')
+  catalog.set(PDFName.of('Collection'), context.obj({ D: 'terms.txt' }))
   const fixed = await PDFDocument.load(await document.save())
   fixLook(fixed)
 
@@ -34,6 +36,7 @@ it('leaves nothing in a document that shows other terms later, or on paper', asy
   const shown = await getDocument({ data: await fixed.save(), verbosity: 0 }).promise
   onTestFinished(() => shown.destroy())
   const first = await shown.getPage(1)
+  expect([await shown.getAttachments(), fixed.catalog.has(PDFName.of('Collection'))]).toEqual([null, false])
   expect(await Promise.all([shown.getJSActions(), shown.getOpenAction(), first.getJSActions()])).toEqual([
     null,
     null,

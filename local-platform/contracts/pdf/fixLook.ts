@@ -80,8 +80,9 @@ function fixDrawing(part: unknown) {
  */
 export function fixLook(document: PDFDocument) {
   const { catalog } = document
-  removeFrom(catalog, 'OpenAction', 'AA')
-  removeFrom(catalog.lookup(PDFName.of('Names')), 'JavaScript')
+  // Of a collection of files, some programs open another one than this.
+  removeFrom(catalog, 'OpenAction', 'AA', 'Collection', 'AF')
+  removeFrom(catalog.lookup(PDFName.of('Names')), 'JavaScript', 'EmbeddedFiles')
   fixLayers(catalog.lookup(PDFName.of('OCProperties')))
   for (const [, part] of document.context.enumerateIndirectObjects()) fixDrawing(part)
   for (const page of document.getPages()) {

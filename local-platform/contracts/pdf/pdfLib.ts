@@ -1,6 +1,7 @@
 import { createRequire } from 'node:module'
 import type * as library from '@cantoo/pdf-lib'
 
+export type PDFArray = library.PDFArray
 export type PDFDict = library.PDFDict
 export type PDFDocument = library.PDFDocument
 export type { Color, PDFFont, PDFImage, PDFPage } from '@cantoo/pdf-lib'
