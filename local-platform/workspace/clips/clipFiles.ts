@@ -6,7 +6,7 @@ import { anyColleagueOf, mayLookInto } from '../rooms/pastMeetings'
 import { createDownloadTokens, sendGuardedFile } from '../recordings/files/guardedFiles'
 import { findCaller, SIGNATURE_PARAMETER } from '../recordings/files/videoAddress'
 import { hasClipRight, type IdRequest, needClip } from './clipAccess'
-import { CLIP_LINKS, CLIPS, type StoredClip, type StoredClipLink } from './clipRecords'
+import { CLIP_LINKS, CLIPS, type StoredClip, type StoredClipLink, videoKeyOf } from './clipRecords'
 
 const PURPOSE = 'clip video'
 /** An address stays the same for this long, and works for as long again. */
@@ -17,7 +17,7 @@ type Watcher = { signInId: string } | { linkId: string }
 
 type Pass = Watcher & { clipId: string; version: number; until: number }
 
-/** Whether a link shows a patient's visit, and may have been made by somebody who was not to share it. */
+/** Whether a link may show a patient's visit, and may have been made by somebody who was not to share it. */
 export function needsConfirmation(platform: Platform, { createdBy, clipId }: StoredClipLink): boolean {
   const clip = createdBy ? null : platform.records.of(CLIPS).get(clipId)
   return clip !== null && !mayLookInto(platform, anyColleagueOf(clip.ownerId), clip.roomId)
@@ -31,7 +31,7 @@ export const isLinkOpen = (platform: Platform, link: StoredClipLink): boolean =>
 
 /** The address of a clip's file; null while it has none. It says who watches, and every request checks that again. */
 export function clipAddressOf(platform: Platform, clip: StoredClip, watcher: Watcher): string | null {
-  if (!clip.fileKey) return null
+  if (!videoKeyOf(clip)) return null
   const until = (Math.floor(platform.clock.now() / STEP_MS) + 2) * STEP_MS
   const pass: Pass = { ...watcher, clipId: clip.id, version: clip.version, until }
   const signature = platform.seals.seal(PURPOSE, pass)
@@ -60,13 +60,13 @@ export function clipFileRoutes(api: FastifyInstance, platform: Platform) {
 
   api.get('/recording/repurposed-clip/:id/video', (request: IdRequest, reply) => {
     const clip = openClipAddress(platform, request.params.id, queryOf(request).sent[SIGNATURE_PARAMETER])
-    return sendGuardedFile(platform, reply, clip?.fileKey)
+    return sendGuardedFile(platform, reply, clip ? videoKeyOf(clip) : undefined)
   })
 
   api.get('/recording/repurposed-clip/:id/download-token', (request: IdRequest) => {
     const caller = platform.callers.need(request)
     const clip = needClip(platform, caller, request.params.id, 'view')
-    if (!clip.fileKey) throw notFound('This video is not available.')
+    if (!videoKeyOf(clip)) throw notFound('This video is not available.')
     return { success: true, token: downloads.issue(clip.id, caller) }
   })
 
@@ -75,8 +75,8 @@ export function clipFileRoutes(api: FastifyInstance, platform: Platform) {
     const maker = downloads.spend(id, queryOf(request).text('dt'))
     const clip = platform.records.of(CLIPS).get(id)
     // An answer without content leaves the browser where it is; an error would be shown or saved.
-    if (!maker || !clip?.fileKey || !hasClipRight(platform, maker, clip, 'view'))
-      return reply.code(204).send()
-    return sendGuardedFile(platform, reply, clip.fileKey, clip.title)
+    const key = clip && videoKeyOf(clip)
+    if (!maker || !key || !hasClipRight(platform, maker, clip, 'view')) return reply.code(204).send()
+    return sendGuardedFile(platform, reply, key, clip.title)
   })
 }

@@ -18,7 +18,7 @@ export interface Clip {
   status: 'pending' | 'processing' | 'ready' | 'failed'
   /** Grows whenever the clip must be cut anew; the outcome of an earlier cut is thrown away. */
   version: number
-  /** The guarded file in the file store. Pages never learn its key. */
+  /** The guarded file in the file store, kept until another one replaces it. Pages never learn its key. */
   fileKey?: string
   errorMessage?: string
 }
@@ -50,7 +50,7 @@ export type StoredClipLink = Stored<ClipLink>
 
 export const CLIP_LINKS = recordKind<ClipLink>('clip-link', ['clipId', 'shareToken'])
 
-/** One opening of a link, and how much was watched then. */
+/** What somebody has watched through a link in a day. */
 export interface ClipView {
   clipId: string
   linkId: string
@@ -65,7 +65,11 @@ export interface ClipView {
   replays: number
 }
 
-export const CLIP_VIEWS = recordKind<ClipView>('clip-view', ['clipId', 'linkId'])
+export const CLIP_VIEWS = recordKind<ClipView>('clip-view', ['clipId', ['linkId', 'viewer']])
+
+/** The video that people get: none while another one is cut, which may leave out what nobody should see any more. */
+export const videoKeyOf = ({ status, fileKey }: Clip): string | undefined =>
+  status === 'ready' || status === 'failed' ? fileKey : undefined
 
 export const lengthOf = (clip: Pick<Clip, 'startTimeSeconds' | 'endTimeSeconds'>): number =>
   clip.endTimeSeconds - clip.startTimeSeconds

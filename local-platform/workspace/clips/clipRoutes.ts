@@ -66,7 +66,6 @@ function readNewCut({ records }: Platform, clip: StoredClip, sent: AnyRecord): P
     ...readClipRange({ ...clip, ...sent }, source.duration),
     status: 'pending',
     version: clip.version + 1,
-    fileKey: undefined,
     errorMessage: undefined,
   }
 }
@@ -124,11 +123,7 @@ export function clipRoutes(api: FastifyInstance, platform: Platform, cutter: Cli
     const folderId = readFolderId(platform, fields, clip.ownerId)
     const changed = clips.update(clip.id, { ...readClipDetails(fields), folderId, ...newCut })
     announce('record.updated', changed)
-    if (newCut) {
-      // Not before it is certain that another file comes.
-      records.afterwards(() => removeClipFile(platform, clip))
-      cutter.wake()
-    }
+    if (newCut) cutter.wake()
     return showClip(platform, changed, caller)
   })
 

@@ -95,12 +95,18 @@ test('an H.264 capture is cut between its key frames', async () => {
   expect((await measureMedia(cut)).duration).toBeCloseTo(5, 1)
 })
 
-test('a broken recording fails the cut, and a deleted one never costs a clip its file', CUTTING, async () => {
+test('neither a broken recording nor a deleted one costs a clip its video', CUTTING, async () => {
   const [clip, kept] = [await seeded(), await seeded('Setup')]
   const { file } = platform.records.of(RECORDINGS).need(clip.recordingId)
   await writeFile(join(platform.dataFolder, 'files', file?.key ?? ''), 'no video')
-  await ask('PUT', `${CLIP}/${clip.id}`, { status: 'pending' })
-  expect(await whenCut(clip.id)).toMatchObject({ status: 'failed', errorMessage: expect.any(String) })
+  const { shareToken } = await share()
+  const being = (await ask('PUT', `${CLIP}/${clip.id}`, { end_time_seconds: 55 })).body
+  // The new trim may leave out what nobody should see any more.
+  expect([being.fileUrl, await play(clip.fileUrl)]).toEqual([null, 404])
+  const failed = await whenCut(clip.id)
+  expect(failed).toMatchObject({ status: 'failed', errorMessage: expect.stringContaining('keeps') })
+  const { clip: shared } = (await visit(`${shareToken}/access`, {})).body
+  expect(await Promise.all([failed.fileUrl, shared.file_url].map(play))).toEqual([206, 206])
 
   await ask('DELETE', `/recording/${clip.recordingId}`)
   expect((await ask('PUT', `${CLIP}/${kept.id}`, { end_time_seconds: 20, status: 'pending' })).status).toBe(
@@ -168,12 +174,15 @@ test('guessing is slowed down, a view limit holds in a rush, and an expiry ends 
   expect([await play(clip.file_url), (await visit(shareToken)).status]).toEqual([404, 404])
 })
 
-test('views, addresses and progress are the platform’s own count', async () => {
+test('views, addresses and progress are the platform’s own count, and nobody counts twice a day', async () => {
   const link = await share({ permission_type: 'private' })
   const access = `${link.shareToken}/access`
   expect((await visit(access, { email: 'nobody' })).status).toBe(400)
-  await visit(access, { email: 'ada@example.com' })
-  const { view_token } = (await visit(access, { email: 'Ada@example.com' })).body
+  const { view_token } = (await visit(access, { email: 'ada@example.com' })).body
+  for (const aheadMs of [0, 25 * HOUR_MS]) {
+    await platform.call('POST', '/local/clock', { body: { aheadMs } })
+    await visit(access, { email: 'Ada@example.com' })
+  }
   for (const completion of [64, 20])
     await visit(`${link.shareToken}/progress`, { view_token, completion, watched_seconds: 9, replays: 1 })
 

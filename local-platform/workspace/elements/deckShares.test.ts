@@ -26,7 +26,8 @@ async function shareDeck(fields: object = {}) {
     ...fields,
   })
   const path = `/api/shared-presentations/${code}`
-  const open = (password = '') => platform.call('POST', `${path}/access`, { body: { password } })
+  const open = (password = '', viewerId = '') =>
+    platform.call('POST', `${path}/access`, { body: { password, viewerId } })
   const active = async () =>
     (await asHost('GET', `${SHARES}?presentation_id=${String(deck.id)}&is_active=true`)).body
   return { asHost, deck, file, made, path, open, active }
@@ -49,6 +50,12 @@ it('gives the file only for the password, counts the view and keeps hash, notes 
   expect(JSON.stringify([made.body, await active()])).not.toMatch(/scrypt|sesame/)
   const tries = await Promise.all(Array.from({ length: 12 }, () => open('guess')))
   expect(tries.filter(({ status }) => status === 429)).toHaveLength(2)
+})
+
+it('counts each browser once a day, however often it loads the page', async () => {
+  const { open, active } = await shareDeck()
+  for (const viewerId of ['a', 'a', 'b', 'b']) await open('', viewerId)
+  expect(await active()).toMatchObject([{ viewCount: 2 }])
 })
 
 it.each<[string, (shared: Shared) => unknown]>([

@@ -35,6 +35,7 @@ const DECK_SHARES = recordKind<DeckShare>('deck-share', ['shareCode', 'presentat
 const SHARE_CODE = /^[\w-]{22,64}$/
 const PASS_PURPOSE = 'shared deck'
 const PASS_LIFE_MS = 12 * 3_600_000
+const DAY_MS = 86_400_000
 
 /** Lets a browser that was given access fetch the deck's files. */
 interface Pass {
@@ -140,7 +141,17 @@ function visitorRoutes(api: FastifyInstance, platform: Platform) {
   const { records, files, seals, clock } = platform
   const shares = records.of(DECK_SHARES)
   const limit = new TryLimit(clock.now, { allowed: 10, windowMs: 60_000 })
-  platform.events.on('platform.reset', () => limit.clear())
+  const views = new TryLimit(clock.now, { allowed: 1, windowMs: DAY_MS })
+  platform.events.on('platform.reset', () => [limit, views].forEach((one) => one.clear()))
+
+  /** Each browser counts once a day, however often it loads the page. */
+  function countView(request: ShareRequest, { id, viewCount }: Stored<DeckShare>) {
+    const browser = bodyOf(request).text('viewerId') || `${request.ip} ${request.headers['user-agent']}`
+    const viewer = `${id} ${browser}`
+    if (views.waitSeconds(viewer) > 0) return
+    views.failed(viewer)
+    shares.update(id, { viewCount: viewCount + 1 })
+  }
 
   function needOpenShare({ params }: ShareRequest) {
     const share = shares.find({ shareCode: params.code, isActive: true })
@@ -179,7 +190,7 @@ function visitorRoutes(api: FastifyInstance, platform: Platform) {
     if (asked.passwordHash !== null) await needPassword(request, asked)
     // The link may have been revoked or viewed while the password was checked.
     const share = needOpenShare(request)
-    shares.update(share.id, { viewCount: share.viewCount + 1 })
+    countView(request, share)
     const { name, fileType } = share
     const addresses = visitorAddresses(share)
     const data = addresses.length > 1 ? { slides: addresses.map((url) => ({ url })) } : undefined

@@ -1,6 +1,7 @@
 import { type AnyRecord, numberOf, recordOf, textOf } from '@protocol/fields'
 import { type JsonRequest, requestJson } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
+import { getAnalyticsSessionId } from '@/lib/platform/analyticsSession'
 
 /** What a link asks of its holder. */
 export interface Gates {
@@ -37,8 +38,12 @@ export async function fetchGates(token: string, signal: AbortSignal): Promise<Ga
   }
 }
 
-/** Passes the gates; it counts as a view. */
-export async function openSharedClip(token: string, body = { password: '', email: '' }): Promise<OpenedClip> {
+/** Passes the gates; it counts as this browser's view of today. */
+export async function openSharedClip(
+  token: string,
+  entered = { password: '', email: '' },
+): Promise<OpenedClip> {
+  const body = { ...entered, viewerId: getAnalyticsSessionId() }
   const answer = await ask(token, '/access', { method: 'POST', body })
   const clip = recordOf(answer.clip)
   return {

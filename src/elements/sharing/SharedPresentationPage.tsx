@@ -11,6 +11,7 @@ import { NoticePanel } from '@/components/ui/NoticePanel'
 import { Spinner } from '@/components/ui/Spinner'
 import { requestJson, type JsonRequest } from '@/lib/api/requestJson'
 import { text, useTranslation } from '@/lib/language/translate'
+import { getAnalyticsSessionId } from '@/lib/platform/analyticsSession'
 import { presentationFileUrl } from './shareRules'
 import { TestPresentationViewer } from './TestPresentationViewer'
 
@@ -20,7 +21,7 @@ interface SharedPresentationReply {
   requires_password?: boolean
 }
 
-/** Every access counts as a view, so nothing is asked twice. */
+/** An access can count as a view, so nothing is asked twice. */
 const ASKED_ONCE = {
   retry: false,
   staleTime: Infinity,
@@ -37,7 +38,7 @@ const ask = (code: string, path = '', request: JsonRequest = {}) =>
   })
 
 const askForAccess = (code: string, password: string) =>
-  ask(code, '/access', { method: 'POST', body: { password } })
+  ask(code, '/access', { method: 'POST', body: { password, viewerId: getAnalyticsSessionId() } })
 
 const Centered = ({ children }: { children: ReactNode }) => (
   <div className="grid min-h-dvh place-items-center bg-radial from-primary/12 to-background to-70% p-4">

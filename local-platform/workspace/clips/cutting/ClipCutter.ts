@@ -16,6 +16,7 @@ export const RECORDING_IS_GONE = text(
   'The recording of this clip has been deleted, so it cannot be cut again.',
 )
 const CUT_FAILED = text('The clip could not be cut from its recording.')
+const CUT_ANEW_FAILED = text('The clip could not be cut again from its recording. It keeps its earlier video.')
 
 /** What stood in the way of a cut, such as a busy machine, may be over after a minute. */
 const RETRY_AFTER_MS = 60_000
@@ -71,7 +72,8 @@ export class ClipCutter {
         if (this.#isClosed) return
         console.warn(`Clip ${clip.id} could not be cut:`, String(error))
         const isLastTry = error instanceof BadFile || this.#countFailure(clip) === MOST_TRIES
-        if (isLastTry) this.#finish(clip, { status: 'failed', errorMessage: CUT_FAILED })
+        const errorMessage = clip.fileKey ? CUT_ANEW_FAILED : CUT_FAILED
+        if (isLastTry) this.#finish(clip, { status: 'failed', errorMessage })
         else this.#tryLater(clip)
       })
     }
@@ -79,8 +81,10 @@ export class ClipCutter {
 
   /** The outcome of an earlier cut, or for a deleted clip, is thrown away. */
   #finish({ id, version }: StoredClip, outcome: Outcome) {
-    if (this.#clips.get(id)?.version === version) this.#clips.update(id, outcome)
-    else removeClipFile(this.#platform, outcome)
+    const clip = this.#clips.get(id)
+    if (clip?.version !== version) return removeClipFile(this.#platform, outcome)
+    this.#clips.update(id, outcome)
+    if (outcome.fileKey) this.#platform.records.afterwards(() => removeClipFile(this.#platform, clip))
   }
 
   #countFailure({ id, version }: StoredClip): number {

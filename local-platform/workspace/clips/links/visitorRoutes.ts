@@ -16,6 +16,7 @@ const VIEW_PURPOSE = 'clip view'
 const PASSWORD_TRIES = { allowed: 10, windowMs: 10 * 60_000 }
 const LONGEST_EMAIL = 254
 const MOST_REPLAYS = 100
+const DAY_MS = 86_400_000
 
 const isEmailGated = (link: StoredClipLink) => link.requireEmail || link.permissionType === 'private'
 
@@ -40,16 +41,22 @@ function deviceOf(userAgent: string): ClipView['device'] {
 function countView(platform: Platform, request: LinkRequest, email?: string) {
   const { records, clock } = platform
   const userAgent = request.headers['user-agent'] ?? ''
+  const browser = bodyOf(request).text('viewerId') || `${request.ip} ${userAgent}`
   return records.together(() => {
     // Read again: while the password was checked, others may have taken the last view.
-    const { id: linkId, clipId, ownerId, viewCount } = needOpenLink(platform, request)
+    const { id: linkId, clipId, ownerId, viewCount, maxViews } = needOpenLink(platform, request)
+    const views = records.of(CLIP_VIEWS)
+    const viewer = digestOf(`${clipId} ${email ?? browser}`)
+    const last = views.find({ linkId, viewer }, { descending: true })
+    // Where views are limited each opening counts, for browsers choose their ids themselves.
+    if (!maxViews && last && Date.parse(last.viewedAt) > clock.now() - DAY_MS) return last
     records.of(CLIP_LINKS).update(linkId, { viewCount: viewCount + 1 })
-    return records.of(CLIP_VIEWS).create({
+    return views.create({
       ownerId,
       clipId,
       linkId,
       email,
-      viewer: digestOf(`${clipId} ${email ?? `${request.ip} ${userAgent}`}`),
+      viewer,
       device: deviceOf(userAgent),
       viewedAt: clock.isoNow(),
       watchedSeconds: 0,

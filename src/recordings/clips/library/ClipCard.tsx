@@ -6,7 +6,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { isViewOnly } from '../../record/recording'
 import { formatRecordingDate } from '../../record/recordingFormats'
 import { TagChips } from '../clipMarks'
-import { type RepurposedClip, useRefreshClips } from '../clipRecord'
+import { isBeingCut, type RepurposedClip, useRefreshClips } from '../clipRecord'
 import { clipTitleOf, deleteClip, describeCutFailure, downloadClipFile, retryClip } from './clipActions'
 import { ClipCover } from './ClipCover'
 
@@ -17,7 +17,8 @@ interface ClipCardProps {
   onOpen: (dialog: ClipDialogName) => void
 }
 
-const isPlayable = (clip: RepurposedClip) => clip.status === 'ready' && clip.file_url !== ''
+/** Also when a new cut has failed: the earlier video is still there. */
+const isPlayable = (clip: RepurposedClip) => !isBeingCut(clip) && clip.file_url !== ''
 
 const IconButton = ({ label, ...button }: ButtonProps & { label: string }) => (
   <Button
