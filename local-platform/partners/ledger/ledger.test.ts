@@ -273,7 +273,16 @@ describe('digital rewards', () => {
     await meet()
     await meet({ door: { registrationDevice: 'of Hana' } })
     await meetFor(1, { token: nora.token })
-    expect((await balanceOf(hana)).lifetimeHostCount, 'alone, with another tab, or for a moment').toBe(0)
+    const host = await live.host({ door: { registrationDevice: 'of Hana' } }).enter()
+    for (let visit = 0; visit < 2; visit += 1) {
+      const page = await live.page('Nora', { token: nora.token }).enter()
+      await live.moveClock((aheadMs += 60_000))
+      await page.ask('meeting-state:leave')
+      await live.moveClock((aheadMs += 10 * 60_000))
+    }
+    await host.ask('meeting-state:end')
+    host.close()
+    expect((await balanceOf(hana)).lifetimeHostCount, 'alone, with another tab, or for moments').toBe(0)
     await meet({ token: nora.token })
     for (let more = 0; more < 3; more += 1) await meet({})
     expect(await balanceOf(hana)).toMatchObject({ lifetimeHostCount: 3, availableBalance: 13.5 })

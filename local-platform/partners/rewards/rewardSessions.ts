@@ -13,19 +13,25 @@ import { rewardActivity } from './grants'
 
 /** People have met when they were together for as long as this: who earns by meeting spends the time on it. */
 const MEETING_MS = 5 * 60_000
+/** Whoever was away for less has not left: pages are loaded anew, and links break. */
+const SHORT_ABSENCE_MS = 60_000
 
-/**
- * Somebody who was in the session that a room holds now, from the record's making on. It is stored, so that a restart costs
- * nobody a reward.
- */
+/** From when to when somebody was there. */
+type Visit = [from: number, to: number]
+
+/** Somebody who was in the session that a room holds now. It is stored, so that a restart costs nobody a reward. */
 interface Presence {
   roomId: string
   /** The surest of the keys below. */
   person: string
   /** All that the room knows the person by. */
   keys?: readonly string[]
+  /** When they came back last; absent for who came once, at the record's making. */
+  backAt?: number
   /** Absent while one of their pages is there. */
   leftAt?: number
+  /** Those before the last one. */
+  earlierVisits?: readonly Visit[]
   /** Null for a guest. */
   userId: string | null
   standing: Standing
@@ -33,6 +39,18 @@ interface Presence {
 }
 
 const PRESENCES = recordKind<Presence>('reward-presence', [['roomId', 'person']])
+
+const lastVisitOf = ({ createdAt, backAt, leftAt }: Stored<Presence>, now: number): Visit => [
+  backAt ?? Date.parse(createdAt),
+  leftAt ?? now,
+]
+
+/** What a presence becomes when its person comes in, with their first page or one more. */
+function comeBack(presence: Stored<Presence>, now: number): Partial<Presence> {
+  const { leftAt = now, earlierVisits = [] } = presence
+  if (now - leftAt < SHORT_ABSENCE_MS) return { leftAt: undefined }
+  return { leftAt: undefined, backAt: now, earlierVisits: [...earlierVisits, lastVisitOf(presence, now)] }
+}
 
 /** Who brought somebody that is registered for an event in this room: the holder of their share link, else its owner. */
 function findInviter(platform: Platform, ownerId: string, roomId: string, email: string): string | null {
@@ -61,7 +79,8 @@ function noteArrival(platform: Platform, roomId: string, participantId: string) 
     ...new Set([person, ...(known?.keys ?? []), ...(room.state?.personKeys[participantId] ?? [])]),
   ]
   if (known) {
-    presences.update(known.id, { keys, userId: userId ?? known.userId, standing, leftAt: undefined })
+    const visits = comeBack(known, platform.clock.now())
+    presences.update(known.id, { keys, userId: userId ?? known.userId, standing, ...visits })
     return
   }
   const email = normalizeEmail(place.email ?? '')
@@ -81,8 +100,18 @@ function noteDeparture(platform: Platform, roomId: string, participantId: string
 }
 
 interface Person extends Pick<Presence, 'userId' | 'standing' | 'inviterId'> {
-  from: number
-  to: number
+  visits: readonly Visit[]
+}
+
+/** Visits in their order, without what two devices of one person were there together. */
+function joinVisits(visits: readonly Visit[]): Visit[] {
+  const joined: Visit[] = []
+  for (const [from, to] of visits.toSorted(([one], [other]) => one - other)) {
+    const last = joined.at(-1)
+    if (last && from <= last[1]) last[1] = Math.max(last[1], to)
+    else joined.push([from, to])
+  }
+  return joined
 }
 
 /** Who was there: whoever shares an account, a registration or a device with another is the same person. */
@@ -103,13 +132,20 @@ function listPeople(presences: readonly Stored<Presence>[], endedAt: number): Pe
       one.find(({ standing }) => standing)?.standing ??
       null,
     inviterId: one.find(({ inviterId }) => inviterId)?.inviterId ?? null,
-    from: Math.min(...one.map(({ createdAt }) => Date.parse(createdAt))),
-    to: Math.max(...one.map(({ leftAt = endedAt }) => leftAt)),
+    visits: joinVisits(
+      one.flatMap((presence) => [...(presence.earlierVisits ?? []), lastVisitOf(presence, endedAt)]),
+    ),
   }))
 }
 
-const haveMet = (one: Person, other: Person) =>
-  one !== other && Math.min(one.to, other.to) - Math.max(one.from, other.from) >= MEETING_MS
+function haveMet(one: Person, other: Person): boolean {
+  if (one === other) return false
+  let together = 0
+  for (const [from, to] of one.visits)
+    for (const [otherFrom, otherTo] of other.visits)
+      together += Math.max(0, Math.min(to, otherTo) - Math.max(from, otherFrom))
+  return together >= MEETING_MS
+}
 
 function rewardSession(platform: Platform, roomId: string, sessionId: string, endedAt: number) {
   const { records } = platform
