@@ -214,6 +214,20 @@ describe('buying', () => {
     expect([guesses[0], guesses.at(-1), await quote('LIVE'), await quote('')]).toEqual([400, 429, 429, 200])
   })
 
+  it('sells to a full hall behind one address, and not without end', async () => {
+    const shop = await openShop()
+    const buy = async (requestId: string) =>
+      (await shop.asBuyer('create-manual-order', { ...shop.cart, requestId })).status
+    const statuses = new Set<number>()
+    for (let buyer = 0; buyer < 1_000; buyer += 50)
+      for (const status of await Promise.all(Array.from({ length: 50 }, (_, at) => buy(`${buyer + at}`))))
+        statuses.add(status)
+    expect([...statuses]).toEqual([200])
+    expect((await shop.figures()).totalOrders).toBe(1_000)
+    const flood = await Promise.all(Array.from({ length: 1_001 }, () => buy('again')))
+    expect(flood).toContain(429)
+  })
+
   it('keeps the revenue of each currency apart', async () => {
     const shop = await openShop()
     await shop.paidOrder()

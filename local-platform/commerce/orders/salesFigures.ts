@@ -54,37 +54,50 @@ function recentOrderOf(order: Stored<Order>): RecentOrder {
   }
 }
 
-/** The figures of some orders, newest first. Revenue is what was paid less what went back. */
-export function salesFigures(orders: readonly Stored<Order>[]): CommerceAnalytics {
-  const paid = orders.filter(isOrderPaid)
-  const revenue = new Sum()
-  const products = new Map<string, { revenue: Sum; sold: number }>()
-  for (const order of paid) {
-    revenue.add(order.currency, order.totalMinor - order.refundedMinor)
+/** The figures of some orders, added newest first. Revenue is what was paid less what went back. */
+export class SalesFigures {
+  readonly #revenue = new Sum()
+  readonly #products = new Map<string, { revenue: Sum; sold: number }>()
+  readonly #recent: RecentOrder[] = []
+  #orders = 0
+  #paidOrders = 0
+  #isUnconfirmed = false
+
+  add(order: Stored<Order>) {
+    this.#orders += 1
+    if (this.#recent.length < RECENT_ORDERS) this.#recent.push(recentOrderOf(order))
+    if (!isOrderPaid(order)) return
+    this.#paidOrders += 1
+    this.#isUnconfirmed ||= order.isBalanceUnconfirmed === true
+    this.#revenue.add(order.currency, order.totalMinor - order.refundedMinor)
     const shares = sharesOf(order)
     for (const [at, { name, quantity }] of order.lines.entries()) {
-      const product = products.get(name) ?? { revenue: new Sum(), sold: 0 }
+      const product = this.#products.get(name) ?? { revenue: new Sum(), sold: 0 }
       product.revenue.add(order.currency, shares[at] ?? 0)
       product.sold += quantity
-      products.set(name, product)
+      this.#products.set(name, product)
     }
   }
-  return {
-    totalRevenue: revenue.major,
-    revenueByCurrency: revenue.byCurrency,
-    totalOrders: orders.length,
-    totalPaidOrders: paid.length,
-    averageOrderValue: toCents(revenue.major / (paid.length || 1)),
-    paypalBalanceUnconfirmed: paid.some((order) => order.isBalanceUnconfirmed),
-    recentOrders: orders.slice(0, RECENT_ORDERS).map(recentOrderOf),
-    topProducts: [...products]
-      .map(([_id, { revenue, sold }]) => ({
-        _id,
-        revenue: revenue.major,
-        revenueByCurrency: revenue.byCurrency,
-        sold,
-      }))
-      .toSorted((one, other) => other.revenue - one.revenue)
-      .slice(0, TOP_PRODUCTS),
+
+  get summary(): CommerceAnalytics {
+    const { major, byCurrency } = this.#revenue
+    return {
+      totalRevenue: major,
+      revenueByCurrency: byCurrency,
+      totalOrders: this.#orders,
+      totalPaidOrders: this.#paidOrders,
+      averageOrderValue: toCents(major / (this.#paidOrders || 1)),
+      paypalBalanceUnconfirmed: this.#isUnconfirmed,
+      recentOrders: this.#recent,
+      topProducts: [...this.#products]
+        .map(([_id, { revenue, sold }]) => ({
+          _id,
+          revenue: revenue.major,
+          revenueByCurrency: revenue.byCurrency,
+          sold,
+        }))
+        .toSorted((one, other) => other.revenue - one.revenue)
+        .slice(0, TOP_PRODUCTS),
+    }
   }
 }

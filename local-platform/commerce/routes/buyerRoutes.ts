@@ -55,15 +55,18 @@ export function buyerRoutes(api: FastifyInstance, platform: Platform) {
     return { success: true, data: quoteOf(lines, priced) }
   })
 
-  // An order mails whatever address its buyer has typed. Many buyers may share one place on the net.
-  const orderTries = new TryLimit(platform.clock.now, { allowed: 100, windowMs: 10 * 60_000 })
+  // A full hall shares one place on the net, and buys within minutes of the offer. Nobody sells to ten halls a day.
+  const orderTries = [
+    new TryLimit(platform.clock.now, { allowed: 2_000, windowMs: 10 * 60_000 }),
+    new TryLimit(platform.clock.now, { allowed: 10_000, windowMs: 24 * 3_600_000 }),
+  ]
   // What costs nothing is mailed at once, and the address may be anybody's. Nothing else is kept from it.
   const freeOrdersTo = new TryLimit(platform.clock.now, { allowed: 20, windowMs: 10 * 60_000 })
-  platform.events.on('platform.reset', () => [orderTries, freeOrdersTo].forEach((limit) => limit.clear()))
+  platform.events.on('platform.reset', () => [...orderTries, freeOrdersTo].forEach((limit) => limit.clear()))
 
   const start = (road: Road) => (request: FastifyRequest) => {
     const { sent } = bodyOf(request)
-    countTry(orderTries, request.ip)
+    for (const limit of orderTries) countTry(limit, request.ip)
     const mayGive = ({ customerEmail }: Order) => customerEmail && countTry(freeOrdersTo, customerEmail)
     const order = withCode(request, () => placeOrder(platform, road, sent, mayGive))
     const session = sessionOfOrder(platform, order)

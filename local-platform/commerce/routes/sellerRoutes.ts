@@ -1,9 +1,10 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { OrderStatus } from '@/elements/records/selling/commerce'
 import { text } from '@/lib/language/text'
 import { bodyOf, queryOf } from '../../ground/http/fields'
 import { badRequest, notFound, Refusal } from '../../ground/refusal'
-import { containing } from '../../ground/storage/conditions'
+import { containing, within } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import { findRoomRecord } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
@@ -12,7 +13,7 @@ import { needSeller } from '../account/paymentAccount'
 import { checkRefunds, refundOrder, retryRefund } from '../orders/orderRefunds'
 import { type Order, ORDERS, showOrder } from '../orders/orders'
 import { markOrderPaid } from '../orders/payOrder'
-import { salesFigures } from '../orders/salesFigures'
+import { SalesFigures } from '../orders/salesFigures'
 import { capturePayment, PAYMENTS } from '../payments/payments'
 import { findShortage } from '../products/products'
 
@@ -20,6 +21,8 @@ type OrderRequest = FastifyRequest<{ Params: { id: string } }>
 
 const USUAL_PAGE = 50
 const LARGEST_PAGE = 5000
+/** As many orders as are read without making others wait. */
+const ORDERS_IN_A_TURN = 500
 
 function changeStatus(platform: Platform, order: Stored<Order>, wanted: string): Stored<Order> {
   const refuse = (message: string) => new Refusal(409, message, { data: showOrder(platform, order) })
@@ -106,8 +109,17 @@ export function sellerRoutes(api: FastifyInstance, platform: Platform) {
     return { ownerId: caller.accountId, roomId: room.id }
   }
 
-  api.get('/commerce/analytics', (request) => ({
-    success: true,
-    data: salesFigures(orders.list(scopeOf(request), { descending: true }).map(current)),
-  }))
+  api.get('/commerce/analytics', async (request) => {
+    const figures = new SalesFigures()
+    const listing = { descending: true, limit: ORDERS_IN_A_TURN }
+    const addOlder = (than?: string) =>
+      records.together(() => {
+        const match = { ...scopeOf(request), ...(than && { id: within({ before: than }) }) }
+        const found = orders.list(match, listing).map(current)
+        for (const order of found) figures.add(order)
+        return found.length < ORDERS_IN_A_TURN ? undefined : found.at(-1)?.id
+      })
+    for (let oldest = addOlder(); oldest; oldest = addOlder(oldest)) await nextTurn()
+    return { success: true, data: figures.summary }
+  })
 }

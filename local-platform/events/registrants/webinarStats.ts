@@ -2,7 +2,7 @@ import { normalizeEventStatus } from '@/public/model/event-state/normalizeEventS
 import { toInstant } from '@/public/model/eventFields'
 import { readWebinarSetting } from '@/public/model/webinar/settingCopies'
 import { ORDERS } from '../../commerce/orders/orders'
-import { salesFigures } from '../../commerce/orders/salesFigures'
+import { SalesFigures } from '../../commerce/orders/salesFigures'
 import { RUNS } from '../../live/recap/runs'
 import type { Platform } from '../../platform'
 import { ENGAGEMENTS } from '../../workspace/engagement/engagementFamily'
@@ -71,8 +71,9 @@ function countSalesAndLeads({ records }: Platform, session: EventRecord) {
     const madeMs = Date.parse(createdAt)
     return startMs !== null && madeMs >= startMs && madeMs <= (endMs ?? Infinity)
   }
-  const orders = records.of(ORDERS).list(ofRoom).filter(isOfSession)
-  const { totalRevenue, revenueByCurrency = {}, totalPaidOrders } = salesFigures(orders)
+  const figures = new SalesFigures()
+  for (const order of records.of(ORDERS).list(ofRoom).filter(isOfSession)) figures.add(order)
+  const { totalRevenue, revenueByCurrency = {}, totalPaidOrders } = figures.summary
   return {
     sales: { total: totalRevenue, byCurrency: Object.entries(revenueByCurrency), count: totalPaidOrders },
     leadCount: records.of(LEADS).list(ofRoom).filter(isOfSession).length,
