@@ -6,6 +6,7 @@ import { FAMILIES } from './families'
 import { notFound } from './ground/refusal'
 import { allowOrigins } from './ground/http/allowOrigins'
 import { answerErrors } from './ground/http/answerErrors'
+import { answerInTurns } from './ground/http/answerInTurns'
 import { limitBodies, USUAL_BODY_BYTES } from './ground/http/bodyLimits'
 import { logRequests } from './ground/http/logRequests'
 import { playFaults } from './ground/http/playFaults'
@@ -52,6 +53,7 @@ export async function createApp({ server, platform, pages, isPrepared }: AppPart
   answerErrors(app)
   logRequests(app, platform)
   allowOrigins(app)
+  answerInTurns(app)
   limitBodies(app, platform)
   playFaults(app, platform)
   storeTogether(app, platform)

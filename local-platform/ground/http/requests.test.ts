@@ -1,6 +1,8 @@
-import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
+import fastify from 'fastify'
+import { afterAll, afterEach, beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { Records } from '../storage/records'
+import { answerInTurns } from './answerInTurns'
 
 let platform: TestPlatform
 let token: string
@@ -117,4 +119,24 @@ it('takes no form from a page of another site, which could sign a browser in to 
   expect(await signIn('null', 'cross-site')).toEqual([403, false])
   expect(await signIn('halvo-studio://app', 'cross-site')).toEqual([200, true])
   expect(await signIn('null', 'same-origin')).toEqual([200, true])
+})
+
+it('hears others while one person asks for much at once, and works for nobody who has gone', async () => {
+  const app = fastify()
+  onTestFinished(() => app.close())
+  app.addHook('onRequest', async ({ raw: { socket }, headers }) => {
+    if (headers.from === 'gone') Object.assign(socket, { destroyed: true })
+  })
+  answerInTurns(app)
+  const heard: unknown[] = []
+  app.get('/', ({ headers }) => heard.push(headers.authorization))
+  const ask = (key: string, more = {}) =>
+    app.inject({ url: '/', headers: { authorization: `Bearer ${key}`, ...more } })
+  await app.ready()
+  void ask('gone', { from: 'gone' })
+  const many = Array.from({ length: 100 }, (_, at) => ask(`made up ${at}`, { 'x-halvo-admission': 'own' }))
+  await ask('other')
+  expect(heard.length).toBeLessThan(20)
+  await Promise.all(many)
+  expect(heard).toHaveLength(101)
 })

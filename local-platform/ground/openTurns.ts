@@ -1,0 +1,18 @@
+/** Lets things begin in several turns, at most `most` in each: what somebody sends in one go keeps nobody else waiting. */
+export function openTurns(most: number, onIdle = () => {}) {
+  const waiting: (() => void)[] = []
+  let taken = 0
+  const nextTurn = () => {
+    const due = waiting.splice(0, most)
+    taken = due.length
+    if (taken > 0) setImmediate(nextTurn)
+    else onIdle()
+    for (const begin of due) begin()
+  }
+  return (begin: () => void) => {
+    if (taken === 0) setImmediate(nextTurn)
+    if (taken === most) return void waiting.push(begin)
+    taken += 1
+    begin()
+  }
+}
