@@ -9,6 +9,7 @@ import type { AuctionPayload } from '@/elements/records/auction/auction'
 import { centsOf, isAuctionOver } from '@/elements/records/auction/bidding'
 import { toMajorUnits } from '@/lib/minorUnits'
 import type { Stored } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
 import { entityKind } from '../../workspace/entities/entityRules'
 
 /** One run of an auction in one room. */
@@ -84,6 +85,18 @@ export const isReserveMet = ({ terms, highestMinor }: Run): boolean =>
 /** Who has won a run; null while it is open, and when no bid reached the reserve. */
 export const winnerOf = (run: Run): string | null =>
   isAuctionOver(run) && isReserveMet(run) ? run.highestBidder : null
+
+/** Whether an order is for a lot that has been put up again since: whoever wins it now gets it. */
+export function isUpAgain({ records }: Pick<Platform, 'records'>, orderId: string): boolean {
+  const bill = records.of(BILLS).find({ orderId })
+  const run = bill && records.of(RUNS).get(bill.sessionId)
+  if (!run) return false
+  const { id, roomId, elementId, terms } = run
+  return records
+    .of(RUNS)
+    .list({ roomId, elementId })
+    .some((other) => other.id > id && other.startedAt && other.terms.item.name === terms.item.name)
+}
 
 /** The copy of a run that its element carries. The room seals a silent auction's figures for guests. */
 export const pickAuctionSessionFields = (run: Stored<Run>): AuctionSession => ({

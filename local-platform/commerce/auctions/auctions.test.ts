@@ -168,6 +168,20 @@ describe('buying and paying', () => {
     expect(await hana.all('checkout:host-notice')).toMatchObject([{ product: 'Print', total: 118.5 }])
   })
 
+  it.each([
+    ['Print', 'failed', 'Nothing was charged'],
+    ['Vase', 'paid', 'You were charged once'],
+  ])('after "Start again" with a %s, the payment of the Print is %s', async (name, status, words) => {
+    const { hana, ask, request } = await soldToGus()
+    const page = await request()
+    const element = { id: 'lot', type: 'auction', name, data: { item: { name } } }
+    await hana.ask('meeting-state:element-add', { element })
+    await ask(hana, 'start')
+    await press(page, 'pay')
+    expect(live.platform.records.of(PAYMENTS).find({}, { descending: true })?.status).toBe(status)
+    expect(await (await fetch(page)).text()).toContain(words)
+  })
+
   it('stays won for a guest who comes back on a new page', async () => {
     const { gus, eve, ask } = await soldToGus()
     gus.tell('meeting-state:leave')

@@ -1,5 +1,6 @@
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
+import { isUpAgain } from '../auctions/auctionRecords'
 import { bookPaymentsOf } from '../payments/payments'
 import { findShortage, PRODUCTS } from '../products/products'
 import { sendOrderLetter } from './orderLetters'
@@ -45,6 +46,7 @@ export function followOrderPayments(platform: Platform): void {
     },
     // An open order reserves nothing, or anybody could empty a shop without paying: who pays first gets the last piece.
     objectTo({ subjectId }) {
+      if (isUpAgain(platform, subjectId)) return 'This auction was started again in the meantime'
       const short = findShortage(platform, orders.need(subjectId).lines)
       if (!short) return undefined
       return short.count > 0

@@ -63,7 +63,9 @@ function HostControls({ facts, desk }: Pick<AuctionCardProps, 'facts' | 'desk'>)
   async function startAuction() {
     const question = {
       title: text('Start this auction again?'),
-      description: text('The last winner and their payment will no longer be shown here.'),
+      description: text(
+        'The last winner and their payment will no longer be shown here. If they have not paid yet, they no longer can.',
+      ),
       confirmLabel: text('Start again'),
     }
     if (isSold && !(await confirmDialog(question))) return
