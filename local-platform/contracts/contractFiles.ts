@@ -14,7 +14,7 @@ export interface ContractFile {
   key: string
   /** Of a document. */
   pages?: MeasuredPage[]
-  /** Of an uploaded document: the file that its signers are shown and sign. */
+  /** Of an uploaded document: the file that its signers are shown and sign. That one names itself. */
   shownId?: string
   /** Of a signature: who may use it. */
   uploader?: string

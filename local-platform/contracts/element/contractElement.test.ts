@@ -4,6 +4,7 @@ import { contractSignatureList, contractStatusOf } from '@/elements/records/cont
 import { normalizeStageElement } from '@/realtime/room/records/elements/stageElements'
 import { startLiveTest } from '../../live/startLiveTest'
 import type { Any, TestPage } from '../../live/TestPage'
+import { FILES } from '../../services/files/fileStore'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
 import { pdfOf } from '../testing/pdfOf'
 
@@ -273,6 +274,39 @@ it('shows a PDF that looks the same to everybody, and takes no other', async () 
   expect(await createOwn({ file_url: await uploadDocument(token, '%PDF-1.7 broken') })).toMatchObject({
     success: false,
   })
+})
+
+it('does so for contracts of earlier versions when they go on stage, or the host signs them', async () => {
+  const { records } = test.platform
+  const token = await test.platform.signIn()
+  const element = await createOwn()
+  const storeAsBefore = async (content: string) => {
+    const data = { ...element.data, file_url: await uploadDocument(token, content) }
+    return records.of(ELEMENTS).update(element.id, { data })
+  }
+  const twofold = pdfOf('You owe nothing.', 'You owe 10,000 USD.')
+  const wordsIn = async ({ file_url }: Any) => (await (await fetch(file_url)).text()).match(/You owe/g)
+  const { hana, gus, show, sign, stored } = await showInRoom(await storeAsBefore(twofold))
+  const { elements } = await gus.ask('meeting-state:stage-sync')
+  expect(await wordsIn(elements[0].data)).toHaveLength(1)
+  // As it stood on a stage before the update.
+  const shown = records.of(FILES).find({ key: (await stored()).file_url.split('/').at(-1) })!
+  records.of(FILES).update(shown.id, { shownKey: undefined })
+  expect((await sign(gus, typed('participant', 'Gus G'))).error).toContain('on stage again')
+  records.of(FILES).update(shown.id, { shownKey: shown.key })
+  expect((await sign(gus, typed('participant', 'Gus G'))).ok).toBe(true)
+
+  const { data } = await storeAsBefore(twofold)
+  await asHost('PUT', `/entities/element/${element.id}`, {
+    data: { ...data, signatures: [typed('host', 'Hana')] },
+  })
+  expect((await stored()).signatures).toHaveLength(1)
+  expect(await wordsIn(await stored())).toHaveLength(1)
+
+  await storeAsBefore('%PDF-1.7 broken')
+  await hana.ask('meeting-state:element-remove', { elementId: element.id })
+  expect(await show()).toMatchObject({ ok: false, error: expect.stringContaining('uploaded again') })
+  expect((await show({ mode: 'static' })).ok).toBe(true)
 })
 
 it('keeps a signed contract, and what stands above the signature: name, text, file and type', async () => {

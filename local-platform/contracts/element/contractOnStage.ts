@@ -27,7 +27,7 @@ import { ELEMENTS } from '../../workspace/elements/libraryRecords'
 import { findColleague } from '../colleagues'
 import { documentDigestOf, readContractData } from './contractTerms'
 import { readSignatureMark } from './readSignatureMark'
-import { findStoredContract, provedAddressOf, withChanges } from './storedContracts'
+import { findRawPdf, findStoredContract, provedAddressOf, withChanges } from './storedContracts'
 
 /** A contract element with the stage that shows it. */
 export interface ShownContract {
@@ -134,6 +134,8 @@ function needSameDocument(seat: Seat, shown: ShownContract, { document_digest: r
   // An element that went on stage before the room named digests has none.
   if (read !== shown.element.data._documentDigest || digest !== documentDigestOf(platform, shown.element))
     throw contractChanged()
+  if (findRawPdf(platform, stored.data))
+    throw contractChanged(text('The host has to put this contract on stage again before it can be signed.'))
   const file = textOf(readContractData(stored.data).file_url)
   if (file && !platform.files.findByUrl(file))
     throw contractChanged(

@@ -6,7 +6,9 @@ import {
   contractSignatureList,
   findNewSignature,
   haveBothSigned,
+  readContract,
   signatureOfParty,
+  takesSignatures,
   unsignedContract,
   withSignature,
 } from '@/elements/records/contract'
@@ -15,9 +17,11 @@ import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import type { User } from '../../accounts/users/users'
 import { badRequest, Refusal } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
+import { Denied } from '../../live/socket/denied'
 import type { Seat } from '../../live/socket/seat'
 import type { Platform } from '../../platform'
 import { contentTypeOf } from '../../services/files/fileTypes'
+import type { StoredFile } from '../../services/files/fileStore'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
 import type { EntityWrite } from '../../workspace/entities/entityWrites'
 import { findShownFile, keepShownFile } from '../shownFiles'
@@ -72,12 +76,44 @@ function findHostSignature(
   }
 }
 
-/** Before a contract is written: the PDF that it gets becomes one that looks the same to everybody. */
+const isPdf = ({ key }: StoredFile) => contentTypeOf(key) === 'application/pdf'
+
+/** The PDF of an unsigned contract that an earlier version has stored: it is still as it was uploaded. */
+export function findRawPdf({ files }: Pick<Platform, 'files'>, data: unknown): Stored<StoredFile> | null {
+  const contract = readContractData(data)
+  const file = contractSignatureList(contract).length > 0 ? null : files.findByUrl(textOf(contract.file_url))
+  return file && isPdf(file) && file.shownKey !== file.key ? file : null
+}
+
+/** Before a contract is written: the PDF that it gets, or the host signs, becomes one that looks the same to everybody. */
 export async function prepareContract({ platform, caller, content, stored }: EntityWrite): Promise<void> {
-  const [address, before] = [content, stored].map((record) => readContractData(record?.data).file_url)
-  const file = address === before ? null : platform.files.findByUrl(textOf(address))
-  if (file?.ownerId === caller.accountId && contentTypeOf(file.key) === 'application/pdf')
-    await keepShownFile(platform, file)
+  const [written, before] = [content, stored].map((record) => readContractData(record?.data))
+  const isNew = written?.file_url !== before?.file_url
+  const file = isNew ? platform.files.findByUrl(textOf(written?.file_url)) : null
+  const signed = signatureOfParty({ ...written }, 'host') ? findRawPdf(platform, before) : null
+  if (file?.ownerId === caller.accountId && isPdf(file)) await keepShownFile(platform, file)
+  else if (signed) await keepShownFile(platform, signed)
+}
+
+/** The same before a stored contract goes on stage; null when there is nothing to wait for. */
+export function prepareForStage(seat: Seat, { id, data }: StageElement): Promise<void> | null {
+  const { platform } = seat.live
+  const stored = findStoredContract(seat, id)
+  const upload = stored && findRawPdf(platform, stored.data)
+  if (!upload) return null
+  const elements = platform.records.of(ELEMENTS)
+  const replace = (shown: StoredFile) => {
+    const now = elements.get(stored.id)
+    // Meanwhile somebody may have signed it, or chosen another document.
+    if (!now || findRawPdf(platform, now.data)?.id !== upload.id) return
+    const file_url = platform.files.urlOf(shown)
+    elements.update(now.id, { data: { ...readContractData(now.data), file_url } })
+  }
+  return keepShownFile(platform, upload).then(replace, (error: unknown) => {
+    if (!(error instanceof Refusal)) throw error
+    // It can still be read.
+    if (takesSignatures(readContract(data))) throw new Denied('invalid', error.message)
+  })
 }
 
 /**
@@ -95,7 +131,7 @@ export function reviseContract(write: EntityWrite): AnyRecord {
   const isNewFile = written.file_url !== before.file_url
   const after: AnyRecord = {
     ...written,
-    file_url: isNewFile && shownFile ? platform.files.urlOf(shownFile) : written.file_url,
+    file_url: (isNewFile || !signed) && shownFile ? platform.files.urlOf(shownFile) : written.file_url,
     // Until somebody signs, this field holds the settings for signing.
     signatures: signed || Array.isArray(written.signatures) ? before.signatures : written.signatures,
     sharedSourceElementId: before.sharedSourceElementId,

@@ -28,12 +28,14 @@ export async function keepDocument(platform: Platform, ownerId: string, bytes: B
   refuseUnless(shown && shown.bytes.length <= CONTRACT_PDF_MAX_BYTES, 'invalid_pdf')
   const { pages } = shown
   const { id: shownId } = await keepFile(platform, { ...facts, pages }, 'contract.pdf', shown.bytes)
+  const files = platform.records.of(CONTRACT_FILES)
+  files.update(shownId, { shownId })
   return known
-    ? platform.records.of(CONTRACT_FILES).update(known.id, { shownId })
+    ? files.update(known.id, { shownId })
     : keepFile(platform, { ...facts, pages, shownId }, 'contract.pdf', bytes)
 }
 
-/** Before a template is sent: an upload of an earlier version has nothing yet that its signers could be shown. */
+/** Before a template is opened or sent: an upload of an earlier version has nothing yet that its signers could be shown. */
 export async function prepareTemplate(platform: Platform, ownerId: string, templateId: unknown) {
   const { records, files } = platform
   const template = records.of(TEMPLATES).find({ id: textOf(templateId), ownerId })

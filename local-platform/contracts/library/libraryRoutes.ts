@@ -3,6 +3,7 @@ import * as read from '@protocol/contracts/readers'
 import { recordOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { upTo } from '../../ground/http/bodyLimits'
+import { Refusal } from '../../ground/refusal'
 import { sameText } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
 import { sendFile } from '../contractFiles'
@@ -19,9 +20,10 @@ import {
   readListQuery,
 } from '../requests'
 import { EMAIL_DRAFTS } from '../sending/emailDrafts'
-import { keepDocument } from './documents'
+import { keepDocument, prepareTemplate } from './documents'
 import {
   findDocument,
+  findShown,
   FOLDERS,
   needTemplate,
   saveTemplate,
@@ -103,11 +105,18 @@ export function libraryRoutes(api: FastifyInstance, platform: Platform) {
   api.get('/documents/:id/pdf', (request, reply) => {
     const file = findDocument(platform, accountOf(request), paramOf(request, 'id'))
     refuseUnless(file, 'file_not_found')
-    return sendFile(platform, reply, file)
+    return sendFile(platform, reply, findShown(platform, file))
   })
 
   api.get('/templates', (request) => listTemplates(platform, request))
-  api.get('/templates/:id', (request) => needTemplate(platform, accountOf(request), paramOf(request, 'id')))
+  api.get('/templates/:id', async (request) => {
+    const id = paramOf(request, 'id')
+    await prepareTemplate(platform, accountOf(request), id).catch((error: unknown) => {
+      // Its host can open it, and replace a PDF that nobody can sign.
+      if (!(error instanceof Refusal)) throw error
+    })
+    return needTemplate(platform, accountOf(request), id)
+  })
 
   api.post('/templates', LARGE_JSON, (request) => {
     const caller = needManager(platform, request)

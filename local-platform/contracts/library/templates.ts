@@ -33,18 +33,26 @@ export function findDocument({ records }: Platform, ownerId: string, documentId:
   return file?.ownerId === ownerId && file.purpose === 'document' ? file : null
 }
 
-const showTemplate = ({ id, revision, content }: Stored<Template>): SavedContractTemplate => ({
-  ...content,
-  templateId: id,
-  templateRevision: revision,
-})
+/** What signers are shown of an uploaded PDF, and so its host, too. */
+export const findShown = ({ records }: Platform, file: Stored<ContractFile>) =>
+  records.of(CONTRACT_FILES).get(file.shownId ?? '') ?? file
+
+function showTemplate(
+  platform: Platform,
+  { id, revision, content }: Stored<Template>,
+): SavedContractTemplate {
+  const file = platform.records.of(CONTRACT_FILES).get(content.document.documentId)
+  // Earlier versions kept the upload's name here.
+  const document = file ? showDocument(findShown(platform, file)) : content.document
+  return { ...content, document, templateId: id, templateRevision: revision }
+}
 
 /** A template of the account; with `revision`, only while nobody has saved over that one. */
-export function needTemplate({ records }: Platform, ownerId: string, templateId: string, revision?: number) {
-  const template = records.of(TEMPLATES).get(templateId)
+export function needTemplate(platform: Platform, ownerId: string, templateId: string, revision?: number) {
+  const template = platform.records.of(TEMPLATES).get(templateId)
   refuseUnless(template?.ownerId === ownerId, 'template_not_found')
   refuseUnless(revision === undefined || revision === template.revision, 'template_revision_changed')
-  return showTemplate(template)
+  return showTemplate(platform, template)
 }
 
 /** Stores what the editor has sent: as a new template, or over the revision that it names. */
@@ -56,9 +64,10 @@ export function saveTemplate(platform: Platform, ownerId: string, sent: unknown)
   refuseUnless(records.of(FOLDERS).get(folderId)?.ownerId === ownerId, 'invalid_folder')
   const file = findDocument(platform, ownerId, document.storageKey.slice(STORAGE_FOLDER.length))
   refuseUnless(file?.sha256 === document.sha256, 'invalid_template')
-  const content = { ...given, document: showDocument(file) }
+  const content = { ...given, document: showDocument(findShown(platform, file)) }
   refuseUnless(isSoundContract(content, content.isTemplate ? 'template' : 'draft'), 'invalid_template')
   return showTemplate(
+    platform,
     templateId
       ? records.of(TEMPLATES).update(templateId, { revision: templateRevision + 1, folderId, content })
       : records.of(TEMPLATES).create({ ownerId, revision: 1, folderId, content }),

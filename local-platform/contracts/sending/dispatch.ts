@@ -13,7 +13,6 @@ import { partiesInTurn } from '../copies/copyLife'
 import { DEFAULT_SUBJECT } from '../copies/copyMails'
 import { COPIES, type Copy, type Party, type Sender, type StoredCopy } from '../copies/copyRecord'
 import { findColleague } from '../colleagues'
-import { CONTRACT_FILES } from '../contractFiles'
 import { isSoundContract } from '../library/readTemplate'
 import { refuseUnless } from '../refusals'
 
@@ -75,9 +74,6 @@ function partiesOf(platform: Platform, role: ContractTemplateRole, wishes: Dispa
 export function prepareDispatch(platform: Platform, wishes: DispatchWishes): Dispatch {
   const { template, expiresAt, sequential = template.settings.sequential } = wishes
   const { document, fieldMetadata } = template
-  const uploads = platform.records.of(CONTRACT_FILES)
-  const upload = uploads.need(document.documentId)
-  const shown = upload.shownId ? uploads.need(upload.shownId) : upload
   // Mails and signatures name the sender's address.
   refuseUnless(hasProvedAddress(wishes.user), 'sender_address_unproved')
   refuseUnless(!isContractExpired(expiresAt, platform.clock.now()), 'invalid_expiry')
@@ -102,8 +98,8 @@ export function prepareDispatch(platform: Platform, wishes: DispatchWishes): Dis
     mail: { subject: DEFAULT_SUBJECT, message: '', notifyHost: true, files: [], ...wishes.mail },
     observers: wishes.observers ?? [],
     document: {
-      fileId: shown.id,
-      sha256: shown.sha256,
+      fileId: document.documentId,
+      sha256: document.sha256,
       pages: document.pages,
       sourcePages: document.pages.length,
     },

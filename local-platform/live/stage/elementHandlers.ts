@@ -7,11 +7,12 @@ import {
 } from '@/realtime/room/records/elements/stageElements'
 import { text } from '@/lib/language/text'
 import { publicElement, publicFields } from '@protocol/elementViews'
+import type { RoomPayload } from '@protocol/room/events'
 import type { StageElement } from '@protocol/room/records'
 import { needPricesToShow } from '../../commerce/account/offers'
 import { needPayeesToShow } from '../../commerce/account/payees'
 import { auctionSlotsOf, ensureAuctionSession } from '../../commerce/auctions/auctionRuns'
-import { renewContract } from '../../contracts/element/storedContracts'
+import { prepareForStage, renewContract } from '../../contracts/element/storedContracts'
 import { isAnonymousPoll, recordPollVote } from '../../workspace/elements/pollResults'
 import { needKnownWebhook } from '../../workspace/leads/needKnownWebhook'
 import { otherIdsOf } from '../people/carryDecisions'
@@ -80,38 +81,56 @@ function presenterKeyFor({ room, place }: Seat, shown: StageElement | undefined,
   return isHeld && !takeOver ? held : place.presenterKey
 }
 
+function putOnStage(
+  sent: StageElement,
+  { takeOver, ...payload }: RoomPayload<'meeting-state:element-add'>,
+  seat: Seat,
+) {
+  const { room } = seat
+  const { scope, stage } = needStage(seat, payload)
+  const shown = stage.elements.find(({ id }) => id === sent.id)
+  if (sent.type === 'poll' && seat.state.hostControls.pollsOff)
+    throw new Denied('disabled_by_host', text('This session has no polls.'))
+  let element = renewElement(shown, sent)
+  if (PRESENTER_KEY_ELEMENT_TYPES.includes(element.type)) {
+    element._presenterKey = presenterKeyFor(seat, shown, takeOver === true)
+  }
+  if (element.type === 'presentation') element = renewDeck(shown, element, takeOver === true)
+  if (element.type === 'contract') element = renewContract(seat, shown, element)
+  needPayeesToShow(seat, element)
+  needPricesToShow(seat, element)
+  needKnownWebhook(seat, shown, element)
+  if (element.type === 'web_overlay') element.data._webProxyToken = webPageToken(seat, element)
+  if (element.type === 'auction')
+    Object.assign(
+      element.data,
+      auctionSlotsOf(seat.live.platform, ensureAuctionSession(seat, element, !!shown)),
+    )
+  const { _pressId, ...kept } = element
+  stage.elements = putStageElement(stage.elements, kept as StageElement)
+  const marks = { _stageScope: scope, _stageRevision: nextRevision(stage) }
+  room.tell('meeting-state:element-added', { ...element, ...marks }, { to: 'managers' })
+  room.tell('meeting-state:element-added', { ...publicElement(element), ...marks }, { to: 'others' })
+  room.changed()
+  return { ok: true }
+}
+
 /** What is on stage. Everybody hears of a change, its sender too: the echo confirms the press. */
 export const elementHandlers: Handlers = {
-  'meeting-state:element-add': ({ takeOver, ...payload }, seat) => {
-    if (!runsRoom(seat.state, seat.place)) throw new Denied('not_presenter')
-    const { room } = seat
-    const { scope, stage } = needStage(seat, payload)
-    const sent = readElement(payload)
-    const shown = stage.elements.find(({ id }) => id === sent.id)
-    if (sent.type === 'poll' && seat.state.hostControls.pollsOff)
-      throw new Denied('disabled_by_host', text('This session has no polls.'))
-    let element = renewElement(shown, sent)
-    if (PRESENTER_KEY_ELEMENT_TYPES.includes(element.type)) {
-      element._presenterKey = presenterKeyFor(seat, shown, takeOver === true)
+  'meeting-state:element-add': (payload, seat) => {
+    const { live, room, state, place, id } = seat
+    const needPresent = () => {
+      if (room.state !== state || room.placeOf(id) !== place || !runsRoom(state, place))
+        throw new Denied('not_presenter')
     }
-    if (element.type === 'presentation') element = renewDeck(shown, element, takeOver === true)
-    if (element.type === 'contract') element = renewContract(seat, shown, element)
-    needPayeesToShow(seat, element)
-    needPricesToShow(seat, element)
-    needKnownWebhook(seat, shown, element)
-    if (element.type === 'web_overlay') element.data._webProxyToken = webPageToken(seat, element)
-    if (element.type === 'auction')
-      Object.assign(
-        element.data,
-        auctionSlotsOf(seat.live.platform, ensureAuctionSession(seat, element, !!shown)),
-      )
-    const { _pressId, ...kept } = element
-    stage.elements = putStageElement(stage.elements, kept as StageElement)
-    const marks = { _stageScope: scope, _stageRevision: nextRevision(stage) }
-    room.tell('meeting-state:element-added', { ...element, ...marks }, { to: 'managers' })
-    room.tell('meeting-state:element-added', { ...publicElement(element), ...marks }, { to: 'others' })
-    room.changed()
-    return { ok: true }
+    needPresent()
+    const sent = readElement(payload)
+    const isReady = sent.type === 'contract' ? prepareForStage(seat, sent) : null
+    if (!isReady) return putOnStage(sent, payload, seat)
+    return isReady.then(() => {
+      needPresent()
+      return live.platform.records.together(() => putOnStage(sent, payload, seat))
+    })
   },
 
   'meeting-state:element-remove': ({ elementId, elementType, ...payload }, seat) => {

@@ -202,7 +202,7 @@ export class ContractEditor {
   /** Makes a file the document. Its fields start anew, and the next save makes a new template. */
   async upload(file: File | null | undefined): Promise<void> {
     if (!file || this.isCopy || this.isLocked) return
-    const uploadPdf = this.#inputs.adapters?.uploadPdf
+    const { uploadPdf, readPdf } = this.#inputs.adapters ?? {}
     if (!uploadPdf)
       return this.#refuse(text('PDF upload is unavailable. Connect an upload provider to continue.'))
     const work = async (signal: AbortSignal) => {
@@ -214,12 +214,16 @@ export class ContractEditor {
       signal.throwIfAborted()
       if (!trimmedTextOf(receipt.storageKey) || receipt.sha256 !== sha256)
         return this.#refuse(text('Upload did not confirm the PDF storage key and matching checksum.'))
+      // As signers will see it: other programs may show the file itself differently.
+      const shown = await readPdf?.(receipt.documentId, { signal })
+      const shownBytes = shown ? new Uint8Array(await shown.arrayBuffer()) : bytes
+      signal.throwIfAborted()
       const { templateId: _id, templateRevision: _revision, ...kept } = this.draft
       const name = kept.name || file.name.replace(/\.pdf$/i, '').slice(0, 200)
       const document = { storageKey: receipt.storageKey, sha256, pages }
       this.#saves.forget()
       this.#apply({ type: 'reset', value: { ...kept, name, document, fields: [] } })
-      return this.state.patch({ bytes, fileName: file.name })
+      return this.state.patch({ bytes: shownBytes, fileName: file.name })
     }
     return this.#run(UPLOADING, work, (failure) => ({ error: describeUploadFailure(failure) }))
   }

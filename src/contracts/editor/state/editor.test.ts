@@ -160,7 +160,8 @@ it('keeps all when an upload fails, and starts a new template when the PDF is re
     sha256,
     pages: [...pages],
   }))
-  const editor = signable(openEditor({ adapters: { uploadPdf, saveTemplate: async () => RECEIPT } }))
+  const readPdf = async () => new Blob(['as signers see it'])
+  const editor = signable(openEditor({ adapters: { uploadPdf, readPdf, saveTemplate: async () => RECEIPT } }))
   await editor.save()
   await editor.upload(new File([], 'locked.pdf'))
   expect(editor.state.get().error).toMatch(/needs a password/)
@@ -172,6 +173,7 @@ it('keeps all when an upload fails, and starts a new template when the PDF is re
   expect([editor.state.get().error, editor.isDirty]).toEqual(['PDF upload failed. Try again.', false])
   await editor.upload(new File([], 'other.pdf'))
   expect(editor.draft).toMatchObject({ name: 'Lease', fields: [], document: { storageKey: 'new' } })
+  expect(Buffer.from(editor.state.get().bytes ?? []).toString()).toBe('as signers see it')
   expect(editor.draft.templateId).toBeUndefined()
   expect(new Set(uploadPdf.mock.calls.map(([, options]) => options.idempotencyKey)).size).toBe(1)
 })

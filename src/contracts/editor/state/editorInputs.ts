@@ -18,7 +18,9 @@ export interface EditorHost {
 
 /** What an editor starts from, and whom it asks. */
 export interface EditorInputs {
-  adapters?: Partial<Pick<ContractManagerApi, 'uploadPdf' | 'createFolder' | 'saveTemplate' | 'listFolders'>>
+  adapters?: Partial<
+    Pick<ContractManagerApi, 'uploadPdf' | 'readPdf' | 'createFolder' | 'saveTemplate' | 'listFolders'>
+  >
   /** Shown beside the folders that the editor reads itself. */
   folders?: readonly ContractFolder[]
   /** Makes a folder of the same name among the workspace's assets, before the contracts folder is made. */
