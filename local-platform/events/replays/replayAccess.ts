@@ -1,9 +1,17 @@
+import { toInstant } from '@/public/model/eventFields'
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
 import type { Platform } from '../../platform'
 import { RECORDINGS, type StoredRecording } from '../../workspace/recordings/recordingRecords'
 import { firstText, sessionsIn } from '../eventRecords'
 import { findEventState } from '../publicEvent'
 import { hasSeat, registrationsIn } from '../registrations/registration'
+
+/** Whether an event's recording is for those who have registered, once it is over. */
+export function isReplayForRegistrants(platform: Platform, eventId: string): boolean {
+  const { replay_access, replay_available_until } = findEventState(platform, eventId) ?? {}
+  const hasRunOut = (toInstant(replay_available_until) ?? Infinity) <= platform.clock.now()
+  return replay_access === 'registration' && !hasRunOut
+}
 
 /** The recording that the registrants of an event may watch now; null when there is none. */
 export function findRegistrantsReplay(platform: Platform, eventId: string): StoredRecording | null {

@@ -1,12 +1,10 @@
 import { type AnyRecord, recordOf, textOf } from '@protocol/fields'
-import { hasTeamPermission } from '@protocol/teamRoles'
 import type { FastifyInstance } from 'fastify'
 import { text } from '@/lib/language/text'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
 import type { Caller } from '../../accounts/users/callers'
 import { MB, upTo } from '../../ground/http/bodyLimits'
 import { badRequest, forbidden, Refusal } from '../../ground/refusal'
-import { settleBody } from '../../ground/storage/spellings'
 import type { Platform } from '../../platform'
 import {
   contentOf,
@@ -17,14 +15,16 @@ import {
 import { mayByRole, needOwnLinks, reachOf } from '../../workspace/entities/entityReach'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { readListQuery } from '../../workspace/entities/readListQuery'
+import { standingOf } from '../../workspace/recordings/recordingAccess'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { removeRoom } from '../../workspace/rooms/roomAccess'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
 import { readSchedule, titleOf } from '../eventSettings'
 import { mailAllRegistrants } from '../mails/registrantMails'
+import { isReplayForRegistrants } from '../replays/replayAccess'
 import { hasNewTimes, sendInvitations } from './invitations'
-import { readSessionChanges, typeOf } from './readSessionChanges'
+import { typeOf } from './readSessionChanges'
 import { lifecycleOf, showSession, showToSpeaker } from './showSession'
 import { changeSession, statusFields, storeSession, WEBINAR_ROLES, webinarRolesOf } from './storeSession'
 
@@ -61,18 +61,26 @@ function readStatusChange(
   return wanted === 'draft' && now === 'published' ? statusFields('draft') : {}
 }
 
-/** Its co-hosts get an event's recordings: nobody gives away, or takes, what they may not see themselves. */
-function refuseNewViewers(platform: Platform, caller: Caller, session: EventRecord, content: AnyRecord) {
-  const roomId = firstText(session, 'room_id')
-  if (hasTeamPermission(caller.member ?? caller.role, 'recordings.view', { roomId })) return
-  const changed = { ...session, ...readSessionChanges(settleBody(content, session), session) }
-  const before = readWebinarSettings(session).co_host_emails
-  const isNew = (email: string) => !before.includes(email)
-  if (!readWebinarSettings(changed).co_host_emails.some(isNew)) return
-  if (platform.records.of(RECORDINGS).count({ eventId: session.id }) > 0)
-    throw forbidden(
-      text('This event has recordings that you may not see, so you cannot add a co-host to it.'),
-    )
+/** Who gets an event's recordings by its settings. */
+const viewersOf = (platform: Platform, session: EventRecord) => [
+  ...readWebinarSettings(session).co_host_emails,
+  ...(isReplayForRegistrants(platform, session.id) ? ['registrants'] : []),
+]
+
+/** Stores what a colleague changes. Nobody gives away, or takes, recordings that they may not see themselves. */
+function changeAs(platform: Platform, caller: Caller, session: EventRecord, content: AnyRecord) {
+  const before = viewersOf(platform, session)
+  const recordings = platform.records.of(RECORDINGS).list({ eventId: session.id })
+  const seesAll = recordings.every((recording) => standingOf(platform, caller, recording))
+  return platform.records.together(() => {
+    const status = readStatusChange(platform, caller, session, content)
+    const saved = changeSession(platform, session, content, status)
+    if (!seesAll && viewersOf(platform, saved).some((viewer) => !before.includes(viewer)))
+      throw forbidden(
+        text('This event has recordings that you may not see, so you cannot let anybody else watch them.'),
+      )
+    return saved
+  })
 }
 
 /** What a save means for those who have registered. Personal links name the room, so another room makes new ones. */
@@ -210,13 +218,7 @@ export function sessionRoutes(api: FastifyInstance, platform: Platform) {
       { ...content, roomId: firstText(content, 'room_id', 'associatedRoomId') },
       record,
     )
-    refuseNewViewers(platform, caller, record, content)
-    const saved = changeSession(
-      platform,
-      record,
-      content,
-      readStatusChange(platform, caller, record, content),
-    )
+    const saved = changeAs(platform, caller, record, content)
     return announceSession(platform, record, saved, content.retryCalendarInvites === true)
   })
 

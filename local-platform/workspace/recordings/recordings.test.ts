@@ -31,7 +31,7 @@ const names = async (token: string, query = '') =>
   (await list(token, query)).recordings.map(({ name }: { name: string }) => name)
 const play = async (address: string) => (await fetch(address, { headers: { Range: 'bytes=0-99' } })).status
 
-test('a colleague who sees no recordings gets none by naming a co-host of a past event', async () => {
+test('a colleague who sees no recordings gets none by naming a co-host of a past event, or as its registrant', async () => {
   const recordings = platform.records.of(RECORDINGS).list()
   const eventId = recordings.find(({ name }) => name === 'Open house')?.eventId ?? ''
   const session = sessionsIn(platform).get(eventId)
@@ -43,6 +43,18 @@ test('a colleague who sees no recordings gets none by naming a co-host of a past
     (await platform.call('PUT', `/api/entities/scheduled-meeting/${eventId}`, { token: cole, body })).status
   expect(await save({ co_host_emails: ['cole@example.com'] })).toBe(403)
   expect(await names(cole)).toEqual([])
+
+  // A meeting's recording is for no registrants, until somebody makes a registration out of it.
+  const isOfMeeting = {
+    sessionType: 'meeting',
+    accessType: 'open',
+    requireRegistration: false,
+    replayAccess: '',
+  }
+  sessionsIn(platform).update(eventId, isOfMeeting)
+  for (const opened of [{ require_registration: true }, { session_type: 'webinar' }])
+    expect(await save(opened)).toBe(403)
+  expect(sessionsIn(platform).need(eventId)).toMatchObject(isOfMeeting)
   expect(await save({ title: 'Open house in June' })).toBe(200)
 })
 
