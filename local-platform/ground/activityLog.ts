@@ -14,9 +14,12 @@ const KEPT = 2000
 
 /** What the platform received lately, for tests and for people who look for a fault. */
 export class ActivityLog {
+  /** Strangers fill it: it is kept only where somebody can read it. */
+  isKept = false
   #entries: Activity[] = []
 
   add(entry: Activity) {
+    if (!this.isKept) return
     this.#entries.push(maskSecrets(entry) as Activity)
     if (this.#entries.length > KEPT * 2) this.#entries = this.#entries.slice(-KEPT)
   }

@@ -1,3 +1,5 @@
+import { cutText } from '@protocol/fields'
+
 const SECRET_FIELD =
   /passw|token|secret|authorization|cookie|^code$|otp|grant|proof|challenge|setupkey|setupuri|streamkey|apikey|signature/i
 const SECRET_QUERY = /([?&#][^=&#]*(?:token|secret|code|grant|key|dt|state)[^=&#]*=)[^&#]*/gi
@@ -12,7 +14,8 @@ const LONGEST_TEXT = 2000
 export function maskSecrets(value: unknown, depth = 0, room = { left: MOST_KEPT }): unknown {
   room.left -= 1
   if (typeof value === 'string') {
-    const text = value.slice(0, Math.min(LONGEST_TEXT, Math.max(0, room.left)))
+    // A plain slice would keep the whole text in memory.
+    const text = cutText(value, Math.min(LONGEST_TEXT, Math.max(0, room.left)))
     room.left -= text.length
     return text.replace(SECRET_QUERY, '$1•••').replace(SECRET_TEXT, '•••')
   }

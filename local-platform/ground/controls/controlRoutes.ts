@@ -22,6 +22,7 @@ export function controlRoutes(
   reset: (kind?: SeedKind) => Promise<void>,
 ) {
   const { outbox, log, clock, faults } = platform
+  log.isKept = true
   app.addHook('onRequest', async (request) => refuseOtherSites(request))
   mediaControls(app, platform)
   speechControls(app, platform)
