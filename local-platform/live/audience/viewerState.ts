@@ -1,6 +1,7 @@
 import { publicElement } from '@protocol/elementViews'
 import type { ViewerState } from '@protocol/room/viewers'
 import type { LiveRoom } from '../rooms/liveRoom'
+import { marksForOthers } from '../rooms/personForOthers'
 import { maySend } from '../rooms/rights'
 import { type RoomState, stageOf } from '../rooms/roomState'
 
@@ -22,7 +23,7 @@ export function viewerStateOf(room: LiveRoom, state: RoomState): ViewerState {
     polls: shown.filter(({ type }) => type === 'poll'),
     elements: shown.filter(({ type }) => type !== 'poll'),
     brandKit: state.brandKit ?? null,
-    raisedHands: state.raisedHands,
+    raisedHands: marksForOthers(state).raisedHands,
     spotlight: { spotlightedParticipants: state.spotlightedParticipants },
     people: peopleOnStage(room, state),
     session: {

@@ -1,4 +1,5 @@
 import { canPresentRole } from '@protocol/roles'
+import { marksForOthers } from '../rooms/personForOthers'
 import { roleOf, runsRoom } from '../rooms/roles'
 import { Denied, notAllowed, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, type Seat } from '../socket/seat'
@@ -24,7 +25,9 @@ function setListed(seat: Seat, list: PeopleList, person: unknown, isListed: bool
 }
 
 function tellHands({ state, room }: Seat) {
-  room.tell('meeting-state:raised-hands-changed', { raisedHands: state.raisedHands })
+  const { raisedHands } = marksForOthers(state)
+  room.tell('meeting-state:raised-hands-changed', { raisedHands: state.raisedHands }, { to: 'managers' })
+  room.tell('meeting-state:raised-hands-changed', { raisedHands }, { to: 'others' })
   room.changed()
 }
 
@@ -39,7 +42,9 @@ export const listHandlers: Handlers = {
     const hand = { participantId: id, agoraUid, name, raisedAt: known?.raisedAt ?? live.platform.clock.now() }
     state.raisedHands = [...state.raisedHands.filter((one) => one !== known), hand]
     if (!known) countReaction(seat)
-    room.tell('meeting-state:hand-raised', hand)
+    room.tell('meeting-state:hand-raised', hand, { to: 'managers' })
+    const shown = marksForOthers(state).raisedHands.at(-1) ?? hand
+    room.tell('meeting-state:hand-raised', shown, { to: 'others' })
     room.changed()
     return { ok: true }
   },
@@ -71,7 +76,9 @@ export const listHandlers: Handlers = {
     const others = state.brbParticipants.filter((entry) => entry.participantId !== awayId)
     const entry = { participantId: awayId, agoraUid, name, since: live.platform.clock.now() }
     state.brbParticipants = isAway ? [...others, entry] : others
-    room.tell('meeting-state:people-changed', { brbParticipants: state.brbParticipants })
+    const { brbParticipants } = marksForOthers(state)
+    room.tell('meeting-state:people-changed', { brbParticipants: state.brbParticipants }, { to: 'managers' })
+    room.tell('meeting-state:people-changed', { brbParticipants }, { to: 'others' })
     room.changed()
     return { ok: true }
   },

@@ -185,6 +185,18 @@ it('gives an audience no names of each other where the host hides the list of pe
   expect(await namesFor(gus)).toEqual(['Hana', 'Gus', ''])
   expect(await gus.all('meeting-state:participant-joined')).toMatchObject([{ name: '' }])
   expect(await gus.all('meeting-state:participant-renamed')).toEqual([])
+  await nia.ask('meeting-state:hand-raise')
+  await nia.ask('meeting-state:brb', { isAway: true })
+  const marksFor = async (page: TestPage) => {
+    const { raisedHands, brbParticipants } = (await page.snapshot()).body.snapshot
+    const pushed = [
+      ...(await page.all('meeting-state:hand-raised')),
+      ...(await page.all('meeting-state:people-changed')).flatMap((lists) => lists.brbParticipants ?? []),
+    ]
+    return [...raisedHands, ...brbParticipants, ...pushed].map(({ name }) => name)
+  }
+  expect(await marksFor(hana)).toEqual(Array(4).fill('Nia B'))
+  expect(await marksFor(gus)).toEqual(Array(4).fill(''))
   // On stage everybody sees them.
   await hana.ask('meeting-state:role-assign', { participantId: nia.participantId, role: 'presenter' })
   expect(await gus.next('meeting-state:participant-renamed')).toMatchObject({ name: 'Nia B' })

@@ -1,7 +1,7 @@
 import type { Live } from '../live'
 import { readableMessages } from '../chat/readableMessages'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { personForOthers } from '../rooms/personForOthers'
+import { marksForOthers, personForOthers } from '../rooms/personForOthers'
 import type { Place } from '../rooms/place'
 import { areControlsLocked } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
@@ -29,7 +29,8 @@ export function welcome(live: Live, room: LiveRoom, place: Place, { isMove, isNe
   room.tellOne(place, 'translation:viewer-ready', { meetingId: room.key })
   room.sendRoster(place)
   sendElements(room, place)
-  room.tellOne(place, 'meeting-state:raised-hands-changed', { raisedHands: state.raisedHands })
+  const { raisedHands } = runsRoom(state, place) ? state : marksForOthers(state)
+  room.tellOne(place, 'meeting-state:raised-hands-changed', { raisedHands })
   const messages = readableMessages(room, person.participantId)
   const pinnedMessages = messages.filter(({ isPinned, isDeleted }) => isPinned && !isDeleted)
   room.tellOne(place, 'meeting-state:chat-history-sync', { messages, pinnedMessages })

@@ -1,12 +1,24 @@
+import { idText } from '@protocol/fields'
 import type { PlaceRecord } from './place'
 import { maySend } from './rights'
 import type { RoomState } from './roomState'
 
 /**
- * A person as everybody sees them who does not run the room. Where a host hides the list of people, an audience is only
- * counted: whoever can neither be seen nor heard has no name there.
+ * Where a host hides the list of people, an audience is only counted: whoever can neither be seen nor heard has no name
+ * for those who do not run the room.
  */
-export function personForOthers(state: RoomState, person: PlaceRecord['person']): PlaceRecord['person'] {
-  if (!state.hostControls.peopleListHidden || maySend(state, person.participantId)) return person
-  return { ...person, name: '', displayName: '', accountUserId: null, avatar: null }
+const isOnlyCounted = (state: RoomState, participantId: string): boolean =>
+  state.hostControls.peopleListHidden === true && !maySend(state, participantId)
+
+/** A person as everybody sees them who does not run the room. */
+export const personForOthers = (state: RoomState, person: PlaceRecord['person']): PlaceRecord['person'] =>
+  isOnlyCounted(state, person.participantId)
+    ? { ...person, name: '', displayName: '', accountUserId: null, avatar: null }
+    : person
+
+/** The same for the lists that name people: whose hand is up, and who is away. */
+export function marksForOthers(state: RoomState): Pick<RoomState, 'raisedHands' | 'brbParticipants'> {
+  const shown = <Mark extends { participantId?: unknown }>(mark: Mark): Mark =>
+    isOnlyCounted(state, idText(mark.participantId)) ? { ...mark, name: '' } : mark
+  return { raisedHands: state.raisedHands.map(shown), brbParticipants: state.brbParticipants.map(shown) }
 }

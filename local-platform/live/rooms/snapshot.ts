@@ -3,6 +3,7 @@ import { publicElement } from '@protocol/elementViews'
 import { mayRead, readableMessages, shownMessage } from '../chat/readableMessages'
 import { isBreakoutOpenTo } from '../breakouts/breakoutPlaces'
 import type { LiveRoom } from './liveRoom'
+import { marksForOthers } from './personForOthers'
 import type { Place } from './place'
 import { type RoomState, SHARED_FIELDS, stageOf } from './roomState'
 
@@ -39,6 +40,7 @@ export function snapshotFor(room: LiveRoom, state: RoomState, viewer: Viewer): M
   return {
     ...shared,
     ...surface,
+    ...(!viewer.runsRoom && marksForOthers(state)),
     meetingId: room.key,
     participants: room.roster(viewer).participants,
     hostAgoraUid: host?.person.agoraUid ?? null,
