@@ -128,7 +128,9 @@ it('loses nothing: amendments, a text too long for its field, and letters that n
     .slice(3)
     .map((items) => items.map(({ text }) => text).join(' '))
   expect(`${amendments} ${more}`).toMatch(/^Amendments.*LAST/)
-  expect(rest.join(' ')).toMatch(/^Entries in full.*\[U\+905\].*END.*Record of signing.*Анна Ковальчук/)
+  expect(rest.join(' ')).toMatch(
+    /^Entries in full.*\[U\+905\].*END.*Record of signing.*Анна Ковальчук.*Filled in +Company \(page 1\)/,
+  )
 })
 
 it.each([

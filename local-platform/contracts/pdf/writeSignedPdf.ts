@@ -105,10 +105,19 @@ const inUtc = (time: string) => `${time.slice(0, 10)} ${time.slice(11, 19)} UTC`
 const proofOf = ({ name, email }: Party, { road, accountEmail }: Signature) =>
   accountEmail ? `${PROOFS.account} ${accountEmail}` : `${PROOFS[road]} ${road === 'room' ? name : email}`
 
-function listSigners(record: Appendix, { parties, signatures }: Copy) {
+/** What a party has written or ticked in the text: others may have signed before that. */
+const entriesOf = ({ fields }: Copy, { values }: Signature) =>
+  fields
+    .filter(({ type }) => ['text', 'email', 'checkbox'].includes(type))
+    .filter(({ id }) => Object.hasOwn(values, id) && values[id])
+    .map(({ label, type, page }) => `${label || type} (page ${page + 1})`)
+    .join(', ')
+
+function listSigners(record: Appendix, copy: Copy) {
+  const { parties, signatures } = copy
   for (const party of parties) {
     const signature = signatures.find(({ roleId }) => roleId === party.roleId)
-    record.heading(`${signature?.legalName ?? party.name} (${party.roleName})`, 5)
+    record.heading(`${signature?.legalName ?? party.name} (${party.roleName})`, 6)
     if (!signature) {
       record.facts([['Signed', 'No']])
       continue
@@ -118,6 +127,7 @@ function listSigners(record: Appendix, { parties, signatures }: Copy) {
       ['Email given', signature.signerEmail],
       ['Identified by', proofOf(party, signature)],
       ['Network address', signature.address],
+      ['Filled in', entriesOf(copy, signature) || '–'],
     ])
   }
 }
