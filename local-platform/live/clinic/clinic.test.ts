@@ -304,6 +304,37 @@ it('leaves a specialist no rights who was the host of the visit', async () => {
   expect((await call('POST', '/api/recording/stop', stop)).status).toBe(403)
 })
 
+it('tells a specialist in charge nothing of who waits for the doctor, and lets their patient back in', async () => {
+  const { doctor, letIn, request, reaches, invited } = await openVisit()
+  const onTablet = (name: string) => {
+    const page = invited(name)
+    const own = { registrationDevice: `tablet of ${name}` }
+    Object.assign(page.settings, { door: own, join: { ...page.settings.join, ...own } })
+    return page
+  }
+  const wait = async (guest: TestPage) => {
+    await guest.connect()
+    guest.tell('join-waiting-room', { odId: guest.participantId, odName: guest.name, ...guest.settings.join })
+    await guest.next('waiting-room-join-complete')
+  }
+  const pia = await letIn(onTablet('Pia'))
+  await request(pia)
+  const sam = await letIn((await claimByMail('Sam')).page)
+  await reaches('hosting')
+  await doctor.ask('meeting-state:leave', { participantId: doctor.participantId })
+  const [peter, piaAgain] = [onTablet('Peter'), onTablet('Pia')]
+  await wait(peter)
+
+  sam.tell('host-join', { hostId: sam.participantId, admissionGrant: sam.grant })
+  expect(await sam.next('waiting-room-access-denied')).toEqual({ retryable: false })
+  const open = { controls: { waitingRoomEnabled: false } }
+  expect(await sam.ask('meeting-state:host-controls-update', open)).toMatchObject({ ok: false })
+  await wait(piaAgain)
+  expect(await piaAgain.next('admission-response')).toMatchObject({ admitted: true })
+  expect((await piaAgain.askDoor()).status).toBe(200)
+  expect(await peter.all('admission-response')).toEqual([])
+})
+
 it('lets the patient choose when the specialist drops after the doctor has left, and keeps all of it', async () => {
   const { doctor, letIn, request, reaches, invited } = await openVisit()
   const pia = await letIn(invited('Pia'))

@@ -18,6 +18,13 @@ export interface CurrentVisit {
   names?: readonly string[]
 }
 
+/** Whether somebody belongs to a visit: the patient on another page, or whoever came along. */
+export const isOfVisit = (
+  visit: CurrentVisit | undefined,
+  personKeys: readonly PersonKey[],
+  name: string,
+): boolean => isSamePerson(personKeys, visit?.personKeys) && (visit?.names?.includes(name) ?? true)
+
 const extend = (visit: CurrentVisit, personKeys: readonly PersonKey[], name: string): CurrentVisit => ({
   ...visit,
   personKeys: [...new Set([...visit.personKeys, ...personKeys])],
@@ -46,8 +53,7 @@ export function noteVisitor(platform: Platform, room: LiveRoom, state: RoomState
   const personKeys = state.personKeys[place.person.participantId] ?? []
   const { name } = place.person
   const isAccompanied = patients.some((other) => other !== place && other.socket)
-  const isBack = isSamePerson(personKeys, before?.personKeys) && (before?.names?.includes(name) ?? true)
-  if (before && (isAccompanied || isBack)) {
+  if (before && (isAccompanied || isOfVisit(before, personKeys, name))) {
     state.currentVisit = extend(before, personKeys, name)
     return []
   }

@@ -8,11 +8,14 @@ import { handoffEmailOf } from '../../workspace/account/handoffEmail'
 import { keepSession } from '../../workspace/history/savedSessions'
 import type { Live } from '../live'
 import { changeHost } from '../people/changeHost'
+import { personKeysOf } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { applyRole } from '../rooms/roles'
 import { endMeeting } from '../session/endMeeting'
+import { personOfGuest } from '../waiting-room/guestProofs'
 import { admitGuest } from '../waiting-room/reviewWaitingRoom'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
+import { isOfVisit } from './currentVisit'
 import {
   type HandoffStep,
   nextHandoffStep,
@@ -137,6 +140,17 @@ function whereIs(room: LiveRoom, { claim, status }: Handoff): Whereabouts {
   return room.state?.admittedIds.includes(participantId) ? 'away' : 'left'
 }
 
+/** The patient comes back on another page, and nobody is there who could let them in. */
+function letPatientBackIn(live: Live, room: LiveRoom) {
+  for (const entry of waitingRoomOf(room).entries.values()) {
+    const { guest, decision, proofs } = entry
+    const personKeys = personKeysOf(personOfGuest(live.platform, guest.odId, proofs))
+    if (decision || !isOfVisit(room.state?.currentVisit, personKeys, guest.odName)) continue
+    admitGuest(live, room, entry)
+    waitingRoomOf(room).changed('changed')
+  }
+}
+
 /** Holds a room's request against who is there now. */
 function review(live: Live, room: LiveRoom) {
   const handoff = currentHandoffOf(live.platform, room)
@@ -158,6 +172,7 @@ function review(live: Live, room: LiveRoom) {
     admitGuest(live, room, entry)
     waitingRoomOf(room).changed('changed')
   }
+  if (!facts.isDoctorPresent) letPatientBackIn(live, room)
   if (claim && !claim.isAdmitted && ['admitted', 'inside'].includes(facts.specialist))
     noteEvent(live, handoff, { type: 'admission_granted' }, { claim: { ...claim, isAdmitted: true } })
   const step = nextHandoffStep(status, facts)

@@ -8,7 +8,7 @@ import type { Platform } from '../../platform'
 import type { Room } from '../../workspace/rooms/roomRecord'
 import { deviceMarkOf, personKeysOf } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { findRoomRecord, roomKeyOf, standingOf } from '../rooms/roomRecords'
+import { findRoomRecord, roomKeyOf, type Standing, standingOf } from '../rooms/roomRecords'
 import { currentHandoffOf, findClaimedHandoff, listPatients } from './handoffs'
 
 const INVITE_PURPOSE = 'visit invite'
@@ -76,6 +76,12 @@ export function checkVisitInvite(
 
 export const isDoctorPresent = ({ places }: LiveRoom): boolean =>
   [...places.values()].some(({ standing }) => standing !== null)
+
+/** Who waits for a doctor is told to the clinic's own alone, not to a specialist or another guest who runs the visit. */
+export const managesDoor = (
+  { kind }: Room,
+  { standing, runsRoom }: { standing: Standing; runsRoom: boolean },
+): boolean => (kind === 'visit' ? standing !== null : runsRoom)
 
 /** Whether the doctor has left the patient with a specialist. One who stays behind alone keeps no doctor out. */
 export const isWithSpecialist = (platform: Platform, room: LiveRoom): boolean =>

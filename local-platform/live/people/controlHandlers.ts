@@ -2,10 +2,11 @@ import { type AnyRecord, numberOf, numberOrNull, recordOf } from '@protocol/fiel
 import { DEFAULT_HOST_CONTROLS, type HostControlChanges } from '@protocol/room/records'
 import { canPresentRole } from '@protocol/roles'
 import { assistantOf } from '../assistant/RoomAssistant'
+import { managesDoor } from '../clinic/visitDoor'
 import { forgetAbsentGuests } from '../doors/forgetAbsentGuests'
 import { areControlsLocked, maySend } from '../rooms/rights'
 import { roleOf } from '../rooms/roles'
-import { Denied, notThere } from '../socket/denied'
+import { Denied, notAllowed, notThere } from '../socket/denied'
 import { type Handlers, needHost, needManager, type Seat } from '../socket/seat'
 import { speechOf } from '../speech/speech'
 import { endForbiddenShares } from '../stage/screenShares'
@@ -98,6 +99,11 @@ function muteAttendees(seat: Seat, presentersToo: boolean) {
   room.changed()
 }
 
+function needDoorkeeper({ live, room, place: { standing } }: Seat) {
+  const record = live.rooms.find(room.id)?.record
+  if (record && !managesDoor(record, { standing, runsRoom: true })) throw notAllowed()
+}
+
 const needTarget = (seat: Seat, person: { participantId?: unknown; agoraUid?: unknown }) => {
   needManager(seat)
   const target = seat.room.find(person)
@@ -116,7 +122,9 @@ export const controlHandlers: Handlers = {
     }
     const changes = changesIn(seat, controls)
     if (Object.keys(changes).length === 0) return { ok: true, unchanged: true }
-    if (Object.keys(changes).some((name) => OF_HOST.includes(name))) needHost(seat)
+    const isAbout = (names: readonly string[]) => Object.keys(changes).some((name) => names.includes(name))
+    if (isAbout(OF_HOST)) needHost(seat)
+    if (isAbout(OF_WAITING_ROOM)) needDoorkeeper(seat)
     changeControls(seat, changes)
     return { ok: true }
   },

@@ -2,6 +2,7 @@ import { numberOrNull, recordOf } from '@protocol/fields'
 import type { WaitingRoomMessage } from '@protocol/room/waitingRoom'
 import type { Socket } from 'socket.io'
 import { text } from '@/lib/language/text'
+import { managesDoor } from '../clinic/visitDoor'
 import { identifyAsker } from '../doors/identifyAsker'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -65,7 +66,7 @@ export function answerWaitingRoomManagers(live: Live, socket: Socket) {
 function isManager(live: Live, room: LiveRoom, { authToken, admissionGrant }: Record<string, unknown>) {
   const found = live.rooms.find(room.id)
   const caller = callerOfToken(live.platform, authToken)
-  return found !== null && identifyAsker(live, found, caller, admissionGrant).runsRoom
+  return found !== null && managesDoor(found.record, identifyAsker(live, found, caller, admissionGrant))
 }
 
 async function carryOut(

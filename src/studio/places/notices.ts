@@ -9,7 +9,7 @@ import { RecordingStrip } from '../broadcast/recording/screens/RecordingStrip'
 import { ConnectionNotice } from '../notices/ConnectionNotice'
 import { hasScenes } from '../production/panel/productionFeatures'
 import { afterJoining } from './afterJoining'
-import { forManagers, forPeople } from './audiences'
+import { forDoorkeepers, forManagers, forPeople } from './audiences'
 import type { PlaceEntry } from './Place'
 import { hasBreakouts, hasElements } from './wanted'
 
@@ -43,7 +43,7 @@ export const TOP_NOTICES: readonly PlaceEntry[] = [
   {
     id: 'waiting-guests',
     Part: afterJoining(() => import('../panels/people/StudioWaitingPrompt')),
-    isShown: forManagers,
+    isShown: forDoorkeepers,
   },
   {
     id: 'urgent-query',

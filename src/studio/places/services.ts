@@ -16,7 +16,7 @@ import { getNativePlatform, isNativeApp } from '@/lib/platform/device'
 import { shouldSkipJoinIntro } from '@/lib/platform/phoneLayout'
 import { BUILD_ENV } from '@/lib/settings/buildEnv'
 import { afterJoining } from './afterJoining'
-import { forManagers, forPeople, forSenders, forStreamers } from './audiences'
+import { forDoorkeepers, forManagers, forPeople, forSenders, forStreamers } from './audiences'
 import { fetchAhead } from './loadAhead'
 import { service } from './service'
 import { hasScenes } from '../production/panel/productionFeatures'
@@ -70,7 +70,7 @@ export const SERVICES: readonly PlaceEntry[] = [
   {
     id: 'waiting-room',
     Part: afterJoining(() => import('../session/admission/WaitingRoomService')),
-    isShown: forManagers,
+    isShown: forDoorkeepers,
   },
   { id: 'viewers', Part: service(startViewerListPoller), isShown: forManagers },
   {

@@ -8,7 +8,7 @@ import { DashboardControl } from '../top-bar/controls/DashboardControl'
 import { FlipCameraControl } from '../top-bar/controls/DeviceControls'
 import { SupportControl } from '../top-bar/controls/SupportControl'
 import { ClinicRoomBadge, RecordingMark } from '../top-bar/marks/sessionMarks'
-import { forManagers, forStreamers } from './audiences'
+import { forDoorkeepers, forManagers, forStreamers } from './audiences'
 import type { ControlEntry, PlaceEntry } from './Place'
 
 /** Small marks beside the session's title: recording, live, captions, the phone's audio. */
@@ -48,8 +48,8 @@ export const TOP_BAR_CONTROLS: readonly ControlEntry[] = [
     staysOnPhone: true,
   },
   { id: 'announce', Part: AnnounceControl, isShown: forManagers },
-  { id: 'lobby', Part: LobbyControl, isShown: forManagers },
-  { id: 'lock', Part: LockControl, isShown: forManagers },
+  { id: 'lobby', Part: LobbyControl, isShown: forDoorkeepers },
+  { id: 'lock', Part: LockControl, isShown: forDoorkeepers },
   { id: 'flip-camera', Part: FlipCameraControl, isShown: isMobileRuntime, staysOnPhone: true },
   { id: 'support', Part: SupportControl },
   { id: 'dashboard', Part: DashboardControl, isShown: ({ canManage, isGuest }) => canManage && !isGuest },

@@ -17,6 +17,8 @@ export interface StudioRole {
   isOwner: boolean
   /** Host or co-host. */
   canManage: boolean
+  /** Decides who comes in: a patient's visit leaves that to the clinic's own. */
+  managesDoor: boolean
   controlsStage: boolean
   /** Host, co-host or presenter. */
   canPresent: boolean
@@ -65,6 +67,7 @@ export function readStudioRole(entry: StudioEntry, room: RoomFacts): StudioRole 
     isHost: role === 'owner',
     isOwner: entry.room.standing === 'owner',
     canManage,
+    managesDoor: canManage && (!entry.isVisitRoom || entry.room.standing !== null),
     controlsStage: canManage,
     canPresent,
     isGuest: entry.user === null && !entry.recorder,
