@@ -2,13 +2,14 @@ import { toInstant } from '@/public/model/eventFields'
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
 import type { Platform } from '../../platform'
 import { RECORDINGS, type StoredRecording } from '../../workspace/recordings/recordingRecords'
+import { anyColleagueOf, mayLookInto } from '../../workspace/rooms/pastMeetings'
 import { firstText, sessionsIn } from '../eventRecords'
-import { findEventState } from '../publicEvent'
+import { findEventState, findPublicState } from '../publicEvent'
 import { hasSeat, registrationsIn } from '../registrations/registration'
 
 /** Whether an event's recording is for those who have registered, once it is over. */
 export function isReplayForRegistrants(platform: Platform, eventId: string): boolean {
-  const { replay_access, replay_available_until } = findEventState(platform, eventId) ?? {}
+  const { replay_access, replay_available_until } = findPublicState(platform, eventId, null) ?? {}
   const hasRunOut = (toInstant(replay_available_until) ?? Infinity) <= platform.clock.now()
   return replay_access === 'registration' && !hasRunOut
 }
@@ -21,8 +22,9 @@ export function findRegistrantsReplay(platform: Platform, eventId: string): Stor
   if (state.replay_access !== 'registration') return null
   if (!computeEventPageState(state, platform.clock.now()).can_watch_replay) return null
   const recording = platform.records.of(RECORDINGS).get(firstText(session, 'replay_recording_id'))
-  // Hosts can write their session's fields: the recording itself must say that it belongs to it.
-  return recording?.eventId === session.id && recording.ownerId === session.ownerId ? recording : null
+  // Hosts can write their session's fields: the recording itself must say that it belongs to it, and was no patient's visit.
+  if (recording?.eventId !== session.id || recording.ownerId !== session.ownerId) return null
+  return mayLookInto(platform, anyColleagueOf(session.ownerId), recording.roomId) ? recording : null
 }
 
 /** The same for one registrant, as long as they have their seat. */

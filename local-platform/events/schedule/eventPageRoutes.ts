@@ -17,8 +17,8 @@ import { withoutPlatformFields } from '../../workspace/entities/platformFields'
 import { type EventRecord, eventPagesIn, firstText, readFirst, sessionsIn } from '../eventRecords'
 import { readSchedule, titleOf } from '../eventSettings'
 import { countSeatsLeft } from './pagesOfSession'
-import { announceSession, deleteDraft } from './sessionRoutes'
-import { changeSession, type Planner, storeSession } from './storeSession'
+import { announceSession, changeSessionAs, deleteDraft } from './sessionRoutes'
+import { type Planner, storeSession } from './storeSession'
 
 /** Of a rule without an end, this many events are made; of any rule no more than the most. */
 const USUAL_OCCURRENCES = 12
@@ -80,7 +80,7 @@ function updateEventPage(platform: Platform, request: EntityRequest) {
     session?.status === 'draft' && changed.status !== 'draft' && changed.status !== 'cancelled'
   const status = isPublished ? { status: 'scheduled', currentStatus: 'scheduled' } : {}
   const { page, saved } = platform.records.together(() => ({
-    saved: session && changeSession(platform, session, Object.fromEntries(edits), status),
+    saved: session && changeSessionAs(platform, caller, session, Object.fromEntries(edits), status),
     page: eventPagesIn(platform).update(record.id, {
       ...content,
       capacityRemaining: countSeatsLeft(platform, changed),

@@ -68,13 +68,18 @@ const viewersOf = (platform: Platform, session: EventRecord) => [
 ]
 
 /** Stores what a colleague changes. Nobody gives away, or takes, recordings that they may not see themselves. */
-function changeAs(platform: Platform, caller: Caller, session: EventRecord, content: AnyRecord) {
+export function changeSessionAs(
+  platform: Platform,
+  caller: Caller,
+  session: EventRecord,
+  fields: AnyRecord,
+  more: AnyRecord,
+) {
   const before = viewersOf(platform, session)
   const recordings = platform.records.of(RECORDINGS).list({ eventId: session.id })
   const seesAll = recordings.every((recording) => standingOf(platform, caller, recording))
   return platform.records.together(() => {
-    const status = readStatusChange(platform, caller, session, content)
-    const saved = changeSession(platform, session, content, status)
+    const saved = changeSession(platform, session, fields, more)
     if (!seesAll && viewersOf(platform, saved).some((viewer) => !before.includes(viewer)))
       throw forbidden(
         text('This event has recordings that you may not see, so you cannot let anybody else watch them.'),
@@ -218,7 +223,8 @@ export function sessionRoutes(api: FastifyInstance, platform: Platform) {
       { ...content, roomId: firstText(content, 'room_id', 'associatedRoomId') },
       record,
     )
-    const saved = changeAs(platform, caller, record, content)
+    const status = readStatusChange(platform, caller, record, content)
+    const saved = changeSessionAs(platform, caller, record, content, status)
     return announceSession(platform, record, saved, content.retryCalendarInvites === true)
   })
 

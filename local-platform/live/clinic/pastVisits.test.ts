@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { TEAM_MEMBERS, type TeamMember, USERS } from '../../accounts/users/users'
+import { sessionsIn } from '../../events/eventRecords'
 import { WEBINAR_ROLES } from '../../events/schedule/storeSession'
 import { CRM_LINKS } from '../../services/connections/crm/leadDelivery'
 import { QUENTA_LINKS } from '../../services/connections/quenta/quentaLinks'
@@ -118,17 +119,32 @@ it('shows colleagues with some rooms nothing of visits there, unless they are do
   expect((await asDoctor('/recording/user/list')).body.recordings).toMatchObject([{ name: 'Pia' }])
 })
 
-it('gives a visit’s recording to no co-host, also when the appointment moves to another room afterwards', async () => {
+it('gives a visit’s recording to no co-host or registrant, also when the appointment moves to another room afterwards', async () => {
   const ask = await silviaAs({ ...ADMIN, telehealthRole: undefined })
-  const plan = { title: 'Check-up', room_id: visitRoomId, scheduled_start: new Date().toISOString() }
+  const plan = { title: 'Check-up', room_id: visitRoomId, scheduled_start: '2026-01-01T09:00:00Z' }
   const { id } = (await ask('/entities/scheduled-meeting', 'POST', plan)).body
   const recordingId = leaveMeeting('Paul', visitRoomId, id)
   const room_id = platform.records.of(ROOMS).find({ name: 'Talk' })?.id
-  const co_host_emails = ['silvia@example.com']
-  await ask(`/entities/scheduled-meeting/${id}`, 'PUT', { room_id, co_host_emails })
+  const email = 'silvia@example.com'
+  const body = { room_id, co_host_emails: [email], session_type: 'webinar' }
+  expect((await ask(`/entities/scheduled-meeting/${id}`, 'PUT', body)).status).toBe(403)
+  const token = await platform.signIn('klara@example.com')
+  await platform.call('PUT', `/api/entities/scheduled-meeting/${id}`, { token, body })
   expect(platform.records.of(WEBINAR_ROLES).count({ sessionId: id })).toBe(1)
   expect((await ask(`/recording/${recordingId}`)).status).toBe(404)
   expect(JSON.stringify((await ask('/recording/user/list')).body)).not.toContain('Paul')
+
+  await ask(`/rooms/webinars/${id}/registrants`, 'POST', { email, firstName: 'Silvia' })
+  const watch = async (replayRecordingId: string) => {
+    const ended = { status: 'completed', currentStatus: 'ended', replayStatus: 'ready', replayRecordingId }
+    sessionsIn(platform).update(id, ended)
+    const door = await platform.call('POST', '/api/auth/verify-replay-access', {
+      body: { meetingId: id, email },
+    })
+    return door.body
+  }
+  expect(await watch(recordingId)).toEqual({ success: true })
+  expect(await watch(leaveMeeting('Seminar', room_id ?? '', id))).toHaveProperty('recording')
 })
 
 it('opens what earlier versions kept without its maker once a doctor or the owner has confirmed it', async () => {
