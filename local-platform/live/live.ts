@@ -22,8 +22,8 @@ export interface Live {
   isRegistered: (room: LiveRoom, registrationToken: unknown) => boolean
   /** The registration that a visitor comes with, null for none. Throws the door's refusal when the event wants another. */
   registrationOf: (room: LiveRoom, visitor: Visitor) => string | null
-  /** Whether what `registrationOf` answered is an invited speaker's seat. */
-  isSpeaker: (registrationId: string) => boolean
+  /** Whether what `registrationOf` answered is an invited speaker's seat, which leads on stage. */
+  isSpeaker: (room: LiveRoom, registrationId: string) => boolean
   /** The address that a registration or a speaker's link was sent to. */
   addressOf: (registrationId: string) => string | null
   /** What the host of a scheduled event has chosen for its session, as far as that differs from any session. */

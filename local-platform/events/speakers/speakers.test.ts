@@ -52,6 +52,28 @@ it('brings one person on stage before the start, until the host removes them', a
   expect((await onLink(link).askDoor()).body.code).toBe('WEBINAR_REGISTRATION_NOT_APPROVED')
 })
 
+it('brings nobody on stage by a link of a co-host who was banned', async () => {
+  const hana = await test.host({ room, join: { scheduledMeetingId: webinarId } }).enter()
+  const [own, known] = [
+    (await call('POST', '', SAM)).body,
+    (await call('POST', '', { ...SAM, email: 's@b.co' })).body,
+  ]
+  const token = await test.platform.signIn('nora@example.com')
+  const nora = onLink(own.speaker.link, 'Nora')
+  Object.assign(nora.settings, { token })
+  await nora.enter()
+  await hana.ask('meeting-state:cohost-set', { participantId: nora.participantId, isCohost: true })
+  const invite = async (email: string) =>
+    (await call('POST', '', { name: 'Sue', email }, token)).body.speaker.link
+  const [before, after] = [await invite('sue@example.com'), await invite('sid@example.com')]
+  expect((await onLink(before, 'Sue').askDoor()).status).toBe(200)
+  expect(await hana.ask('meeting-state:ban', { participantId: nora.participantId })).toMatchObject({
+    ok: true,
+  })
+  expect((await onLink(after, 'Sid').askDoor()).body.code).toBe('WEBINAR_BROADCAST_NOT_LIVE')
+  expect((await onLink(known.speaker.link).askDoor()).status).toBe(200)
+})
+
 it('makes a guest like any other of somebody who spoke in the room before', async () => {
   const { link } = (await call('POST', '', SAM)).body.speaker
   const first = await test.host({ room, join: { scheduledMeetingId: webinarId } }).enter()

@@ -10,6 +10,8 @@ export interface Speaker {
   name: string
   /** Lower-cased. */
   email: string
+  /** The account that has made the link by hand. */
+  invitedBy?: string
 }
 
 const SPEAKERS = recordKind<Speaker>('webinar-speaker', ['webinarId'])
@@ -21,7 +23,7 @@ export const speakersIn = ({ records }: Pick<Platform, 'records'>) => records.of
 export function inviteSpeaker(
   platform: Pick<Platform, 'records'>,
   { id: webinarId, ownerId }: EventRecord,
-  { email, name }: { email: string; name?: string },
+  { email, name, invitedBy }: Pick<Speaker, 'email' | 'invitedBy'> & { name?: string },
 ): Stored<Speaker> {
   const speakers = speakersIn(platform)
   const ownName = () => {
@@ -30,7 +32,7 @@ export function inviteSpeaker(
   }
   return (
     speakers.find({ webinarId, email }) ??
-    speakers.create({ ownerId, webinarId, email, name: name ?? ownName() })
+    speakers.create({ ownerId, webinarId, email, name: name ?? ownName(), invitedBy })
   )
 }
 

@@ -3,7 +3,9 @@ import type { FastifyRequest } from 'fastify'
 import { bodyOf, normalizeEmail } from '../../ground/http/fields'
 import { badRequest, notFound } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
-import { liveOf } from '../../live/live'
+import { listRemovals } from '../../live/doors/describeEntrant'
+import { type Live, liveOf } from '../../live/live'
+import type { LiveRoom } from '../../live/rooms/liveRoom'
 import { runsRoom } from '../../live/rooms/roles'
 import type { Family, Platform } from '../../platform'
 import { type EventRecord, firstText, isSessionOf, sessionsIn } from '../eventRecords'
@@ -24,6 +26,11 @@ function runsWebinarNow(platform: Platform, session: EventRecord, userId: string
   return [...room.places.values()].some(
     (place) => place.person.accountUserId === userId && runsRoom(state, place),
   )
+}
+
+function isPutOut(live: Live, room: LiveRoom, userId = ''): boolean {
+  const standing = userId === room.ownerId ? 'owner' : 'admin'
+  return listRemovals(live, room, { participantId: userId, accountUserId: userId, standing }).length > 0
 }
 
 function needWebinar(platform: Platform, request: SpeakerRequest): EventRecord {
@@ -52,7 +59,12 @@ export const speakersFamily: Family = {
       const { id, name, email } = speaker
       return { id, name, email, link: speakerLinkOf(platform, session, speaker) }
     }
-    liveOf(platform).isSpeaker = (seatId) => speakers.get(seatId) !== null
+    const live = liveOf(platform)
+    // Nobody who was put out comes back on stage by a link that they have made: its guest is one like any other.
+    live.isSpeaker = (room, seatId) => {
+      const speaker = speakers.get(seatId)
+      return speaker !== null && !isPutOut(live, room, speaker.invitedBy)
+    }
 
     api.get(PATH, (request: SpeakerRequest) => {
       const session = needWebinar(platform, request)
@@ -62,7 +74,7 @@ export const speakersFamily: Family = {
 
     api.post(PATH, (request: SpeakerRequest) => {
       const session = needWebinar(platform, request)
-      const sent = readSpeaker(request)
+      const sent = { ...readSpeaker(request), invitedBy: platform.callers.need(request).user.id }
       const existed = speakers.find({ webinarId: session.id, email: sent.email }) !== null
       return { speaker: show(session, inviteSpeaker(platform, session, sent)), existed }
     })

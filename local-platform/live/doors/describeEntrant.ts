@@ -67,7 +67,7 @@ export function describeEntrant(
     removedForMs: Math.max(0, ...removals.map((removal) => heldForMs(removal, now))),
     isManager: standing !== null || role === 'owner' || role === 'admin',
     isAdmitted: state?.admittedIds.includes(participantId) ?? false,
-    isSpeaker: !!registrationId && live.isSpeaker(registrationId),
+    isSpeaker: !!registrationId && live.isSpeaker(room, registrationId),
   }
 }
 

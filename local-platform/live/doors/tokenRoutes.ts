@@ -159,7 +159,7 @@ function admit(
   if (!hasPlaceFor(room, { ...entrant, isAdmitted: isKnown }))
     throw doorRefusal('capacity-reached', 'This session is full.')
   if (registrationId) needSeat(live, room, { registrationId, participantId }, body)
-  if (registrationId && live.isSpeaker(registrationId)) bringOnStage(room, participantId)
+  if (registrationId && live.isSpeaker(room, registrationId)) bringOnStage(room, participantId)
   admission.spend()
   if (wall.specialist) seatSpecialist(live, room, wall.specialist)
   return {
