@@ -11,7 +11,7 @@ function openLimits({ clock, events }: Platform) {
     toOneAddress: new TryLimit(clock.now, { allowed: 20, windowMs: HOUR_MS }),
     ofUnproved: new TryLimit(clock.now, { allowed: 500, windowMs: 24 * HOUR_MS }),
     ofProved: new TryLimit(clock.now, { allowed: 2_000, windowMs: 24 * HOUR_MS }),
-    registrantsOfProved: new TryLimit(clock.now, { allowed: 20_000, windowMs: 24 * HOUR_MS }),
+    listedOfProved: new TryLimit(clock.now, { allowed: 20_000, windowMs: 24 * HOUR_MS }),
   }
   events.on('platform.reset', () => Object.values(limits).forEach((limit) => limit.clear()))
   return limits
@@ -20,8 +20,8 @@ function openLimits({ clock, events }: Platform) {
 interface MailKind {
   /** False for somebody who was invited before: it counts for the address alone. */
   isNew?: boolean
-  /** For somebody whom the host or a program of theirs registers for an event: such lists are long. */
-  isRegistrant?: boolean
+  /** For somebody on a list of the host's, as an event's registrants or a campaign's team: such lists are long. */
+  isListed?: boolean
 }
 
 const limitsOf = new WeakMap<Platform, ReturnType<typeof openLimits>>()
@@ -35,12 +35,12 @@ export function delayMail(
   platform: Platform,
   ownerId: string | null,
   email: string,
-  { isNew = true, isRegistrant = false }: MailKind = {},
+  { isNew = true, isListed = false }: MailKind = {},
 ): number {
   const limits = limitsOf.get(platform) ?? openLimits(platform)
   limitsOf.set(platform, limits)
   const owner = platform.records.of(USERS).get(ownerId ?? '')
-  const ofProved = isRegistrant ? limits.registrantsOfProved : limits.ofProved
+  const ofProved = isListed ? limits.listedOfProved : limits.ofProved
   const ofWorkspace = owner && hasProvedAddress(owner) ? ofProved : limits.ofUnproved
   const counts = [
     [limits.toOneAddress, `${ownerId} ${email}`],

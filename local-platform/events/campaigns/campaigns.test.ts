@@ -209,3 +209,12 @@ it('offers featured templates without their owner, and lets no host feature one'
   expect(copy.isGlobalDefault).toBeUndefined()
   expect(copy.userId).toBe(copy.ownerId)
 })
+
+it('fills nobody’s mailbox with their share link', async () => {
+  const { manage } = await startCampaign()
+  const { data: link } = await manage('create', { holder_email: 'flo@x.org' })
+  const answers = []
+  for (let mails = 1; mails <= 20; mails += 1)
+    answers.push((await manage('resend_notification', { link_id: link.id })).success)
+  expect(answers).toEqual([...Array<boolean>(19).fill(true), false])
+})

@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { isEmailAddress } from '@protocol/emailAddress'
 import { cutText, listOf, recordOf, textOf } from '@protocol/fields'
 import { campaignPath } from '@/public/model/landing/attributionSettings'
+import { delayMail } from '../../accounts/invites/mailLimits'
 import { Fields, normalizeEmail } from '../../ground/http/fields'
 import { letter } from '../../ground/letters'
 import { badRequest, notFound, Refusal } from '../../ground/refusal'
@@ -62,6 +63,7 @@ export function addShareLink(platform: Platform, campaign: EventRecord, holder: 
 
 /** Mails a link to its holder, and says whether the mail is on its way. */
 export function mailShareLink(platform: Platform, campaign: EventRecord, link: ShareLink): boolean {
+  if (delayMail(platform, campaign.ownerId, link.holderEmail, { isListed: true }) > 0) return false
   const title = titleOf(campaign)
   const mail = letter({
     to: link.holderEmail,
@@ -90,7 +92,9 @@ export function addShareLinks(platform: Platform, campaign: EventRecord, holders
       }
     }),
   )
-  for (const link of links) mailShareLink(platform, campaign, link)
+  for (const link of links)
+    if (!mailShareLink(platform, campaign, link))
+      errors.push({ email: link.holderEmail, error: 'The email could not be sent. Please try again.' })
   return { created: links.length, errors }
 }
 

@@ -102,7 +102,7 @@ export function importRows(platform: Platform, session: EventRecord, rows: reado
     }
     const person = readPerson(row)
     const isNew = person && !findRegistration(platform, session.id, person.email)
-    if (isNew && delayMail(platform, session.ownerId, person.email, { isRegistrant: true }) > 0) {
+    if (isNew && delayMail(platform, session.ownerId, person.email, { isListed: true }) > 0) {
       refuse('rejected', text('Too many people for one day. Import the rest tomorrow.'))
       continue
     }

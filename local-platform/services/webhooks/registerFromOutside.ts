@@ -61,7 +61,7 @@ function admit(platform: Platform, session: EventRecord, body: Fields): [StoredR
     ]
   const page = pageStateOf(platform, session)
   if (!page.can_register) throw new Refusal(409, page.registration_message)
-  countInvitation(platform, session.ownerId, person.email, { isRegistrant: true })
+  countInvitation(platform, session.ownerId, person.email, { isListed: true })
   const admission = register(platform, session, person)
   if (admission.result === 'full') throw new Refusal(409, 'This webinar is full.')
   return [admission.registration, true]
