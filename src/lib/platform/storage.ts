@@ -11,6 +11,8 @@ export const STORAGE_KEYS = {
   interfaceLocale: 'halvo.uiLocale',
   /** sessionStorage: "true" once this tab has passed a prejoin screen, until it leaves that room. */
   prejoinComplete: 'halvo-prejoin-complete',
+  /** sessionStorage: the room that this tab leads into without another prejoin screen. */
+  prejoinCompletion: 'halvo-prejoin-completion',
   /** sessionStorage, followed by the host name: the brand of a customer's domain. */
   whiteLabelPrefix: 'halvo:white-label:v2:',
 } as const

@@ -7,7 +7,7 @@ const KEYS = {
   joinedAt: 'halvo-prejoin-joined-at',
   cameraToggledAt: 'halvo-studio-camera-toggled-at',
   complete: STORAGE_KEYS.prejoinComplete,
-  completion: 'halvo-prejoin-completion',
+  completion: STORAGE_KEYS.prejoinCompletion,
   name: 'halvo-prejoin-name',
   cameraOn: 'halvo-prejoin-camera-on',
   micOn: 'halvo-prejoin-mic-on',
