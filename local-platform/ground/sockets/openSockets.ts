@@ -56,13 +56,11 @@ export function openSockets(
       answer(null, headers.origin === undefined || isAllowedOrigin(headers.origin, headers.host)),
   })
 
-  // First, so that events count which are refused later.
-  sockets.use((socket: PersonSocket, next) => {
-    const isFlood = watchForFlood(MOST_EVENTS)
-    socket.use((_, pass) => (isFlood() ? putOut(socket) : pass()))
-    next()
-  })
-  const guard = (namespace: Namespace) => guardEvents(namespace, records)
+  const guard = (namespace: Namespace) => {
+    // First, so that events count which are refused later.
+    countEvents(namespace)
+    guardEvents(namespace, records)
+  }
   guard(sockets.of('/'))
   sockets.on('new_namespace', guard)
   sockets.engine.on('connection', closeOnFlood)
@@ -108,6 +106,14 @@ function closeOnFlood(connection: Socket['conn']) {
   const isFlood = watchForFlood(MOST_CHARACTERS)
   connection.on('data', ({ length }: string | Buffer) => {
     if (isFlood(length)) connection.close(true)
+  })
+}
+
+function countEvents(namespace: Namespace) {
+  namespace.use((socket: PersonSocket, next) => {
+    const isFlood = watchForFlood(MOST_EVENTS)
+    socket.use((_, pass) => (isFlood() ? putOut(socket) : pass()))
+    next()
   })
 }
 

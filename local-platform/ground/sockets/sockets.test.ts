@@ -62,11 +62,12 @@ it('outlives connections that send what no page does', async () => {
   expect((await once(refused, 'connect_error')).data).toEqual({ code: 'INVALID_SOCKET_SESSION' })
   expect(await media.emitWithAck('join', {})).toMatchObject({ ok: false })
 
-  const flood = connect()
-  await once(flood, 'connect')
-  const told = once(flood, 'meeting-state:force-disconnect')
-  for (let sent = 0; sent < 4_000; sent += 1) flood.emit('meeting-state:chat-message', strange)
-  expect(await told).toEqual({ reason: 'rate_limited' })
+  for (const flood of [connect(), media]) {
+    if (!flood.connected) await once(flood, 'connect')
+    const told = once(flood, 'meeting-state:force-disconnect')
+    for (let sent = 0; sent < 4_000; sent += 1) flood.emit('any event', strange)
+    expect(await told).toEqual({ reason: 'rate_limited' })
+  }
   expect((await platform.call('GET', '/health')).status).toBe(200)
 })
 
