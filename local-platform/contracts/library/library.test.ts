@@ -51,7 +51,10 @@ it('keeps a template on its upload: saved once, never over a newer one, and for 
   expect((await manager.listTemplates({ folderId: folder.id })).items).toMatchObject([{ id: templateId }])
   const saved = await manager.getTemplate(templateId)
   // The host reads what signers will, from the first look on.
-  const [first, later] = [await manager.readPdf(document.documentId), await manager.readPdf(saved.document.documentId)]
+  const [first, later] = [
+    await manager.readPdf(document.documentId),
+    await manager.readPdf(saved.document.documentId),
+  ]
   expect(sha256Of(Buffer.from(await first.arrayBuffer()))).toBe(saved.document.sha256)
   expect(later.size).toBe(first.size)
   expect(saved.document.sha256).not.toBe(document.sha256)

@@ -59,8 +59,6 @@ function readNewCut({ records }: Platform, clip: StoredClip, sent: AnyRecord): P
   )
   if (!hasMoved && sent.status !== 'pending') return null
   const source = records.of(RECORDINGS).get(clip.recordingId)?.file
-  // Without its recording the clip's file is all that is left: it is never given up.
-  if (!source && !hasMoved && clip.fileKey) return null
   if (!source) throw new Refusal(409, RECORDING_IS_GONE)
   return {
     ...readClipRange({ ...clip, ...sent }, source.duration),

@@ -109,10 +109,9 @@ test('neither a broken recording nor a deleted one costs a clip its video', CUTT
   expect(await Promise.all([failed.fileUrl, shared.file_url].map(play))).toEqual([206, 206])
 
   await ask('DELETE', `/recording/${clip.recordingId}`)
-  expect((await ask('PUT', `${CLIP}/${kept.id}`, { end_time_seconds: 20, status: 'pending' })).status).toBe(
-    409,
-  )
-  expect(await play(kept.fileUrl)).toBe(206)
+  for (const { id } of [clip, kept])
+    expect((await ask('PUT', `${CLIP}/${id}`, { end_time_seconds: 20, status: 'pending' })).status).toBe(409)
+  expect(await Promise.all([kept.fileUrl, failed.fileUrl].map(play))).toEqual([206, 206])
 })
 
 test('a recording stays until the clips that are made of it are cut', CUTTING, async () => {

@@ -16,7 +16,9 @@ export const RECORDING_IS_GONE = text(
   'The recording of this clip has been deleted, so it cannot be cut again.',
 )
 const CUT_FAILED = text('The clip could not be cut from its recording.')
-const CUT_ANEW_FAILED = text('The clip could not be cut again from its recording. It keeps its earlier video.')
+const CUT_ANEW_FAILED = text(
+  'The clip could not be cut again from its recording. It keeps its earlier video.',
+)
 
 /** What stood in the way of a cut, such as a busy machine, may be over after a minute. */
 const RETRY_AFTER_MS = 60_000
