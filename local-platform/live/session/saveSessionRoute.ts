@@ -1,7 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import { cutText, listOf, recordOf, textOf } from '@protocol/fields'
 import { bodyOf } from '../../ground/http/fields'
-import { badRequest, forbidden } from '../../ground/refusal'
+import { badRequest, forbidden, notFound } from '../../ground/refusal'
 import { findSavedSession, keepSession } from '../../workspace/history/savedSessions'
 import { standingIn } from '../doors/identifyAsker'
 import { needRoom } from '../doors/tokenRoutes'
@@ -33,6 +33,8 @@ export function saveSessionRoute(api: FastifyInstance, live: Live) {
     const key = { ownerId: room.ownerId, roomId: room.id, sessionId }
     const name = cutText(body.text('meetingName'), 500)
     const known = findSavedSession(platform, key)
+    // Nobody makes up meetings that this room has never held.
+    if (!known && room.state?.sessionId !== sessionId) throw notFound('There is no such session.')
     keepSession(platform, key, {
       isSaved: true,
       ...((!known?.isSaved || room.state?.sessionId === sessionId) && { lastSeenAt: now }),

@@ -31,6 +31,8 @@ it('lists a meeting once it is over, once, with those who left early and its rea
   await test.moveClock(30 * 60_000)
   const body = { roomId: 'demo', sessionId, participants: [{ name: 'Hana' }] }
   await ask('POST', '/rooms/save-meeting-session', { body })
+  const madeUp = { ...body, sessionId: 'made-up', participants: [{ name: 'Gus' }] }
+  expect((await ask('POST', '/rooms/save-meeting-session', { body: madeUp })).status).toBe(404)
 
   const { data, stats } = await list({ search: 'gus' })
   expect(data).toMatchObject([
