@@ -209,8 +209,10 @@ describe('buying', () => {
     const shop = await openShop()
     const quote = async (discountCode: string) =>
       (await shop.asBuyer('quote', { ...shop.cart, discountCode })).status
+    for (let buyer = 0; buyer < 60; buyer += 1) await quote(buyer % 2 ? 'LVIE' : 'LIFE')
+    expect(await quote('LIVE'), 'a full hall that mistypes it').toBe(200)
     const guesses = []
-    for (let code = 0; code < 16; code += 1) guesses.push(await quote(`GUESS${code}`))
+    for (let code = 0; code < 49; code += 1) guesses.push(await quote(`GUESS${code}`))
     expect([guesses[0], guesses.at(-1), await quote('LIVE'), await quote('')]).toEqual([400, 429, 429, 200])
   })
 

@@ -17,13 +17,18 @@ import { capturePayment, PAYMENTS, paymentUrlOf, settlePayment } from '../paymen
 
 const PATH = '/commerce/public'
 
-/** Runs what a discount code is sent for. Who guesses codes must soon wait; a right one costs no try. */
+/**
+ * Runs what a discount code is sent for. Who guesses codes must soon wait; a right one costs no try. In a full hall many
+ * mistype the code of the day: each wrong one counts once.
+ */
 function guardCodes({ clock, events }: Platform) {
-  const limit = new TryLimit(clock.now, { allowed: 15, windowMs: 10 * 60_000 })
-  events.on('platform.reset', () => limit.clear())
+  const limit = new TryLimit(clock.now, { allowed: 50, windowMs: 10 * 60_000 })
+  const known = new TryLimit(clock.now, { allowed: 1, windowMs: 10 * 60_000 })
+  events.on('platform.reset', () => [limit, known].forEach((one) => one.clear()))
   return <Answer>(request: FastifyRequest, work: () => Answer): Answer => {
     const { sent } = bodyOf(request)
-    if (!textOf(sent.discountCode).trim()) return work()
+    const code = textOf(sent.discountCode).trim().toUpperCase()
+    if (!code) return work()
     const key = `${request.ip} ${idText(sent.elementId)}`
     const seconds = limit.waitSeconds(key)
     if (seconds > 0)
@@ -31,7 +36,11 @@ function guardCodes({ clock, events }: Platform) {
     try {
       return work()
     } catch (error) {
-      if (error instanceof Refusal && error.details.code === 'DISCOUNT_REFUSED') limit.failed(key)
+      const isWrong = error instanceof Refusal && error.details.code === 'DISCOUNT_REFUSED'
+      if (isWrong && known.waitSeconds(`${key} ${code}`) === 0) {
+        known.failed(`${key} ${code}`)
+        limit.failed(key)
+      }
       throw error
     }
   }
