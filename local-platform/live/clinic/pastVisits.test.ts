@@ -5,12 +5,14 @@ import { sessionsIn } from '../../events/eventRecords'
 import { WEBINAR_ROLES } from '../../events/schedule/storeSession'
 import { CRM_LINKS } from '../../services/connections/crm/leadDelivery'
 import { QUENTA_LINKS } from '../../services/connections/quenta/quentaLinks'
+import { tellOfRestingConnections } from '../../services/connections/restingConnections'
 import { WEBHOOKS } from '../../services/webhooks/outboundWebhooks'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readMessages } from '../../testMailbox'
 import { CLIP_LINKS, CLIPS } from '../../workspace/clips/clipRecords'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
 import { recordPollVote } from '../../workspace/elements/pollResults'
+import { entityKind } from '../../workspace/entities/entityRules'
 import { SAVED_SESSIONS } from '../../workspace/history/savedSessions'
 import { LEADS } from '../../workspace/leads/leads'
 import { NOT_SHARED, RECORDINGS } from '../../workspace/recordings/recordingRecords'
@@ -199,6 +201,11 @@ it.each([
   expect(await isConnected()).toBe(true)
   links.update(links.find({ ownerId: clinicId })?.id ?? '', { createdBy: undefined })
   expect(await isConnected()).toBe(false)
+  // Each start of the platform looks for them.
+  tellOfRestingConnections(platform)
+  tellOfRestingConnections(platform)
+  const told = { ownerId: clinicId, type: 'integration_paused' }
+  expect(platform.records.of(entityKind('notification')).list(told)).toHaveLength(1)
   await ask(`/integrations/${service}/connect`, 'POST', keys)
   expect(await isConnected()).toBe(true)
 })

@@ -7,12 +7,14 @@ import { automationRoutes } from './automation/automationRoutes'
 import { calendarRoutes } from './calendar/calendarRoutes'
 import { crmRoutes } from './crm/crmRoutes'
 import { quentaRoutes } from './quenta/quentaRoutes'
+import { tellOfRestingConnections } from './restingConnections'
 import { standInPages } from './standIns'
 
 /** What links a workspace with other systems: calendar, CRM, Quenta, automations, API keys and webhooks both ways. */
 export const connectionsFamily: Family = {
   routes(api, platform) {
     followEventsForWebhooks(platform)
+    tellOfRestingConnections(platform)
     standInPages(api, platform)
     calendarRoutes(api, platform)
     crmRoutes(api, platform)
