@@ -155,9 +155,9 @@ describe('sessions', () => {
 
   it('lets only the owner cancel, once, and never reopens or deletes what was public', async () => {
     const { id } = await plan({ session_type: 'webinar' })
-    expect((await change(id, { status: 'cancelled' }, await platform.signIn('ada@example.com'))).status).toBe(
-      403,
-    )
+    const ada = await platform.signIn('ada@example.com')
+    for (const status of ['cancelled', 'draft', 'completed'])
+      expect((await change(id, { status }, ada)).status).toBe(403)
     expect((await change(id, { status: 'cancelled' })).status).toBe(200)
     expect((await change(id, { status: 'cancelled' })).status).toBe(409)
     expect((await change(id, { status: 'scheduled' })).body.status).toBe('cancelled')

@@ -44,12 +44,17 @@ function readStatusChange(
 ): AnyRecord {
   const wanted = firstText(content, 'status', 'current_status').toLowerCase()
   const now = lifecycleOf(platform, session)
-  if (wanted === 'cancelled' || wanted === 'canceled') {
+  const needOwner = () => {
     if (!isOwnerOf(caller, session)) throw forbidden('Only the owner can cancel this event.')
+  }
+  if (wanted === 'cancelled' || wanted === 'canceled') {
+    needOwner()
     if (now !== 'published' && now !== 'draft') throw conflict('This event can no longer be cancelled.')
     return statusFields('cancelled')
   }
   if (wanted === 'completed' || wanted === 'ended') {
+    // Before its start, that and a draft take an event from its registrants as a cancellation does.
+    if (now === 'published' && Number(readSchedule(session).startMs) > platform.clock.now()) needOwner()
     const isOpen = now === 'published' || now === 'live'
     return isOpen ? { ...statusFields('completed'), endedAt: platform.clock.isoNow() } : {}
   }
@@ -58,7 +63,9 @@ function readStatusChange(
       throw badRequest('Start date and time is required.')
     return statusFields('scheduled')
   }
-  return wanted === 'draft' && now === 'published' ? statusFields('draft') : {}
+  if (wanted !== 'draft' || now !== 'published') return {}
+  needOwner()
+  return statusFields('draft')
 }
 
 /** Who gets an event's recordings by its settings. */
