@@ -37,7 +37,7 @@ export async function keepShownFile(
   if (known) return known
   const { refusal, ...writer } = contentTypeOf(upload.key) === 'application/pdf' ? PDFS : PICTURES
   const bytes = await runApart<typeof rewritePdf | typeof rewritePicture>(
-    writer,
+    { ...writer, account: upload.ownerId },
     await readFile(files.pathOf(upload)),
   ).catch((error: unknown) => {
     throw error instanceof BadFile ? badRequest(refusal) : error

@@ -19,8 +19,8 @@ const MOST_PARTIALS_AT_ONCE = 6
 interface Workshop {
   /** The final PDFs that are being written, by their copies. */
   finishing: Map<string, Promise<void>>
-  /** Final PDFs wait here, two at a time: fifty of them must not stand before somebody's upload. */
-  queues: Promise<void>[]
+  /** An account's final PDFs wait here, two at a time: fifty of them must not stand before somebody's upload. */
+  queues: Map<string, Promise<void>[]>
   partials: number
   isClosed: boolean
 }
@@ -30,7 +30,7 @@ const workshops = new WeakMap<Platform, Workshop>()
 function workshopOf(platform: Platform): Workshop {
   const workshop = workshops.get(platform) ?? {
     finishing: new Map(),
-    queues: [Promise.resolve(), Promise.resolve()],
+    queues: new Map(),
     partials: 0,
     isClosed: false,
   }
@@ -50,13 +50,16 @@ function writePdf(platform: Platform, copy: StoredCopy, edition: PdfEdition) {
     const image = findFile(platform, { ownerId: copy.ownerId, purpose: 'signature' }, sha256)
     return image ? [[sha256, files.pathOf(image)] as const] : []
   })
-  return runApart<typeof writeSignedPdf>(WRITER, {
-    copy,
-    edition,
-    sourcePath: files.pathOf(source),
-    pages: source.pages ?? [],
-    imagePaths: Object.fromEntries(imagePaths),
-  })
+  return runApart<typeof writeSignedPdf>(
+    { ...WRITER, account: copy.ownerId },
+    {
+      copy,
+      edition,
+      sourcePath: files.pathOf(source),
+      pages: source.pages ?? [],
+      imagePaths: Object.fromEntries(imagePaths),
+    },
+  )
 }
 
 async function finish(platform: Platform, copyId: string) {
@@ -93,11 +96,14 @@ export function writeFinalPdf(platform: Platform, copyId: string): Promise<void>
   const { finishing, queues } = workshopOf(platform)
   const running = finishing.get(copyId)
   if (running) return running
-  const finished = (queues.shift() ?? Promise.resolve())
+  const account = platform.records.of(COPIES).get(copyId)?.ownerId ?? ''
+  const own = queues.get(account) ?? [Promise.resolve(), Promise.resolve()]
+  queues.set(account, own)
+  const finished = (own.shift() ?? Promise.resolve())
     .then(() => finish(platform, copyId))
     .finally(() => finishing.delete(copyId))
   finishing.set(copyId, finished)
-  queues.push(finished.catch(() => {}))
+  own.push(finished.catch(() => {}))
   return finished
 }
 

@@ -21,10 +21,12 @@ export async function keepDocument(platform: Platform, ownerId: string, bytes: B
   const facts = { ownerId, purpose: 'document' } as const
   const known = findFile(platform, facts, sha256Of(bytes))
   if (known?.shownId) return known
-  const shown = await runApart<typeof preparePdf>(PREPARER, bytes).catch((error: unknown) => {
-    if (error instanceof BadFile) return null
-    throw error
-  })
+  const shown = await runApart<typeof preparePdf>({ ...PREPARER, account: ownerId }, bytes).catch(
+    (error: unknown) => {
+      if (error instanceof BadFile) return null
+      throw error
+    },
+  )
   refuseUnless(shown && shown.bytes.length <= CONTRACT_PDF_MAX_BYTES, 'invalid_pdf')
   const { pages } = shown
   const { id: shownId } = await keepFile(platform, { ...facts, pages }, 'contract.pdf', shown.bytes)

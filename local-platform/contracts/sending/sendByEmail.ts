@@ -109,7 +109,7 @@ export async function withSignaturePages(platform: Platform, send: EmailSend): P
   if (people.length === 0) return send
   const source = platform.records.of(CONTRACT_FILES).need(dispatch.document.fileId)
   const added = await runApart<typeof addSignaturePages>(
-    PAGE_ADDER,
+    { ...PAGE_ADDER, account: dispatch.ownerId },
     platform.files.pathOf(source),
     dispatch.title,
     people,

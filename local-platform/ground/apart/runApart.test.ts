@@ -22,6 +22,17 @@ it('ends work that never stops, outlives work that ends its process, and goes on
   expect(outcomes).toMatchObject([{ status: 'rejected' }, { status: 'rejected' }, { value: 42 }])
 })
 
+it('lets nobody hold up others with files that take long', async () => {
+  const ended: string[] = []
+  const start = (account: string, code: string) =>
+    runApart({ ...jobOf(code, 1_500), account })
+      .catch(() => {})
+      .then(() => ended.push(account))
+  const endless = Array.from({ length: 5 }, () => start('flood', '() => { for (;;); }'))
+  await Promise.all([...endless, start('Ida', '() => 42'), start('Gus', '() => 42')])
+  expect(ended.slice(0, 4)).toEqual(expect.arrayContaining(['Gus', 'Ida']))
+})
+
 it('counts the time of the work alone, not how long a busy machine takes to load its program', async () => {
   const slowlyLoaded = '(await new Promise((done) => setTimeout(done, 1_500)), () => 42)'
   expect(await runApart(jobOf(slowlyLoaded, 1_000))).toBe(42)

@@ -20,8 +20,30 @@ const TIME_LIMIT_MS = 20_000
 /** On a busy machine the program alone may take longer than the work, and no file is to blame for that. */
 const LOADING_LIMIT_MS = 120_000
 const MEMORY_LIMIT_MB = 512
-/** So many jobs run at a time; the others wait their turn. */
-const lanes: Promise<unknown>[] = [Promise.resolve(), Promise.resolve()]
+/** So many jobs run at a time, and one more for an account that has none running. */
+const MOST_AT_ONCE = 2
+
+/** Whose jobs run, and which wait: the account with the fewest running comes first, so nobody's files hold up all others. */
+const running: string[] = []
+const waiting: { account: string; begin: () => void }[] = []
+
+function beginNext() {
+  const countOf = (account: string) => running.filter((one) => one === account).length
+  const [next] = waiting.toSorted((one, other) => countOf(one.account) - countOf(other.account))
+  const isFree = running.length < MOST_AT_ONCE
+  if (!next || !(isFree || (running.length === MOST_AT_ONCE && countOf(next.account) === 0))) return
+  waiting.splice(waiting.indexOf(next), 1)
+  running.push(next.account)
+  next.begin()
+}
+
+interface Wish {
+  module: URL
+  name: string
+  timeLimitMs?: number
+  /** Whose file it is. */
+  account?: string | null
+}
 
 /**
  * Runs work on a user's file in a process of its own, with a limit on its time and memory: no file holds up the
@@ -29,13 +51,19 @@ const lanes: Promise<unknown>[] = [Promise.resolve(), Promise.resolve()]
  * limit or an ended process, says nothing about the file: keep it, and try again.
  */
 export function runApart<Work extends (...values: never[]) => unknown>(
-  { module, name, timeLimitMs = TIME_LIMIT_MS }: { module: URL; name: string; timeLimitMs?: number },
+  { module, name, timeLimitMs = TIME_LIMIT_MS, account }: Wish,
   ...values: Parameters<Work>
 ): Promise<Awaited<ReturnType<Work>>> {
-  const turn = lanes.shift() ?? Promise.resolve()
-  const running = turn.then(() => run({ module: module.href, name, values }, timeLimitMs))
-  lanes.push(running.catch(() => {}))
-  return running as Promise<Awaited<ReturnType<Work>>>
+  const owner = account ?? ''
+  const turn = new Promise<void>((begin) => waiting.push({ account: owner, begin }))
+  beginNext()
+  const done = turn
+    .then(() => run({ module: module.href, name, values }, timeLimitMs))
+    .finally(() => {
+      running.splice(running.indexOf(owner), 1)
+      beginNext()
+    })
+  return done as Promise<Awaited<ReturnType<Work>>>
 }
 
 function run(job: Job, timeLimitMs: number): Promise<unknown> {

@@ -16,7 +16,7 @@ export const isDeck = (name: string) => ['.pptx', '.ppt', '.key'].includes(extna
 export async function convertDeck(store: FileStore, deck: Stored<StoredFile>): Promise<Stored<StoredFile>> {
   try {
     const converting = runApart<typeof deckToPdf>(
-      { module, name: 'deckToPdf' },
+      { module, name: 'deckToPdf', account: deck.ownerId },
       deck.name,
       store.pathOf(deck),
     )
@@ -32,7 +32,10 @@ export async function convertDeck(store: FileStore, deck: Stored<StoredFile>): P
 
 /** What a host's editor asks about a file of slides: how many pages, and what the speaker noted for each. */
 export async function describePdf(store: FileStore, file: Stored<StoredFile>, askerId: string) {
-  const pages = await runApart<typeof countPdfPages>({ module, name: 'countPdfPages' }, store.pathOf(file))
+  const pages = await runApart<typeof countPdfPages>(
+    { module, name: 'countPdfPages', account: askerId },
+    store.pathOf(file),
+  )
   if (pages > MOST_PAGES) throw new Error('The file has too many pages.')
   // Every guest learns the address of a deck on stage; its notes are for the account that uploaded it.
   const notes = (file.ownerId === askerId && file.slideNotes) || []

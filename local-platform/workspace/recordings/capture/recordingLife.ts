@@ -96,7 +96,8 @@ export async function finishRecording(
   { partialReason }: { partialReason?: string } = {},
 ): Promise<void> {
   const { records, files, events, clock } = platform
-  const facts = await runApart<typeof measureMedia>(MEASURING, path)
+  const account = records.of(RECORDINGS).get(id)?.ownerId
+  const facts = await runApart<typeof measureMedia>({ ...MEASURING, account }, path)
   const recording = records.of(RECORDINGS).get(id)
   if (!recording) return
   const { ownerId, roomId, stoppedAt = clock.isoNow() } = recording
