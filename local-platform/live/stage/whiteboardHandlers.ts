@@ -1,20 +1,44 @@
 import { recordOf } from '@protocol/fields'
+import type { WhiteboardSession } from '@protocol/room/records'
 import { normalizeWhiteboardSession } from '@/realtime/room/records/stage/drawingSurfaces'
 import { mayUseWhiteboard } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
-import { Denied, notAllowed } from '../socket/denied'
-import { type Handlers, needSize } from '../socket/seat'
+import { Denied, notAllowed, notThere } from '../socket/denied'
+import { type Handlers, type Seat, shortText } from '../socket/seat'
+import { BOARDS } from '../whiteboard/boards'
 import { needStage } from './needStage'
 
-const LARGEST_SESSION = 10_000
+const WORDS = ['openedBy', 'openedAt', 'closedAt']
+
+/** The stage's own board: a made-up one would keep everybody from it. */
+function needBoard({ live, room, state }: Seat, stageScope: string, roomUUID: unknown): string | null {
+  if (!roomUUID) return null
+  const board = live.platform.records
+    .of(BOARDS)
+    .find({ roomId: room.id, sittingId: state.sittingId, stageScope })
+  if (board?.id !== roomUUID) throw notThere()
+  return board.id
+}
+
+/** What a page says of its board. Everybody gets all of it, so nothing else is kept. */
+function readChanges(seat: Seat, stageScope: string, session: unknown): Partial<WhiteboardSession> {
+  const { roomUUID, isOpen, interactive, ...more } = recordOf(session)
+  const words = WORDS.filter((name) => name in more).map((name) => [name, shortText(more[name], 200)])
+  return {
+    ...Object.fromEntries(words),
+    ...(roomUUID !== undefined && { roomUUID: needBoard(seat, stageScope, roomUUID) }),
+    ...(isOpen !== undefined && { isOpen: isOpen === true }),
+    ...(interactive !== undefined && { interactive: interactive === true }),
+  }
+}
 
 export const whiteboardHandlers: Handlers = {
   'meeting-state:whiteboard-session': ({ session, ...payload }, seat) => {
     const { state, room, id, place } = seat
     const { scope, stage } = needStage(seat, payload)
     const isManager = runsRoom(state, place)
-    const changes = needSize(recordOf(session), LARGEST_SESSION)
     if (!mayUseWhiteboard(state, id, scope)) throw new Denied('disabled_by_host')
+    const changes = readChanges(seat, scope, session)
     const isClosing = stage.whiteboardSession.isOpen && changes.isOpen === false
     const { roomUUID } = stage.whiteboardSession
     const isReplacing = !!roomUUID && 'roomUUID' in changes && changes.roomUUID !== roomUUID

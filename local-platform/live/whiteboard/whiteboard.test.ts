@@ -76,6 +76,23 @@ it('lets a guest draw only while the board is interactive, whatever token he sti
   expect(marksOf(test.platform.records, uuid)).toEqual([line('b')])
 })
 
+it('takes no board from those who may only draw on it, and keeps nothing else that they say of it', async () => {
+  const hana = await test.host().enter()
+  await hana.ask('meeting-state:host-controls-update', { controls: { allowGuestWhiteboard: true } })
+  const gus = await test.page('Gus').enter()
+  const say = (page: TestPage, session: object) => page.ask('meeting-state:whiteboard-session', { session })
+  expect(await say(gus, { roomUUID: 'made-up' })).toMatchObject({ ok: false })
+  const { uuid: roomUUID } = (await ask(hana, 'create-room')).body
+  expect(await say(hana, { roomUUID, isOpen: true, openedBy: 'Hana' })).toMatchObject({ ok: true })
+  for (const isOpen of [false, null, 0]) expect(await say(gus, { isOpen })).toMatchObject({ ok: false })
+  await say(gus, { more: 'x'.repeat(9_000) })
+  expect((await hana.snapshot()).body.snapshot.whiteboardSession).toEqual({
+    roomUUID,
+    isOpen: true,
+    openedBy: 'Hana',
+  })
+})
+
 it('shows a board to nobody outside its room, nor to somebody who was removed', async () => {
   const { hana, uuid, visit } = await openBoard()
   const elsewhere = await test.host({ room: 'show' }).enter()
