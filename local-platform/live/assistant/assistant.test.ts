@@ -187,6 +187,10 @@ it('lets everybody on stage edit the workspace, and only hosts show it', async (
   expect((await gus.ask('oxa:edit', show)).error).toBe('hosts_only')
   await hana.ask('oxa:edit', show)
   await gus.next('oxa:present', ({ presented }) => presented?.by === 'Hana')
+  // Nobody keeps everybody's line busy with it.
+  const add = (page: TestPage) => page.ask('oxa:edit', { op: 'board_add', args: { text: 'More' } })
+  const last = (await Promise.all(Array.from({ length: 40 }, () => add(gus)))).at(-1)
+  expect([last.error, (await add(hana)).ok]).toEqual(['throttled', true])
 })
 
 it('joins by herself with the host where the room says so', async () => {

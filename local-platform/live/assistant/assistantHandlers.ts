@@ -89,11 +89,14 @@ export const assistantHandlers: Handlers = {
   },
 
   'oxa:edit': ({ op, args }, seat) => {
-    const { live, state, place, id } = seat
+    const { live, room, state, place, id } = seat
     const { assistant, visit } = needVisit(seat)
     const isVoteOnStage = op === 'board_vote' && visit.workspace.presented?.view === 'board'
     if (!canCommand(state, id) || (isViewerId(id) && !isVoteOnStage)) throw refusal('not_allowed')
     if (op === 'present' && !runsRoom(state, place)) throw refusal('hosts_only')
+    // Everybody gets the whole workspace anew.
+    if (room.reactionLimit.waitSeconds(place.personKey) > 0) throw refusal('throttled')
+    room.reactionLimit.failed(place.personKey)
     const { clock, records } = live.platform
     const editor = { id, name: place.person.name, now: clock.now(), newId: () => records.nextId() }
     const result = applyWorkspaceEdit(visit.workspace, { op, args }, editor)
