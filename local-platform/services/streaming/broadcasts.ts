@@ -36,6 +36,17 @@ interface Ticket {
 
 const TICKET = 'broadcast'
 
+/** Whether somebody is on the room's list of people, on whichever page: nobody watches a meeting unseen. */
+export const isThere = (
+  { places }: LiveRoom,
+  { participantId, accountUserId }: Pick<Person, 'participantId' | 'accountUserId'>,
+): boolean =>
+  [...places.values()].some(
+    ({ person }) =>
+      person.participantId === participantId ||
+      (accountUserId !== null && person.accountUserId === accountUserId),
+  )
+
 /** The HLS streams of rooms. */
 class Broadcasts {
   /** A room's playback address has appeared or gone. */
@@ -87,9 +98,9 @@ class Broadcasts {
   #isStillHost(room: LiveRoom, { standing: before, ...host }: Person): boolean {
     const live = liveOf(this.#platform)
     const standing = before && host.accountUserId ? presentStandingOf(live, room, host.accountUserId) : null
-    // A guest who helped to run the room is on its list of people, or watches no more.
-    if (!standing && !room.placeOf(host.participantId)) return false
-    return !hasSignedOut(live, host) && stillRunsRoom(live, room, { ...host, standing })
+    return (
+      isThere(room, host) && !hasSignedOut(live, host) && stillRunsRoom(live, room, { ...host, standing })
+    )
   }
 
   /** The room's broadcast, begun now if there is none. */

@@ -9,7 +9,7 @@ import type { RoomState } from '../../live/rooms/roomState'
 import type { Platform } from '../../platform'
 import { needBrowser } from '../recorder/capture/captures'
 import { needRoomManager } from '../recorder/needRoomManager'
-import { broadcastsOf } from './broadcasts'
+import { broadcastsOf, isThere } from './broadcasts'
 import { Converters } from './converters'
 import { MASTER_PLAYLIST } from './HlsStream'
 
@@ -76,10 +76,10 @@ export function broadcastRoutes(api: FastifyInstance, platform: Platform) {
 
   api.post('/webinar-broadcast/:room/start', (request: RoomRequest) => {
     const { room, person, askedBy } = needStreamer(find(request))
-    if (!room.state) throw notOpen()
+    if (!room.state || !person || !isThere(room, person)) throw notOpen()
     needBrowser()
     const broadcast = broadcasts.open(room)
-    if (person) broadcast.hosts.set(askedBy, person)
+    broadcast.hosts.set(askedBy, person)
     room.state.hasOwnStream = true
     room.changed()
     return {

@@ -84,6 +84,25 @@ it('plays for nobody with the address of somebody who was put out, or of a guest
   expect(await playing()).toEqual([200, 403, 403, 403])
 })
 
+it('shows a meeting to nobody who is not in it, whatever they may run by their account', async () => {
+  const browsers = fakeBrowsers()
+  const { hana, ask } = await hostInRoom()
+  const token = await test.platform.signIn('ada@example.com')
+  const start = () => test.platform.call('POST', '/api/webinar-broadcast/demo/start', { token, body: {} })
+  expect(await start()).toMatchObject({ status: 409 })
+
+  const ada = await test.page('Ada', { token }).enter()
+  const { playbackUrl } = (await start()).body
+  const master = fetch(playbackUrl)
+  const browser = await vi.waitUntil(() => browsers[0])
+  await ask('/recording/ready', { readyToken: browser.readyToken })
+  browser.captures(20)
+  expect((await master).status).toBe(200)
+  ada.tell('meeting-state:leave')
+  await hana.next('meeting-state:participant-left')
+  expect((await fetch(playbackUrl)).status).toBe(403)
+})
+
 it('plays no more for a thief once the password is changed', async () => {
   const browsers = fakeBrowsers()
   const { token, ask } = await hostInRoom()
