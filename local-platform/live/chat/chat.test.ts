@@ -1,4 +1,5 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
+import { FileStore } from '../../services/files/fileStore'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
 
@@ -52,10 +53,15 @@ it('shows what a shadow-banned person writes to that person alone', async () => 
   ])
 })
 
-/** Uploads a file for the chat of the room that a grant is for. */
-function send(grant: string | null, name = 'notes.txt') {
-  const body = new FormData()
-  body.append('file', new Blob(['notes']), name)
+function formWith(name: string) {
+  const form = new FormData()
+  form.append('file', new Blob(['notes']), name)
+  return form
+}
+
+/** Uploads a file, or a form, for the chat of the room that a grant is for. */
+function send(grant: string | null, sent: string | FormData = 'notes.txt') {
+  const body = typeof sent === 'string' ? formWith(sent) : sent
   const headers: Record<string, string> = grant ? { 'X-Halvo-Admission': grant } : {}
   return test.platform.call('POST', '/api/upload/chat', { body, headers })
 }
@@ -93,6 +99,11 @@ it("lets nobody fill the host's disk", async () => {
   const statuses = []
   for (let count = 0; count <= 100; count++) statuses.push((await send(gus.grant)).status)
   expect([statuses.indexOf(429), (await send(nia.grant)).status]).toEqual([100, 200])
+  const many = new FormData()
+  for (const name of ['a.txt', 'b.txt']) many.append('file', new Blob(['notes']), name)
+  expect((await send(nia.grant, many)).status).toBe(413)
+  vi.spyOn(FileStore.prototype, 'freeBytes').mockReturnValueOnce(2 ** 30)
+  expect((await send(nia.grant)).body).toMatchObject({ code: 'DISK_FULL' })
 })
 
 it('shows only files that were uploaded for this room, as what they are', async () => {

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { createReadStream, createWriteStream, mkdirSync, rmSync } from 'node:fs'
+import { createReadStream, createWriteStream, mkdirSync, rmSync, statfsSync } from 'node:fs'
 import { stat, writeFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import type { Readable } from 'node:stream'
@@ -89,6 +89,12 @@ export class FileStore {
   findByUrl(address: string) {
     const start = this.urlOf({ key: '' })
     return address.startsWith(start) ? this.find(address.slice(start.length)) : null
+  }
+
+  /** What the disk has left. */
+  freeBytes(): number {
+    const { bavail, bsize } = statfsSync(this.folder)
+    return bavail * bsize
   }
 
   pathOf = ({ key }: Pick<StoredFile, 'key'>) => join(this.folder, key)

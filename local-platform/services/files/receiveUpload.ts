@@ -14,6 +14,8 @@ interface UploadRules {
   ownerId: string | null
   /** Of each file; a larger one is refused with 413 as soon as that shows. */
   largestBytes?: number
+  /** A form with more of them is refused. */
+  mostFiles?: number
   /** The files get no open address. */
   isGuarded?: boolean
   chatRoomId?: string
@@ -23,12 +25,16 @@ interface UploadRules {
 export async function receiveUpload(
   request: FastifyRequest,
   store: FileStore,
-  { field, ownerId, largestBytes, ...more }: UploadRules,
+  { field, ownerId, largestBytes, mostFiles, ...more }: UploadRules,
 ): Promise<Upload> {
   if (!request.isMultipart()) throw badRequest('Please choose a file.')
   const upload: Upload = { files: [], fields: {} }
+  const limits = {
+    ...(largestBytes !== undefined && { fileSize: largestBytes }),
+    ...(mostFiles !== undefined && { files: mostFiles }),
+  }
   try {
-    for await (const part of request.parts(largestBytes ? { limits: { fileSize: largestBytes } } : {})) {
+    for await (const part of request.parts({ limits })) {
       if (part.type === 'field') upload.fields[part.fieldname] = textOf(part.value)
       else if (part.fieldname === field)
         upload.files.push(await store.save(part.filename, part.file, ownerId, more))

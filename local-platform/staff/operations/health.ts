@@ -1,4 +1,3 @@
-import { statfsSync } from 'node:fs'
 import { freemem, loadavg, totalmem } from 'node:os'
 import type { FailedRecording, HealthCheck, SystemHealth } from '@protocol/staffOperations'
 import { text } from '@/lib/language/text'
@@ -25,8 +24,7 @@ const degraded = (detail: string): Finding => ({ status: 'degraded', detail })
 const rounded = (value: number, digits = 0) => Number(value.toFixed(digits))
 
 function checkDisk({ files }: Platform): Finding {
-  const { bavail, bsize } = statfsSync(files.folder)
-  const freeMb = (bavail * bsize) / MB
+  const freeMb = files.freeBytes() / MB
   if (freeMb < FULL_DISK_MB)
     return { status: 'critical', detail: text('The disk is nearly full: saving will fail.') }
   return freeMb < LOW_DISK_MB
