@@ -9,6 +9,7 @@ import { ContractDialog } from '../core/dialog/ContractDialog'
 import { describeContractFailure } from '../core/messages/describeContractFailure'
 import { HostSignDocument } from './dialog/HostSignDocument'
 import { HostSignInputs } from './dialog/HostSignInputs'
+import { OthersEntries } from './dialog/OthersEntries'
 import type { HostSignAttempt, HostSignCopy } from './hostSignAttempt'
 import { HostSigning } from './HostSigning'
 import type { LoadedCopy } from './loadHostSigning'
@@ -89,25 +90,31 @@ function Footer({
 function Review({
   signing,
   loaded,
-  copyCount,
+  group,
+  api,
 }: {
   signing: HostSigning
   loaded: LoadedCopy
-  copyCount: number
+  group: readonly HostSignCopy[]
+  api: HostSignApi
 }) {
   const t = useTranslation()
   const { form } = useLive(signing.state)
   const { view } = loaded
+  const others = group.filter(({ id }) => id !== view.id)
   return (
     <div className="grid items-start gap-6 lg:grid-cols-[minmax(0,1fr)_30rem]">
       <div className="h-72 min-w-0 overflow-hidden rounded-xl border lg:sticky lg:top-0 lg:h-[calc(90dvh-13.25rem)]">
         <HostSignDocument loaded={loaded} form={form} />
       </div>
       <div className="grid min-w-0 gap-5">
-        {copyCount > 1 && (
-          <Alert severity="info" role="note">
-            {t('You sign once, and your signature goes on all {count} copies.', { count: copyCount })}
-          </Alert>
+        {others.length > 0 && (
+          <>
+            <Alert severity="info" role="note">
+              {t('You sign once, and your signature goes on all {count} copies.', { count: group.length })}
+            </Alert>
+            <OthersEntries api={api} copies={others} />
+          </>
         )}
         {!loaded.owner && (
           <Alert severity="warning">
@@ -181,7 +188,7 @@ export function HostSignDialog(props: HostSignDialogProps) {
       {phase.at === 'signed' ? (
         <Signed lostDefaults={phase.lostDefaults} />
       ) : (
-        loaded && <Review signing={signing} loaded={loaded} copyCount={group.length} />
+        loaded && <Review signing={signing} loaded={loaded} group={group} api={props.adapters} />
       )}
     </ContractDialog>
   )

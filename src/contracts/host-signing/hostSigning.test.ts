@@ -12,6 +12,7 @@ import {
 } from '../../../local-platform/contracts/testing/sendTestContract'
 import { startTestPlatform, type TestPlatform } from '../../../local-platform/startTestPlatform'
 import { contractsError } from '../core/client/errors'
+import { readEntries } from './dialog/OthersEntries'
 import { createHostSignAttempt, type HostSignCopy, type HostSignForm } from './hostSignAttempt'
 import { HostSigning } from './HostSigning'
 import type { HostSignApi } from './signCopies'
@@ -113,6 +114,19 @@ it('signs a whole group once, through lost answers and a dialog that is opened a
   expect(await second.sign(group)).toBe(true)
   expect(await signedNamesOn(group)).toEqual([['Hana Host'], ['Hana Host'], ['Hana Host']])
   expect(new Set(signHostCopy.mock.calls.map(([, { requestKey }]) => requestKey)).size).toBe(3)
+})
+
+it('tells a host who signs many copies at once what their signers have written on each', async () => {
+  const [, second, third] = await sendCopies(3)
+  const getHostSignView = async (id: string) => {
+    const view = await clients.manager.getHostSignView(id)
+    const values = { 'client:text': 'The host pays for the office.', 'client:checkbox': true }
+    const signature = { roleId: 'client', legalName: 'Ada', signedAt: '', values }
+    return id === third.id ? view : { ...view, signatures: [signature] }
+  }
+  expect(await readEntries({ getHostSignView }, [second, third])).toMatchObject([
+    { name: 'Ada', label: 'Company', text: 'The host pays for the office.' },
+  ])
 })
 
 it('never signs a copy of the group whose terms have changed', async () => {
