@@ -48,8 +48,8 @@ export function openSockets(
   { records, signIns, events, log, faults, clock }: SocketGround,
 ): SocketServer {
   const sockets = new SocketServer(server, {
-    // Vite's hot reload shares the server while pages are developed.
-    destroyUpgrade: false,
+    // Other upgrades end then. Vite's hot reload, which shares the server while pages are developed, answers at once.
+    destroyUpgradeTimeout: 10_000,
     maxHttpBufferSize: LARGEST_PACKET_BYTES,
     cors: { origin: true, credentials: true },
     allowRequest: ({ headers }, answer) =>
@@ -104,8 +104,9 @@ export function openSockets(
 
 function closeOnFlood(connection: Socket['conn']) {
   const isFlood = watchForFlood(MOST_CHARACTERS)
-  connection.on('data', ({ length }: string | Buffer) => {
-    if (isFlood(length)) connection.close(true)
+  // A packet may hold nothing at all.
+  connection.on('data', (data?: string | Buffer) => {
+    if (isFlood(data?.length)) connection.close(true)
   })
 }
 

@@ -1,10 +1,10 @@
 import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import { type AddressInfo, connect as connectPlainly } from 'node:net'
 import { Server } from 'socket.io'
 import { MEDIA_NAMESPACE } from '@protocol/mediaSignalling'
 import { io, type Socket } from 'socket.io-client'
 import { afterAll, afterEach, beforeAll, expect, it, onTestFinished, vi } from 'vitest'
-import type { WebSocket } from 'ws'
+import { WebSocket } from 'ws'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { closeWhenUnread } from './closeWhenUnread'
 import { guardEvents } from './guardEvents'
@@ -68,6 +68,23 @@ it('outlives connections that send what no page does', async () => {
     for (let sent = 0; sent < 4_000; sent += 1) flood.emit('any event', strange)
     expect(await told).toEqual({ reason: 'rate_limited' })
   }
+  expect((await platform.call('GET', '/health')).status).toBe(200)
+})
+
+// What nobody catches there ends the process, and fails this run.
+it('outlives strangers who send an empty packet, or hang up after asking for a protocol that it does not speak', async () => {
+  const { host, port, hostname } = new URL(platform.origin)
+  const line = new WebSocket(`ws://${host}/socket.io/?EIO=4&transport=websocket`)
+  await new Promise((opened) => line.once('open', opened))
+  line.send('4')
+  await new Promise((closed) => line.once('close', closed))
+  const stranger = connectPlainly(Number(port), hostname)
+  await new Promise((sent) =>
+    stranger.write(`GET / HTTP/1.1\r\nHost: ${host}\r\nConnection: Upgrade\r\nUpgrade: other\r\n\r\n`, sent),
+  )
+  await new Promise((heard) => setTimeout(heard, 50))
+  stranger.resetAndDestroy()
+  await new Promise((hungUp) => setTimeout(hungUp, 50))
   expect((await platform.call('GET', '/health')).status).toBe(200)
 })
 
