@@ -1,5 +1,5 @@
 import { parseUrl } from '@/lib/links/parseUrl'
-import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/platform/storage'
+import { readStorageItem, removeStorageItem, STORAGE_KEYS, writeStorageItem } from '@/lib/platform/storage'
 import { canonicalRoomPath, type RoomLocation } from './canonicalRoomPath'
 
 /**
@@ -7,7 +7,6 @@ import { canonicalRoomPath, type RoomLocation } from './canonicalRoomPath'
  * name, and none of it may stand in the address of the exit page.
  */
 
-const KEY_PREFIX = 'halvo-rejoin:'
 const REJOIN_MEMORY_MS = 15 * 60_000
 
 /** The token of an invite link, and what registered people carry. */
@@ -38,7 +37,11 @@ export function rememberMeetingJoin(location: JoinLocation): void {
     ...(name && { name }),
     expiresAt: Date.now() + REJOIN_MEMORY_MS,
   }
-  writeStorageItem('sessionStorage', KEY_PREFIX + canonicalRoomPath(location), JSON.stringify(record))
+  writeStorageItem(
+    'sessionStorage',
+    STORAGE_KEYS.rejoinPrefix + canonicalRoomPath(location),
+    JSON.stringify(record),
+  )
 }
 
 function parseRecord(source: string | null): RejoinRecord {
@@ -51,7 +54,7 @@ function parseRecord(source: string | null): RejoinRecord {
 
 /** What was kept for a canonical room path; an empty record when there is nothing, or nothing any more. */
 function readRejoinRecord(canonicalPath: string): RejoinRecord {
-  const key = KEY_PREFIX + canonicalPath
+  const key = STORAGE_KEYS.rejoinPrefix + canonicalPath
   const record = parseRecord(readStorageItem('sessionStorage', key))
   if (Number(record.expiresAt) > Date.now()) return record
   removeStorageItem('sessionStorage', key)

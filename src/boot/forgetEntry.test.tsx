@@ -9,11 +9,12 @@ it.each([
   ['navigate', OUTSIDE, null],
   ['navigate', `${location.origin}.example.com/`, null],
   ['navigate', '', null],
-])('what a tab has chosen for a room, after a "%s" from "%s": %s', async (type, referrer, left) => {
-  sessionStorage.setItem('halvo-prejoin-completion', 'kept')
+])('what a tab knows of its last entry, after a "%s" from "%s": %s', async (type, referrer, left) => {
+  const keys = ['halvo-prejoin-completion', 'halvo-rejoin:/demo']
+  for (const key of keys) sessionStorage.setItem(key, 'kept')
   vi.spyOn(performance, 'getEntriesByType').mockReturnValue([{ type } as PerformanceNavigationTiming])
   vi.spyOn(document, 'referrer', 'get').mockReturnValue(referrer)
   vi.resetModules()
-  await import('./forgetPrejoin')
-  expect(sessionStorage.getItem('halvo-prejoin-completion')).toBe(left)
+  await import('./forgetEntry')
+  expect(keys.map((key) => sessionStorage.getItem(key))).toEqual([left, left])
 })
