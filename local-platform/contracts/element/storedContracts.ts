@@ -26,6 +26,7 @@ import { ELEMENTS } from '../../workspace/elements/libraryRecords'
 import type { EntityWrite } from '../../workspace/entities/entityWrites'
 import { findShownFile, keepShownFile } from '../shownFiles'
 import { documentDigestOf, readContractData, statusOf, withSettled } from './contractTerms'
+import { namesAnotherPatient } from './patientContracts'
 import { readSignatureMark } from './readSignatureMark'
 
 /** The library's record of a contract that is shown in this room; null when the room's owner has none. */
@@ -173,6 +174,11 @@ export function renewContract(
 ): StageElement {
   const { settings: _, ...sent } = incoming
   const stored = findStoredContract(seat, sent.id)
+  if (stored && namesAnotherPatient(seat.live.platform, seat.room, stored.data))
+    throw new Denied(
+      'invalid',
+      text('Another patient has signed this contract. Show a new one in this visit.'),
+    )
   const source = stored ?? (shown?.type === 'contract' ? shown : null)
   const contractRunId = sent.data.contractRunId ?? shown?.data.contractRunId
   const data = stored?.sharedSourceElementId

@@ -3,6 +3,7 @@ import type { HostControls, MeetingType } from '@protocol/room/records'
 import type { Socket } from 'socket.io'
 import { firstText, isSessionOf, sessionsIn } from '../../events/eventRecords'
 import type { Room } from '../../workspace/rooms/roomRecord'
+import { beginNextVisit } from '../clinic/beginNextVisit'
 import { noteVisitor } from '../clinic/currentVisit'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -51,9 +52,12 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   if (isCohost && !state.cohostIds.includes(participantId)) state.cohostIds.push(participantId)
   applyRole(state, place)
   if (!before) muteOnEntry(state, place)
-  if (live.rooms.find(room.id)?.record.kind === 'visit')
+  if (live.rooms.find(room.id)?.record.kind === 'visit') {
+    const visitBefore = state.currentVisit?.since
     for (const former of noteVisitor(live.platform, room, state, place))
       leaveRoom(live, room, former, 'connection_lost')
+    if (visitBefore !== undefined && visitBefore !== state.currentVisit?.since) beginNextVisit(live, room)
+  }
   room.listen(place)
   if (isHostNow(room, state, place) || state.hostId !== hostBefore) changeHost(room, place)
 

@@ -10,6 +10,7 @@ import { endForbiddenShares } from '../stage/screenShares'
 import { reviewWaitingRoom } from '../waiting-room/reviewWaitingRoom'
 import { tellWaiting } from '../waiting-room/waitingRoomOf'
 import { endMeeting } from './endMeeting'
+import { tellSession } from './tellSession'
 
 const LARGEST_RECORD = 256_000
 const LARGEST_REACTION = 2_000
@@ -50,14 +51,7 @@ export const sessionHandlers: Handlers = {
     if (name) state.sessionName = name
     const isLaunch = webinarStarted === true && state.webinarLaunchedAt === null
     if (isLaunch) launchWebinar(seat)
-    const { sessionType, webinarLaunchedAt, webinarEndedAt, lastWebinarEndedAt } = state
-    room.tell('meeting-state:session-changed', {
-      sessionName: state.sessionName,
-      sessionType,
-      webinarLaunchedAt,
-      webinarEndedAt,
-      lastWebinarEndedAt,
-    })
+    tellSession(room, state)
     if (isLaunch) {
       for (const place of room.places.values()) room.sendRoster(place)
       reviewWaitingRoom(live, room)

@@ -27,6 +27,7 @@ import { countVote } from './countVote'
 import { needPresenter, renewDeck } from './deckHandlers'
 import { needStage } from './needStage'
 import { renewElement, ROOM_SLOTS } from './renewElement'
+import { takeOffStage } from './takeOffStage'
 import { webPageToken } from './webPageHandlers'
 import { withWonCode } from './wonCode'
 
@@ -138,14 +139,10 @@ export const elementHandlers: Handlers = {
     const { scope, stage } = needStage(seat, payload)
     const isMeant = (element: StageElement) => elementMatchesIdOrType(element, elementId, elementType)
     if (!stage.elements.some(isMeant)) return { ok: true, unchanged: true }
-    stage.elements = stage.elements.filter((element) => !isMeant(element))
-    seat.room.tell('meeting-state:element-removed', {
+    takeOffStage(seat.room, { scope, stage }, isMeant, {
       elementId: shortText(elementId, 128) || undefined,
       elementType: shortText(elementType, 128) || undefined,
-      _stageScope: scope,
-      _stageRevision: nextRevision(stage),
     })
-    seat.room.changed()
     return { ok: true }
   },
 

@@ -1,0 +1,32 @@
+import { signatureOfParty } from '@/elements/records/contract'
+import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
+import { USERS } from '../../accounts/users/users'
+import { isOfVisit } from '../../live/clinic/currentVisit'
+import { personKeysOf } from '../../live/people/personKey'
+import type { LiveRoom } from '../../live/rooms/liveRoom'
+import { takeOffStage } from '../../live/stage/takeOffStage'
+import type { Platform } from '../../platform'
+import { readContractData } from './contractTerms'
+
+/**
+ * Whether a contract names somebody who is none of those here. In a clinic that is another patient: the contract is on
+ * stage during their own visit only.
+ */
+export function namesAnotherPatient({ records }: Platform, room: LiveRoom, data: unknown): boolean {
+  const signature = signatureOfParty(readContractData(data), 'participant')
+  if (!signature || !isClinicTelehealthAccount(records.of(USERS).get(room.ownerId))) return false
+  const { user_id: signerId = '', user_name: name } = signature
+  const { personKeys = {}, currentVisit } = room.state ?? {}
+  const isAccount = !(signerId in personKeys)
+  const keys = isAccount ? personKeysOf({ participantId: '', accountUserId: signerId }) : personKeys[signerId]
+  if (currentVisit) return !isOfVisit(currentVisit, keys ?? [], name)
+  return !Object.values(personKeys).some((known) => known.some((key) => keys?.includes(key)))
+}
+
+/** Leaves the next patient no contract on stage that the one before has signed. */
+export function clearOtherPatientsContracts(platform: Platform, room: LiveRoom) {
+  for (const [scope, stage] of Object.entries(room.state?.stages ?? {}))
+    for (const { id, type, data } of stage.elements)
+      if (type === 'contract' && namesAnotherPatient(platform, room, data))
+        takeOffStage(room, { scope, stage }, (element) => element.id === id, { elementId: id })
+}

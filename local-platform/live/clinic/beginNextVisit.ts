@@ -1,0 +1,14 @@
+import { clearOtherPatientsContracts } from '../../contracts/element/patientContracts'
+import type { Live } from '../live'
+import type { LiveRoom } from '../rooms/liveRoom'
+import { tellSession } from '../session/tellSession'
+
+/** The doctor sees the next patient: nothing that everybody in the room is shown names the one before. */
+export function beginNextVisit({ platform, rooms }: Live, room: LiveRoom) {
+  const record = rooms.find(room.id)?.record
+  if (!room.state || !record) return
+  // A session is called after the appointment by whose link the doctor came.
+  room.state.sessionName = record.name
+  tellSession(room, room.state)
+  clearOtherPatientsContracts(platform, room)
+}
