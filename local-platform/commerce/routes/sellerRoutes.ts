@@ -2,12 +2,14 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { OrderStatus } from '@/elements/records/selling/commerce'
 import { text } from '@/lib/language/text'
+import type { Caller } from '../../accounts/users/callers'
 import { bodyOf, queryOf } from '../../ground/http/fields'
-import { badRequest, notFound, Refusal } from '../../ground/refusal'
-import { containing, within } from '../../ground/storage/conditions'
+import { badRequest, forbidden, notFound, Refusal } from '../../ground/refusal'
+import { containing, type Match, within } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import { findRoomRecord } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
+import { mayLookInto, reachBesideVisits } from '../../workspace/rooms/pastMeetings'
 import { needPermission, needRoom } from '../../workspace/rooms/roomAccess'
 import { needSeller } from '../account/paymentAccount'
 import { checkRefunds, refundOrder, retryRefund } from '../orders/orderRefunds'
@@ -46,11 +48,15 @@ export function sellerRoutes(api: FastifyInstance, platform: Platform) {
   const { callers, records } = platform
   const orders = records.of(ORDERS)
   const payments = records.of(PAYMENTS)
-  const sellerOf = (request: FastifyRequest) => needSeller(callers.need(request)).accountId
+  /** In a clinic, who has bought something during a visit is a patient. */
+  function ordersInReach(caller: Caller): Match<Stored<Order>> {
+    const { accountId: ownerId } = needSeller(caller)
+    return { ownerId, ...reachBesideVisits(platform, caller) }
+  }
   const receipt = (order: Stored<Order>) => ({ success: true, data: showOrder(platform, order) })
 
   function needOrder(request: OrderRequest): Stored<Order> {
-    const order = orders.find({ ownerId: sellerOf(request), id: request.params.id })
+    const order = orders.find({ ...ordersInReach(callers.need(request)), id: request.params.id })
     if (!order) throw notFound('This order does not exist.')
     return order
   }
@@ -67,7 +73,7 @@ export function sellerRoutes(api: FastifyInstance, platform: Platform) {
   }
 
   api.get('/commerce/orders', (request) => {
-    const ownerId = sellerOf(request)
+    const reach = ordersInReach(callers.need(request))
     const query = queryOf(request)
     const search = query.text('search').trim().replace(/^#/, '')
     const status = query.text('status') as OrderStatus | ''
@@ -75,7 +81,7 @@ export function sellerRoutes(api: FastifyInstance, platform: Platform) {
       [field]: containing(search),
     }))
     const limit = Math.min(LARGEST_PAGE, Math.max(1, Math.floor(query.number('limit') ?? USUAL_PAGE)))
-    const match = { ownerId, ...(status && { status }), ...(search && { anyOf }) }
+    const match = { ...reach, ...(status && { status }), ...(search && { anyOf }) }
     const found = orders.list(match, { descending: true, limit: limit + 1 })
     const data = found.slice(0, limit).map((order) => showOrder(platform, current(order)))
     return { success: true, data, hasMore: found.length > limit }
@@ -103,9 +109,10 @@ export function sellerRoutes(api: FastifyInstance, platform: Platform) {
   function scopeOf(request: FastifyRequest) {
     const caller = callers.need(request)
     const eventId = queryOf(request).text('eventId')
-    if (!eventId) return { ownerId: needSeller(caller).accountId }
+    if (!eventId) return ordersInReach(caller)
     needPermission(caller, 'studio.manageSession')
     const room = needRoom(platform, caller, findRoomRecord(platform, eventId)?.id ?? '')
+    if (!mayLookInto(platform, caller, room.id)) throw forbidden()
     return { ownerId: caller.accountId, roomId: room.id }
   }
 

@@ -1,7 +1,9 @@
 import { pickFields } from '@protocol/contracts/readers'
 import { type ActivityKind, writeActivity } from '@/contracts/core/document/activity'
 import type { Caller } from '../../accounts/users/callers'
+import { containing, type Match } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
+import { isKeptFromVisits } from '../../workspace/rooms/pastMeetings'
 import { isOfRunningSession } from '../inRooms'
 import { refuseUnless } from '../refusals'
 import { applyCopyEvent, type CopyEvent, isCompleted, partiesToInvite } from './copyLife'
@@ -17,10 +19,21 @@ import {
   type StoredCopy,
 } from './copyRecord'
 
-/** A copy of the caller's account; any other does not exist for them. */
-export function needCopy({ records }: Platform, { accountId }: Caller, copyId: string): StoredCopy {
-  const copy = records.of(COPIES).get(copyId)
-  refuseUnless(copy?.ownerId === accountId, 'copy_not_found')
+/**
+ * The copies of the caller's account, as a search. Whoever signs in a clinic's room may be a patient: a colleague who is
+ * no doctor gets what was mailed, what they have launched themselves, and what is theirs to sign.
+ */
+export function copiesInReach(platform: Platform, caller: Caller): Match<StoredCopy> {
+  const ownerId = caller.accountId
+  if (!isKeptFromVisits(platform, caller)) return { ownerId }
+  const isTheirs = containing(`"userId":"${caller.user.id}"`)
+  return { ownerId, anyOf: [{ roomId: null }, { sender: isTheirs }, { parties: isTheirs }] }
+}
+
+/** One of those copies; any other does not exist for the caller. */
+export function needCopy(platform: Platform, caller: Caller, copyId: string): StoredCopy {
+  const copy = platform.records.of(COPIES).find({ id: copyId, ...copiesInReach(platform, caller) })
+  refuseUnless(copy, 'copy_not_found')
   refuseUnless(!copy.isDeleted, 'copy_deleted')
   return copy
 }

@@ -16,7 +16,7 @@ import {
   paramOf,
   readListQuery,
 } from '../requests'
-import { needCopy } from './changeCopy'
+import { copiesInReach, needCopy } from './changeCopy'
 import { isCompleted } from './copyLife'
 import {
   ACTIVITY,
@@ -51,7 +51,8 @@ function needReadableCopy(platform: Platform, request: FastifyRequest, refused: 
 }
 
 function listCopies(platform: Platform, request: FastifyRequest) {
-  const ownerId = needManager(platform, request).accountId
+  const reach = copiesInReach(platform, needManager(platform, request))
+  const { ownerId } = reach
   const copies = platform.records.of(COPIES)
   const now = platform.clock.now()
   const { limit, match, listing } = readListQuery(request)
@@ -60,7 +61,7 @@ function listCopies(platform: Platform, request: FastifyRequest) {
     (roomId ?? sessionId) === undefined ? {} : { roomId: textOf(roomId), sessionId: textOf(sessionId) }
   const summaries = new Map<string, ContractGroupSummary>()
   return pageOf(
-    copies.list({ ...match, ...ofSession, ownerId, isDeleted: false }, listing),
+    copies.list({ ...match, ...ofSession, ...reach, isDeleted: false }, listing),
     limit,
     (copy) => {
       const { groupId } = copy

@@ -6,6 +6,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { USERS } from '../../accounts/users/users'
 import { within } from '../../ground/storage/conditions'
+import { readsSince } from '../../live/clinic/currentVisit'
 import { readGrant } from '../../live/doors/admissionGrants'
 import { isGrantGood } from '../../live/doors/isGrantGood'
 import { liveOf } from '../../live/live'
@@ -149,21 +150,26 @@ function participantRoutes(api: FastifyInstance, platform: Platform) {
 }
 
 function cohostRoutes(api: FastifyInstance, platform: Platform) {
-  function needCohost(request: FastifyRequest): Session {
-    const { place, ...session } = needParticipant(platform, request)
+  /** A specialist whom a doctor has called gets the contracts of the patient who is there, and of none before. */
+  function needCohost(request: FastifyRequest) {
+    const { place, participantId, ...session } = needParticipant(platform, request)
     refuseUnless(place && runsRoom(session.state, place), 'not_authorized')
-    return session
+    const since = readsSince(session.room, participantId)
+    return { ...session, isReadable: ({ createdAt }: StoredCopy) => Date.parse(createdAt) >= since }
   }
 
   function needCopy(request: FastifyRequest): StoredCopy {
-    const copy = needSessionCopy(platform, needCohost(request), paramOf(request, 'id'))
+    const session = needCohost(request)
+    const copy = needSessionCopy(platform, session, paramOf(request, 'id'))
+    refuseUnless(session.isReadable(copy), 'recipient_not_authorized')
     refuseUnless(!copy.isDeleted, 'copy_deleted')
     return copy
   }
 
   api.get('/live/cohost/copies', (request) => {
-    const { room, state } = needCohost(request)
-    const copies = listSessionCopies(platform, { roomId: room.key, sessionId: state.sessionId })
+    const { room, state, isReadable } = needCohost(request)
+    const ofSession = listSessionCopies(platform, { roomId: room.key, sessionId: state.sessionId })
+    const copies = ofSession.filter(isReadable)
     const now = platform.clock.now()
     return { items: pageOf(copies, MOST_COHOST_COPIES, (copy) => showTeamCopy(copy, now)).items }
   })

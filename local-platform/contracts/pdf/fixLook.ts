@@ -1,3 +1,4 @@
+import { closePages } from './closePages'
 import {
   AnnotationFlags,
   PDFArray,
@@ -80,6 +81,7 @@ function fixDrawing(part: unknown) {
  */
 export function fixLook(document: PDFDocument) {
   const { catalog } = document
+  closePages(document)
   // Of a collection of files, some programs open another one than this.
   removeFrom(catalog, 'OpenAction', 'AA', 'Collection', 'AF')
   removeFrom(catalog.lookup(PDFName.of('Names')), 'JavaScript', 'EmbeddedFiles')

@@ -10,7 +10,8 @@ import { makeSampleContract } from '../samples/sampleContract'
 import { isUsablePng } from '../signing/isUsablePng'
 import { drawTestSignature } from '../testing/sendTestContract'
 import { measurePdf } from './measurePdf'
-import { degrees, PDFBool, PDFDocument, PDFName, PDFStream } from './pdfLib'
+import { degrees, PDFArray, PDFBool, PDFDocument, PDFName, PDFStream } from './pdfLib'
+import { preparePdf } from './preparePdf'
 import { writeSignedPdf } from './writeSignedPdf'
 
 const sample = await makeSampleContract([{ name: 'Client', kind: 'signer' }])
@@ -117,6 +118,26 @@ it.each([0, 90, 180, 270])(
     }
   },
 )
+
+it.each([
+  ['1 0 0 1 0 -200 cm', 'is moved at its end'],
+  ['1 0 0 1 0 -200 cm q q', 'leaves a state open'],
+  ['Q Q 1 0 0 1 0 -200 cm q q', 'ends a state that is not its own'],
+  ['% Q Q\n1 0 0 1 0 -200 cm q q (\\) Q Q) Tj', 'hides that in words and comments'],
+])('writes entries where their signers have put them on a page that ends with "%s": it %s', async (tail) => {
+  const document = await PDFDocument.load(sample.pdf)
+  for (const { node } of document.getPages()) {
+    node.normalize()
+    const contents = node.Contents()
+    if (contents instanceof PDFArray) contents.push(document.context.register(document.context.stream(tail)))
+  }
+  const [page = []] = await signAndRead((await preparePdf(await document.save())).bytes, {
+    'client:text': 'Here',
+  })
+  const { y, height } = sample.template.fields.find(({ id }) => id === 'client:text')!
+  const { baseline = 0 } = page.find(({ text }) => text === 'Here') ?? {}
+  expect([baseline > y, baseline < y + height]).toEqual([true, true])
+})
 
 it('loses nothing: amendments, a text too long for its field, and letters that no font has', async () => {
   const pages = await signAndRead(

@@ -15,6 +15,7 @@ import { digestOf } from '../../ground/oneTimeSecrets'
 import { findRoomRecord } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
 import { SAVED_SESSIONS } from '../../workspace/history/savedSessions'
+import { mayLookInto } from '../../workspace/rooms/pastMeetings'
 import { prepareTemplate } from '../library/documents'
 import { needTemplate } from '../library/templates'
 import { readSent, type RefusalCode, refusal, refuseUnless } from '../refusals'
@@ -123,8 +124,11 @@ async function sendDirectly(platform: Platform, request: FastifyRequest, copyTyp
   return once(platform, keyed, () => showResult(sendId, settings, carryOutSend(platform, send)))
 }
 
-function listPastRecipients({ records }: Platform, ownerId: string, roomKey: string): PastRecipients {
-  const roomId = findRoomRecord({ records }, roomKey)?.id ?? ''
+function listPastRecipients(platform: Platform, caller: Caller, roomKey: string): PastRecipients {
+  const { records } = platform
+  const ownerId = caller.accountId
+  const roomId = findRoomRecord(platform, roomKey)?.id ?? ''
+  if (!mayLookInto(platform, caller, roomId)) return { sessions: [] }
   const listing = { orderBy: 'order', descending: true, limit: PAST_SESSIONS } as const
   const sessions = records.of(SAVED_SESSIONS).list({ ownerId, roomId }, listing)
   return {
@@ -173,11 +177,7 @@ export function sendRoutes(api: FastifyInstance, platform: Platform) {
   })
 
   api.get('/recipients', (request) =>
-    listPastRecipients(
-      platform,
-      needManager(platform, request).accountId,
-      textOf(recordOf(request.query).roomId),
-    ),
+    listPastRecipients(platform, needManager(platform, request), textOf(recordOf(request.query).roomId)),
   )
 
   api.post('/attachments', upTo(CONTRACT_ATTACHMENT_MAX_BYTES), (request) => {

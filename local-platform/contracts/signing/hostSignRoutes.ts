@@ -6,7 +6,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Caller } from '../../accounts/users/callers'
 import { oneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
-import { needCopy } from '../copies/changeCopy'
+import { copiesInReach, needCopy } from '../copies/changeCopy'
 import { hasSigned, whyCannotSign } from '../copies/copyLife'
 import { COPIES, type Copy, type StoredCopy } from '../copies/copyRecord'
 import { showHostSignView, showTeamCopy } from '../copies/showCopy'
@@ -81,7 +81,7 @@ export function hostSignRoutes(api: FastifyInstance, platform: Platform) {
     const copyIds = readSent(read.list(read.recordId, { least: 1, most: 50 }), recordOf(request.body).copyIds)
     const copies = records
       .of(COPIES)
-      .list({ id: oneOf(copyIds), ownerId: caller.accountId, isDeleted: false })
+      .list({ id: oneOf(copyIds), ...copiesInReach(platform, caller), isDeleted: false })
     const known = copies.filter((copy) => managesContracts(caller) || partyOf(copy, caller))
     return { items: known.map((copy) => eligibilityOf(platform, copy, caller)) }
   })

@@ -9,15 +9,19 @@ import { standingOf } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
 import { mayByRole } from '../entities/entityReach'
 import { LIBRARY } from '../entities/entityRules'
+import { anyColleagueOf, type Colleague } from '../rooms/pastMeetings'
 import type { Room } from '../rooms/roomRecord'
 import { ELEMENT_FOLDERS, ELEMENTS, sharedWith, type ElementRecord } from './libraryRecords'
+import { withoutPatients } from './withoutPatients'
 
 /** The owner's folders with their elements, as far as they belong to this room. */
 function foldersOf(
-  { records }: Platform,
+  platform: Platform,
+  reader: Colleague,
   { id, ownerId }: Stored<Room>,
   { withAccountWide }: { withAccountWide: boolean },
 ) {
+  const { records } = platform
   const isHere = ({ roomId }: { roomId?: string | null }) => (roomId ? roomId === id : withAccountWide)
   const folders = records.of(ELEMENT_FOLDERS).list({ ownerId })
   const shown = new Map(
@@ -25,7 +29,8 @@ function foldersOf(
   )
   const hidden = new Set(folders.filter(({ roomId }) => roomId && roomId !== id).map((folder) => folder.id))
   const unfiled: ElementRecord[] = []
-  for (const element of records.of(ELEMENTS).list({ ownerId })) {
+  for (const stored of records.of(ELEMENTS).list({ ownerId })) {
+    const element = withoutPatients(platform, reader, stored)
     const folderId = idText(element.folderId)
     const folder = shown.get(folderId)
     if (folder) folder.elements.push(element)
@@ -52,12 +57,12 @@ export function roomLibrary(platform: Platform, request: FastifyRequest, meeting
   const { record: room } = found
   const caller = platform.callers.find(request)
   if (caller && caller.accountId === room.ownerId && standingOf(caller, room)) {
-    const own = foldersOf(platform, room, { withAccountWide: true })
+    const own = foldersOf(platform, caller, room, { withAccountWide: true })
     return [
       ...(mayByRole(LIBRARY, caller, 'change') ? own : readOnly(own)),
       ...sharedWith(platform, caller.accountId),
     ]
   }
   if (!identifyAsker(live, found, caller, grantIn(request)).runsRoom) throw forbidden()
-  return readOnly(foldersOf(platform, room, { withAccountWide: false }))
+  return readOnly(foldersOf(platform, anyColleagueOf(room.ownerId), room, { withAccountWide: false }))
 }

@@ -8,6 +8,7 @@ import { isId } from '../../ground/storage/ids'
 import { settleBody } from '../../ground/storage/spellings'
 import type { Family, Platform } from '../../platform'
 import { prepareElement } from '../elements/reviseElement'
+import { withoutPatients } from '../elements/withoutPatients'
 import { mayByRole, needOwnLinks, ownerFor, reachOf } from './entityReach'
 import { ENTITY_RULES, type EntityAction, entityKind } from './entityRules'
 import { needRemovable, reviseWrite } from './entityWrites'
@@ -35,7 +36,9 @@ export const entitiesFamily: Family = {
       const { name, rule, caller, kind } = openEntity(platform, request)
       if (!mayByRole(rule, caller, 'view')) throw forbidden()
       const { match, listing } = readListQuery(entityKind(name), recordOf(request.query))
-      return kind.list({ ...match, ...reachOf(platform, rule, caller, 'view') }, listing)
+      return kind
+        .list({ ...match, ...reachOf(platform, rule, caller, 'view') }, listing)
+        .map((record) => withoutPatients(platform, caller, record))
     })
 
     api.post<EntityRoute>('/entities/:name', { ...upTo(MB), preHandler }, (request, reply) => {
@@ -50,7 +53,10 @@ export const entitiesFamily: Family = {
       return record
     })
 
-    api.get('/entities/:name/:id', (request: EntityRequest) => needEntity(platform, request, 'view').record)
+    api.get('/entities/:name/:id', (request: EntityRequest) => {
+      const { caller, record } = needEntity(platform, request, 'view')
+      return withoutPatients(platform, caller, record)
+    })
 
     api.put<EntityRoute>('/entities/:name/:id', { ...upTo(MB), preHandler }, (request) => {
       const { name, rule, caller, kind, record, ownerId } = needEntity(platform, request, 'change')
@@ -59,7 +65,7 @@ export const entitiesFamily: Family = {
       needOwnLinks(platform, rule, caller, content, record)
       const changed = kind.update(record.id, content)
       events.announce('record.updated', ownerId, { kind: name, id: record.id })
-      return changed
+      return withoutPatients(platform, caller, changed)
     })
 
     api.delete('/entities/:name/:id', (request: EntityRequest) => {

@@ -37,6 +37,15 @@ export function pastMeetingsInReach(
   return open ? { roomId: oneOf(open) } : {}
 }
 
+/** The same for what people also leave outside of meetings, such as an order by a link: then it names no room. */
+export function reachBesideVisits(
+  platform: Pick<Platform, 'records'>,
+  colleague: Colleague,
+): Match<{ roomId?: string }> {
+  if (!isKeptFromVisits(platform, colleague)) return {}
+  return { roomId: oneOf([null, ...(listOpenRooms(platform, colleague) ?? [])]) }
+}
+
 /** Whether a colleague may see what the past meetings of one room have left. */
 export const mayLookInto = (platform: Pick<Platform, 'records'>, colleague: Colleague, roomId: string) =>
   listOpenRooms(platform, colleague)?.includes(roomId) ?? true
