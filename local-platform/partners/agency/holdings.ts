@@ -11,6 +11,7 @@ import { oneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { CLIENT_MEMBERS, type ClientMember } from '../../workspace/members/clientMembers'
+import { countedNameOf } from '../../workspace/recordings/recordingAccess'
 import { RECORDINGS, type StoredRecording } from '../../workspace/recordings/recordingRecords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import type { StoredAgency } from './agencies'
@@ -165,7 +166,7 @@ export function showUsage(platform: Platform, agency: StoredAgency): AgencyUsage
     history: storageHistory(recordings, new Date(platform.clock.now())),
     recentRecordings: recordings.slice(0, RECENT_RECORDINGS).map((recording) => ({
       id: recording.id,
-      name: recording.name,
+      name: countedNameOf(platform, recording),
       createdAt: recording.startedAt,
       roomName: recording.roomName,
       storageGb: gigabytesOf(recording),

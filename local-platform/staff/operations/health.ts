@@ -8,6 +8,7 @@ import { DATABASE_FILE } from '../../ground/storage/database'
 import { PAYOUTS } from '../../partners/ledger/payouts'
 import type { Platform } from '../../platform'
 import { findBrowser, NO_BROWSER_MESSAGE } from '../../services/recorder/capture/findBrowser'
+import { countedNameOf } from '../../workspace/recordings/recordingAccess'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { listLiveRooms } from '../overview/usage'
 import { RUNNING_DEPLOY } from './deploy'
@@ -109,12 +110,14 @@ export function readHealth(platform: Platform): SystemHealth {
 }
 
 /** The newest recordings that failed. */
-export const listFailedRecordings = ({ records }: Platform, limit: number): FailedRecording[] =>
-  records
+export const listFailedRecordings = (platform: Platform, limit: number): FailedRecording[] =>
+  platform.records
     .of(RECORDINGS)
     .list({ status: 'failed' }, { descending: true, limit })
-    .map(({ id, name, startedAt, ownerId, roomId, failureReason }) => {
-      const owner = records.of(USERS).get(ownerId ?? '')
+    .map((recording) => {
+      const { id, startedAt, ownerId, roomId, failureReason } = recording
+      const name = countedNameOf(platform, recording)
+      const owner = platform.records.of(USERS).get(ownerId ?? '')
       const user = owner && { email: owner.email }
       return { id, name, createdAt: startedAt, user, meetingId: roomId, reason: failureReason }
     })

@@ -4,7 +4,7 @@ import { USERS } from '../../accounts/users/users'
 import { findEventState } from '../../events/publicEvent'
 import { notFound, Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
-import { isShared, standingOf } from '../../workspace/recordings/recordingAccess'
+import { countedNameOf, isShared, standingOf } from '../../workspace/recordings/recordingAccess'
 import { RECORDINGS, type StoredRecording } from '../../workspace/recordings/recordingRecords'
 import { showRecording } from '../../workspace/recordings/showRecording'
 import { makeViewOnlyLink } from '../../workspace/recordings/viewOnlyLinks'
@@ -50,6 +50,8 @@ export function showVisitedRecording(platform: Platform, customer: Caller, recor
   const { requiresAuth, allowDownload } = recording.share
   return {
     ...shown,
+    name: countedNameOf(platform, recording),
+    ...(isOfClinic(platform, recording) && { participants: [] }),
     hasVideo: recording.file !== undefined,
     hasUploadedVideo: recording.file !== undefined,
     hasPlaybackFailure: recording.status === 'failed',

@@ -9,9 +9,11 @@ import { showSession } from '../../events/schedule/showSession'
 import { Fields } from '../../ground/http/fields'
 import type { Platform } from '../../platform'
 import { mayByRole, reachOf } from '../../workspace/entities/entityReach'
+import { withoutPatients } from '../../workspace/elements/withoutPatients'
 import { ENTITY_RULES, entityKind } from '../../workspace/entities/entityRules'
 import { pageOfRecordings } from '../../workspace/recordings/libraryRoutes'
 import { RECORDING_FOLDERS } from '../../workspace/recordings/recordingRecords'
+import { anyColleagueOf } from '../../workspace/rooms/pastMeetings'
 import { roomsInReach } from '../../workspace/rooms/roomAccess'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { roomViewFor } from '../../workspace/rooms/showRooms'
@@ -86,7 +88,9 @@ function readElements(platform: Platform, customer: Caller) {
     return withoutDoors(publicFields(element as StageElement, element))
   }
   return {
-    elements: listOwn(platform, customer, 'element').map(show),
+    elements: listOwn(platform, customer, 'element')
+      .map((element) => withoutPatients(platform, anyColleagueOf(customer.accountId), element))
+      .map(show),
     folders: listOwn(platform, customer, 'element-folder').map(({ id, name }) => ({ id, name })),
   }
 }

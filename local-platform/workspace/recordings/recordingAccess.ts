@@ -64,6 +64,10 @@ export function needRecording(
   return { caller, recording, standing }
 }
 
+/** A recording's name for an agency or staff, who count it: a clinic may have named it after its patient. */
+export const countedNameOf = (platform: Platform, { ownerId, roomId, name, roomName }: StoredRecording) =>
+  mayLookInto(platform, anyColleagueOf(ownerId), roomId) ? name : roomName
+
 /** Whether the recording's link is switched on and has not expired. */
 export const isShared = ({ clock }: Platform, { share }: StoredRecording): boolean =>
   share.isPublic && (!share.expiresAt || Date.parse(share.expiresAt) > clock.now())
