@@ -38,6 +38,8 @@ export class TestPage {
   grant: string | null
   attempt = 0
   heard: { event: string; notice: Any }[] = []
+  /** The same, also what `next` is done with. */
+  readonly everHeard: { event: string; notice: Any }[] = []
   #socket: Socket | null = null
 
   constructor(platform: Reachable, name: string, settings: PageSettings = {}) {
@@ -86,7 +88,9 @@ export class TestPage {
       reconnection: false,
     })
     this.#socket = socket
-    socket.onAny((event: string, notice: unknown) => this.heard.push({ event, notice }))
+    socket.onAny((event: string, notice: unknown) =>
+      [this.heard, this.everHeard].forEach((list) => list.push({ event, notice })),
+    )
     await new Promise<void>((resolve, reject) => {
       socket.once('connect', resolve)
       socket.once('connect_error', reject)

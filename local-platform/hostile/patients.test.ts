@@ -1,0 +1,275 @@
+import { randomUUID } from 'node:crypto'
+import Database from 'libsql'
+import { expect, it } from 'vitest'
+import { TEAM_MEMBERS, type TeamMember, USERS } from '../accounts/users/users'
+import { saveTestTemplate } from '../contracts/testing/sendTestContract'
+import type { ListedRoute } from '../ground/controls/listRoutes'
+import { startLiveTest } from '../live/startLiveTest'
+import type { Any, TestPage } from '../live/TestPage'
+import { CLIP_LINKS, CLIPS } from '../workspace/clips/clipRecords'
+import { ELEMENTS } from '../workspace/elements/libraryRecords'
+import { NOT_SHARED, RECORDINGS } from '../workspace/recordings/recordingRecords'
+import { addWords } from '../workspace/recordings/words/recordingWords'
+import { ROOMS } from '../workspace/rooms/roomRecord'
+
+/**
+ * A patient with a name that nobody else has leaves everything behind that one can leave in a visit. Then everybody who
+ * is no doctor of the clinic asks every route, and hears every notice. A new route is walked by itself; whatever new a
+ * patient can leave belongs into `leaveEverything`.
+ */
+const NAME = 'Quandahl'
+const ROOM = 'riverside'
+const test = startLiveTest()
+
+const isNamedIn = (answer: unknown) =>
+  (typeof answer === 'string' ? answer : JSON.stringify(answer ?? '')).toLowerCase().includes('quandahl')
+
+async function openVisit() {
+  const { platform } = test
+  const token = await platform.signIn('klara@example.com')
+  const ask = async (method: string, path: string, body?: object): Promise<Any> =>
+    (await platform.call(method, `/api${path}`, { token, body })).body
+  // By the link of the first patient's appointment, whose title names them.
+  const join = { sessionName: `Check-up ${NAME}` }
+  const doctor = await test.page('Klara', { room: ROOM, token, join }).enter()
+  const { sessionId } = (await doctor.snapshot()).body.snapshot
+  const { invite } = await ask('POST', `/telehealth/visits/${ROOM}/invite`, { sessionId })
+  const lobby = await test.page('Lobby', { room: ROOM }).connect()
+  lobby.tell('host-join', { hostId: doctor.participantId, authToken: token })
+  await lobby.next('waiting-room-update')
+  const see = async (name: string) => {
+    const door = { registrationDevice: `browser of ${name}` }
+    const doorHeaders = { 'X-Halvo-Visit-Invite': invite }
+    const participantId = `guest-${randomUUID()}`
+    const patient = await test.page(name, { room: ROOM, participantId, door, doorHeaders }).connect()
+    patient.tell('join-waiting-room', { odId: participantId, odName: name, visitInvite: invite, ...door })
+    await patient.next('waiting-room-join-complete')
+    await lobby.ask('admit-participant', { odId: participantId })
+    return patient
+  }
+  return { token, ask, doctor, sessionId, see }
+}
+
+type Visit = Awaited<ReturnType<typeof openVisit>>
+
+/** What the recorder and the clip cutter would leave; both need a browser. */
+function leaveRecording(sessionId: string, status: 'completed' | 'failed') {
+  const { records } = test.platform
+  const { id: roomId, ownerId } = records.of(ROOMS).find({ roomPermalink: ROOM })!
+  const of = { ownerId, roomId, sessionId, folderId: null }
+  const recording = records.of(RECORDINGS).create({
+    ...of,
+    name: `Visit of ${NAME}`,
+    roomName: '',
+    eventId: null,
+    startedAt: new Date().toISOString(),
+    sid: sessionId,
+    sessionGroupId: sessionId,
+    status,
+    participants: [{ name: NAME }],
+    shareToken: randomUUID(),
+    share: NOT_SHARED,
+    viewCount: 0,
+    transcriptStatus: 'completed',
+  })
+  const line = { id: 'line', speakerName: NAME, text: `${NAME} has a rash`, startMs: 0, endMs: 900 }
+  addWords(test.platform, recording, { segments: [line as Any] })
+  const clip = records
+    .of(CLIPS)
+    .create({ ...of, recordingId: recording.id, title: NAME, status: 'ready' } as Any)
+  const link = { ownerId, clipId: clip.id, shareToken: randomUUID(), isActive: true, sharedToPlatforms: [] }
+  records.of(CLIP_LINKS).create({ ...link, permissionType: 'public', viewCount: 0 } as Any)
+}
+
+async function leaveEverything({ ask, doctor, token, sessionId }: Visit, patient: TestPage) {
+  const { platform } = test
+  const show = (element: Any) => doctor.ask('meeting-state:element-add', { element, stageScope: '' })
+  const addElement = async (type: string, data: object) => {
+    const element = await ask('POST', '/entities/element', { type, name: type, data })
+    return { ...element, shown: await show({ id: element.id, type, name: type, data: element.data }) }
+  }
+  const contract = await addElement('contract', { content: 'Terms', signatures: { enabled: true } })
+  const poll = await addElement('poll', { question: 'How are you?', options: ['Well', 'Ill'] })
+  await show({ id: 'form', type: 'lead_capture', name: 'Form', data: { design: { v: 2 } } })
+  const { elements } = await doctor.ask('meeting-state:stage-sync')
+  const document_digest = elements.find(({ id }: Any) => id === contract.id).data._documentDigest
+  const signature = { party: 'participant', signature_type: 'typed', signature_data: NAME, document_digest }
+  const { data: product } = await ask('POST', '/commerce/products', { name: 'Fee', price: 30 })
+  const { ownerId } = platform.records.of(ROOMS).find({ roomPermalink: ROOM })!
+  const products = [{ id: 'line', product_id: product._id, name: 'Fee', price: 1 }]
+  const data = { products, paymentMethods: [{ type: 'manual', enabled: true }] }
+  const shop = platform.records.of(ELEMENTS).create({ ownerId, type: 'checkout', data })
+  const send = async (path: string, body: object) => {
+    const headers = { 'X-Halvo-Admission': patient.grant ?? '' }
+    return (await platform.call('POST', `/api${path}`, { headers, body })).status
+  }
+  const customer = { name: NAME, email: 'quandahl@example.org' }
+  const buy = { eventId: ROOM, elementId: shop.id, items: [{ id: 'line', quantity: 1 }], customer }
+  const { template } = await saveTestTemplate({ origin: platform.origin, token })
+  const { templateId, templateRevision } = template
+  const terms = { templateId, templateRevision, roleId: 'client', expiresAt: null }
+  const launch = { ...terms, sendOptions: { notifyHost: false }, roomId: ROOM, sessionId }
+  const launched = await platform.call('POST', '/api/contracts-v1/live/launch', {
+    token,
+    headers: { 'X-Contract-Request-Key': randomUUID() },
+    body: launch,
+  })
+  await ask('PUT', '/telehealth/handoff-email', { customEmail: 'specialists@example.com' })
+  const specialist = await ask('POST', `/telehealth/visits/${ROOM}/warm-handoff`, {
+    patientParticipantId: patient.participantId,
+    patientSessionId: sessionId,
+    patientChoiceIds: [patient.participantId],
+    requestId: 'request',
+  })
+  const ofRoom = { odId: String(patient.uid), odName: NAME }
+  const left = {
+    signature: await patient.ask('meeting-state:contract-signature', { contractId: contract.id, signature }),
+    vote: await patient.ask('meeting-state:poll-vote', { elementId: poll.id, optionIndices: [0] }),
+    message: await patient.ask('meeting-state:chat-message', {
+      message: { id: 'm', message: NAME },
+      delivery: {},
+    }),
+    breakout: await doctor.ask('breakout:add-rooms', { rooms: [{ name: 'A', participants: [ofRoom] }] }),
+    specialist,
+    lead: await send('/leads/submit', {
+      leadCaptureId: 'form',
+      formData: customer,
+      admissionGrant: patient.grant,
+    }),
+    question: await send('/entities/webinar-question', { folderId: ROOM, question: NAME, askerName: NAME }),
+    order: await send('/commerce/public/create-manual-order', { ...buy, requestId: 'order' }),
+    contract: launched.status,
+  }
+  leaveRecording(sessionId, 'completed')
+  leaveRecording(sessionId, 'failed')
+  expect(left).toMatchObject({
+    signature: { ok: true },
+    vote: { ok: true },
+    message: { ok: true },
+    breakout: { success: true },
+    specialist: { success: true },
+    lead: 200,
+    question: 201,
+    order: 200,
+    contract: 200,
+  })
+}
+
+interface Walker {
+  token?: string
+  grant?: string | null
+}
+
+/** Reads that are sent as POST. */
+const QUESTIONS_ASKED: [path: string, body: object][] = [
+  ...['Show my leads', 'Show my recordings', 'What meetings do I have today?'].map(
+    (message): [string, object] => ['/api/oxa/chat', { message }],
+  ),
+  ['/api/functions/analytics.getGlobalStats', { range: '30d' }],
+]
+
+/** Asks every GET route for whatever names the patient, and answers those that tell of them. */
+async function walkAs({ token, grant }: Walker, sessionId: string): Promise<string[]> {
+  const { platform } = test
+  const database = new Database(`${platform.dataFolder}/platform.db`)
+  const named = database
+    .prepare("SELECT kind, id, body FROM records WHERE body LIKE '%quandahl%'")
+    .all() as Any[]
+  database.close()
+  const { id: roomId } = platform.records.of(ROOMS).find({ roomPermalink: ROOM })!
+  const subjects = [
+    ...[roomId, ROOM, sessionId].map((id) => ({ id, kind: 'room' })),
+    ...named.flatMap(({ id, kind, body }) => {
+      const { shareToken } = JSON.parse(body)
+      return [{ id, kind }, ...(shareToken ? [{ id: shareToken, kind }] : [])]
+    }),
+  ]
+  const query = new URLSearchParams({
+    ...Object.fromEntries(['room', 'eventId', 'meetingId', 'roomId'].map((name) => [name, roomId])),
+    ...Object.fromEntries(['name', 'roomKey', 'folderId'].map((name) => [name, ROOM])),
+    sessionId,
+    includeNotes: '1',
+    revision: '1',
+  })
+  const routes = ((await platform.call('GET', '/local/routes')).body as ListedRoute[]).filter(
+    ({ method, url }) => method === 'GET' && /^\/api\/[^*]/.test(url),
+  )
+  const headers = { ...(grant && { 'X-Halvo-Admission': grant }) }
+  const tellsOf = async (method: string, path: string, body?: object) =>
+    isNamedIn((await platform.call(method, path, { token, headers, body })).body)
+  const telling = []
+  for (const { url } of routes) {
+    const paths = (url.includes(':') ? subjects : subjects.slice(0, 1)).map(({ id, kind }) =>
+      url.replace(/:(\w+)\??/g, (_, name: string) => {
+        if (name === 'name' && url.includes('/entities/')) return kind.replace('entity:', '')
+        return name === 'sessionId' ? sessionId : encodeURIComponent(id)
+      }),
+    )
+    const asked = [...new Set(paths)].flatMap((path) => [path, `${path}?${query}`])
+    const found = await Promise.all(asked.map((path) => tellsOf('GET', path)))
+    if (found.includes(true)) telling.push(url)
+  }
+  for (const [path, body] of QUESTIONS_ASKED) if (await tellsOf('POST', path, body)) telling.push(path)
+  return telling
+}
+
+const hearsOf = (page: TestPage) => page.everHeard.filter(({ notice }) => isNamedIn(notice))
+
+it('tells nobody of a patient who is no doctor of the clinic', { timeout: 300_000 }, async () => {
+  const { platform } = test
+  const { records } = platform
+  const members = records.of(TEAM_MEMBERS)
+  const { id: roomId, ownerId: clinicId } = records.of(ROOMS).find({ roomPermalink: ROOM })!
+  const colleague = members.find({ email: 'silvia@example.com' })!
+  const become = (place: Partial<TeamMember>) => members.update(colleague.id, place)
+  become({ role: 'admin', allRooms: true, telehealthRole: undefined })
+  const tokens: Record<string, string> = {}
+  for (const name of ['silvia', 'other', 'alma', 'adam', 'cole'])
+    tokens[name] = await platform.signIn(`${name}@example.com`)
+  // Somebody of another workspace who was named as a co-host.
+  records.of(ROOMS).update(roomId, { coHostIds: [records.of(USERS).find({ email: 'cole@example.com' })!.id] })
+  const listeners = await Promise.all(
+    Object.entries(tokens).map(([name, token]) => test.page(name, { room: ROOM, token }).connect()),
+  )
+
+  const visit = await openVisit()
+  const { doctor, sessionId, see } = visit
+  const patient = await (await see(`Zoe ${NAME}`)).enter()
+  await leaveEverything(visit, patient)
+  const seenByDoctor = await walkAs({ token: visit.token }, sessionId)
+  expect(seenByDoctor.length, 'the walk finds what there is').toBeGreaterThan(20)
+  for (const [who, token] of [
+    ['an admin', tokens.silvia],
+    ['staff', tokens.adam],
+    ['who waits', undefined],
+  ] as const)
+    expect([who, await walkAs({ token }, sessionId)], 'during the visit').toEqual([who, []])
+
+  patient.tell('meeting-state:leave')
+  await doctor.next('meeting-state:participant-left')
+  const next = await (await see('Peter')).enter()
+  expect(await walkAs({ grant: next.grant }, sessionId), 'the next patient').toEqual([])
+  expect(isNamedIn(await next.ask('meeting-state:stage-sync'))).toBe(false)
+  expect([next, ...listeners].flatMap(hearsOf)).toEqual([])
+
+  doctor.tell('meeting-state:end')
+  await doctor.next('meeting-state:ended')
+  const view = await platform.call('POST', `/api/admin/platform/view-as/users/${clinicId}`, {
+    token: tokens.adam,
+    body: {},
+  })
+  for (const screen of ['dashboard', 'rooms', 'recordings', 'events', 'elements', 'settings']) {
+    const path = `/api/admin/platform/view-as/${view.body.data.visitId}/${screen}`
+    expect([screen, isNamedIn((await platform.call('GET', path, { token: tokens.adam })).body)]).toEqual([
+      screen,
+      false,
+    ])
+  }
+  for (const [who, token] of Object.entries({ ...tokens, nobody: undefined })) {
+    // An agency may read which specialists its clinics have called.
+    const mayKnow = who === 'alma' ? ['/api/agency/handoff-history'] : []
+    expect([who, await walkAs({ token }, sessionId)]).toEqual([who, mayKnow])
+  }
+  become({ role: 'cohost', allRooms: false, roomIds: [roomId], telehealthRole: 'sales' })
+  expect(await walkAs({ token: tokens.silvia }, sessionId), 'a colleague of this room').toEqual([])
+})
