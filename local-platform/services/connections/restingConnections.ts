@@ -10,7 +10,7 @@ import { QUENTA_LINKS } from './quenta/quentaLinks'
 const TYPE = 'integration_paused'
 
 /** Tells each clinic's owner once which of their connections hear nothing until they are confirmed or made again. */
-export function tellOfRestingConnections(platform: Platform) {
+export function tellOfRestingConnections(platform: Pick<Platform, 'records'>) {
   const { records } = platform
   const resting = [
     ...records.of(WEBHOOKS).list({ accessId: null }),
