@@ -3,6 +3,7 @@ import { USERS } from '../../accounts/users/users'
 import { startLiveTest } from '../../live/startLiveTest'
 import type { TestPage } from '../../live/TestPage'
 import { ROOMS } from '../rooms/roomRecord'
+import { ELEMENTS } from './libraryRecords'
 
 const test = startLiveTest()
 
@@ -49,6 +50,14 @@ it("opens a room's library to a guest only while they help to run it, and no mor
     room_id: roomId('demo'),
     data: { discountCodes: ['HALF'] },
   })
+  const signed = {
+    content: 'Terms',
+    participant_email: 'priya@example.com',
+    signatures: [{ party: 'participant', user_name: 'Priya', signature_data: 'data:image/png;base64,Priya' }],
+  }
+  const ownerId = test.platform.records.of(ROOMS).find({ roomPermalink: 'demo' })?.ownerId
+  const contract = { ownerId, roomId: roomId('demo'), type: 'contract', name: 'Signed', data: signed }
+  test.platform.records.of(ELEMENTS).create(contract)
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   const ask = ({ grant }: TestPage, room: string) =>
@@ -57,9 +66,16 @@ it("opens a room's library to a guest only while they help to run it, and no mor
     })
   expect((await ask(gus, 'demo')).status).toBe(403)
   await hana.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost: true })
-  expect((await ask(gus, 'demo')).body.folders).toMatchObject([
-    { elements: [{ name: 'Course', readOnly: true }] },
+  const { folders } = (await ask(gus, 'demo')).body
+  expect(folders).toMatchObject([
+    {
+      elements: [
+        { name: 'Course', readOnly: true },
+        { name: 'Signed', data: { content: 'Terms' } },
+      ],
+    },
   ])
+  expect(JSON.stringify(folders)).not.toMatch(/priya/i)
   expect((await ask(gus, 'lobby')).status).toBe(403)
   gus.tell('meeting-state:leave')
   await gus.all('')

@@ -32,7 +32,14 @@ export const SHARED_LIBRARIES = recordKind<SharedLibrary>('shared-library', ['sh
 
 type Ground = Pick<Platform, 'records'>
 
-/** A shared folder with its elements as others get them, contracts without their signers; nothing when the folder is gone. */
+/** An element's data for people who are not of its account: a contract's says nothing of its signers. */
+export function dataForOthers({ type, data }: ElementRecord): AnyRecord | undefined {
+  if (type !== 'contract' || !data) return data
+  const { participant_email: _, ...terms } = unsignedContract(data)
+  return terms
+}
+
+/** A shared folder with its elements as others get them; nothing when the folder is gone. */
 export function openSharedLibrary(
   { records }: Ground,
   { id, ownerId, folderId, ownerName }: Stored<SharedLibrary>,
@@ -48,7 +55,7 @@ export function openSharedLibrary(
       folderId,
       type,
       name,
-      data: type === 'contract' && data ? unsignedContract(data) : data,
+      data: dataForOthers({ type, data }),
       order,
       createdAt,
       ...marks,

@@ -5,6 +5,7 @@ import { needPayeesToStore } from '../../commerce/account/payees'
 import { prepareContract, reviseContract } from '../../contracts/element/storedContracts'
 import type { EntityWrite } from '../entities/entityWrites'
 import { underOneName } from '../entities/platformFields'
+import { needWebhookToStore } from '../leads/needKnownWebhook'
 
 const isContract = (type: unknown) => canonicalElementKind(textOf(type)).toLowerCase() === 'contract'
 
@@ -21,5 +22,6 @@ export function reviseElement(write: EntityWrite): AnyRecord {
   const content = stored || type === undefined ? rest : { ...rest, type }
   needPayeesToStore(platform, caller, content)
   needOfferToStore(platform, caller, content, stored)
+  needWebhookToStore(write, content)
   return isContract(stored ? stored.type : type) ? reviseContract({ ...write, content }) : content
 }

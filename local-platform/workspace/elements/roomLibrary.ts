@@ -11,7 +11,7 @@ import { mayByRole } from '../entities/entityReach'
 import { LIBRARY } from '../entities/entityRules'
 import { anyColleagueOf, type Colleague } from '../rooms/pastMeetings'
 import type { Room } from '../rooms/roomRecord'
-import { ELEMENT_FOLDERS, ELEMENTS, sharedWith, type ElementRecord } from './libraryRecords'
+import { dataForOthers, ELEMENT_FOLDERS, ELEMENTS, sharedWith, type ElementRecord } from './libraryRecords'
 import { withoutPatients } from './withoutPatients'
 
 /** The owner's folders with their elements, as far as they belong to this room. */
@@ -64,5 +64,11 @@ export function roomLibrary(platform: Platform, request: FastifyRequest, meeting
     ]
   }
   if (!identifyAsker(live, found, caller, grantIn(request)).runsRoom) throw forbidden()
-  return readOnly(foldersOf(platform, anyColleagueOf(room.ownerId), room, { withAccountWide: false }))
+  const shown = foldersOf(platform, anyColleagueOf(room.ownerId), room, { withAccountWide: false })
+  return readOnly(
+    shown.map((folder) => ({
+      ...folder,
+      elements: folder.elements.map((element) => ({ ...element, data: dataForOthers(element) })),
+    })),
+  )
 }

@@ -1,7 +1,8 @@
 import { type AnyRecord, isRecord } from '@protocol/fields'
-import { signatureOfParty, unsignedContract } from '@/elements/records/contract'
+import { signatureOfParty } from '@/elements/records/contract'
 import type { Platform } from '../../platform'
 import { type Colleague, isKeptFromVisits } from '../rooms/pastMeetings'
+import { dataForOthers } from './libraryRecords'
 
 /** An element of the library as a colleague gets it: in a clinic, whoever has signed a contract may be a patient. */
 export function withoutPatients<Element extends AnyRecord>(
@@ -12,6 +13,5 @@ export function withoutPatients<Element extends AnyRecord>(
   const { type, data } = element
   const isSigned = type === 'contract' && isRecord(data) && signatureOfParty(data, 'participant')
   if (!isSigned || !isKeptFromVisits(platform, colleague)) return element
-  const { participant_email: _, ...terms } = unsignedContract(data)
-  return { ...element, data: terms }
+  return { ...element, data: dataForOthers({ type, data }) }
 }
