@@ -58,12 +58,13 @@ it('leaves no colours and layers that another program, a printing press or a cli
     ExtGState: { own: { op: true } },
   }
   page.node.set(nameOf('Resources'), context.obj(looks))
+  page.node.set(nameOf('Group'), context.obj({ S: 'Transparency', K: true }))
   catalog.set(nameOf('OCProperties'), context.obj({ OCGs: [layer], D: { OFF: [layer], Order: [layer] } }))
   const fixed = await PDFDocument.load(await document.save())
   fixLook(fixed)
 
-  const written = [fixed.getPage(0).node.Resources(), fixed.catalog.lookup(nameOf('OCProperties'))].join(' ')
+  const written = [fixed.getPage(0).node, fixed.catalog.lookup(nameOf('OCProperties'))].join(' ')
   expect(written).toMatch(/\/Indexed \[ \/DeviceRGB \]/)
   expect(written).toMatch(/\/OFF \[ [\d R]+ \][^]*\/Locked/)
-  expect(written).not.toMatch(/ICCBased|\/op|Order/)
+  expect(written).not.toMatch(/ICCBased|\/op|Order|\/K /)
 })

@@ -89,6 +89,8 @@ export function fixLook(document: PDFDocument) {
   for (const [, part] of document.context.enumerateIndirectObjects()) fixDrawing(part)
   for (const page of document.getPages()) {
     removeFrom(page.node, 'AA')
+    // What is drawn later would hide what lies under it, also a picture that lets it through.
+    removeFrom(page.node.lookup(PDFName.of('Group')), 'K')
     fixNotes(page)
   }
 }
