@@ -68,3 +68,12 @@ it('leaves no colours and layers that another program, a printing press or a cli
   expect(written).toMatch(/\/OFF \[ [\d R]+ \][^]*\/Locked/)
   expect(written).not.toMatch(/ICCBased|\/op|Order|\/K /)
 })
+
+it('keeps fonts, whatever a document calls them', async () => {
+  const document = await PDFDocument.create()
+  const page = document.addPage()
+  const font = document.context.obj({ Type: 'Font', Subtype: 'Type1', BaseFont: 'Times-Roman' })
+  page.node.set(PDFName.of('Resources'), document.context.obj({ Font: { TR: font, OP: font } }))
+  fixLook(document)
+  expect(String(page.node.Resources())).toMatch(/\/TR[^]*\/OP/)
+})

@@ -44,9 +44,6 @@ function fixLayers(layers: unknown) {
   if (config instanceof PDFDict && all) config.set(PDFName.of('Locked'), all)
 }
 
-/** Rules for printing presses, and other pictures for them: some programs heed them, and others don't. */
-const FOR_PRESSES = ['OP', 'op', 'OPM', 'TR', 'TR2', 'Alternates', 'DefaultGray', 'DefaultRGB', 'DefaultCMYK']
-
 const PLAIN_COLOURS = new Map([
   [1, 'DeviceGray'],
   [3, 'DeviceRGB'],
@@ -64,13 +61,28 @@ function fixColours(space: PDFArray) {
   space.set(0, PDFName.of(plain))
 }
 
+/**
+ * Rules for printing presses, and other pictures for them: some programs heed them, and others don't. Fonts and pictures
+ * can have the same names.
+ */
+function removePressRules(part: PDFDict) {
+  const [states, colours, mask] = ['ExtGState', 'ColorSpace', 'SMask'].map((key) =>
+    part.lookup(PDFName.of(key)),
+  )
+  if (states instanceof PDFDict)
+    for (const name of states.keys()) removeFrom(states.lookup(name), 'OP', 'op', 'OPM', 'TR', 'TR2')
+  removeFrom(colours, 'DefaultGray', 'DefaultRGB', 'DefaultCMYK')
+  removeFrom(mask, 'TR')
+  if (part.lookup(PDFName.of('Subtype')) === PDFName.of('Image')) removeFrom(part, 'Alternates')
+}
+
 function fixDrawing(part: unknown) {
   if (part instanceof PDFStream) fixDrawing(part.dict)
   else if (part instanceof PDFArray) {
     fixColours(part)
     part.asArray().forEach(fixDrawing)
   } else if (part instanceof PDFDict) {
-    removeFrom(part, ...FOR_PRESSES)
+    removePressRules(part)
     part.values().forEach(fixDrawing)
   }
 }
