@@ -108,6 +108,13 @@ it.each([
     expect((await ask(path)).status).toBe(isDoctor ? 200 : 404)
   // Programs and hooks hear who comes to which room.
   expect((await ask('/api-keys')).status).toBe(isDoctor ? 200 : 403)
+  // So does the webhook of a form, under whatever name its settings are sent.
+  const webhook = { submitBehavior: { webhookUrl: 'https://hooks.example.com/answers' } }
+  for (const form of [
+    { type: 'lead_capture', data: webhook },
+    { type: 'leadCapture', settings: webhook },
+  ])
+    expect((await ask('/entities/element', 'POST', form)).status).toBe(isDoctor ? 201 : 403)
 })
 
 it('shows colleagues with some rooms nothing of visits there, unless they are doctors', async () => {

@@ -1,5 +1,6 @@
 import type { FastifyRequest } from 'fastify'
 import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
+import type { Caller } from '../../accounts/users/callers'
 import { isClosed } from '../../accounts/users/closedAccounts'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { forbidden } from '../../ground/refusal'
@@ -33,14 +34,19 @@ export const isMakerUnknown = (
   { ownerId, createdBy }: Stored<{ createdBy?: string }>,
 ): boolean => !createdBy && isClinicTelehealthAccount(records.of(USERS).get(ownerId ?? ''))
 
+/** Refuses, in a clinic, those to whom an integration would tell of patients. */
+export function needPatientsTrust(platform: Pick<Platform, 'records'>, caller: Caller): void {
+  if (isKeptFromVisits(platform, caller))
+    throw forbidden(
+      'Integrations learn who visits the clinic, so only its owner and admins who are clinicians can manage them.',
+    )
+}
+
 /** The caller's workspace, or a refusal for those who may not manage its integrations. */
 export function needIntegratedAccount(platform: Platform, request: FastifyRequest): string {
   const caller = platform.callers.need(request)
   const accountId = findIntegratedAccount(platform, caller.user.id)
   if (accountId) return accountId
-  throw forbidden(
-    isKeptFromVisits(platform, caller)
-      ? 'Integrations learn who visits the clinic, so only its owner and admins who are clinicians can manage them.'
-      : 'Only the workspace owner and admins of all rooms can manage integrations.',
-  )
+  needPatientsTrust(platform, caller)
+  throw forbidden('Only the workspace owner and admins of all rooms can manage integrations.')
 }
