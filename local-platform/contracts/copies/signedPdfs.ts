@@ -21,7 +21,8 @@ interface Workshop {
   finishing: Map<string, Promise<void>>
   /** An account's final PDFs wait here, two at a time: fifty of them must not stand before somebody's upload. */
   queues: Map<string, Promise<void>[]>
-  partials: number
+  /** The accounts for which unfinished PDFs are being written. */
+  partials: string[]
   isClosed: boolean
 }
 
@@ -31,7 +32,7 @@ function workshopOf(platform: Platform): Workshop {
   const workshop = workshops.get(platform) ?? {
     finishing: new Map(),
     queues: new Map(),
-    partials: 0,
+    partials: [],
     isClosed: false,
   }
   workshops.set(platform, workshop)
@@ -147,9 +148,10 @@ export async function sendUnfinishedPdf(
   copy: StoredCopy,
   edition: Exclude<PdfEdition, 'final'>,
 ) {
-  const workshop = workshopOf(platform)
-  refuseUnless(workshop.partials < MOST_PARTIALS_AT_ONCE, 'partial_pdf_busy')
-  workshop.partials += 1
+  const { partials } = workshopOf(platform)
+  const { ownerId } = copy
+  refuseUnless(partials.filter((one) => one === ownerId).length < MOST_PARTIALS_AT_ONCE, 'partial_pdf_busy')
+  partials.push(ownerId)
   try {
     const bytes = await writePdf(platform, copy, edition)
     refuseUnless(bytes.length <= CONTRACT_FINAL_PDF_MAX_BYTES, 'finalizer_input_limit')
@@ -157,6 +159,6 @@ export async function sendUnfinishedPdf(
       .headers({ ...privateFileHeaders('application/pdf', sha256Of(bytes)), ...pageCounts(copy) })
       .send(Buffer.from(bytes))
   } finally {
-    workshop.partials -= 1
+    partials.splice(partials.indexOf(ownerId), 1)
   }
 }
