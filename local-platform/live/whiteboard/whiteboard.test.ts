@@ -1,10 +1,10 @@
-import { WHITEBOARD_NAMESPACE } from '@protocol/whiteboard'
+import { type Mark, WHITEBOARD_NAMESPACE } from '@protocol/whiteboard'
 import { io, type Socket } from 'socket.io-client'
 import { afterEach, expect, it, vi } from 'vitest'
 import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
-import { BOARDS, marksOf } from './boards'
+import { BOARDS, changeBoard, marksOf } from './boards'
 
 const test = startLiveTest()
 const sockets: Socket[] = []
@@ -91,6 +91,22 @@ it('takes no board from those who may only draw on it, and keeps nothing else th
     isOpen: true,
     openedBy: 'Hana',
   })
+})
+
+it('holds no more than reaches every page, and has room again once something is removed', () => {
+  const { records } = test.platform
+  const { id } = records.of(BOARDS).create({ roomId: 'a', sittingId: 'b', stageScope: '' })
+  const points = Array.from({ length: 500 }, (_, at) => [100 + at / 3, 100 + at / 7] as const)
+  const draw = (count: number) => {
+    const mark: Mark = { id: `m${count}`, kind: 'ink', color: [1, 2, 3], size: 6, points }
+    return changeBoard(records, id, { put: mark })
+  }
+  let count = 0
+  while (draw(count)) count += 1
+  expect(JSON.stringify(marksOf(records, id)).length / 10_000_000).toBeCloseTo(1, 1)
+  expect(draw(0)).toBe(true)
+  changeBoard(records, id, { remove: ['m0', 'm1'] })
+  expect([draw(count), draw(count + 1), draw(count + 2)]).toEqual([true, true, false])
 })
 
 it('shows a board to nobody outside its room, nor to somebody who was removed', async () => {
