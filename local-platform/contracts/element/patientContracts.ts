@@ -4,7 +4,7 @@ import { USERS } from '../../accounts/users/users'
 import { isOfVisit } from '../../live/clinic/currentVisit'
 import { personKeysOf } from '../../live/people/personKey'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
-import { takeOffStage } from '../../live/stage/takeOffStage'
+import { takeOffStage } from '../../live/stage/changeStage'
 import type { Platform } from '../../platform'
 import { readContractData } from './contractTerms'
 

@@ -2,6 +2,8 @@ import { clearOtherPatientsContracts } from '../../contracts/element/patientCont
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { tellSession } from '../session/tellSession'
+import { showOnStage } from '../stage/changeStage'
+import { renewElement } from '../stage/renewElement'
 
 /** The doctor sees the next patient: nothing that everybody in the room is shown names the one before. */
 export function beginNextVisit({ platform, rooms }: Live, room: LiveRoom) {
@@ -11,4 +13,8 @@ export function beginNextVisit({ platform, rooms }: Live, room: LiveRoom) {
   room.state.sessionName = record.name
   tellSession(room, room.state)
   clearOtherPatientsContracts(platform, room)
+  // Whoever helps to run the visit reads who has voted.
+  for (const [scope, stage] of Object.entries(room.state.stages))
+    for (const element of stage.elements)
+      if (element.type === 'poll') showOnStage(room, { scope, stage }, renewElement(undefined, element))
 }

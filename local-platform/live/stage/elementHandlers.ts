@@ -3,10 +3,9 @@ import {
   elementMatchesIdOrType,
   normalizeStageElement,
   PRESENTER_KEY_ELEMENT_TYPES,
-  putStageElement,
 } from '@/realtime/room/records/elements/stageElements'
 import { text } from '@/lib/language/text'
-import { publicElement, publicFields } from '@protocol/elementViews'
+import { publicFields } from '@protocol/elementViews'
 import type { RoomPayload } from '@protocol/room/events'
 import type { StageElement } from '@protocol/room/records'
 import { needPricesToShow } from '../../commerce/account/offers'
@@ -23,11 +22,11 @@ import type { Stage } from '../rooms/roomState'
 import { elementsFor } from '../rooms/snapshot'
 import { Denied, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, needSize, type Seat } from '../socket/seat'
+import { showOnStage, takeOffStage } from './changeStage'
 import { countVote } from './countVote'
 import { needPresenter, renewDeck } from './deckHandlers'
 import { needStage } from './needStage'
 import { renewElement, ROOM_SLOTS } from './renewElement'
-import { takeOffStage } from './takeOffStage'
 import { webPageToken } from './webPageHandlers'
 import { withWonCode } from './wonCode'
 
@@ -107,12 +106,7 @@ function putOnStage(
       element.data,
       auctionSlotsOf(seat.live.platform, ensureAuctionSession(seat, element, !!shown)),
     )
-  const { _pressId, ...kept } = element
-  stage.elements = putStageElement(stage.elements, kept as StageElement)
-  const marks = { _stageScope: scope, _stageRevision: nextRevision(stage) }
-  room.tell('meeting-state:element-added', { ...element, ...marks }, { to: 'managers' })
-  room.tell('meeting-state:element-added', { ...publicElement(element), ...marks }, { to: 'others' })
-  room.changed()
+  showOnStage(room, { scope, stage }, element)
   return { ok: true }
 }
 

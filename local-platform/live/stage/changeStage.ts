@@ -1,0 +1,39 @@
+import { publicElement } from '@protocol/elementViews'
+import type { StageElement } from '@protocol/room/records'
+import { putStageElement } from '@/realtime/room/records/elements/stageElements'
+import type { LiveRoom } from '../rooms/liveRoom'
+import type { Stage } from '../rooms/roomState'
+
+/** A stage with the scope by which pages know it. */
+interface OnStage {
+  scope: string
+  stage: Stage
+}
+
+/** Numbers a change of a stage: pages put changes and whole stages into order by it. */
+const markChange = ({ scope, stage }: OnStage) => ({
+  _stageScope: scope,
+  _stageRevision: (stage.revision += 1),
+})
+
+/** Shows everybody an element, in place of the one that has its id. Whoever pressed for it knows the press again. */
+export function showOnStage(room: LiveRoom, on: OnStage, element: StageElement) {
+  const { _pressId, ...kept } = element
+  on.stage.elements = putStageElement(on.stage.elements, kept as StageElement)
+  const marks = markChange(on)
+  room.tell('meeting-state:element-added', { ...element, ...marks }, { to: 'managers' })
+  room.tell('meeting-state:element-added', { ...publicElement(element), ...marks }, { to: 'others' })
+  room.changed()
+}
+
+/** Takes elements off a stage for everybody. The notice names them by their id or their type. */
+export function takeOffStage(
+  room: LiveRoom,
+  on: OnStage,
+  isMeant: (element: StageElement) => boolean,
+  named: { elementId?: string; elementType?: string },
+) {
+  on.stage.elements = on.stage.elements.filter((element) => !isMeant(element))
+  room.tell('meeting-state:element-removed', { ...named, ...markChange(on) })
+  room.changed()
+}
