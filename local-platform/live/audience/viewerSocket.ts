@@ -107,6 +107,7 @@ function join(live: Live, socket: Socket, payload: AnyRecord, answer: (ack: View
   const standing = standingIn(live, found, callerOfToken(live.platform, payload.authToken))
   const joining = { room, state, payload, standing }
   const seat = findSeat(live, joining)
+  if (room.joinsTooOften(seat.place.personKey)) throw new Denied('admission_unavailable')
 
   if (watchers.get(socket)?.seat !== seat) stopWatching(socket)
   // A copied tab has the session id of the first one. A page that only lost its link does not hear this.

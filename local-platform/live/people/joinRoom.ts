@@ -30,6 +30,8 @@ import { welcome } from './welcome'
 export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { room: LiveRoom; place: Place } {
   const entrant = identifyEntrant(live, socket, payload)
   const { room, grant } = entrant
+  // The page asks again in a moment.
+  if (room.joinsTooOften(personKeysOf(grant)[0])) throw new Denied('state_unavailable')
   const { participantId } = grant
   const isNewSession = room.state === null
   const state = room.state ?? openRoom(live, entrant, payload)

@@ -57,6 +57,7 @@ export class LiveRoom {
   readonly #sockets: SocketServer
   readonly #keep: () => void
   readonly #now: () => number
+  readonly #joinLimit: TryLimit
 
   constructor(
     record: Stored<Room>,
@@ -74,6 +75,7 @@ export class LiveRoom {
     this.nextSittingId = records.nextId()
     this.reactionLimit = new TryLimit(clock.now, { allowed: 30, windowMs: 3_000 })
     this.chatLimit = new TryLimit(clock.now, { allowed: 40, windowMs: 10_000 })
+    this.#joinLimit = new TryLimit(clock.now, { allowed: 10, windowMs: 10_000 })
   }
 
   /** What a grant must name to hold. */
@@ -84,6 +86,13 @@ export class LiveRoom {
   /** Call with each change that must outlive a restart: it is then stored before any page hears of it. */
   changed() {
     this.#keep()
+  }
+
+  /** Whether somebody joins more often than any page does. Each join is answered with all that the room holds. */
+  joinsTooOften(personKey: string): boolean {
+    if (this.#joinLimit.waitSeconds(personKey) > 0) return true
+    this.#joinLimit.failed(personKey)
+    return false
   }
 
   /** Leaves nothing of a session behind. */

@@ -73,6 +73,16 @@ it('refuses each request to those who may not, and to those outside', async () =
   })
 })
 
+it('answers nobody’s joins without end, for each gets all that the room holds', async () => {
+  await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  const ends = []
+  for (let count = 0; count < 12; count += 1) ends.push(await gus.join())
+  expect([ends.filter((end) => end === 'in').length, ends.at(-1)]).toEqual([9, 'state_unavailable'])
+  await test.moveClock(10_000)
+  expect(await gus.join()).toBe('in')
+})
+
 it('moves a page to another connection without anybody noticing', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
