@@ -4,7 +4,8 @@ import { text } from '@/lib/language/text'
 import { isDiskFull } from '../storage/database'
 import type { Records } from '../storage/records'
 import { findExcess } from '../findExcess'
-import { takeTurns } from './takeTurns'
+import { putOut } from './putOut'
+import { effortOf, takeTurns } from './takeTurns'
 
 type Listener = (...values: unknown[]) => unknown
 
@@ -25,7 +26,7 @@ export function guardEvents(namespace: Namespace, records: Pick<Records, 'lastin
       if (excess) refuse(socket, values, { reason: excess }, text('This is too large to be sent.'))
       else pass()
     })
-    takeTurns(socket)
+    takeTurns(socket, putOut)
     catchFailures(socket, records)
     next()
   })
@@ -37,10 +38,11 @@ const MOST_VALUES = 5
 /** The socket library calls listeners from the event loop, where nobody else could catch what they throw. */
 function catchFailures(socket: Socket, records: Pick<Records, 'lasting'>) {
   const listen = socket.on.bind(socket)
+  const effort = effortOf(socket)
   socket.on = ((event: string, listener: Listener) => {
     const guarded = async (...values: unknown[]) => {
       try {
-        await records.lasting(() => listener(...values))
+        await effort.count(() => records.lasting(() => listener(...values)))
       } catch (error) {
         // The page asks again, until there is room.
         if (isDiskFull(error)) return refuse(socket, values, { reason: 'state_unavailable', retryable: true })

@@ -1,4 +1,5 @@
 import type { Server as SocketServer, Socket } from 'socket.io'
+import { laterPart } from '../effort'
 
 /**
  * Holds back what sockets send until the running work is done, and calls `beforeSending` first. Whoever stores changes
@@ -7,10 +8,13 @@ import type { Server as SocketServer, Socket } from 'socket.io'
 export function holdOutgoing(sockets: SocketServer, beforeSending: () => void) {
   const held: (() => void)[] = []
   const hold = (send: () => void) => {
-    if (held.push(send) > 1) return
+    if (held.push(laterPart(send)) > 1) return
     queueMicrotask(() => {
-      beforeSending()
-      for (const next of held.splice(0)) next()
+      try {
+        beforeSending()
+      } finally {
+        for (const next of held.splice(0)) attempt(next)
+      }
     })
   }
   sockets.engine.on('connection', (connection: Socket['conn']) => {
@@ -23,4 +27,13 @@ export function holdOutgoing(sockets: SocketServer, beforeSending: () => void) {
     // A page that is put out still hears why.
     connection.close = (discard) => hold(() => close(discard))
   })
+}
+
+/** One connection that fails keeps nothing from all others. */
+function attempt(send: () => void) {
+  try {
+    send()
+  } catch (error) {
+    console.error('Something could not be sent:', error)
+  }
 }

@@ -7,9 +7,11 @@ import type { EventBus } from '../events'
 import type { Fault, Faults } from '../faults'
 import { isAllowedOrigin } from '../http/allowOrigins'
 import type { Records } from '../storage/records'
+import { findExcess } from '../findExcess'
 import { closeWhenUnread } from './closeWhenUnread'
 import { watchForFlood } from './watchForFlood'
 import { guardEvents } from './guardEvents'
+import { putOut } from './putOut'
 
 interface SocketGround {
   records: Records
@@ -38,6 +40,8 @@ const LARGEST_PACKET_BYTES = 4_000_000
 /** In ten seconds: far more than a page sends whose pointer moves and draws while it answers for its people. */
 const MOST_EVENTS = 3_000
 const MOST_CHARACTERS = 24_000_000
+/** A page brings its session token there. It stays in memory for as long as the connection does. */
+const LARGEST_AUTH = 10_000
 
 /** The socket group of all pages of one sign-in. */
 export const roomOfSignIn = (signInId: string) => `sign-in:${signInId}`
@@ -57,6 +61,9 @@ export function openSockets(
   })
 
   const guard = (namespace: Namespace) => {
+    namespace.use(({ handshake }, next) =>
+      findExcess(handshake.auth, LARGEST_AUTH) ? next(socketRefusal(null)) : next(),
+    )
     // First, so that events count which are refused later.
     countEvents(namespace)
     guardEvents(namespace, records)
@@ -116,12 +123,6 @@ function countEvents(namespace: Namespace) {
     socket.use((_, pass) => (isFlood() ? putOut(socket) : pass()))
     next()
   })
-}
-
-function putOut(socket: PersonSocket) {
-  if (!socket.connected) return
-  socket.emit('meeting-state:force-disconnect', { reason: 'rate_limited' })
-  socket.disconnect()
 }
 
 const isNoFunction = (value: unknown) => typeof value !== 'function'

@@ -1,11 +1,30 @@
 import type { Socket } from 'socket.io'
+import { Effort } from '../effort'
 import { openTurns } from '../openTurns'
 
 /** More than a page sends at once, its farewell included, which must be done before its connection closes. */
 const MOST_IN_A_TURN = 10
 
-/** What a connection sends in one go is done in several turns: else nobody else would be heard until all of it is. */
-export function takeTurns(socket: Socket) {
+const efforts = new WeakMap<Socket['conn'], Effort>()
+
+/** What the page behind a socket makes the platform do, whichever of its sockets asks for it. */
+export function effortOf({ conn }: Socket): Effort {
+  const effort = efforts.get(conn) ?? new Effort()
+  efforts.set(conn, effort)
+  return effort
+}
+
+/**
+ * What a connection sends in one go is done in several turns: else nobody else would be heard until all of it is. Whoever
+ * sends far more than can be done is put out.
+ */
+export function takeTurns(socket: Socket, putOut: (socket: Socket) => void) {
   const begin = openTurns(MOST_IN_A_TURN)
-  socket.use((_, pass) => begin(() => socket.connected && pass()))
+  const effort = effortOf(socket)
+  socket.use((_, pass) =>
+    begin(() => {
+      const isTaken = effort.begin(() => socket.connected && pass())
+      if (!isTaken) putOut(socket)
+    }),
+  )
 }
