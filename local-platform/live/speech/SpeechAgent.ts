@@ -15,6 +15,8 @@ const ANSWER_WITHIN_MS = 2_000
 const REMEMBERED_SENTENCES = 200
 /** More than anybody can say, also when a page hands in what it could not send for a while. */
 const SENTENCES_PER_HOUR = 2_000
+/** A browser tells what it has understood so far some ten times a second; everybody gets each draft. */
+const DRAFTS_IN_TEN_SECONDS = 200
 /** A test's switch: the agent goes on running, and sends nothing. */
 const HANG = 'speech.hang'
 
@@ -32,6 +34,7 @@ export class SpeechAgent {
   readonly languages = new Map<string, string>()
   /** Counts what each person hands in for the transcript. */
   readonly transcriptLimit: TryLimit
+  readonly draftLimit: TryLimit
   readonly #platform: Platform
   readonly #room: LiveRoom
   readonly #state: RoomState
@@ -51,6 +54,10 @@ export class SpeechAgent {
     this.transcriptLimit = new TryLimit(platform.clock.now, {
       allowed: SENTENCES_PER_HOUR,
       windowMs: 3_600_000,
+    })
+    this.draftLimit = new TryLimit(platform.clock.now, {
+      allowed: DRAFTS_IN_TEN_SECONDS,
+      windowMs: 10_000,
     })
   }
 

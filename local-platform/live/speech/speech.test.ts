@@ -184,3 +184,15 @@ test.each([
 ])('translates "%s" into %s', (text, target, expected) => {
   expect(translateWords(text, 'auto', target)).toBe(expected)
 })
+
+test('everybody gets drafts of what somebody says as fast as a browser makes them, and no faster', async () => {
+  const [hana, gus] = [await live.host().enter(), await live.page('Gus').enter()]
+  await askAgent(hana, 'ensure-auto')
+  const heard = await listen(hana)
+  const draft = (text: string) => gus.ask('speech:recognized', { sentence: 'one', text, isFinal: false })
+  await Promise.all(Array.from({ length: 300 }, (_, count) => draft(`Draft ${count}`)))
+  await vi.waitFor(() => expect(heard).toHaveLength(200))
+  await live.moveClock(10_000)
+  await draft('Later')
+  await vi.waitFor(() => expect(heard).toHaveLength(201))
+})

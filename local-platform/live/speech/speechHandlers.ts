@@ -69,8 +69,11 @@ export const speechHandlers: Handlers = {
     if (known) agentAt(seat).languages.set(seat.id, known.code_agora ?? known.id)
   },
 
-  'speech:recognized': ({ sentence, text, isFinal }, { live, room, state, place }) => {
-    if (!mayTalk(state, place)) return
+  'speech:recognized': ({ sentence, text, isFinal }, seat) => {
+    const { live, room, state, place } = seat
+    const { draftLimit } = agentAt(seat)
+    if (!mayTalk(state, place) || draftLimit.waitSeconds(place.personKey) > 0) return
+    draftLimit.failed(place.personKey)
     speechOf(live.platform).say(room, place, {
       sentence: shortText(sentence, 80),
       text: shortText(text, LONGEST_SENTENCE),

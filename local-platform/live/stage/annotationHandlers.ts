@@ -56,6 +56,12 @@ function needRoomFor(points: unknown[], strokes: AnnotationStroke[]) {
   if (held + points.length >= MOST_POINTS) throw new Denied('too_large')
 }
 
+/** Everybody gets each stroke: one that begins with many points counts as several. */
+function keepPace({ room, place: { personKey } }: Seat, { points }: AnnotationStroke) {
+  if (room.reactionLimit.waitSeconds(personKey) > 0) throw new Denied('throttled')
+  for (let counted = 0; counted <= points.length; counted += 100) room.reactionLimit.failed(personKey)
+}
+
 function needStroke(seat: Seat, payload: { strokeId: unknown; stageScope?: unknown }, isOthersToo = false) {
   const on = needStage(seat, payload)
   const stroke = on.stage.annotation.strokes.find(({ id }) => id === shortText(payload.strokeId, 128))
@@ -80,6 +86,7 @@ export const annotationHandlers: Handlers = {
     if (!started.id || known) throw new Denied('invalid')
     if (strokes.length >= MOST_STROKES) throw new Denied('too_large')
     needRoomFor(started.points, strokes)
+    keepPace(seat, started)
     stage.annotation = { shareId: share, strokes: [...strokes, started] }
     const notice = { stroke: started, shareId: share, _stageScope: scope }
     room.tell('meeting-state:annotation-start', notice, { except: place })

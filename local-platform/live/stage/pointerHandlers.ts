@@ -92,7 +92,7 @@ export const pointerHandlers: Handlers = {
       ownerAgoraUid: place.person.agoraUid,
       ownerName: place.person.name,
       target: payload.target ?? null,
-      targetShareId: payload.targetShareId ?? null,
+      targetShareId: shortText(payload.targetShareId, 128) || null,
       color: payload.color ?? laserPointer.color,
       startedAt: now,
       updatedAt: now,

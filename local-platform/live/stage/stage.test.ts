@@ -235,6 +235,19 @@ it.each([
   expect(counted?.map((option) => (option as { votes?: number }).votes) ?? null).toEqual(votes)
 })
 
+it('passes on strokes no faster than anybody draws them', async () => {
+  await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  const draw = (id: string, length: number) =>
+    gus.ask('meeting-state:annotation-start', {
+      stroke: { id, points: Array.from({ length }, () => ({ x: 0, y: 0 })) },
+    })
+  const answers = await Promise.all(Array.from({ length: 20 }, (_, count) => draw(`${count}`, 250)))
+  expect(answers.filter(({ allowed }) => allowed)).toHaveLength(10)
+  await test.moveClock(3_000)
+  expect(await draw('later', 1)).toMatchObject({ allowed: true })
+})
+
 it('keeps a long drawing over a restart, as it was when somebody last drew on', async () => {
   const hana = await test.host().enter()
   const spot = (x: number) => ({ x, y: 0.5 })
