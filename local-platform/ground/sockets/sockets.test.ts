@@ -60,6 +60,10 @@ it('outlives connections that send what no page does', async () => {
   const media = io(platform.origin + MEDIA_NAMESPACE, options)
   open.push(refused, media)
   expect((await once(refused, 'connect_error')).data).toEqual({ code: 'INVALID_SOCKET_SESSION' })
+  // Whoever stays connected keeps it in the platform's memory.
+  const heavy = io(platform.origin + MEDIA_NAMESPACE, { ...options, auth: { more: 'x'.repeat(20_000) } })
+  open.push(heavy)
+  expect((await once(heavy, 'connect_error')).data).toEqual({ code: 'INVALID_SOCKET_SESSION' })
   expect(await media.emitWithAck('join', {})).toMatchObject({ ok: false })
 
   for (const flood of [connect(), media]) {
