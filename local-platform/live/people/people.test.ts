@@ -207,6 +207,8 @@ it('counts reactions, effects and raised hands for pages that were away', async 
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   await gus.ask('meeting-state:reaction', { reaction: { emoji: '🎉', boosted: true } })
+  const words = { reaction: { emoji: 'Leave now' } }
+  expect(await gus.ask('meeting-state:reaction', words)).toMatchObject({ reason: 'invalid' })
   await gus.ask('meeting-state:effect', { effectId: 'confetti' })
   for (const press of ['raise', 'raise', 'lower', 'raise']) await gus.ask(`meeting-state:hand-${press}`)
   expect((await hana.snapshot()).body.snapshot.reactionTotals).toEqual({ total: 4, boosted: 1 })

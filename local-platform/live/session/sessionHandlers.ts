@@ -1,4 +1,4 @@
-import { recordOf } from '@protocol/fields'
+import { recordOf, textOf } from '@protocol/fields'
 import { applyRole, runsRoom } from '../rooms/roles'
 import { mayAsGuest, maySend } from '../rooms/rights'
 import { tellNeighbours } from '../breakouts/breakoutPlaces'
@@ -31,6 +31,14 @@ function needReactions({ state, id, room, place: { personKey } }: Seat) {
   if (!mayAsGuest(state, id, 'allowGuestReactions')) throw new Denied('disabled_by_host')
   if (room.reactionLimit.waitSeconds(personKey) > 0) throw new Denied('throttled')
   room.reactionLimit.failed(personKey)
+}
+
+const LONGEST_EMOJI = 32
+
+/** Everybody sees it over the stage: whoever may not write there, or is silenced, writes no words this way either. */
+function needNoWords(reaction: unknown) {
+  const emoji = textOf(reaction) || textOf(recordOf(reaction).emoji)
+  if (emoji.length > LONGEST_EMOJI || /\p{L}/u.test(emoji)) throw new Denied('invalid')
 }
 
 const senderOf = ({ place: { person } }: Seat) => ({
@@ -139,6 +147,7 @@ export const sessionHandlers: Handlers = {
   'meeting-state:reaction': ({ reaction }, seat) => {
     needReactions(seat)
     needSize(reaction, LARGEST_REACTION)
+    needNoWords(reaction)
     const { state, room, place } = seat
     countReaction(seat, recordOf(reaction).boosted === true)
     noteEngagement(seat)
