@@ -78,6 +78,22 @@ it('gives each guest one copy, also when the answer to the launch was lost', asy
   expect((await clientOf(hana).listOwnCopies()).copies).toEqual([])
 })
 
+it('has nobody sign with the workspace of a guest who helps to run the room', async () => {
+  const { hana, clientOf } = await openRoom()
+  const token = await live.platform.signIn('other@example.com')
+  const otto = await live.page('Otto', { token }).enter()
+  await live.page('Gus').enter()
+  await hana.ask('meeting-state:cohost-set', { participantId: otto.participantId, isCohost: true })
+  const { template } = await saveTestTemplate({ origin: live.platform.origin, token })
+  const { templateId, templateRevision } = template
+  const wishes = { roleId: 'client', expiresAt: null, sendOptions: { notifyHost: false } }
+  const launching = clientOf(otto).launch(
+    { templateId, templateRevision, ...wishes },
+    { requestKey: randomUUID() },
+  )
+  await expect(launching).rejects.toMatchObject(REFUSED)
+})
+
 it('lets a guest sign their own copy and no other, and tells the room', async () => {
   const { hana, clientOf, launchOnStage } = await openRoom()
   const gus = await live.page('Gus').enter()

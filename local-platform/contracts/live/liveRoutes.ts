@@ -91,7 +91,8 @@ function launchRoute(api: FastifyInstance, platform: Platform) {
       const isRunningIt = [...session.room.places.values()].some(
         (place) => place.person.accountUserId === caller.user.id && runsRoom(session.state, place),
       )
-      refuseUnless(isRunningIt, 'not_authorized')
+      // A guest who helps to run a room has nobody there sign contracts with another workspace.
+      refuseUnless(isRunningIt && session.room.ownerId === caller.accountId, 'not_authorized')
       const stage = headerOf(request, 'x-contract-stage')
       return launchContract(platform, caller, session, { ...wishes, scope: stage === 'main' ? '' : stage })
     })
