@@ -14,7 +14,7 @@ import { keyedByManager, LARGE_JSON, needManager, once, pageOf, paramOf } from '
 import { signerLinkOf } from '../signing/signerLinks'
 import { changeCopy, inviteParties, logActivity, needCopy } from './changeCopy'
 import { applyCopyEvent, hasSigned, needOpen, partiesInTurn, statusOf, whyCannotDelete } from './copyLife'
-import { mailSignedCopy, signedCopyAddresses } from './copyMails'
+import { countMails, mailSignedCopy, signedCopyAddresses } from './copyMails'
 import { needCopyAtRevision } from './copyReadRoutes'
 import type { StoredCopy } from './copyRecord'
 import { showAsTemplate } from './showCopy'
@@ -71,6 +71,8 @@ const keyedActions = (platform: Platform): Record<string, Action> => ({
     const meant = signers.length > 0 ? signers : inTurn
     const reachable = meant.filter(({ email }) => email)
     refuseUnless(reachable.length > 0, 'recipient_not_available')
+    const addresses = reachable.map(({ email }) => email)
+    countMails(platform, copy.ownerId, addresses, { isNew: false })
     inviteParties(platform, copy, reachable)
     return { revision: copy.revision, queued: reachable.length, skipped: meant.length - reachable.length }
   },
@@ -92,6 +94,7 @@ const keyedActions = (platform: Platform): Record<string, Action> => ({
       addresses.length > 0 && addresses.every((one) => known.includes(one)),
       'recipient_not_available',
     )
+    countMails(platform, copy.ownerId, addresses, { isNew: false })
     mailSignedCopy(platform, copy, addresses)
     logActivity(platform, copy, 'signedCopySent', addresses.join(', '))
     return { revision: copy.revision, queued: addresses.length }

@@ -1,5 +1,6 @@
 import { contractPdfFileName } from '@protocol/contracts/contractPdfFileName'
 import type { ContractObserver } from '@protocol/contracts/records'
+import { countInvitation } from '../../accounts/invites/mailLimits'
 import { normalizeEmail } from '../../ground/http/fields'
 import { type Letter, letter } from '../../ground/letters'
 import type { Platform } from '../../platform'
@@ -16,6 +17,17 @@ export const mailAsSender = (platform: Platform, copy: Pick<Copy, 'ownerId' | 's
   platform.outbox.send(
     letter({ fromName: copy.sender.name, replyTo: senderAddressOf(platform, copy), ...content }),
   )
+
+/** Before mails that somebody sends to addresses of their choice, in their own words: refuses what would flood them. */
+export function countMails(
+  platform: Platform,
+  ownerId: string | null,
+  addresses: readonly (string | null | undefined)[],
+  kind?: { isNew: boolean },
+) {
+  const known = addresses.flatMap((address) => (address?.trim() ? normalizeEmail(address) : []))
+  for (const address of new Set(known)) countInvitation(platform, ownerId, address, kind)
+}
 
 const fillIn = (text: string, title: string, name: string) =>
   text.replace(/\{\{(contract_name|contractName|recipientName)\}\}/g, (_, key) =>

@@ -13,6 +13,7 @@ import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { type EntityRequest, needEntity, openEntity } from '../../workspace/entities/entitiesFamily'
 import { mayByRole, reachOf } from '../../workspace/entities/entityReach'
+import { countMails } from '../copies/copyMails'
 import { readSignatureMark } from '../element/readSignatureMark'
 import { withChanges } from '../element/storedContracts'
 import { readShownContract, type ShownContract } from './readShownContract'
@@ -78,6 +79,7 @@ async function sendSignerLink(platform: Platform, request: EntityRequest) {
     throw badRequest('A valid signer email is required before this contract can be sent for signature.')
 
   const signerName = cutText(body.text('signerName').trim(), 200)
+  countMails(platform, contract.ownerId, [signerEmail])
   return platform.records.together(() => {
     const { mailed, passedOn } = createSignerLinks(platform, contract, { signerName, signerEmail })
     platform.outbox.send(

@@ -14,7 +14,7 @@ import { normalizeEmail } from '../../ground/http/fields'
 import type { Platform } from '../../platform'
 import { findColleague } from '../colleagues'
 import { CONTRACT_FILES, keepFile } from '../contractFiles'
-import { tellObservers } from '../copies/copyMails'
+import { countMails, tellObservers } from '../copies/copyMails'
 import type { Party, StoredCopy } from '../copies/copyRecord'
 import { isInSession } from '../inRooms'
 import { needTemplate } from '../library/templates'
@@ -198,6 +198,12 @@ export function carryOutSend(platform: Platform, send: EmailSend): Record<string
   return platform.records.together(() => {
     const keyOf = (person: SendPerson) => (isShared ? SHARED_COPY : person.id)
     const lacking = settings.people.filter((person) => !findCopyOf(platform, dispatch, keyOf(person)))
+    const others = lacking.length > 0 ? [...Object.values(settings.shared), ...settings.observers] : []
+    countMails(
+      platform,
+      dispatch.ownerId,
+      [...lacking, ...others].map(({ email }) => email),
+    )
     const shared = isShared && lacking.length > 0 ? sendSharedCopy(platform, send) : null
     const made = new Map(
       lacking.map((person) => [person, shared ?? sendSeparateCopy(platform, send, person)]),

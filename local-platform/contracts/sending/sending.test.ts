@@ -174,3 +174,18 @@ it('prepares the document of an earlier version before anybody is asked to sign 
   expect([documentId, undefined]).not.toContain(document?.fileId)
   expect(document?.fileId).toBe(uploads.need(documentId).shownId)
 })
+
+it('fills nobody’s mailbox, whose address the host has typed', async () => {
+  const draft = await save(setupOf({ people: [person('Vic')] }))
+  await host.sending.sendEmailDraft(draft)
+  const [copy] = platform.records.of(COPIES).list({ templateId: template.templateId }, { descending: true })
+  const resend = async () => {
+    const headers = { 'X-Contract-Request-Key': randomUUID() }
+    const path = `/api/contracts-v1/copies/${copy?.id}/resend`
+    const { token } = host.sender
+    return (await platform.call('POST', path, { token, headers, body: { revision: 1 } })).status
+  }
+  const answers = await Promise.all(Array.from({ length: 40 }, resend))
+  expect(new Set(answers)).toEqual(new Set([200, 429]))
+  expect(await mailCount('vic@client.example')).toBe(20)
+})
