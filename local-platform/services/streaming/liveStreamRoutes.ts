@@ -42,6 +42,12 @@ function needStreamer(found: ReturnType<typeof needRoomManager>) {
   return found
 }
 
+/** Whoever goes live is in the room: nobody takes a meeting anywhere in which the others do not see them. */
+function needPresence({ room, person }: ReturnType<typeof needRoomManager>) {
+  if (!room.state || !person || !isThere(room, person)) throw notOpen()
+  return { state: room.state, person }
+}
+
 /** Going live to outside platforms. */
 export function converterRoutes(api: FastifyInstance, platform: Platform) {
   const converters = new Converters(platform)
@@ -50,9 +56,10 @@ export function converterRoutes(api: FastifyInstance, platform: Platform) {
     needRoomManager(platform, request, bodyOf(request).text('channelName'))
 
   api.post('/agora/streaming/start', (request) => {
-    const { room, askedBy } = needStreamer(find(request))
-    if (!room.state) throw notOpen()
-    return { ...converters.start(room, room.state, bodyOf(request), askedBy), channelName: room.key }
+    const found = needStreamer(find(request))
+    const { state } = needPresence(found)
+    const { room, askedBy } = found
+    return { ...converters.start(room, state, bodyOf(request), askedBy), channelName: room.key }
   })
   api.post('/agora/streaming/stop', (request) => ({
     results: converters.stop(find(request).room, bodyOf(request)),
@@ -75,12 +82,13 @@ export function broadcastRoutes(api: FastifyInstance, platform: Platform) {
     needRoomManager(platform, request, request.params.room, REFUSAL_CODES)
 
   api.post('/webinar-broadcast/:room/start', (request: RoomRequest) => {
-    const { room, person, askedBy } = needStreamer(find(request))
-    if (!room.state || !person || !isThere(room, person)) throw notOpen()
+    const found = needStreamer(find(request))
+    const { state, person } = needPresence(found)
+    const { room, askedBy } = found
     needBrowser()
     const broadcast = broadcasts.open(room)
     broadcast.hosts.set(askedBy, person)
-    room.state.hasOwnStream = true
+    state.hasOwnStream = true
     room.changed()
     return {
       status: 'live',

@@ -90,6 +90,10 @@ it('shows a meeting to nobody who is not in it, whatever they may run by their a
   const token = await test.platform.signIn('ada@example.com')
   const start = () => test.platform.call('POST', '/api/webinar-broadcast/demo/start', { token, body: {} })
   expect(await start()).toMatchObject({ status: 409 })
+  const platforms = [{ rtmpUrl: 'rtmps://ada.example/live', streamKey: 'hers' }]
+  const body = { channelName: 'demo', platforms }
+  const outside = await test.platform.call('POST', '/api/agora/streaming/start', { token, body })
+  expect(outside.status).toBe(409)
 
   const ada = await test.page('Ada', { token }).enter()
   const { playbackUrl } = (await start()).body
