@@ -53,7 +53,7 @@ export async function createApp({ server, platform, pages, isPrepared }: AppPart
   answerErrors(app)
   logRequests(app, platform)
   allowOrigins(app)
-  answerInTurns(app)
+  answerInTurns(app, platform)
   limitBodies(app, platform)
   playFaults(app, platform)
   storeTogether(app, platform)

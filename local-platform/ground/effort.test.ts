@@ -1,5 +1,5 @@
 import { setImmediate as nextRound } from 'node:timers/promises'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { Effort, laterPart } from './effort'
 
 const workFor = (ms: number) => {
@@ -26,13 +26,14 @@ it('does one piece in each round for all who keep the platform busy, and everybo
   expect(done.slice(3)).toEqual(['somebody else', 'Ann 2', 'Ann 3'])
 })
 
-it('goes on after a piece that fails, and takes no more than it can do', async () => {
+it('goes on after a piece that fails', async () => {
+  const failures = vi.spyOn(console, 'error').mockImplementation(() => {})
   const busy = new Effort()
   busy.count(() => workFor(60))
-  let done = 0
-  let taken = 0
-  while (taken < 10_000 && busy.begin(() => void (done += 1))) taken += 1
-  expect(taken).toBeLessThan(10_000)
-  while (done < taken) await nextRound()
-  expect(busy.begin(() => {})).toBe(true)
+  const isDone = new Promise((done) => {
+    busy.begin(() => JSON.parse('{'))
+    busy.begin(() => done(busy.behind))
+  })
+  expect(await isDone).toBe(0)
+  expect(failures).toHaveBeenCalledOnce()
 })

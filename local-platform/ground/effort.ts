@@ -2,12 +2,11 @@ import { watchForFlood } from './sockets/watchForFlood'
 
 /** In ten seconds. Who needs more, as on a stage before a thousand people, gets it in turns. */
 const LITTLE_MS = 50
-/** Half a minute of drawing without a pause. */
-const MOST_WAITING = 2_000
 
 /** Who waits for the next turn: all who keep the platform busy, one after the other. */
 const line = new Set<Effort>()
-let worker: Effort | null = null
+/** Counts as the running work's. */
+let countAlong: ((work: () => void) => void) | null = null
 
 /**
  * What somebody makes the platform do. Few notice that it is counted: whoever keeps it busy shares their turns with all
@@ -18,28 +17,28 @@ export class Effort {
   readonly #isMuch = watchForFlood(LITTLE_MS)
   readonly #waiting: (() => void)[] = []
 
-  /** Does it now or in turn; false when so much waits that it is not taken any more. */
-  begin(work: () => void): boolean {
-    if (this.#waiting.length === 0 && !this.#isMuch(0)) {
-      work()
-      return true
-    }
-    if (this.#waiting.length === MOST_WAITING) return false
+  /** Does it now or in turn. */
+  begin(work: () => void) {
+    if (this.#waiting.length === 0 && !this.#isMuch(0)) return work()
     this.#waiting.push(work)
     line.add(this)
     goOn()
-    return true
   }
 
-  /** Counts work as theirs, and whatever `sharedWork` it leads to. */
+  /** How many pieces of work wait for their turns. */
+  get behind(): number {
+    return this.#waiting.length
+  }
+
+  /** Counts work as theirs, and each `laterPart` of it. */
   count<T>(work: () => T): T {
-    const before = worker
+    const before = countAlong
     const startedAt = performance.now()
-    worker = this
+    countAlong = (part) => this.count(part)
     try {
       return work()
     } finally {
-      worker = before
+      countAlong = before
       this.#isMuch(performance.now() - startedAt)
     }
   }
@@ -64,14 +63,15 @@ function goOn() {
     const [next] = line
     try {
       next?.takeTurn()
-    } finally {
-      goOn()
+    } catch (error) {
+      console.error('Something that waited for its turn failed:', error)
     }
+    goOn()
   })
 }
 
 /** Work that is put off until the running one is done, and counts as a part of it. */
 export function laterPart(work: () => void): () => void {
-  const whose = worker
-  return whose ? () => whose.count(work) : work
+  const count = countAlong
+  return count ? () => count(work) : work
 }

@@ -1,29 +1,70 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { tokenOf } from '../../accounts/users/callers'
+import { type Callers, tokenOf } from '../../accounts/users/callers'
+import { Effort } from '../effort'
+import { digestOf } from '../oneTimeSecrets'
 import { openTurns } from '../openTurns'
 import { queryOf } from './fields'
 
-/** Whatever opens somebody something: an account, a place in a room, a seat in an audience. */
-const listKeys = (request: FastifyRequest): string[] =>
-  [tokenOf(request), request.headers['x-halvo-admission'], queryOf(request).text('viewerSessionId')].flatMap(
-    (key) => key || [],
-  )
+/** Whoever asks for something: an account, a place in a room, a seat in an audience. */
+interface Asker {
+  effort: Effort
+  take: ReturnType<typeof openTurns>
+  lastMs: number
+}
+
+/** What an asker has cost counts for so long. */
+const REMEMBERED_MS = 10_000
 
 /**
  * Requests of one person that come at once begin one after the other, with everybody else's in between: two hundred large
  * answers would else be made before anybody is heard again. Each key has its turns, or a made-up one beside it would do.
+ * Strangers have no key that they could not make up: all who ask for the same wait for each other.
  */
-export function answerInTurns(app: FastifyInstance) {
-  const turns = new Map<string, ReturnType<typeof openTurns>>()
-  const turnOf = (key: string) =>
-    new Promise<void>((begin) => {
-      const take = turns.get(key) ?? openTurns(1, () => turns.delete(key))
-      turns.set(key, take)
-      take(begin)
-    })
+export function answerInTurns(app: FastifyInstance, { callers }: { callers: Pick<Callers, 'find'> }) {
+  const askers = new Map<string, Asker>()
+  const asking = new WeakMap<FastifyRequest, Asker[]>()
+
+  const listKeys = (request: FastifyRequest): string[] => {
+    const { url, method } = request.routeOptions
+    const place = [request.headers['x-halvo-admission'], queryOf(request).text('viewerSessionId')].flat()
+    return [callers.find(request) ? tokenOf(request) : `${String(method)} ${url}`, ...place].flatMap(
+      (key) => key || [],
+    )
+  }
+
+  /** Keys are what strangers send, as long and as many as they like: it holds a digest of each, and not for long. */
+  const askerOf = (key: string): Asker => {
+    const id = digestOf(key)
+    const asker = askers.get(id) ?? { effort: new Effort(), take: openTurns(1), lastMs: 0 }
+    asker.lastMs = performance.now()
+    askers.delete(id)
+    askers.set(id, asker)
+    for (const [old, { lastMs, effort }] of askers) {
+      if (lastMs > asker.lastMs - REMEMBERED_MS || effort.behind > 0) break
+      askers.delete(old)
+    }
+    return asker
+  }
+
   app.addHook('onRequest', async (request, reply) => {
-    for (const key of listKeys(request)) await turnOf(key)
+    const own = listKeys(request).map(askerOf)
+    asking.set(request, own)
+    for (const { effort, take } of own) await new Promise<void>((begin) => take(() => effort.begin(begin)))
     // Nobody is there any more to read the answer. What was to be changed still is.
     if (request.method === 'GET' && request.raw.socket.destroyed) return reply.hijack()
+  })
+
+  app.addHook('onRoute', (route) => {
+    const handle = route.handler
+    route.handler = function (request, reply) {
+      const answer = (): unknown => handle.call(this, request, reply)
+      const own = asking.get(request) ?? []
+      return own.reduce(
+        (work, { effort }) =>
+          () =>
+            effort.count(work),
+        answer,
+      )()
+    }
   })
 }

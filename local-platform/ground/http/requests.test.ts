@@ -1,5 +1,6 @@
 import fastify from 'fastify'
 import { afterAll, afterEach, beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest'
+import type { Caller } from '../../accounts/users/callers'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { Records } from '../storage/records'
 import { answerInTurns } from './answerInTurns'
@@ -127,14 +128,21 @@ it('hears others while one person asks for much at once, and works for nobody wh
   app.addHook('onRequest', async ({ raw: { socket }, headers }) => {
     if (headers.from === 'gone') Object.assign(socket, { destroyed: true })
   })
-  answerInTurns(app)
+  const signedIn = ['Bearer busy', 'Bearer other']
+  answerInTurns(app, {
+    callers: {
+      find: ({ headers }) => (signedIn.includes(headers.authorization ?? '') ? ({} as Caller) : null),
+    },
+  })
   const heard: unknown[] = []
   app.get('/', ({ headers }) => heard.push(headers.authorization))
   const ask = (key: string, more = {}) =>
     app.inject({ url: '/', headers: { authorization: `Bearer ${key}`, ...more } })
   await app.ready()
   void ask('gone', { from: 'gone' })
-  const many = Array.from({ length: 100 }, (_, at) => ask(`made up ${at}`, { 'x-halvo-admission': 'own' }))
+  const many = Array.from({ length: 100 }, (_, at) =>
+    ask(at < 50 ? 'busy' : `made up ${at}`, { 'x-halvo-admission': `made up ${at}` }),
+  )
   await ask('other')
   expect(heard.length).toBeLessThan(20)
   await Promise.all(many)

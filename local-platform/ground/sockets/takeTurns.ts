@@ -4,6 +4,8 @@ import { openTurns } from '../openTurns'
 
 /** More than a page sends at once, its farewell included, which must be done before its connection closes. */
 const MOST_IN_A_TURN = 10
+/** Half a minute of drawing without a pause. */
+const MOST_BEHIND = 2_000
 
 const efforts = new WeakMap<Socket['conn'], Effort>()
 
@@ -23,8 +25,8 @@ export function takeTurns(socket: Socket, putOut: (socket: Socket) => void) {
   const effort = effortOf(socket)
   socket.use((_, pass) =>
     begin(() => {
-      const isTaken = effort.begin(() => socket.connected && pass())
-      if (!isTaken) putOut(socket)
+      if (effort.behind < MOST_BEHIND) effort.begin(() => socket.connected && pass())
+      else putOut(socket)
     }),
   )
 }
