@@ -94,23 +94,3 @@ it('cannot be kept from the owner by typing wrong codes for their address', asyn
   for (let tries = 0; tries < 9; tries += 1) guesses.push((await useLink(link, 'another password')).status)
   expect(guesses).toEqual([...Array<number>(8).fill(400), 429])
 })
-
-it.each([
-  ['ends sign-in codes that a thief may have set up a moment ago', 0, 'enroll'],
-  ['leaves those alone that the owner has had for days', 3, 'challenge'],
-])('%s', async (_, days, mode) => {
-  const token = await platform.signIn()
-  const settings = async (path: string, body: object) =>
-    (await platform.call('POST', `/api/auth/mfa/settings/${path}`, { token, body })).body
-  const phone = '+12015550177'
-  const { challenge } = await settings('start', { action: 'set_sms' })
-  await settings('verify', { challenge, method: 'password', password: PASSWORD })
-  await settings('sms/send', { challenge, phone })
-  await settings('sms/confirm', { challenge, code: await readSixDigits(platform, phone) })
-
-  await platform.call('POST', '/local/clock', { body: { aheadMs: days * 86_400_000 } })
-  await ask(HOST)
-  await useCode(await readSixDigits(platform, HOST))
-  const { mfa } = (await post('login', { email: HOST, password: NEW_PASSWORD })).body
-  expect(mfa).toMatchObject({ mode })
-})

@@ -2,8 +2,8 @@ import { forgetPrograms } from '../../services/connections/automation/forgetProg
 import { replacePassword } from '../users/accountPassword'
 import { hashPassword, isPassword } from '../users/passwords'
 import { hasProvedAddress, proveAddress } from '../users/provedAddress'
-import { type User, USERS } from '../users/users'
-import { FACTORS, factorsOf } from '../second-factor/factors'
+import { USERS } from '../users/users'
+import { FACTORS } from '../second-factor/factors'
 import { letter } from '../../ground/letters'
 import { digestOf, newSecret, newSixDigits } from '../../ground/oneTimeSecrets'
 import { isInvited, openWaitingAccount } from '../invites/invitedAccounts'
@@ -35,8 +35,6 @@ interface Context {
 }
 
 const LIFE_MS = 3_600_000
-/** For so long whoever reads the mail about new sign-in codes can end them with a new password. */
-const NEW_CODES_MS = 3 * 86_400_000
 
 /** Its true owner may find an account that a stranger has furnished. */
 const OPENED_BY_ANYBODY =
@@ -107,30 +105,15 @@ export function openResets(platform: Platform) {
         const notes = [
           ...(hadPrograms ? ['Your API keys and connected services have ended with the old password.'] : []),
           ...(hasProvedAddress(user) ? [] : [OPENED_BY_ANYBODY]),
-          ...endStrangersCodes(platform, user),
         ]
+        // A stranger's phone must not keep the owner of the address out; their own they were asked to confirm.
+        if (!hasProvedAddress(user) && records.of(FACTORS).removeWhere({ userId: user.id }) > 0)
+          notes.push('Sign-in codes that had been set up for it have ended.')
         replacePassword(platform, user, passwordHash, { note: notes.join(' ') })
         return true
       })
     },
   }
-}
-
-/**
- * A stranger's phone must not keep the owner of the address out. The first sign-in codes are set up with the password
- * alone, so they may be a stranger's while they are new, or as long as nobody had confirmed the address. Answers what to
- * tell the owner.
- */
-function endStrangersCodes({ records, clock }: Platform, user: Stored<User>): string[] {
-  const factors = factorsOf({ records }, user.id)
-  if (!factors || user.adminRole) return []
-  const isNew = clock.now() - Date.parse(factors.createdAt) < NEW_CODES_MS
-  if (hasProvedAddress(user) && !isNew) return []
-  records.of(FACTORS).remove(factors.id)
-  if (!hasProvedAddress(user)) return ['Sign-in codes that had been set up for it have ended.']
-  // They may as well be the owner's own: nobody loses that protection unnoticed.
-  records.of(USERS).update(user.id, { secondFactorDueAt: clock.isoNow() })
-  return ['Your sign-in codes were new and have ended, too. You set them up again at your next sign-in.']
 }
 
 function linkFor(origin: string, email: string, token: string, { returnTo, isRoleInvite }: Context): string {
