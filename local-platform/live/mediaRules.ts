@@ -130,7 +130,7 @@ function judge(live: Live, token: MediaTokenContent): MediaVerdict {
 export function setMediaRules(live: Live) {
   const media = mediaNetworkOf(live.platform)
   media.judge = (token) => judge(live, token)
-  live.rooms.changed.subscribe(({ id }) => media.review(id))
+  live.rooms.followChanges(({ id }) => media.review(id))
   // A share whose browser is gone keeps nobody else from sharing until its person is given up, too.
   media.lost.subscribe(({ uid, token: { holder } }) => {
     const room = holder.is === 'person' && isScreenShareUid(uid) ? live.rooms.byId(holder.roomId) : null

@@ -14,7 +14,7 @@ export class LiveRooms {
   /** Rooms whose last save has failed. */
   readonly #behind = new Map<LiveRoom, KeptSession>()
   /** Something has changed in a room that must outlive a restart; told once, when the running work is done. */
-  readonly changed = createSignal<[LiveRoom]>()
+  readonly #changed = createSignal<[LiveRoom]>()
   readonly #untold = new Set<LiveRoom>()
   /** What a restored room needs done before anybody enters. */
   onRestored: (room: LiveRoom) => void = () => {}
@@ -27,6 +27,17 @@ export class LiveRooms {
       this.#rooms.clear()
       this.#unsaved.clear()
       this.#behind.clear()
+    })
+  }
+
+  /** Rights end by this, too: one listener that fails keeps it from no other. */
+  followChanges(listener: (room: LiveRoom) => void) {
+    this.#changed.subscribe((room) => {
+      try {
+        listener(room)
+      } catch (error) {
+        console.error('Something that follows the rooms failed:', error)
+      }
     })
   }
 
@@ -76,7 +87,7 @@ export class LiveRooms {
     this.#untold.add(room)
     queueMicrotask(() => {
       this.#untold.delete(room)
-      this.changed.emit(room)
+      this.#changed.emit(room)
     })
   }
 

@@ -179,7 +179,7 @@ function sendCaptions(
 export function followRoomsAsTranslator(live: Live) {
   const { platform } = live
   speechOf(platform).heard.subscribe((speech) => sendCaptions(live, speech))
-  live.rooms.changed.subscribe(reviewVoices)
+  live.rooms.followChanges(reviewVoices)
   platform.events.on('participant.left', ({ data }) => {
     const room = live.rooms.byId(textOf(data.roomId))
     const choices = room?.state?.translation

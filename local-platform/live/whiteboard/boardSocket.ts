@@ -92,7 +92,7 @@ export function openBoardSockets(live: Live) {
   const boards: Namespace<BoardRequests, BoardNotices, object, Visit> = sockets.of(WHITEBOARD_NAMESPACE)
   boards.on('connection', (socket) => answerBoardSocket(live, socket))
 
-  live.rooms.changed.subscribe(({ id }) => {
+  live.rooms.followChanges(({ id }) => {
     for (const socket of boards.sockets.values()) if (socket.data.ticket?.roomId === id) review(live, socket)
   })
   events.on('platform.reset', () => boards.disconnectSockets())

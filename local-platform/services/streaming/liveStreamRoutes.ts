@@ -71,7 +71,7 @@ export function converterRoutes(api: FastifyInstance, platform: Platform) {
     if (room && PUT_OUT.includes(textOf(data.reason)))
       converters.stopThoseOf(room, textOf(data.participantId))
   })
-  liveOf(platform).rooms.changed.subscribe((room) => converters.stopThoseOfDemoted(room))
+  liveOf(platform).rooms.followChanges((room) => converters.stopThoseOfDemoted(room))
 }
 
 /** The platform's own stream: its start and stop for hosts, its playlists and segments for those inside. */
