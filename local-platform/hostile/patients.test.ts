@@ -6,11 +6,14 @@ import { saveTestTemplate } from '../contracts/testing/sendTestContract'
 import type { ListedRoute } from '../ground/controls/listRoutes'
 import { startLiveTest } from '../live/startLiveTest'
 import type { Any, TestPage } from '../live/TestPage'
+import { readMessages } from '../testMailbox'
 import { CLIP_LINKS, CLIPS } from '../workspace/clips/clipRecords'
 import { ELEMENTS } from '../workspace/elements/libraryRecords'
 import { NOT_SHARED, RECORDINGS } from '../workspace/recordings/recordingRecords'
 import { addWords } from '../workspace/recordings/words/recordingWords'
+import { CLIENT_MEMBERS } from '../workspace/members/clientMembers'
 import { ROOMS } from '../workspace/rooms/roomRecord'
+import { filledWith, protocolEvents } from './junk'
 
 /**
  * A patient with a name that nobody else has leaves everything behind that one can leave in a visit. Then everybody who
@@ -19,6 +22,7 @@ import { ROOMS } from '../workspace/rooms/roomRecord'
  */
 const NAME = 'Quandahl'
 const ROOM = 'riverside'
+const DESK = 'specialists@example.com'
 const test = startLiveTest()
 
 const isNamedIn = (answer: unknown) =>
@@ -37,17 +41,26 @@ async function openVisit() {
   const lobby = await test.page('Lobby', { room: ROOM }).connect()
   lobby.tell('host-join', { hostId: doctor.participantId, authToken: token })
   await lobby.next('waiting-room-update')
-  const see = async (name: string) => {
+  /** Through the waiting room into the visit, by an invite or a specialist's claim. */
+  const letIn = async (name: string, doorHeaders: Record<string, string>, proof: object) => {
     const door = { registrationDevice: `browser of ${name}` }
-    const doorHeaders = { 'X-Halvo-Visit-Invite': invite }
     const participantId = `guest-${randomUUID()}`
-    const patient = await test.page(name, { room: ROOM, participantId, door, doorHeaders }).connect()
-    patient.tell('join-waiting-room', { odId: participantId, odName: name, visitInvite: invite, ...door })
-    await patient.next('waiting-room-join-complete')
+    const join = { ...proof, ...door }
+    const guest = await test.page(name, { room: ROOM, participantId, door, doorHeaders, join }).connect()
+    guest.tell('join-waiting-room', { odId: participantId, odName: name, ...join })
+    await guest.next('waiting-room-join-complete')
     await lobby.ask('admit-participant', { odId: participantId })
-    return patient
+    return guest.enter()
   }
-  return { token, ask, doctor, sessionId, see }
+  const see = (name: string) => letIn(name, { 'X-Halvo-Visit-Invite': invite }, { visitInvite: invite })
+  const requestSpecialist = ({ participantId }: TestPage) =>
+    ask('POST', `/telehealth/visits/${ROOM}/warm-handoff`, {
+      patientParticipantId: participantId,
+      patientSessionId: sessionId,
+      patientChoiceIds: [participantId],
+      requestId: participantId,
+    })
+  return { token, ask, doctor, sessionId, see, letIn, requestSpecialist }
 }
 
 type Visit = Awaited<ReturnType<typeof openVisit>>
@@ -81,7 +94,10 @@ function leaveRecording(sessionId: string, status: 'completed' | 'failed') {
   records.of(CLIP_LINKS).create({ ...link, permissionType: 'public', viewCount: 0 } as Any)
 }
 
-async function leaveEverything({ ask, doctor, token, sessionId }: Visit, patient: TestPage) {
+async function leaveEverything(
+  { ask, doctor, token, sessionId, requestSpecialist }: Visit,
+  patient: TestPage,
+) {
   const { platform } = test
   const show = (element: Any) => doctor.ask('meeting-state:element-add', { element, stageScope: '' })
   const addElement = async (type: string, data: object) => {
@@ -114,13 +130,7 @@ async function leaveEverything({ ask, doctor, token, sessionId }: Visit, patient
     headers: { 'X-Contract-Request-Key': randomUUID() },
     body: launch,
   })
-  await ask('PUT', '/telehealth/handoff-email', { customEmail: 'specialists@example.com' })
-  const specialist = await ask('POST', `/telehealth/visits/${ROOM}/warm-handoff`, {
-    patientParticipantId: patient.participantId,
-    patientSessionId: sessionId,
-    patientChoiceIds: [patient.participantId],
-    requestId: 'request',
-  })
+  await ask('PUT', '/telehealth/handoff-email', { customEmail: DESK })
   const ofRoom = { odId: String(patient.uid), odName: NAME }
   const left = {
     signature: await patient.ask('meeting-state:contract-signature', { contractId: contract.id, signature }),
@@ -130,7 +140,7 @@ async function leaveEverything({ ask, doctor, token, sessionId }: Visit, patient
       delivery: {},
     }),
     breakout: await doctor.ask('breakout:add-rooms', { rooms: [{ name: 'A', participants: [ofRoom] }] }),
-    specialist,
+    specialist: await requestSpecialist(patient),
     lead: await send('/leads/submit', {
       leadCaptureId: 'form',
       formData: customer,
@@ -140,8 +150,8 @@ async function leaveEverything({ ask, doctor, token, sessionId }: Visit, patient
     order: await send('/commerce/public/create-manual-order', { ...buy, requestId: 'order' }),
     contract: launched.status,
   }
-  leaveRecording(sessionId, 'completed')
   leaveRecording(sessionId, 'failed')
+  leaveRecording(sessionId, 'completed')
   expect(left).toMatchObject({
     signature: { ok: true },
     vote: { ok: true },
@@ -153,6 +163,20 @@ async function leaveEverything({ ask, doctor, token, sessionId }: Visit, patient
     order: 200,
     contract: 200,
   })
+}
+
+/** Somebody from outside comes to the patient who is there now. */
+async function callSpecialist({ ask, letIn, requestSpecialist }: Visit, patient: TestPage) {
+  const path = `/telehealth/visits/${ROOM}/warm-handoff`
+  await ask('POST', `${path}/${(await ask('GET', path)).handoff.handoffId}/cancel`)
+  await requestSpecialist(patient)
+  const [mail] = await readMessages(test.platform, DESK)
+  const [, claimToken] = /handoff\/claim\/(\S+)/.exec(mail?.text ?? '') ?? []
+  const body = { name: 'Sid', registrationDevice: 'browser of Sid' }
+  const claims = `/api/telehealth/warm-handoff-claims/${claimToken}/claim`
+  const { handoffId, claimSecret } = (await test.platform.call('POST', claims, { body })).body
+  const warmHandoff = { handoffId, claimSecret }
+  return letIn('Sid', { 'X-Halvo-Warm-Handoff': `${handoffId}.${claimSecret}` }, { warmHandoff })
 }
 
 interface Walker {
@@ -173,12 +197,14 @@ async function walkAs({ token, grant }: Walker, sessionId: string): Promise<stri
   const { platform } = test
   const database = new Database(`${platform.dataFolder}/platform.db`)
   const named = database
-    .prepare("SELECT kind, id, body FROM records WHERE body LIKE '%quandahl%'")
+    .prepare("SELECT kind, max(id) AS id, body FROM records WHERE body LIKE '%quandahl%' GROUP BY kind")
     .all() as Any[]
   database.close()
-  const { id: roomId } = platform.records.of(ROOMS).find({ roomPermalink: ROOM })!
+  const { id: roomId, ownerId: clinicId } = platform.records.of(ROOMS).find({ roomPermalink: ROOM })!
+  // Its agency knows the clinic as a client, and staff as a user.
+  const client = platform.records.of(CLIENT_MEMBERS).find({ userId: clinicId ?? '' })!
   const subjects = [
-    ...[roomId, ROOM, sessionId].map((id) => ({ id, kind: 'room' })),
+    ...[roomId, ROOM, sessionId, client.id, client.userId ?? ''].map((id) => ({ id, kind: 'room' })),
     ...named.flatMap(({ id, kind, body }) => {
       const { shareToken } = JSON.parse(body)
       return [{ id, kind }, ...(shareToken ? [{ id: shareToken, kind }] : [])]
@@ -213,6 +239,29 @@ async function walkAs({ token, grant }: Walker, sessionId: string): Promise<stri
   return telling
 }
 
+/** Who leaves or moves hears nothing any more, and by another name the patient would not be found. */
+const NOT_SENT = /leave|end|join|fleet|rename/
+/** They are sent before what changes the room. */
+const READS = /get|sync|read|signers|recipients|request/
+
+/** Sends every event that pages know, and answers those whose answer tells of the patient. */
+async function askEveryEvent(page: TestPage, value: string): Promise<string[]> {
+  const telling: string[] = []
+  const events = protocolEvents().filter(({ name }) => !NOT_SENT.test(name))
+  const sorted = events.toSorted(
+    (one, other) => Number(READS.test(other.name)) - Number(READS.test(one.name)),
+  )
+  for (const { name, fields } of sorted) {
+    const own = { meetingId: ROOM, stageScope: '', authToken: page.settings.token }
+    const payload = { ...filledWith(fields, value), ...own }
+    page.socket.emit(name, payload, (answer: unknown) => {
+      if (isNamedIn(answer)) telling.push(name)
+    })
+    await page.all('')
+  }
+  return telling
+}
+
 const hearsOf = (page: TestPage) => page.everHeard.filter(({ notice }) => isNamedIn(notice))
 
 it('tells nobody of a patient who is no doctor of the clinic', { timeout: 300_000 }, async () => {
@@ -234,7 +283,7 @@ it('tells nobody of a patient who is no doctor of the clinic', { timeout: 300_00
 
   const visit = await openVisit()
   const { doctor, sessionId, see } = visit
-  const patient = await (await see(`Zoe ${NAME}`)).enter()
+  const patient = await see(`Zoe ${NAME}`)
   await leaveEverything(visit, patient)
   const seenByDoctor = await walkAs({ token: visit.token }, sessionId)
   expect(seenByDoctor.length, 'the walk finds what there is').toBeGreaterThan(20)
@@ -244,13 +293,21 @@ it('tells nobody of a patient who is no doctor of the clinic', { timeout: 300_00
     ['who waits', undefined],
   ] as const)
     expect([who, await walkAs({ token }, sessionId)], 'during the visit').toEqual([who, []])
+  for (const page of listeners)
+    expect([page.name, await askEveryEvent(page, patient.participantId)]).toEqual([page.name, []])
 
+  expect(await askEveryEvent(patient, roomId), 'their own signature').toContain('meeting-state:stage-sync')
   patient.tell('meeting-state:leave')
   await doctor.next('meeting-state:participant-left')
-  const next = await (await see('Peter')).enter()
+  const next = await see('Peter')
   expect(await walkAs({ grant: next.grant }, sessionId), 'the next patient').toEqual([])
-  expect(isNamedIn(await next.ask('meeting-state:stage-sync'))).toBe(false)
-  expect([next, ...listeners].flatMap(hearsOf)).toEqual([])
+  const specialist = await callSpecialist(visit, next)
+  expect(await walkAs({ grant: specialist.grant }, sessionId), 'a specialist for the next patient').toEqual(
+    [],
+  )
+  expect(await askEveryEvent(specialist, patient.participantId)).toEqual([])
+  expect(await askEveryEvent(next, patient.participantId)).toEqual([])
+  expect([next, specialist, ...listeners].flatMap(hearsOf)).toEqual([])
 
   doctor.tell('meeting-state:end')
   await doctor.next('meeting-state:ended')
