@@ -1,7 +1,9 @@
 import { cutText } from '@protocol/fields'
 import type { FastifyInstance } from 'fastify'
+import { DAY_MS } from '@/lib/time/wallClock'
 import { bodyOf } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
+import { TryLimit } from '../../ground/http/tryLimit'
 import { recordKind } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { type EventRecord, sessionsIn } from '../eventRecords'
@@ -14,20 +16,28 @@ const VIEWS = recordKind<{ sessionId: string; anonymousId: string }>('landing-vi
 export const countPageVisitors = ({ records }: Platform, sessionId: string): number =>
   records.of(VIEWS).count({ sessionId })
 
-/** Somebody's browser has seen a page of the session; it counts once. */
-export function notePageVisitor({ records }: Platform, session: EventRecord, anonymousId: string) {
+/** Somebody's browser has seen a page of the session; it counts once. Answers whether it is new. */
+export function notePageVisitor({ records }: Platform, session: EventRecord, anonymousId: string): boolean {
   const view = { sessionId: session.id, anonymousId }
-  if (!records.of(VIEWS).find(view)) records.of(VIEWS).create({ ...view, ownerId: session.ownerId })
+  if (records.of(VIEWS).find(view)) return false
+  records.of(VIEWS).create({ ...view, ownerId: session.ownerId })
+  return true
 }
 
 /** Counts who looks at an event's pages. What names no event is dropped. */
 export function landingViewRoutes(api: FastifyInstance, platform: Platform) {
+  const { clock, events } = platform
+  // Of one session. Browsers choose their ids themselves, and each is kept for good.
+  const newcomers = new TryLimit(clock.now, { allowed: 10_000, windowMs: DAY_MS })
+  events.on('platform.reset', () => newcomers.clear())
+
   api.post('/functions/analytics-event', OPEN_TO_VISITORS, (request) => {
     const body = bodyOf(request)
     const session = sessionsIn(platform).get(body.text('meetingId'))
     const anonymousId = cutText(body.text('anonymousId'), 64)
-    if (session && anonymousId && body.text('type') === 'landing_view')
-      notePageVisitor(platform, session, anonymousId)
+    if (!session || !anonymousId || body.text('type') !== 'landing_view') return { success: true }
+    if (newcomers.waitSeconds(session.id) === 0 && notePageVisitor(platform, session, anonymousId))
+      newcomers.failed(session.id)
     return { success: true }
   })
 }

@@ -17,6 +17,8 @@ const PASSWORD_TRIES = { allowed: 10, windowMs: 10 * 60_000 }
 const LONGEST_EMAIL = 254
 const MOST_REPLAYS = 100
 const DAY_MS = 86_400_000
+/** Of one link. Browsers choose their ids themselves, and each view is kept for as long as its clip. */
+const NEW_VIEWERS = { allowed: 10_000, windowMs: DAY_MS }
 
 const isEmailGated = (link: StoredClipLink) => link.requireEmail || link.permissionType === 'private'
 
@@ -38,7 +40,7 @@ function deviceOf(userAgent: string): ClipView['device'] {
   return /iPad|Android|Tablet/.test(userAgent) ? 'tablet' : 'desktop'
 }
 
-function countView(platform: Platform, request: LinkRequest, email?: string) {
+function countView(platform: Platform, request: LinkRequest, newViewers: TryLimit, email?: string) {
   const { records, clock } = platform
   const userAgent = request.headers['user-agent'] ?? ''
   const browser = bodyOf(request).text('viewerId') || `${request.ip} ${userAgent}`
@@ -50,6 +52,8 @@ function countView(platform: Platform, request: LinkRequest, email?: string) {
     const last = views.find({ linkId, viewer }, { descending: true })
     // Where views are limited each opening counts, for browsers choose their ids themselves.
     if (!maxViews && last && Date.parse(last.viewedAt) > clock.now() - DAY_MS) return last
+    if (!maxViews && newViewers.waitSeconds(linkId) > 0) return null
+    newViewers.failed(linkId)
     records.of(CLIP_LINKS).update(linkId, { viewCount: viewCount + 1 })
     return views.create({
       ownerId,
@@ -70,7 +74,8 @@ function countView(platform: Platform, request: LinkRequest, email?: string) {
 export function visitorRoutes(api: FastifyInstance, platform: Platform) {
   const { records, clock, seals, events } = platform
   const tries = new TryLimit(clock.now, PASSWORD_TRIES)
-  events.on('platform.reset', () => tries.clear())
+  const newViewers = new TryLimit(clock.now, NEW_VIEWERS)
+  events.on('platform.reset', () => [tries, newViewers].forEach((limit) => limit.clear()))
 
   async function checkPassword(link: StoredClipLink, request: LinkRequest) {
     const key = `${link.id} ${request.ip}`
@@ -98,7 +103,7 @@ export function visitorRoutes(api: FastifyInstance, platform: Platform) {
     const clip = records.of(CLIPS).need(link.clipId)
     const address = clipAddressOf(platform, clip, { linkId: link.id })
     // A clip that is being cut again shows nothing, and so costs no view.
-    const view = address ? countView(platform, request, email) : null
+    const view = address ? countView(platform, request, newViewers, email) : null
     return {
       success: true,
       share: showShare(link),
