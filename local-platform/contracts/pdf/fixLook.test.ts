@@ -77,3 +77,23 @@ it('keeps fonts, whatever a document calls them', async () => {
   fixLook(document)
   expect(String(page.node.Resources())).toMatch(/\/TR[^]*\/OP/)
 })
+
+it('leaves words readable that a browser has printed through a mask', async () => {
+  const document = await PDFDocument.create()
+  const page = document.addPage()
+  const { context } = document
+  const inverse = context.stream('{1 exch sub}', { FunctionType: 4, Domain: [0, 1], Range: [0, 1] })
+  const group = { Type: 'XObject', Subtype: 'Form', BBox: [0, 0, 300, 40], Group: { S: 'Transparency' } }
+  const G = context.register(context.stream('0 0 300 40 re f', group))
+  const mask = { S: 'Luminosity', G, TR: context.register(inverse) }
+  page.node.set(PDFName.of('Resources'), context.obj({ ExtGState: { masked: { SMask: mask } } }))
+  page.node.set(PDFName.of('Contents'), context.register(context.stream('/masked gs 0 0 300 40 re f')))
+  fixLook(document)
+
+  const shown = await getDocument({ data: await document.save(), verbosity: 0 }).promise
+  onTestFinished(() => shown.destroy())
+  const { argsArray } = await (await shown.getPage(1)).getOperatorList()
+  const { transferMap } = argsArray[0][0].smask
+  // Black lets through, white hides.
+  expect([transferMap[0], transferMap[255]]).toEqual([255, 0])
+})

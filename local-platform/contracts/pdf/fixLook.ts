@@ -63,16 +63,13 @@ function fixColours(space: PDFArray) {
 
 /**
  * Rules for printing presses, and other pictures for them: some programs heed them, and others don't. Fonts and pictures
- * can have the same names.
+ * can have the same names. A mask's "TR" is no such rule: by it, what a browser prints lets words through.
  */
 function removePressRules(part: PDFDict) {
-  const [states, colours, mask] = ['ExtGState', 'ColorSpace', 'SMask'].map((key) =>
-    part.lookup(PDFName.of(key)),
-  )
+  const [states, colours] = ['ExtGState', 'ColorSpace'].map((key) => part.lookup(PDFName.of(key)))
   if (states instanceof PDFDict)
     for (const name of states.keys()) removeFrom(states.lookup(name), 'OP', 'op', 'OPM', 'TR', 'TR2')
   removeFrom(colours, 'DefaultGray', 'DefaultRGB', 'DefaultCMYK')
-  removeFrom(mask, 'TR')
   if (part.lookup(PDFName.of('Subtype')) === PDFName.of('Image')) removeFrom(part, 'Alternates')
 }
 
