@@ -1,4 +1,4 @@
-import { isRecord } from '@protocol/fields'
+import { isRecord, recordOf } from '@protocol/fields'
 import { randomUUID } from 'node:crypto'
 import type {
   JoinedChannel,
@@ -10,6 +10,7 @@ import type {
   Wish,
 } from '@protocol/mediaSignalling'
 import { isSameUid, normalizeRtcUid } from '@protocol/mediaUids'
+import { findExcess } from '../../ground/findExcess'
 import { isOnStage, type MediaChannel } from './MediaChannel'
 import type { MediaNetwork } from './mediaNetwork'
 import type { MediaRights } from './MediaRights'
@@ -106,6 +107,7 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
     const current = here()
     const other = current?.channel.seats.get(to)
     if (!current || !other || !current.channel.areLinked(current.seat, other)) return
+    if (!isAtPace(network, `${current.seat.uid} ${to}`, step)) return
     other.socket?.emit('handshake', current.seat.stay, step)
   })
 
@@ -199,6 +201,16 @@ function takeSeat(
   channel.seats.set(seat.stay, seat)
   channel.setRights(seat, rights)
   return { channel, seat }
+}
+
+const LARGEST_CANDIDATE = 2_000
+
+/** Pages open a connection for each description that they get: nobody keeps another one's busy, or their line, with them. */
+function isAtPace({ descriptions }: MediaNetwork, pair: string, step: unknown): boolean {
+  if (!recordOf(step).description) return findExcess(step, LARGEST_CANDIDATE) === null
+  if (descriptions.waitSeconds(pair) > 0) return false
+  descriptions.failed(pair)
+  return true
 }
 
 const welcome = (

@@ -129,6 +129,24 @@ describe('a channel', () => {
     expect(anna.left).toEqual(['Quit'])
   })
 
+  test('passes on what two clients need to connect, and no flood of it', async () => {
+    const [anna, ben] = [new Line(), new Line()]
+    const annaIn = await anna.join(1, LOUD)
+    await ben.join(2)
+    const from = annaIn.ok ? annaIn.stay : ''
+    await ben.socket.emitWithAck('receive', { from, wish: { audio: true, video: 'off' } })
+    const heard: string[] = []
+    anna.socket.on('handshake', (_, { link }) => heard.push(link))
+    const description = { type: 'offer', sdp: '' } as const
+    for (let count = 0; count < 30; count += 1)
+      ben.socket.emit('handshake', from, { link: 'offer', description })
+    ben.socket.emit('handshake', from, { link: 'huge', candidate: { candidate: 'x'.repeat(5_000) } })
+    ben.socket.emit('handshake', from, { link: 'last', candidate: { candidate: 'x' } })
+    await expect.poll(() => heard.at(-1)).toBe('last')
+    expect(heard).toEqual([...Array.from({ length: 20 }, () => 'offer'), 'last'])
+    for (const { socket } of [anna, ben]) await socket.emitWithAck('leave')
+  })
+
   test('the audience is invisible, sends nothing, and takes the stage with a token for it', async () => {
     const [host, viewer] = [new Line(), new Line()]
     await host.join(1)

@@ -1,6 +1,7 @@
 import { MEDIA_NAMESPACE, type PutOutReason } from '@protocol/mediaSignalling'
 import { isScreenShareUid, type MediaUid } from '@protocol/mediaUids'
 import { createSignal } from '@/lib/live/Live'
+import { TryLimit } from '../../ground/http/tryLimit'
 import type { Platform } from '../../platform'
 import { MediaChannel } from './MediaChannel'
 import type { MediaVerdict } from './MediaRights'
@@ -19,6 +20,8 @@ export class MediaNetwork {
   readonly #channels = new Map<string, MediaChannel>()
   /** Somebody's connection broke and did not come back in time. */
   readonly lost = createSignal<[Seat]>()
+  /** How often one client describes a connection to another: at its start, and anew whenever it breaks. */
+  readonly descriptions: TryLimit
   /** The one place that says who may send and receive what. The live room sets it; without it nobody gets in. */
   judge: (token: MediaTokenContent) => MediaVerdict = () => 'out'
 
@@ -26,6 +29,7 @@ export class MediaNetwork {
     this.platform = platform
     this.sockets = platform.sockets.of(MEDIA_NAMESPACE)
     this.switches = createMediaSwitches(this)
+    this.descriptions = new TryLimit(platform.clock.now, { allowed: 20, windowMs: 10_000 })
   }
 
   get channels(): Iterable<MediaChannel> {
