@@ -20,11 +20,9 @@ import {
 } from '../registrations/registration'
 import { changeRegistration } from '../registrations/decisions'
 import { needEmail, needName } from '../visitors/readRegistrant'
+import { NEWCOMERS } from '../visitors/registrationRoutes'
 import { WrongGuesses } from '../visitors/wrongGuesses'
 import { findReplayFor } from './replayAccess'
-
-/** New registrations from one place. */
-const SIGN_UPS = { allowed: 60, windowMs: 600_000 }
 
 /** An ended event whose replay is for its registrants. Pages tell these refusals apart by their words. */
 function needEndedEvent(platform: Platform, id: string) {
@@ -61,7 +59,7 @@ function openReplay(platform: Platform, registration: StoredRegistration) {
 
 function replayRoutes(api: FastifyInstance, platform: Platform) {
   const guesses = new WrongGuesses(platform)
-  const signUps = new TryLimit(platform.clock.now, SIGN_UPS)
+  const signUps = new TryLimit(platform.clock.now, NEWCOMERS)
   platform.events.on('platform.reset', () => signUps.clear())
 
   function admit(request: FastifyRequest, wantsSignUp: boolean) {
