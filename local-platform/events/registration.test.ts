@@ -51,10 +51,10 @@ it('mails strangers no links that a visitor has typed, and soon no more of a vis
   expect(mail?.text).toContain('You won')
   expect(JSON.stringify(mail)).not.toMatch(/\/\/win|win\.example/)
 
-  const more = await Promise.all(Array.from({ length: 100 }, (_, at) => register(id, `guest${at}`)))
-  const isRefused = ({ code }: { code?: string }) => code === 'TOO_MANY_ATTEMPTS'
-  expect(more.filter(isRefused)).toHaveLength(41)
-  await test.moveClock(HOUR_MS / 60)
+  // A full hall registers at once, behind one address.
+  const more = await Promise.all(Array.from({ length: 600 }, (_, at) => register(id, `guest${at}`)))
+  expect(more.filter(({ code }: { code?: string }) => code === 'TOO_MANY_ATTEMPTS')).toHaveLength(1)
+  await test.moveClock(HOUR_MS / 6)
   expect(await register(id, 'bob')).toMatchObject({ registered: true })
 })
 

@@ -52,16 +52,18 @@ const describeStanding = (session: EventRecord, registration: StoredRegistration
 const isPageFull = (platform: Platform, session: EventRecord, pageId = '') =>
   eventPagesIn(platform).get(pageId)?.capacityRemaining === 0 && countFreeSeats(platform, session) !== 0
 
+/** From one place on the net: a full hall shares it, and registers at once when a speaker shows the address. */
+export const NEWCOMERS = { allowed: 600, windowMs: 10 * MINUTE_MS }
+
 /** How visitors register, and how they find their registration again. */
 export function registrationRoutes(api: FastifyInstance, platform: Platform) {
   const { clock, events } = platform
-  const limitOf = (allowed: number, windowMs = 10 * MINUTE_MS) =>
-    new TryLimit(clock.now, { allowed, windowMs })
+  const limitOf = (allowed: number) => new TryLimit(clock.now, { allowed, windowMs: 10 * MINUTE_MS })
   const guesses = new WrongGuesses(platform)
   const [lookups, linkMails] = [limitOf(30), limitOf(5)]
-  // A whole company shares one address on the net, and may be invited at once: in a rush, some wait for a minute. Each
-  // mail goes to whatever address was typed.
-  const [newcomers, greetings] = [limitOf(60, MINUTE_MS), limitOf(10)]
+  const newcomers = new TryLimit(clock.now, NEWCOMERS)
+  // Each mail goes to whatever address was typed.
+  const greetings = limitOf(10)
   const limits = [lookups, linkMails, newcomers, greetings]
   events.on('platform.reset', () => limits.forEach((limit) => limit.clear()))
 
