@@ -1,0 +1,151 @@
+import { join } from 'node:path'
+import { setFlagsFromString } from 'node:v8'
+import { runInNewContext } from 'node:vm'
+import { EVENT_SIZES, USUAL_EVENT_SIZE } from '@protocol/room/limits'
+import Database from 'libsql'
+import { expect, it, vi } from 'vitest'
+import type { ListedRoute } from '../ground/controls/listRoutes'
+import { USUAL_BODY_BYTES } from '../ground/http/bodyLimits'
+import { startLiveTest } from '../live/startLiveTest'
+import type { TestPage } from '../live/TestPage'
+import { filledWith, protocolEvents, routeFields } from './junk'
+
+const test = startLiveTest()
+
+/** Of the processor's time, for one event or request at its largest, with the work of the page that sends it. */
+const MOST_WORK_MS = 1_000
+/** What one event of a guest sends to each of the others: the longest message or drawing, and what is said about it. */
+const MOST_SAID_CHARACTERS = 25_000
+const MOST_NOTICES = 4
+/** What all of them together leave behind: far less than was sent. */
+const MOST_STORED_CHARACTERS = 4_000_000
+const MOST_KEPT_BYTES = 100_000_000
+
+/** Of each event in each shape, and of each request, at once. */
+const TIMES = 3
+
+function memoryInUse(): number {
+  setFlagsFromString('--expose-gc')
+  ;(runInNewContext('gc') as () => void)()
+  const { heapUsed, external } = process.memoryUsage()
+  return heapUsed + external
+}
+
+function storedCharacters(): number {
+  const database = new Database(join(test.platform.dataFolder, 'platform.db'))
+  const sizes = ['records', 'session_parts'].map(
+    (table) => database.prepare(`SELECT total(length(body)) AS size FROM ${table}`).get() as { size: number },
+  )
+  database.close()
+  return sizes.reduce((sum, { size }) => sum + size, 0)
+}
+
+/** What is wrong with the work, in a sentence about `what`; nothing mostly. */
+async function weigh(what: string, work: () => Promise<unknown>): Promise<string[]> {
+  const before = process.cpuUsage()
+  await work()
+  const { user, system } = process.cpuUsage(before)
+  const workMs = (user + system) / 1_000 / TIMES
+  return workMs > MOST_WORK_MS ? [`${what} keeps the processor busy for ${Math.round(workMs)} ms`] : []
+}
+
+/** Runs `attack`, which says what was wrong, and looks at what it leaves behind. */
+async function expectLittleCost(attack: () => Promise<string[]>) {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const [stored, inUse] = [storedCharacters(), memoryInUse()]
+  const faults = await attack()
+  expect(faults, `\n${faults.join('\n')}\n`).toEqual([])
+  expect(storedCharacters() - stored).toBeLessThan(MOST_STORED_CHARACTERS)
+  expect(memoryInUse() - inUse).toBeLessThan(MOST_KEPT_BYTES)
+}
+
+type ProtocolEvent = ReturnType<typeof protocolEvents>[number]
+
+/** Payloads that take all the room there is: with long texts, with many small items, and with records of both. */
+function largestPayloads({ name, fields }: ProtocolEvent, { room, participantId }: TestPage) {
+  const useful = fields.filter(
+    (field) => !/^(answer|payload|delivery|actionDelivery|stageScope|.*sessionId)$/i.test(field),
+  )
+  const each = ((EVENT_SIZES[name] ?? USUAL_EVENT_SIZE) * 0.9) / Math.max(1, useful.length)
+  const text = (share: number) => 'x'.repeat(Math.max(0, each * share - 20))
+  const points = (share: number) => Array.from({ length: (each * share) / 30 }, () => ({ x: 0.5, y: 0.5 }))
+  const shapes = [
+    () => text(1),
+    () => points(1),
+    (id: string) => ({ id, text: text(0.3), message: text(0.3), points: points(0.3) }),
+  ]
+  return shapes.flatMap((shape, kind) =>
+    Array.from({ length: TIMES }, (_, time) => {
+      const id = `${name} ${kind} ${time}`
+      return { ...filledWith(useful, shape(id)), id, meetingId: room, participantId }
+    }),
+  )
+}
+
+it('no event of a guest costs much, however large it is', { timeout: 300_000 }, async () => {
+  const hana = await test.host().enter()
+  const rights = ['Whiteboard', 'Annotate', 'LaserPointer', 'Chat', 'Reactions', 'ScreenShare']
+  const controls = Object.fromEntries(rights.map((right) => [`allowGuest${right}`, true]))
+  await hana.ask('meeting-state:host-controls-update', { controls })
+  const pia = await test.page('Pia').enter()
+  const heard: string[] = []
+  pia.socket.io.engine.on('data', (notice: string) => heard.push(notice))
+
+  await expectLittleCost(async () => {
+    const faults: string[] = []
+    for (const event of protocolEvents()) {
+      let gus = await test.page('Gus').enter()
+      const payloads = largestPayloads(event, gus)
+      while (payloads.length > 0) {
+        if (!gus.socket.connected) gus = await test.page('Gus').enter()
+        await pia.all('')
+        heard.splice(0)
+        const busy = await weigh(`"${event.name}"`, async () => {
+          for (const payload of payloads.splice(0, TIMES)) gus.socket.emit(event.name, payload, () => {})
+          // Somebody else is heard meanwhile.
+          await pia.all('')
+          const isDone = gus.socket.timeout(20_000).emitWithAck('last')
+          await isDone.catch(() => {})
+        })
+        await pia.all('')
+        const characters = heard.reduce((sum, { length }) => sum + length, 0) / TIMES
+        faults.push(...busy)
+        if (characters > MOST_SAID_CHARACTERS)
+          faults.push(`"${event.name}" sends ${Math.round(characters)} characters to each of the others`)
+        if (heard.length / TIMES > MOST_NOTICES)
+          faults.push(`"${event.name}" sends ${heard.length / TIMES} notices to each of the others`)
+      }
+      gus.close()
+    }
+    return faults
+  })
+  const message = { id: 'honest', message: 'Is anybody there?' }
+  expect(await pia.ask('meeting-state:chat-message', { message })).toMatchObject({ ok: true })
+  await hana.next('meeting-state:chat-message-broadcast', (notice) => notice.message.id === 'honest')
+})
+
+it('no request of a guest costs much or leaves much behind', { timeout: 300_000 }, async () => {
+  const hana = await test.host().enter()
+  const { grant } = await test.page('Gus').enter()
+  const { call } = test.platform
+  const routes = ((await call('GET', '/local/routes')).body as ListedRoute[]).filter(
+    ({ method, url }) => method !== 'HEAD' && /^\/api\/[^*]/.test(url),
+  )
+  const fields = routeFields()
+  const value = 'x'.repeat((USUAL_BODY_BYTES * 0.9) / fields.length - 20)
+  const body = { ...filledWith(fields, value), email: 'gus@example.com', meetingId: 'demo' }
+
+  await expectLittleCost(async () => {
+    const faults: string[] = []
+    for (const { method, url } of routes) {
+      const ask = () =>
+        call(method, url.replace(/:\w+|\*/g, 'demo'), {
+          headers: { 'X-Halvo-Admission': grant ?? '' },
+          ...(method !== 'GET' && { body }),
+        })
+      faults.push(...(await weigh(`${method} ${url}`, () => Promise.all(Array.from({ length: TIMES }, ask)))))
+    }
+    return faults
+  })
+  expect((await hana.snapshot()).status).toBe(200)
+})
