@@ -73,6 +73,17 @@ test.each([
   expect((await ask('host', 'POST', '/rooms', room)).body.code).toBe(code)
 })
 
+test('links to an address that a room has given up lead to no other workspace', async () => {
+  const take = (person: string, roomPermalink: string, roomName = roomPermalink) =>
+    ask(person, 'POST', '/rooms', { roomName, roomPermalink })
+  const { id } = (await take('host', 'our-talks')).body.data
+  await ask('host', 'POST', `/rooms/${id}`, { roomPermalink: 'our-shows' })
+  expect((await take('other', 'our-talks')).body.code).toBe('ROOM_URL_TAKEN')
+  await ask('host', 'DELETE', `/rooms/${id}`)
+  expect((await take('other', 'our-shows')).body.code).toBe('ROOM_URL_TAKEN')
+  expect((await take('host', 'our-talks')).status).toBe(200)
+})
+
 test('colleagues see their own rooms and do what their role allows', async () => {
   expect((await listRooms('cole')).map(({ name }) => name)).toEqual(['Team Standup'])
   expect(await listRooms('other')).toEqual([])

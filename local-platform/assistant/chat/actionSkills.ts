@@ -104,7 +104,7 @@ export function carryOut(platform: Platform, caller: Caller, deed: Deed): Answer
   if (deed.kind === 'create-room') {
     needPermission(caller, 'rooms.create')
     const name = needFreeName(platform, ownerId, deed.name)
-    addRoom(platform, caller, { name, roomPermalink: proposePermalink(platform, name) })
+    addRoom(platform, caller, { name, roomPermalink: proposePermalink(platform, name, ownerId) })
     return {
       text: `**${plain(name)}** is ready. You'll find it in [your rooms](/Dashboard?tab=rooms).`,
       steps: [{ text: text('Created the room') }],

@@ -88,7 +88,7 @@ export function acceptOffer(platform: Platform, offer: Stored<ClientMember>): St
     })
     // The end of the id keeps a thousand namesakes from counting through each other's addresses.
     const wanted = `${slugifyRoomName(name).slice(0, 24)} ${user.id.slice(-6)}`
-    const roomPermalink = proposePermalink(platform, wanted)
+    const roomPermalink = proposePermalink(platform, wanted, user.id)
     records.of(ROOMS).create({ ownerId: user.id, name: roomName, roomPermalink })
     records.of(CLIENT_MEMBERS).update(id, { userId: user.id })
     return user

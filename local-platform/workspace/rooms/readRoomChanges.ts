@@ -7,6 +7,7 @@ import { badRequest, Refusal } from '../../ground/refusal'
 import { sameText } from '../../ground/storage/conditions'
 import { isId } from '../../ground/storage/ids'
 import type { Platform } from '../../platform'
+import { isSomebodysFormerAddress } from './formerAddresses'
 import { type Room, ROOM_SWITCHES, ROOM_TEXTS, ROOMS } from './roomRecord'
 
 type Ground = Pick<Platform, 'records'>
@@ -45,26 +46,31 @@ export function needFreeName({ records }: Ground, ownerId: string, typed: string
   return name
 }
 
-/** Whether a room could get this address: no page and no room has it, and it cannot pass for a room's id. */
-export function isPermalinkFree({ records }: Ground, typed: string): boolean {
+/** Whether a workspace's room could get this address: no page and no room has it, and it cannot pass for a room's id. */
+export function isPermalinkFree(ground: Ground, typed: string, ownerId: string): boolean {
   const roomPermalink = typed.toLowerCase()
   const isUsable = PERMALINK.test(roomPermalink) && !isTakenSegment(roomPermalink) && !isId(roomPermalink)
-  return isUsable && !records.of(ROOMS).find({ roomPermalink })
+  return (
+    isUsable &&
+    !ground.records.of(ROOMS).find({ roomPermalink }) &&
+    !isSomebodysFormerAddress(ground, roomPermalink, ownerId)
+  )
 }
 
 /** The address that somebody asked for, unless it cannot be had. */
-export function needFreePermalink(ground: Ground, typed: string): string {
+export function needFreePermalink(ground: Ground, typed: string, ownerId: string): string {
   const permalink = typed.toLowerCase()
   if (!PERMALINK.test(permalink)) throw badRequest('A room URL holds letters, digits and dashes only.')
-  if (!isPermalinkFree(ground, permalink))
+  if (!isPermalinkFree(ground, permalink, ownerId))
     throw new Refusal(409, 'This room URL is already taken.', { code: 'ROOM_URL_TAKEN' })
   return permalink
 }
 
 /** An address made from the name, with a number when the plain one is taken. */
-export function proposePermalink(ground: Ground, name: string): string {
+export function proposePermalink(ground: Ground, name: string, ownerId: string): string {
   const plain = slugifyRoomName(name) || 'room'
   let permalink = plain
-  for (let number = 2; !isPermalinkFree(ground, permalink); number++) permalink = `${plain}-${number}`
+  for (let number = 2; !isPermalinkFree(ground, permalink, ownerId); number++)
+    permalink = `${plain}-${number}`
   return permalink
 }

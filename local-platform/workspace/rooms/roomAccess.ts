@@ -8,6 +8,7 @@ import type { Stored } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
 import { endSession } from '../../live/session/runSession'
 import type { Platform } from '../../platform'
+import { keepFormerAddress } from './formerAddresses'
 import { type Room, ROOMS } from './roomRecord'
 
 /** Refuses a caller whose team role lacks the permission. */
@@ -48,7 +49,8 @@ export function addRoom(
 }
 
 /** Ends the room's session, takes the room from the colleagues it was assigned to, and deletes it. */
-export function removeRoom(platform: Platform, { id, ownerId }: Stored<Room>): void {
+export function removeRoom(platform: Platform, room: Stored<Room>): void {
+  const { id, ownerId } = room
   const { records, events } = platform
   const live = liveOf(platform)
   const open = live.rooms.byId(id)
@@ -58,6 +60,7 @@ export function removeRoom(platform: Platform, { id, ownerId }: Stored<Room>): v
     for (const { id: memberId, roomIds } of members.list({ ownerId }))
       if (roomIds.includes(id)) members.update(memberId, { roomIds: roomIds.filter((other) => other !== id) })
     records.of(ROOMS).remove(id)
+    keepFormerAddress(platform, room)
   })
   events.announce('record.deleted', ownerId ?? '', { kind: 'room', id })
 }

@@ -6,6 +6,7 @@ import { badRequest } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { entityKind } from '../entities/entityRules'
 import { listPresets } from '../presets/presetsFamily'
+import { keepFormerAddress } from './formerAddresses'
 import {
   isPermalinkFree,
   needFreeName,
@@ -64,7 +65,9 @@ async function createRoom(platform: Platform, request: FastifyRequest) {
   const caller = platform.callers.need(request)
   const name = needFreeName(platform, caller.accountId, body.text('roomName'))
   const wanted = body.text('roomPermalink').trim()
-  const roomPermalink = wanted ? needFreePermalink(platform, wanted) : proposePermalink(platform, name)
+  const roomPermalink = wanted
+    ? needFreePermalink(platform, wanted, caller.accountId)
+    : proposePermalink(platform, name, caller.accountId)
   const room = addRoom(platform, caller, { ...settings, name, roomPermalink })
   return { success: true, data: roomViewFor(platform, caller)(room) }
 }
@@ -86,7 +89,10 @@ async function updateRoom(platform: Platform, request: RoomRequest) {
   if ('roomName' in body.all)
     changes.name = needFreeName(platform, caller.accountId, body.text('roomName'), id)
   const wanted = body.text('roomPermalink').trim().toLowerCase()
-  if (wanted && wanted !== room.roomPermalink) changes.roomPermalink = needFreePermalink(platform, wanted)
+  if (wanted && wanted !== room.roomPermalink) {
+    changes.roomPermalink = needFreePermalink(platform, wanted, caller.accountId)
+    keepFormerAddress(platform, room)
+  }
   const changed = platform.records.of(ROOMS).update(id, { ...changes, editedAt: platform.clock.isoNow() })
   platform.events.announce('record.updated', caller.accountId, { kind: 'room', id })
   return { success: true, data: roomViewFor(platform, caller)(changed) }
@@ -127,8 +133,8 @@ export function roomRoutes(api: FastifyInstance, platform: Platform) {
   api.get(
     '/rooms/check-permalink/:permalink',
     (request: FastifyRequest<{ Params: { permalink: string } }>) => {
-      platform.callers.need(request)
-      return { success: true, available: isPermalinkFree(platform, request.params.permalink) }
+      const { accountId } = platform.callers.need(request)
+      return { success: true, available: isPermalinkFree(platform, request.params.permalink, accountId) }
     },
   )
 }

@@ -1,0 +1,28 @@
+import { recordKind, type Stored } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+import type { Room } from './roomRecord'
+
+const FORMER_ADDRESSES = recordKind<{ permalink: string }>('former-room-address', ['permalink'])
+
+/** More than that would let somebody reserve addresses by renaming one room again and again. */
+const MOST_KEPT = 50
+
+type Ground = Pick<Platform, 'records'>
+
+/** Links to an address outlive it. Only the workspace that had it gets it again, or old links would lead to strangers. */
+export function keepFormerAddress(
+  { records }: Ground,
+  { ownerId, roomPermalink: permalink }: Pick<Stored<Room>, 'ownerId' | 'roomPermalink'>,
+) {
+  if (!permalink) return
+  const addresses = records.of(FORMER_ADDRESSES)
+  addresses.removeWhere({ permalink })
+  addresses.create({ ownerId, permalink })
+  for (const { id } of addresses.list({ ownerId }).slice(0, -MOST_KEPT)) addresses.remove(id)
+}
+
+/** Whether an address once led to a room of another workspace. */
+export function isSomebodysFormerAddress({ records }: Ground, permalink: string, ownerId: string): boolean {
+  const former = records.of(FORMER_ADDRESSES).find({ permalink })
+  return former !== null && former.ownerId !== ownerId
+}
