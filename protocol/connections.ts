@@ -3,6 +3,11 @@ interface ConnectionStatus {
   standInUrl?: string
 }
 
+interface LinkStatus extends ConnectionStatus {
+  /** It would hear of patients, and nobody knows who linked it: it rests until somebody of the clinic resumes it. */
+  isPaused?: boolean
+}
+
 interface GoogleCalendarLink {
   connected?: boolean
   /** The server has credentials for Google. */
@@ -31,7 +36,7 @@ export const CALENDAR_MESSAGE_SOURCE = 'halvo-calendar-oauth'
 
 export const GO_HIGH_LEVEL_TOKEN_PREFIX = 'pit-'
 
-export interface GoHighLevelStatus extends ConnectionStatus {
+export interface GoHighLevelStatus extends LinkStatus {
   connected?: boolean
   locationId?: string
   locationName?: string
@@ -47,7 +52,7 @@ export type QuentaSyncCategory = (typeof QUENTA_SYNC_CATEGORIES)[number]
 /** A category that is missing is on. */
 export type QuentaSyncSettings = Partial<Record<QuentaSyncCategory, boolean>>
 
-export interface QuentaStatus extends ConnectionStatus {
+export interface QuentaStatus extends LinkStatus {
   connected?: boolean
   baseUrl?: string
   tokenName?: string

@@ -200,19 +200,27 @@ it('opens what earlier versions kept without its maker once a doctor or the owne
 it.each([
   ['ghl', CRM_LINKS, { apiKey: `pit-${randomUUID()}`, locationId: 'clinic' }],
   ['quenta', QUENTA_LINKS, { apiToken: `qnt_pat_${'a'.repeat(32)}` }],
-] as const)('counts %s as not connected when nobody knows by whom it was', async (service, kind, keys) => {
-  const links = platform.records.of<{ createdBy?: string }>(kind)
-  const ask = await silviaAs({ ...ADMIN, telehealthRole: 'clinician' })
-  const isConnected = async () => (await ask(`/integrations/${service}/status`)).body.connected
-  await ask(`/integrations/${service}/connect`, 'POST', keys)
-  expect(await isConnected()).toBe(true)
-  links.update(links.find({ ownerId: clinicId })?.id ?? '', { createdBy: undefined })
-  expect(await isConnected()).toBe(false)
-  // Each start of the platform looks for them.
-  tellOfRestingConnections(platform)
-  tellOfRestingConnections(platform)
-  const told = { ownerId: clinicId, type: 'integration_paused' }
-  expect(platform.records.of(entityKind('notification')).list(told)).toHaveLength(1)
-  await ask(`/integrations/${service}/connect`, 'POST', keys)
-  expect(await isConnected()).toBe(true)
-})
+] as const)(
+  'pauses %s when nobody knows who connected it, until a doctor or the owner resumes it',
+  async (service, kind, keys) => {
+    const links = platform.records.of<{ createdBy?: string }>(kind)
+    const ask = await silviaAs({ ...ADMIN, telehealthRole: 'clinician' })
+    const isConnected = async () => (await ask(`/integrations/${service}/status`)).body.connected
+    await ask(`/integrations/${service}/connect`, 'POST', keys)
+    expect(await isConnected()).toBe(true)
+    links.update(links.find({ ownerId: clinicId })?.id ?? '', { createdBy: undefined })
+    expect(await isConnected()).toBe(false)
+    // Each start of the platform looks for them.
+    tellOfRestingConnections(platform)
+    tellOfRestingConnections(platform)
+    const told = { ownerId: clinicId, type: 'integration_paused' }
+    expect(platform.records.of(entityKind('notification')).list(told)).toHaveLength(1)
+    expect((await ask(`/integrations/${service}/status`)).body.isPaused).toBe(true)
+    const asAdmin = await silviaAs({ ...ADMIN, telehealthRole: undefined })
+    expect((await asAdmin(`/integrations/${service}/resume`, 'POST', {})).status).toBe(403)
+    // With the keys that it has.
+    await silviaAs({ ...ADMIN, telehealthRole: 'clinician' })
+    await ask(`/integrations/${service}/resume`, 'POST', {})
+    expect(await isConnected()).toBe(true)
+  },
+)

@@ -4,7 +4,8 @@ import type { Caller } from '../../accounts/users/callers'
 import { isClosed } from '../../accounts/users/closedAccounts'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { forbidden } from '../../ground/refusal'
-import type { Stored } from '../../ground/storage/records'
+import type { Match } from '../../ground/storage/conditions'
+import type { RecordKind, Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { isKeptFromVisits } from '../../workspace/rooms/pastMeetings'
 
@@ -49,4 +50,26 @@ export function needIntegratedAccount(platform: Platform, request: FastifyReques
   if (accountId) return accountId
   needPatientsTrust(platform, caller)
   throw forbidden('Only the workspace owner and admins of all rooms can manage integrations.')
+}
+
+/** A service that rests because nobody knows who linked it; null when there is none. */
+export function findPausedLink<Link extends { createdBy?: string }>(
+  platform: Pick<Platform, 'records'>,
+  kind: RecordKind<Link>,
+  ownerId: string,
+): Stored<Link> | null {
+  const link = platform.records.of(kind).find({ ownerId } as Match<Stored<Link>>)
+  return link && isMakerUnknown(platform, link) ? link : null
+}
+
+/** Somebody who may link services answers for one that rests: it goes on with the keys that it has. */
+export function resumeLink(
+  platform: Platform,
+  kind: RecordKind<{ createdBy?: string }>,
+  request: FastifyRequest,
+): string {
+  const ownerId = needIntegratedAccount(platform, request)
+  const link = findPausedLink(platform, kind, ownerId)
+  if (link) platform.records.of(kind).update(link.id, { createdBy: platform.callers.need(request).user.id })
+  return ownerId
 }

@@ -69,6 +69,8 @@ export function describeAccess({ user, account, membership }: AccessFacts) {
     isClinic,
     clinicRole,
     clinicTeamMember: currentMember !== null && (isClinic || clinicRole !== null),
+    /** Of patients only the clinic's owner and its doctors learn. */
+    isKeptFromVisits: currentMember !== null && isClinic && clinicRole !== 'clinician',
     isPlatformAdmin: sectionFacts.isPlatformAdmin,
     isSuperAdmin: isSuperAdmin(user),
     isAgencyUser: Boolean(user?.whitelabel_enabled ?? user?.whitelabelEnabled),

@@ -37,6 +37,7 @@ export const goHighLevelApi = {
   getStatus: () => send<GoHighLevelStatus>('GET', '/integrations/ghl/status'),
   connect: (apiKey: string, locationId: string) =>
     send('POST', '/integrations/ghl/connect', { apiKey, locationId }),
+  resume: () => send('POST', '/integrations/ghl/resume', {}),
   disconnect: () => send('POST', '/integrations/ghl/disconnect', {}),
 } as const
 
@@ -51,6 +52,7 @@ const QUENTA = '/integrations/quenta'
 export const quentaApi = {
   getStatus: () => send<QuentaStatus>('GET', `${QUENTA}/status`),
   connect: (apiToken: string, baseUrl: string) => send('POST', `${QUENTA}/connect`, { apiToken, baseUrl }),
+  resume: () => send('POST', `${QUENTA}/resume`, {}),
   disconnect: () => send('POST', `${QUENTA}/disconnect`, {}),
   test: () => send<{ usage?: { quota?: { percentUsed?: number } } }>('POST', `${QUENTA}/test`, {}),
   syncNow: (event: string) => send<QuentaAttempt>('POST', `${QUENTA}/sync-now`, { event }),

@@ -40,6 +40,7 @@ const google = (link: object) => ({ success: true, providers: { google: { config
 
 it.each([
   [describeGoHighLevelCard({ connected: true, checkFailed: true }), 'Status unavailable', 'Configure'],
+  [describeGoHighLevelCard({ isPaused: true }), 'Paused', 'Configure'],
   [describeGoHighLevelCard({ needsReconnect: true }), 'Reconnect needed', 'Reconnect'],
   [describeCalendarCard(google({ connected: true, configured: false })), 'Coming Soon', 'Coming Soon'],
   [describeCalendarCard(google({ needsReauth: true })), 'Reconnect needed', 'Reconnect'],

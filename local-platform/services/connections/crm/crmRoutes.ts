@@ -5,7 +5,7 @@ import { bodyOf } from '../../../ground/http/fields'
 import { badRequest, Refusal } from '../../../ground/refusal'
 import type { Platform } from '../../../platform'
 import { LEADS } from '../../../workspace/leads/leads'
-import { needIntegratedAccount } from '../integrators'
+import { findPausedLink, needIntegratedAccount, resumeLink } from '../integrators'
 import { outsideAddress } from '../standIns'
 import { askCrm, checkCrmLink, CRM_LINKS, CRM_TOKEN_PURPOSE, deliverLead } from './leadDelivery'
 
@@ -20,9 +20,11 @@ export function crmRoutes(api: FastifyInstance, platform: Platform) {
   api.get('/integrations/ghl/status', (request): GoHighLevelStatus => {
     const ownerId = needIntegratedAccount(platform, request)
     const link = checkCrmLink(platform, ownerId)
+    const paused = findPausedLink(platform, CRM_LINKS, ownerId)
     return {
       connected: link !== null && link.answer !== 'refused',
-      locationId: link?.locationId,
+      isPaused: paused !== null,
+      locationId: (link ?? paused)?.locationId,
       needsReconnect: link?.answer === 'refused',
       checkFailed: link?.answer === 'silent',
       standInUrl: outsideAddress(platform, 'crm', ownerId),
@@ -43,6 +45,11 @@ export function crmRoutes(api: FastifyInstance, platform: Platform) {
       const createdBy = callers.need(request).user.id
       links.create({ ownerId, createdBy, locationId, hiddenToken: seals.hide(CRM_TOKEN_PURPOSE, token) })
     })
+    return { success: true }
+  })
+
+  api.post('/integrations/ghl/resume', (request) => {
+    resumeLink(platform, CRM_LINKS, request)
     return { success: true }
   })
 

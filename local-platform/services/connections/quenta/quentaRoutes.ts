@@ -9,7 +9,7 @@ import { oneOf, within } from '../../../ground/storage/conditions'
 import type { Platform } from '../../../platform'
 import { RECORDINGS } from '../../../workspace/recordings/recordingRecords'
 import { needWebAddress } from '../../webhooks/outboundWebhooks'
-import { needIntegratedAccount } from '../integrators'
+import { findPausedLink, needIntegratedAccount, resumeLink } from '../integrators'
 import { outsideAddress } from '../standIns'
 import {
   followEventsForQuenta,
@@ -62,7 +62,11 @@ function linkRoutes(api: FastifyInstance, platform: Platform) {
     const ownerId = needIntegratedAccount(platform, request)
     const link = findQuentaLink(platform, ownerId)
     const standInUrl = outsideAddress(platform, 'quenta', ownerId)
-    if (!link) return { connected: false, baseUrl: DEFAULT_BASE_URL, standInUrl }
+    const paused = findPausedLink(platform, QUENTA_LINKS, ownerId)
+    if (!link) {
+      const baseUrl = paused?.baseUrl ?? DEFAULT_BASE_URL
+      return { connected: false, isPaused: paused !== null, baseUrl, standInUrl }
+    }
     const { baseUrl, syncSettings, isTokenRejected, checkedAt } = link
     const health = isTokenRejected
       ? { state: 'token-rejected', detail: TOKEN_REJECTED }
@@ -85,6 +89,12 @@ function linkRoutes(api: FastifyInstance, platform: Platform) {
     else links.create({ ...link, ownerId, syncSettings: {} })
     for (const held of deliveries.list({ ownerId, state: 'held' })) sendDelivery(platform, held)
     return { success: true, baseUrl }
+  })
+
+  api.post(`${PATH}/resume`, (request) => {
+    const ownerId = resumeLink(platform, QUENTA_LINKS, request)
+    for (const held of deliveries.list({ ownerId, state: 'held' })) sendDelivery(platform, held)
+    return { success: true }
   })
 
   api.post(`${PATH}/disconnect`, (request) => {

@@ -15,6 +15,7 @@ import {
   StatusBox,
 } from '../pieces/IntegrationDialog'
 import { fillIn } from '../pieces/literals'
+import { PausedLink } from '../pieces/PausedLink'
 
 const TOKEN_PLACEHOLDER = `${GO_HIGH_LEVEL_TOKEN_PREFIX}xxxxxxxx-xxxx-xxxx-xxxx-xxxxxxxxxxxx`
 
@@ -84,7 +85,8 @@ export default function GoHighLevelDialog({
       showsErrorInPlace: true,
     },
   )
-  const actions = status.connected ? (
+  const isLinked = status.connected || status.isPaused
+  const actions = isLinked ? (
     <BusyButton variant="outline" isBusy={disconnect.isBusy} onClick={disconnect.ask}>
       {t('Disconnect')}
     </BusyButton>
@@ -101,7 +103,9 @@ export default function GoHighLevelDialog({
       description={t('Push lead capture submissions into your GoHighLevel location with meeting tags.')}
       standInUrl={status.standInUrl}
     >
-      {status.connected ? (
+      {status.isPaused ? (
+        <PausedLink target={status.locationId} resume={goHighLevelApi.resume} onRefresh={onRefresh} />
+      ) : status.connected ? (
         <LinkStatus {...status} />
       ) : (
         <form

@@ -8,8 +8,7 @@ import { INTEGRATION_CATEGORIES } from './catalogue'
 /** The settings' list of all that the user can link, by category. */
 export default function IntegrationsSection() {
   const t = useTranslation()
-  const { currentRole, hasAllRooms, isClinic, clinicRole, isOwner } = useConsoleAccess()
-  const isKeptFromVisits = isClinic && !isOwner && clinicRole !== 'clinician'
+  const { currentRole, hasAllRooms, isKeptFromVisits } = useConsoleAccess()
   const isManager = currentRole === 'owner' || (currentRole === 'admin' && hasAllRooms && !isKeptFromVisits)
   return (
     <div className="mx-auto grid w-full max-w-300 grid-cols-1 gap-x-3 gap-y-8 xl:grid-cols-2">

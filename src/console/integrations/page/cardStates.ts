@@ -30,6 +30,12 @@ const CONNECTED: CardState = {
   button: { label: text('Configure'), does: 'connected' },
 }
 
+const PAUSED: CardState = {
+  ...CONNECTED,
+  badges: [warning(text('Paused'))],
+  line: text('We don’t know who set it up. Switch it on if it may learn who visits the clinic.'),
+}
+
 const reconnecting = (line: string): CardState => ({
   badges: [warning(text('Reconnect needed'))],
   line,
@@ -40,7 +46,9 @@ export function describeGoHighLevelCard({
   connected,
   needsReconnect,
   checkFailed,
+  isPaused,
 }: GoHighLevelStatus): CardState {
+  if (isPaused) return PAUSED
   if (connected)
     return checkFailed ? { ...CONNECTED, badges: [warning(text('Status unavailable'))] } : CONNECTED
   if (needsReconnect)
@@ -69,7 +77,8 @@ export function describeCalendarCard({
   return error ? { ...DISCONNECTED, badges: [warning(text('Needs setup'))] } : DISCONNECTED
 }
 
-export function describeQuentaCard({ connected, needsAttention }: QuentaStatus): CardState {
+export function describeQuentaCard({ connected, needsAttention, isPaused }: QuentaStatus): CardState {
+  if (isPaused) return PAUSED
   if (!connected) return DISCONNECTED
   return needsAttention
     ? { ...CONNECTED, badges: [...CONNECTED.badges, warning(text('Needs attention'))] }

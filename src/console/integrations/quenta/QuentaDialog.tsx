@@ -17,6 +17,7 @@ import {
   StatusBox,
 } from '../pieces/IntegrationDialog'
 import { fillIn } from '../pieces/literals'
+import { PausedLink } from '../pieces/PausedLink'
 import { QuentaDeliveries } from './QuentaDeliveries'
 import {
   announceQuentaDeliveryResult,
@@ -184,6 +185,16 @@ export default function QuentaDialog(props: ConnectionDialogProps<QuentaStatus>)
   const { status = {}, onRefresh, onClose } = props
   const { deliveries, connect, test, sync, disconnect } = useQuenta(props)
   const isBusy = [connect, test, sync, disconnect].some((action) => action.isBusy)
+  const disconnectButton = (
+    <BusyButton variant="outline" isBusy={disconnect.isBusy} onClick={disconnect.ask}>
+      {t('Disconnect')}
+    </BusyButton>
+  )
+  const connectButton = (
+    <BusyButton type="submit" form={FORM_ID} isBusy={connect.isBusy}>
+      {t('Connect Quenta')}
+    </BusyButton>
+  )
   const actions = status.connected ? (
     <>
       <BusyButton variant="outline" isBusy={test.isBusy} disabled={isBusy} onClick={() => void test.run()}>
@@ -192,14 +203,12 @@ export default function QuentaDialog(props: ConnectionDialogProps<QuentaStatus>)
       <BusyButton variant="outline" isBusy={sync.isBusy} disabled={isBusy} onClick={() => void sync.run()}>
         {t('Sync now')}
       </BusyButton>
-      <BusyButton variant="outline" isBusy={disconnect.isBusy} onClick={disconnect.ask}>
-        {t('Disconnect')}
-      </BusyButton>
+      {disconnectButton}
     </>
+  ) : status.isPaused ? (
+    disconnectButton
   ) : (
-    <BusyButton type="submit" form={FORM_ID} isBusy={connect.isBusy}>
-      {t('Connect Quenta')}
-    </BusyButton>
+    connectButton
   )
   return (
     <IntegrationDialog
@@ -217,6 +226,8 @@ export default function QuentaDialog(props: ConnectionDialogProps<QuentaStatus>)
           <QuentaSyncSwitches settings={status.syncSettings} onRefresh={onRefresh} />
           <QuentaDeliveries query={deliveries} />
         </>
+      ) : status.isPaused ? (
+        <PausedLink target={status.baseUrl} resume={quentaApi.resume} onRefresh={onRefresh} />
       ) : (
         <NewLink {...{ status, connect }} />
       )}
