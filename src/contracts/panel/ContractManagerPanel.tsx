@@ -6,9 +6,11 @@ import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Dialog, DialogContent, DialogDescription, DialogTitle } from '@/components/ui/Dialog'
 import { useTranslation } from '@/lib/language/translate'
+import { useAuth } from '@/lib/session/AuthProvider'
 import { lazyPage, preloadablePage } from '@/lib/lazy/lazyPage'
 import { useLive } from '@/lib/live/useLive'
 import { WaitingLine } from '../copies/dialogParts'
+import { CONTRACT_TEMPLATES_UPDATED } from '../core/operations/templateOperations'
 import { createLiveContractsClient } from '../live/client/createLiveContractsClient'
 import type { LiveLaunch } from '../live/launch/LiveContractLaunch'
 import type { ContractLiveSession } from '../live/liveSession'
@@ -156,6 +158,19 @@ function useOpenRequests(panel: ManagerPanel, isListening: boolean) {
   }, [panel, isListening])
 }
 
+/** With their first template, new hosts are asked to confirm the address in whose name contracts go out. */
+function useReloadUser() {
+  const { user, reloadUser } = useAuth()
+  const reload = useEffectEvent(() => {
+    if (!user?.awaitsProof) void reloadUser()
+  })
+  useEffect(() => {
+    const life = new AbortController()
+    window.addEventListener(CONTRACT_TEMPLATES_UPDATED, () => reload(), { signal: life.signal })
+    return () => life.abort()
+  }, [])
+}
+
 /** The contract library on a page or in a dialog, and in a live session the contracts on stage. */
 export function ContractManagerPanel({
   account,
@@ -169,6 +184,7 @@ export function ContractManagerPanel({
   const { check, hasChecked, accountId, isOpen } = useLive(panel.state)
   useEffect(() => panel.start(), [panel])
   useOpenRequests(panel, !inline)
+  useReloadUser()
   // Its script comes while the check runs. One that fails is asked for again when it is shown.
   useEffect(() => void ((inline || isOpen) && workArea.preload().catch(() => {})), [inline, isOpen])
   const tellAvailability = useEffectEvent(() => options.onAvailability?.(accountId !== null))

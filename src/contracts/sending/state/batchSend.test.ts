@@ -13,6 +13,7 @@ import {
 } from '../../../../local-platform/contracts/testing/sendTestContract'
 import { startTestPlatform, type TestPlatform } from '../../../../local-platform/startTestPlatform'
 import { readMessages } from '../../../../local-platform/testMailbox'
+import { contractsError } from '../../core/client/errors'
 import { BatchSend } from './BatchSend'
 import { areSignersReady, type SendFacts } from './sendRules'
 import { type BatchSendApi, locksOf, outcomeOf } from './sendState'
@@ -82,6 +83,14 @@ it('keeps the copies that were made while a failed signer is corrected', async (
   await form.sendBatchDraft()
   expect(results).toHaveLength(1)
   expect(await mailsTo('Typo', 'Cleo', 'Dev')).toEqual([0, 1, 1])
+})
+
+it('says why the server refuses a send', async () => {
+  const sendEmailDraft = vi.fn().mockRejectedValue(contractsError('sender_address_unproved', 403))
+  const { form } = await openForm({ api: { sendEmailDraft } })
+  form.addPeople([person('Hugo')])
+  await form.sendBatchDraft()
+  expect(form.state.get().error).toMatch(/Confirm it first, at the top of your workspace/)
 })
 
 it('blocks a draft whose template has changed until the new revision is taken', async () => {

@@ -1,4 +1,5 @@
 import { text } from '@/lib/language/text'
+import { describeContractFailure } from '../../core/messages/describeContractFailure'
 
 const SEND_FAILURES = new Map(
   Object.entries({
@@ -40,10 +41,14 @@ const SAVE_FAILURES = new Map(
 /** What to say of a send that failed, as a whole or for one signer. */
 export const sendFailureText = (code: string): string =>
   SEND_FAILURES.get(code) ??
-  text('Send could not be confirmed. Retry without changing the form to safely continue the same send.')
+  describeContractFailure(
+    code,
+    text('Send could not be confirmed. Retry without changing the form to safely continue the same send.'),
+  ).sentence
 
 export const saveFailureText = (code: string): string =>
-  SAVE_FAILURES.get(code) ?? text('Could not save the draft. Your work is still here. Try again.')
+  SAVE_FAILURES.get(code) ??
+  describeContractFailure(code, text('Could not save the draft. Your work is still here. Try again.')).sentence
 
 /** Why the template keeps a draft from being sent. */
 export const TEMPLATE_BLOCKS = {
