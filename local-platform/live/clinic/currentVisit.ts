@@ -1,3 +1,4 @@
+import { normalizeSpokenName } from '@protocol/oxa/spokenNames'
 import { isManagerRole } from '@protocol/roles'
 import type { Platform } from '../../platform'
 import { isSamePerson, type PersonKey } from '../people/personKey'
@@ -18,12 +19,16 @@ export interface CurrentVisit {
   names?: readonly string[]
 }
 
+/** Who comes back types their name again, and seldom letter by letter as before. */
+const hasName = (names: readonly string[], name: string) =>
+  names.map(normalizeSpokenName).includes(normalizeSpokenName(name))
+
 /** Whether somebody belongs to a visit: the patient on another page, or whoever came along. */
 export const isOfVisit = (
   visit: CurrentVisit | undefined,
   personKeys: readonly PersonKey[],
   name: string,
-): boolean => isSamePerson(personKeys, visit?.personKeys) && (visit?.names?.includes(name) ?? true)
+): boolean => isSamePerson(personKeys, visit?.personKeys) && (!visit?.names || hasName(visit.names, name))
 
 const extend = (visit: CurrentVisit, personKeys: readonly PersonKey[], name: string): CurrentVisit => ({
   ...visit,

@@ -137,7 +137,7 @@ it('tells two patients who use the same browser apart, and not one who takes ano
   await write(pia, 'My rash is back')
   await pia.ask('meeting-state:participant-rename', { agoraUid: pia.uid, name: 'Pia Patient' })
   await leave(pia)
-  const renamed = await seePatient('Pia Patient', 'tablet')
+  const renamed = await seePatient('pia patient', 'tablet')
   expect(await readsIn(renamed)).toEqual(['My rash is back'])
   await leave(renamed)
   expect(await readsIn(await seePatient('Peter', 'tablet'))).toEqual([])
