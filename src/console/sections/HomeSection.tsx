@@ -19,7 +19,9 @@ export default function HomeSection() {
       onLaunch={access.canLaunch ? () => openOverlay('launch') : undefined}
       canAccessSessionRoom={useCanAccessSessionRoom()}
       canAccessTab={(tab) =>
-        tab === 'team-users' ? access.isOwner : access.canAccessTab(placeOfTab(tab).section)
+        tab === 'team-users'
+          ? access.isOwner
+          : access.canAccessTab(placeOfTab(tab).section) && !(tab === 'schedule' && access.clinicTeamMember)
       }
       showPersonalRoomLink={!access.tabAccessUnresolved && !access.clinicTeamMember}
     />

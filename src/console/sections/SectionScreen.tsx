@@ -2,6 +2,7 @@ import { Hourglass, Lock } from 'lucide-react'
 import { useState } from 'react'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { LoadBoundary } from '@/components/parts/LoadBoundary'
+import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { NoticePanel } from '@/components/ui/NoticePanel'
@@ -15,6 +16,9 @@ import { findScreen, type Screen } from './screens'
 
 /** The `tab` values whose screens everybody gets, so that they need not wait for the access check. */
 const ACCESS_PENDING_SECTIONS = ['', 'dashboard', 'account', 'settings', 'support']
+
+/** Sub-tabs whose lists lack patients' visits for most of a clinic's team. */
+const LISTS_OF_VISITS = ['sessions', 'recordings', 'clips', 'orders', 'leads', 'signed-contracts']
 
 const IN_THE_MIDDLE = 'mt-[12dvh]'
 
@@ -72,5 +76,15 @@ export function SectionScreen() {
       />
     )
   }
-  return screen ? <ShownScreen screen={screen} /> : <NotAvailableYet place={place} />
+  if (!screen) return <NotAvailableYet place={place} />
+  return (
+    <>
+      {access.isKeptFromVisits && LISTS_OF_VISITS.includes(place.subtab ?? '') && (
+        <Alert severity="info" role="note" className="mb-5">
+          {t('Patients’ visits, and what they leave, are shown only to the clinic’s owner and its doctors.')}
+        </Alert>
+      )}
+      <ShownScreen screen={screen} />
+    </>
+  )
 }
