@@ -7,23 +7,26 @@ const workFor = (ms: number) => {
   while (performance.now() < until);
 }
 
-it('does one piece in each round for all who keep the platform busy, and everybody else’s at once', async () => {
+it('lets those who keep the platform busy take turns, and hears everybody else in between', async () => {
   const done: string[] = []
   const [ann, ben, other] = [new Effort(), new Effort(), new Effort()]
+  const work = (name: string) => () => {
+    done.push(name)
+    workFor(60)
+  }
   // What is sent because of some work belongs to it.
   ann.count(() => laterPart(() => workFor(60)))()
   ben.count(() => workFor(60))
-  for (const piece of [1, 2, 3]) ann.begin(() => done.push(`Ann ${piece}`))
-  ben.begin(() => done.push('Ben 1'))
-  other.begin(() => done.push('somebody else'))
-  expect(done).toEqual(['somebody else'])
-  await nextRound()
-  await nextRound()
-  expect(done).toEqual(['somebody else', 'Ann 1', 'Ben 1'])
-  other.begin(() => done.push('somebody else'))
-  await nextRound()
-  await nextRound()
-  expect(done.slice(3)).toEqual(['somebody else', 'Ann 2', 'Ann 3'])
+  for (const name of ['Ann 1', 'Ann 2', 'Ann 3']) ann.begin(work(name))
+  ben.begin(work('Ben 1'))
+  other.begin(() => done.push('other'))
+  expect(done).toEqual(['other'])
+  while (done.length < 7) {
+    const before = done.length
+    await nextRound()
+    if (done.length > before) other.begin(() => done.push('other'))
+  }
+  expect(done.slice(0, 7)).toEqual(['other', 'Ann 1', 'other', 'Ben 1', 'other', 'Ann 2', 'other'])
 })
 
 it('goes on after a piece that fails', async () => {

@@ -2,6 +2,8 @@ import { watchForFlood } from './sockets/watchForFlood'
 
 /** In ten seconds. Who needs more, as on a stage before a thousand people, gets it in turns. */
 const LITTLE_MS = 50
+/** How long all others wait at most, if no single piece of work takes longer. */
+const ROUND_MS = 50
 
 /** Who waits for the next turn: all who keep the platform busy, one after the other. */
 const line = new Set<Effort>()
@@ -9,9 +11,9 @@ const line = new Set<Effort>()
 let countAlong: ((work: () => void) => void) | null = null
 
 /**
- * What somebody makes the platform do. Few notice that it is counted: whoever keeps it busy shares their turns with all
- * others who do, one piece of work in each, and everybody else is heard in between. However many people flood it with
- * whatever costs the most, the rest wait for one piece at a time.
+ * What somebody makes the platform do. Few notice that it is counted: whoever keeps it busy takes turns with all others who
+ * do, one piece of work in each, and everybody else is heard in between. However many people flood it with whatever costs
+ * the most, the rest hardly wait.
  */
 export class Effort {
   readonly #isMuch = watchForFlood(LITTLE_MS)
@@ -48,26 +50,36 @@ export class Effort {
     const work = this.#waiting.shift()
     line.delete(this)
     if (this.#waiting.length > 0) line.add(this)
-    work?.()
+    try {
+      work?.()
+    } catch (error) {
+      console.error('Something that waited for its turn failed:', error)
+    }
   }
 }
 
 let isGoingOn = false
 
-/** One turn in each round of the event loop, so that everybody else comes first. */
+/** Some turns in each round of the event loop, with everybody else's work in between. */
 function goOn() {
   if (isGoingOn || line.size === 0) return
   isGoingOn = true
-  setImmediate(() => {
-    isGoingOn = false
+  setImmediate(takeTurns)
+}
+
+function takeTurns() {
+  const endsAt = performance.now() + ROUND_MS
+  const takeNext = () => {
     const [next] = line
-    try {
-      next?.takeTurn()
-    } catch (error) {
-      console.error('Something that waited for its turn failed:', error)
+    if (!next || performance.now() > endsAt) {
+      isGoingOn = false
+      return goOn()
     }
-    goOn()
-  })
+    // Behind all that follows at once from this piece of work: only then it has cost what it costs.
+    process.nextTick(queueMicrotask, () => process.nextTick(takeNext))
+    next.takeTurn()
+  }
+  takeNext()
 }
 
 /** Work that is put off until the running one is done, and counts as a part of it. */
