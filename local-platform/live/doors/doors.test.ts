@@ -94,7 +94,10 @@ it('asks for the password of a room, and takes no other', async () => {
     test.platform.call('POST', '/api/element/verify-room-password', { body: { name: 'secret', password } })
   expect((await verify('open sesam')).body).toMatchObject({ valid: false })
   expect(await guest.askDoor()).toMatchObject(refusal('ROOM_PASSWORD_REQUIRED'))
-  const { accessToken } = (await verify('open sesame')).body
+  // A class behind one address types it at once.
+  const answers = await Promise.all(Array.from({ length: 30 }, () => verify('open sesame')))
+  expect(answers.filter(({ body }) => body.valid)).toHaveLength(30)
+  const { accessToken } = answers[0]!.body
   expect(await guest.askDoor({ roomPasswordToken: accessToken })).toMatchObject({ status: 200 })
 
   // Nobody comes in later on a password that is not the room's any more; whoever is inside stays.

@@ -30,6 +30,23 @@ export function opensWithPassword(platform: Platform, room: Stored<Room>, token:
   return content?.roomId === room.id && content.passwordMark === passwordMarkOf(platform, room)
 }
 
+/** The check that was asked for last, by place. */
+const lastChecks = new Map<string, Promise<unknown>>()
+
+/**
+ * One check of a place after the other: a hundred guesses at once would else be one try. A full hall behind one address
+ * types the right password at once, and none of them is a guess.
+ */
+async function inTurn<T>(place: string, check: () => Promise<T>): Promise<T> {
+  const running = Promise.allSettled([lastChecks.get(place)]).then(check)
+  lastChecks.set(place, running)
+  try {
+    return await running
+  } finally {
+    if (lastChecks.get(place) === running) lastChecks.delete(place)
+  }
+}
+
 const WRONG = { valid: false, message: 'That password is not right. Check it and try again.' }
 
 export function roomPasswordRoutes(api: FastifyInstance, { platform }: Live) {
@@ -42,15 +59,18 @@ export function roomPasswordRoutes(api: FastifyInstance, { platform }: Live) {
     if (!room || !isProtected(room)) return WRONG
     // By the room, which has many names.
     const key = `${request.ip} ${room.id}`
-    const waitSeconds = limit.waitSeconds(key)
-    if (waitSeconds > 0) {
-      throw tooManyTries(waitSeconds, 'Too many tries. Wait a moment, then try again.', 'TOO_MANY_TRIES')
-    }
-    // Counted before the slow part, or a hundred at once would be one try.
-    limit.failed(key)
-    // Exactly as typed: blanks may belong to it.
-    if (!(await isPassword(body.text('password'), room.passwordHash))) return WRONG
-    limit.succeeded(key)
+    const isRight = await inTurn(key, async () => {
+      const waitSeconds = limit.waitSeconds(key)
+      if (waitSeconds > 0) {
+        throw tooManyTries(waitSeconds, 'Too many tries. Wait a moment, then try again.', 'TOO_MANY_TRIES')
+      }
+      // Exactly as typed: blanks may belong to it.
+      const isTheirs = await isPassword(body.text('password'), room.passwordHash)
+      if (isTheirs) limit.succeeded(key)
+      else limit.failed(key)
+      return isTheirs
+    })
+    if (!isRight) return WRONG
     const content: PasswordToken = { roomId: room.id, passwordMark: markOf(platform, room.passwordHash) }
     return { valid: true, accessToken: platform.seals.seal('room-password', content) }
   })
