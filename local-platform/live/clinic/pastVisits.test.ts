@@ -198,11 +198,11 @@ it('opens what earlier versions kept without its maker once a doctor or the owne
 })
 
 it.each([
-  ['ghl', CRM_LINKS, { apiKey: `pit-${randomUUID()}`, locationId: 'clinic' }],
-  ['quenta', QUENTA_LINKS, { apiToken: `qnt_pat_${'a'.repeat(32)}` }],
+  ['ghl', 'GoHighLevel', CRM_LINKS, { apiKey: `pit-${randomUUID()}`, locationId: 'clinic' }],
+  ['quenta', 'Quenta', QUENTA_LINKS, { apiToken: `qnt_pat_${'a'.repeat(32)}` }],
 ] as const)(
-  'pauses %s when nobody knows who connected it, until a doctor or the owner resumes it',
-  async (service, kind, keys) => {
+  'pauses %s of an unknown maker until a doctor or the owner resumes it',
+  async (service, name, kind, keys) => {
     const links = platform.records.of<{ createdBy?: string }>(kind)
     const ask = await silviaAs({ ...ADMIN, telehealthRole: 'clinician' })
     const isConnected = async () => (await ask(`/integrations/${service}/status`)).body.connected
@@ -213,7 +213,7 @@ it.each([
     // Each start of the platform looks for them.
     tellOfRestingConnections(platform)
     tellOfRestingConnections(platform)
-    const told = { ownerId: clinicId, type: 'integration_paused' }
+    const told = { ownerId: clinicId, type: 'integration_paused', title: `${name} is paused` }
     expect(platform.records.of(entityKind('notification')).list(told)).toHaveLength(1)
     expect((await ask(`/integrations/${service}/status`)).body.isPaused).toBe(true)
     const asAdmin = await silviaAs({ ...ADMIN, telehealthRole: undefined })

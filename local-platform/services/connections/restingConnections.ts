@@ -9,23 +9,26 @@ import { QUENTA_LINKS } from './quenta/quentaLinks'
 
 const TYPE = 'integration_paused'
 
-/** Tells each clinic's owner once which of their connections hear nothing until they are confirmed or made again. */
+/** Tells each clinic's owner once which of their connections hear nothing until somebody resumes them. */
 export function tellOfRestingConnections(platform: Pick<Platform, 'records'>) {
   const { records } = platform
-  const resting = [
-    ...records.of(WEBHOOKS).list({ accessId: null }),
-    ...records.of(CRM_LINKS).list(),
-    ...records.of(QUENTA_LINKS).list(),
-  ].filter((connection) => isMakerUnknown(platform, connection))
-  for (const ownerId of new Set(resting.map((connection) => connection.ownerId ?? ''))) {
-    if (records.of(entityKind('notification')).count({ ownerId, type: TYPE }) > 0) continue
-    notify(platform, ownerId, {
-      type: TYPE,
-      title: text('Integrations are paused'),
-      message: text(
-        'Nobody knows who set them up, and they hear of your patients. Switch them on again to go on.',
-      ),
-      actionUrl: '/Dashboard?tab=integrations',
-    })
+  const connections = [
+    { title: text('Webhooks are paused'), stored: records.of(WEBHOOKS).list({ accessId: null }) },
+    { title: text('GoHighLevel is paused'), stored: records.of(CRM_LINKS).list() },
+    { title: text('Quenta is paused'), stored: records.of(QUENTA_LINKS).list() },
+  ]
+  for (const { title, stored } of connections) {
+    const resting = stored.filter((connection) => isMakerUnknown(platform, connection))
+    for (const ownerId of new Set(resting.map((connection) => connection.ownerId ?? ''))) {
+      if (records.of(entityKind('notification')).count({ ownerId, type: TYPE, title }) > 0) continue
+      notify(platform, ownerId, {
+        type: TYPE,
+        title,
+        message: text(
+          'We don’t know who set this up, and it may learn who visits the clinic. Switch it on again to go on.',
+        ),
+        actionUrl: '/Dashboard?tab=integrations',
+      })
+    }
   }
 }
