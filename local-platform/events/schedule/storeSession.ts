@@ -1,7 +1,8 @@
 import { type AnyRecord, textOf } from '@protocol/fields'
 import { readWebinarSettings, writeWebinarSettings } from '@/public/model/webinar/settingCopies'
+import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
-import { TEAM_MEMBERS, type User } from '../../accounts/users/users'
+import { TEAM_MEMBERS, type User, USERS } from '../../accounts/users/users'
 import { recordKind } from '../../ground/storage/records'
 import { settleBody } from '../../ground/storage/spellings'
 import type { Platform } from '../../platform'
@@ -46,8 +47,12 @@ function roomSettingsOf(session: AnyRecord): Omit<Room, 'roomPermalink'> {
 
 /** Makes a room for one session. A colleague with some rooms works in this one as well. */
 function addOwnRoom({ records }: Platform, { ownerId, createdBy }: Planner, session: AnyRecord): AnyRecord {
+  // What a clinic plans and gives no room is an appointment, too.
+  const isForVisit =
+    typeOf(session) === 'meeting' && isClinicTelehealthAccount(records.of(USERS).get(ownerId))
   const fields = {
     ...roomSettingsOf(session),
+    ...(isForVisit && { kind: 'visit' }),
     roomPermalink: '',
     isStudioRoom: true,
     ownerId,
