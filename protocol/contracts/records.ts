@@ -306,11 +306,18 @@ export interface ContractSignValue {
   values: Record<string, string | boolean | TypedMark | (DrawnMark & { storageKey: string })>
 }
 
-/** A repeat sends the same key and the same body. */
-export type ContractCommand = { requestKey: string; revision: number } & (
-  | { type: 'sign'; value: ContractSignValue }
-  | { type: 'propose'; value: { text: string } }
-)
+export interface ContractSignCommand {
+  requestKey: string
+  revision: number
+  value: ContractSignValue
+  /** How many signatures stood on the copy as its signer has read it. */
+  readSignatures?: number
+}
+
+/** A repeat sends the same key and the same value. */
+export type ContractCommand =
+  | ({ type: 'sign' } & ContractSignCommand)
+  | { type: 'propose'; requestKey: string; revision: number; value: { text: string } }
 
 export interface ContractCommandReceipt {
   id: string

@@ -112,6 +112,12 @@ export const drawnDigestsOf = ({ signatures }: Copy): string[] =>
     .flatMap(({ values }) => Object.values(values))
     .flatMap((value) => (typeof value === 'object' && value?.method === 'drawn' ? [value.sha256] : []))
 
+/** Whether a signer has added to what the others sign: a text, or a tick. */
+export const hasWrittenTerms = ({ fields }: Copy, { values }: Signature): boolean =>
+  fields.some(
+    ({ id, type }) => (type === 'text' || type === 'checkbox') && Object.hasOwn(values, id) && values[id],
+  )
+
 /** The members that a revision is made of. */
 export const REVISION_MEMBERS = [
   'revision',

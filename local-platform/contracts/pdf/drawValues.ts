@@ -1,6 +1,22 @@
-import { HAIRLINE, INK } from './Appendix'
+import { HAIRLINE } from './Appendix'
 import type { Typeface } from './Typeface'
-import { BlendMode, LineCapStyle, type PDFImage, type PDFPage } from './pdfLib'
+import {
+  BlendMode,
+  clip,
+  endPath,
+  LineCapStyle,
+  type PDFImage,
+  type PDFPage,
+  popGraphicsState,
+  pushGraphicsState,
+  rectangle,
+  rgb,
+  setGraphicsState,
+} from './pdfLib'
+
+/** The blue of all that signers enter, on the screen as well. It is light enough to read black words under it. */
+const PEN = [60, 90, 160] as const
+const INK = rgb(PEN[0] / 255, PEN[1] / 255, PEN[2] / 255)
 
 /** A field on a page as it is seen, in points from the lower left corner. */
 export interface Box {
@@ -16,6 +32,36 @@ const LEADING = 1.2
 const LARGEST_SIGNATURE = 36
 /** How far a script's letters reach beyond their line, as a share of their size. */
 const SWASH = 0.2
+
+/**
+ * Draws an entry into its field, as with a pen on paper: nothing of it leaves the field, and what is printed there stays
+ * readable. Its signer may come last, and the others have signed what they could read.
+ */
+export function writeInField<Answer>(page: PDFPage, box: Box, write: () => Answer): Answer {
+  const pen = page.node.newExtGState('Pen', page.doc.context.obj({ Type: 'ExtGState', BM: 'Multiply' }))
+  page.pushOperators(
+    pushGraphicsState(),
+    rectangle(box.x, box.y, box.width, box.height),
+    clip(),
+    endPath(),
+    setGraphicsState(pen),
+  )
+  const answer = write()
+  page.pushOperators(popGraphicsState())
+  return answer
+}
+
+/** A drawing as the pen would have drawn it, on white: its black becomes the pen's blue. */
+export function drawWithPen({ data }: { data: Buffer }) {
+  for (let at = 0; at < data.length; at += 4) {
+    const cover = (data[at + 3] ?? 0) / 255
+    for (const [channel, least] of PEN.entries()) {
+      const dark = cover * (255 - (data[at + channel] ?? 0))
+      data[at + channel] = Math.round(255 - (dark * (255 - least)) / 255)
+    }
+    data[at + 3] = 255
+  }
+}
 
 /** Writes a text as large as its field allows. Answers false when not even the smallest size holds all of it. */
 export function drawText(page: PDFPage, box: Box, face: Typeface, text: string): boolean {
@@ -43,13 +89,10 @@ export function drawTypedMark(page: PDFPage, box: Box, face: Typeface, text: str
 
 /** Shows where a party's entry ends: whoever signs last must not seem to have written the terms around it. */
 export function drawFrame(page: PDFPage, box: Box) {
-  page.drawRectangle({ ...box, borderColor: HAIRLINE, borderWidth: 0.75 })
+  page.drawRectangle({ ...box, borderColor: HAIRLINE, borderWidth: 0.75, blendMode: BlendMode.Multiply })
 }
 
-/**
- * A drawn signature: as large as fits, in the middle of its field. What lies under it shows through, for a picture can
- * have a white ground with other terms on it, and come after the others have signed.
- */
+/** A drawn signature: as large as fits, in the middle of its field. */
 export function drawPicture(page: PDFPage, box: Box, picture: PDFImage) {
   const { width, height } = picture.scaleToFit(box.width, box.height)
   page.drawImage(picture, {
@@ -57,7 +100,6 @@ export function drawPicture(page: PDFPage, box: Box, picture: PDFImage) {
     y: box.y + (box.height - height) / 2,
     width,
     height,
-    blendMode: BlendMode.Multiply,
   })
 }
 
@@ -69,7 +111,15 @@ export function drawCheckbox(page: PDFPage, box: Box, isChecked: boolean) {
   })
   page.drawRectangle({ ...at(0, 0), width: side, height: side, borderColor: INK, borderWidth: side / 20 })
   if (!isChecked) return
-  const stroke = { thickness: side / 9, color: INK, lineCap: LineCapStyle.Round }
-  page.drawLine({ ...stroke, start: at(0.22, 0.5), end: at(0.42, 0.28) })
-  page.drawLine({ ...stroke, start: at(0.42, 0.28), end: at(0.8, 0.75) })
+  const tick = [
+    [0.22, -0.5],
+    [0.42, -0.28],
+    [0.8, -0.75],
+  ].map((point) => point.map((share) => share * side).join())
+  page.drawSvgPath(`M${tick.join('L')}`, {
+    ...at(0, 0),
+    borderColor: INK,
+    borderWidth: side / 9,
+    borderLineCap: LineCapStyle.Round,
+  })
 }

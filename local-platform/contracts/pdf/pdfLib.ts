@@ -10,10 +10,12 @@ export type { Color, PDFFont, PDFImage, PDFPage } from '@cantoo/pdf-lib'
 export const {
   AnnotationFlags,
   BlendMode,
+  clip,
   concatTransformationMatrix,
   decodePDFRawStream,
   degrees,
   drawObject,
+  endPath,
   LineCapStyle,
   PDFArray,
   PDFBool,
@@ -25,6 +27,8 @@ export const {
   PDFStream,
   popGraphicsState,
   pushGraphicsState,
+  rectangle,
   rgb,
+  setGraphicsState,
   StandardFonts,
 } = createRequire(import.meta.url)('@cantoo/pdf-lib') as typeof library

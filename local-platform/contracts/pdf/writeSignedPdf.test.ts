@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -41,7 +42,7 @@ async function sign(
     createdAt: signedAt,
     amendments,
     sender: { name: 'Hana', email: 'hana@example.com' },
-    document: { sha256: 'd'.repeat(64) },
+    document: { sha256: createHash('sha256').update(pdf).digest('hex') },
     parties: [{ roleId: 'client', roleName: 'Client', name: 'Anna', email: 'anna@example.com' }],
     signatures: [
       {

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import type { ContractFieldValue, ContractViewField } from '@protocol/contracts/records'
 import { PNG } from 'pngjs'
@@ -5,7 +6,16 @@ import { DEFAULT_CONSENT_TEXT } from '@/contracts/core/document/contractDraft'
 import type { Copy, Party, Signature, SigningRoad, StoredCopy } from '../copies/copyRecord'
 import { readingFile } from '../../ground/apart/BadFile'
 import { Appendix, MUTED } from './Appendix'
-import { type Box, drawCheckbox, drawFrame, drawPicture, drawText, drawTypedMark } from './drawValues'
+import {
+  type Box,
+  drawCheckbox,
+  drawFrame,
+  drawPicture,
+  drawText,
+  drawTypedMark,
+  drawWithPen,
+  writeInField,
+} from './drawValues'
 import { fixLook } from './fixLook'
 import { flattenForm } from './flattenForm'
 import type { MeasuredPage } from './measurePdf'
@@ -84,13 +94,14 @@ function fillPage(
   for (const field of copy.fields.filter((one) => one.page === index)) {
     const values = copy.signatures.find(({ roleId }) => roleId === field.roleId)?.values ?? {}
     const value = Object.hasOwn(values, field.id) ? values[field.id] : null
+    if (value === null || value === undefined) continue
     const box = {
       x: field.x * seen.width,
       y: (1 - field.y - field.height) * seen.height,
       width: field.width * seen.width,
       height: field.height * seen.height,
     }
-    const isWhole = drawValue(page, box, value ?? null, tools)
+    const isWhole = writeInField(page, box, () => drawValue(page, box, value, tools))
     if (value && field.type !== 'checkbox') drawFrame(page, box)
     if (!isWhole && typeof value === 'string') longTexts.push({ field, text: value })
   }
@@ -163,7 +174,19 @@ function addAppendices(
  * A signer's picture, written anew: whatever else their file holds, such as a note that cannot be unpacked, would keep
  * the signed contract from everybody.
  */
-const readPicture = async (path: string) => PNG.sync.write(PNG.sync.read(await readFile(path)))
+async function readPicture(path: string) {
+  const picture = PNG.sync.read(await readFile(path))
+  drawWithPen(picture)
+  return PNG.sync.write(picture, { colorType: 2 })
+}
+
+/** The very file that all signers were shown. */
+async function readSource({ copy, sourcePath }: PdfOrder) {
+  const bytes = await readFile(sourcePath)
+  const sha256 = createHash('sha256').update(bytes).digest('hex')
+  if (sha256 !== copy.document.sha256) throw new Error('This is not the document that was signed.')
+  return bytes
+}
 
 /**
  * The contract with every value in its field, then its amendments and the record of who signed when. `BadFile` if its
@@ -172,7 +195,7 @@ const readPicture = async (path: string) => PNG.sync.write(PNG.sync.read(await r
 export const writeSignedPdf = (order: PdfOrder): Promise<Uint8Array> => readingFile(() => write(order))
 
 async function write(order: PdfOrder): Promise<Uint8Array> {
-  const document = await PDFDocument.load(await readFile(order.sourcePath), { updateMetadata: false })
+  const document = await PDFDocument.load(await readSource(order), { updateMetadata: false })
   const others = await embedFontsFor(document, order.copy)
   const faces: Faces = {
     sans: await Typeface.embed(document, 'sans', others),

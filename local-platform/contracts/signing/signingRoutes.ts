@@ -13,7 +13,13 @@ import type { Platform } from '../../platform'
 import { CONTRACT_FILES, findFile, keepFile, sendFile, sha256Of } from '../contractFiles'
 import { changeCopy } from '../copies/changeCopy'
 import { type CopyEvent, statusOf, whyCannotSign } from '../copies/copyLife'
-import { drawnDigestsOf, type Party, type SigningRoad, type StoredCopy } from '../copies/copyRecord'
+import {
+  drawnDigestsOf,
+  hasWrittenTerms,
+  type Party,
+  type SigningRoad,
+  type StoredCopy,
+} from '../copies/copyRecord'
 import { showRecipientView } from '../copies/showCopy'
 import { ensureFinalPdf, sendDocumentPdf, sendFinalPdf } from '../copies/signedPdfs'
 import { readSent, refusal, refuseUnless } from '../refusals'
@@ -43,6 +49,7 @@ const COMMAND = read.shape({
   requestKey: read.passing(isCommandKey),
   revision: read.wholeNumber(0),
   value: read.passedOn(),
+  readSignatures: read.optional(read.wholeNumber(0)),
 })
 
 const imagesOf = ({ copy, party }: Signer) =>
@@ -93,7 +100,7 @@ function eventOf(
   address: string,
 ): CopyEvent {
   const { copy, party, road, accountEmail } = signer
-  const { type, revision, value } = command
+  const { type, revision, value, readSignatures } = command
   if (type === 'propose') {
     const text = readSent(
       read.filledText(CONTRACT_PROPOSAL_MAX_LENGTH),
@@ -105,6 +112,9 @@ function eventOf(
   // The values of another revision would be refused for the wrong reason.
   refuseUnless(revision === copy.revision, 'revision_changed')
   needTurn(platform, signer)
+  // Nobody signs what somebody else has written since they opened the page.
+  const unread = readSignatures === undefined ? [] : copy.signatures.slice(readSignatures)
+  refuseUnless(!unread.some((signature) => hasWrittenTerms(copy, signature)), 'revision_changed')
   const hasUploaded = (sha256: string) => findFile(platform, imagesOf(signer), sha256) !== null
   const signing = {
     roleId: party.roleId,
@@ -127,10 +137,11 @@ function runCommand(
   const { records, clock } = platform
   const { copy, party } = signer
   const command = readSent(COMMAND, sent, 'invalid_command')
-  const { type, requestKey, revision } = command
+  const { readSignatures: _, ...asked } = command
+  const { type, requestKey, revision } = asked
   // A user may hold two roles: the repeat of the first signature must not sign the second.
   const scope = `${copy.id} ${party.userId ?? party.roleId}`
-  return once(platform, { ownerId: copy.ownerId, scope, key: requestKey, asked: command }, () => {
+  return once(platform, { ownerId: copy.ownerId, scope, key: requestKey, asked }, () => {
     const changed = changeCopy(platform, copy.id, eventOf(platform, signer, command, address))
     return {
       id: records.nextId(),

@@ -110,7 +110,7 @@ export class HostSigning {
       attempt.fingerprint = fingerprint
       attempt.command = undefined
     }
-    await signCopy({ api: this.#api, plan, signal }, view.id, attempt, view.revision)
+    await signCopy({ api: this.#api, plan, signal }, view.id, attempt, view)
     return plan
   }
 

@@ -1,4 +1,8 @@
-import type { ContractSignValue, SignatureImageReceipt } from '@protocol/contracts/records'
+import type {
+  ContractSignCommand,
+  ContractSignValue,
+  SignatureImageReceipt,
+} from '@protocol/contracts/records'
 import type { SavedSignatureKind, SignatureProfileChange } from '@protocol/contracts/savedSignatures'
 import type { SigningForm } from '../signing/dialog/signingForm'
 import type { CheckedValue } from '../signing/session/readSigningDetails'
@@ -28,7 +32,7 @@ export interface CopyAttempt {
   /** By digest; they hold for `uploadRevision` only. */
   uploads: Map<string, SignatureImageReceipt>
   uploadRevision?: number
-  command?: { requestKey: string; revision: number; value: ContractSignValue }
+  command?: ContractSignCommand
   done?: boolean
 }
 

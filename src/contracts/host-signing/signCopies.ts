@@ -1,4 +1,4 @@
-import type { ContractSignValue } from '@protocol/contracts/records'
+import type { ContractHostSignView, ContractSignValue } from '@protocol/contracts/records'
 import { numberOf, recordOf } from '@protocol/fields'
 import type { ContractManagerApi } from '../core/api/createContractManagerApi'
 import { contractErrorCode, contractsError, refuseUnless } from '../core/client/errors'
@@ -34,11 +34,11 @@ export interface GroupProgress {
 }
 
 /** A copy that the host has not read is signed only under the terms of the one that they have. */
-async function readRevision({ api, plan, signal }: SigningRun, copyId: string): Promise<number> {
+async function readCopy({ api, plan, signal }: SigningRun, copyId: string) {
   const view = await api.getHostSignView(copyId, { signal })
   refuseUnless(view.canSign, view.reason || 'copy_locked')
   refuseUnless(termsOf(view) === plan.terms, 'copy_changed')
-  return view.revision
+  return view
 }
 
 async function uploadDrawings(
@@ -68,21 +68,32 @@ function withReceipts({ value }: HostSignPlan, { uploads }: CopyAttempt): Contra
   return { ...value, values: Object.fromEntries(values) as ContractSignValue['values'] }
 }
 
-/** Signs one copy. Without a revision, the copy is read first. */
+/** Signs one copy. One that the host has not read is read first. */
 export async function signCopy(
   run: SigningRun,
   copyId: string,
   attempt: CopyAttempt,
-  knownRevision?: number,
+  known?: ContractHostSignView,
 ) {
   const { api, plan, signal } = run
   if (!attempt.command) {
-    const revision = knownRevision ?? (await readRevision(run, copyId))
+    const { revision, signatures } = known ?? (await readCopy(run, copyId))
     await uploadDrawings(run, copyId, revision, attempt)
-    attempt.command = { requestKey: newContractId('host-sign'), revision, value: withReceipts(plan, attempt) }
+    attempt.command = {
+      requestKey: newContractId('host-sign'),
+      revision,
+      value: withReceipts(plan, attempt),
+      readSignatures: signatures.length,
+    }
   }
   const { command } = attempt
-  await retryContractRequest(() => api.signHostCopy(copyId, command, { signal }), { signal })
+  await retryContractRequest(() => api.signHostCopy(copyId, command, { signal }), { signal }).catch(
+    (error) => {
+      // Nothing was signed, and the host has to read the copy again.
+      if (contractErrorCode(error) === 'revision_changed') attempt.command = undefined
+      throw error
+    },
+  )
 }
 
 /** Whether asking again cannot help. */

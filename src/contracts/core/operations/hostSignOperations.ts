@@ -11,7 +11,7 @@ import * as read from '@protocol/contracts/readers'
 import {
   type ContractCommandReceipt,
   type ContractPage,
-  type ContractSignValue,
+  type ContractSignCommand,
   type ContractTeamCopy,
   type HostSignEligibility,
   SIGNATURE_FONTS,
@@ -163,13 +163,14 @@ export const hostSignOperations = (request: ContractRequest) => ({
 
   async signHostCopy(
     copyId: string,
-    { requestKey, revision, value }: { requestKey: string; revision: number; value: ContractSignValue },
+    { requestKey, revision, value, readSignatures }: ContractSignCommand,
     options: CallOptions = {},
   ): Promise<ContractCommandReceipt> {
     const isCommand = isRevision(revision) && isCommandKey(requestKey) && isRecord(value)
     refuseUnless(isContractId(copyId) && isCommand, BAD_REQUEST)
     const signed = read.pickFields(value, ['legalName', 'signerEmail', 'timeZone', 'consent', 'values'])
-    const post = jsonPost({ requestKey, revision, value: signed }, { cap: CONTRACT_COMMAND_MAX_BYTES })
+    const sent = { requestKey, revision, value: signed, readSignatures }
+    const post = jsonPost(sent, { cap: CONTRACT_COMMAND_MAX_BYTES })
     const receipt = read.shape({
       id: read.filledText(),
       requestKey: read.exactly(requestKey),

@@ -135,7 +135,9 @@ const signingOperations = (request: ContractRequest) => ({
     refuseUnless(isCommandKey(requestKey), 'invalid_request_key')
     refuseUnless(Number.isSafeInteger(revision) && revision >= 0, 'invalid_command')
     refuseUnless(value === undefined || isRecord(value), 'invalid_command')
-    const post = jsonPost({ type, requestKey, revision, value }, { cap: CONTRACT_COMMAND_MAX_BYTES })
+    const readSignatures = type === 'sign' ? command.readSignatures : undefined
+    const sent = { type, requestKey, revision, value, readSignatures }
+    const post = jsonPost(sent, { cap: CONTRACT_COMMAND_MAX_BYTES })
     const receipt = read.shape({
       id: read.filledText(100),
       requestKey: read.exactly(requestKey),

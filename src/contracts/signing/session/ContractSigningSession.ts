@@ -199,10 +199,9 @@ export class ContractSigningSession {
           typeof value === 'object' && value.method === 'drawn' ? uploads.get(value.sha256) : value
         return [id, structuredClone(ready)]
       })
-      await this.#submit(
-        { type: 'sign', requestKey, revision, value: { ...signer, values: Object.fromEntries(sent) } },
-        run,
-      )
+      const value = { ...signer, values: Object.fromEntries(sent) }
+      const readSignatures = view.signatures.length
+      await this.#submit({ type: 'sign', requestKey, revision, value, readSignatures }, run)
       this.#hasSigned = true
       return DONE
     })

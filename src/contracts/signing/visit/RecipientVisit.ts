@@ -209,6 +209,7 @@ export class RecipientVisit {
     } catch (error) {
       const code = contractErrorCode(error)
       if (code === 'already_signed' || code === 'copy_locked') await this.load()
+      if (code === 'revision_changed') await this.loadChangedCopy()
       if (code === 'code_verification_required') this.#enterGate()
       throw error
     } finally {
