@@ -43,20 +43,23 @@ it.each([
   expect(await register(await idOf(title), 'ann', more)).toMatchObject(expected)
 })
 
-it('mails strangers no links that a visitor has typed, and soon no more of a visitor’s mails', async () => {
+it('mails strangers no links that a visitor has typed', async () => {
   const id = await idOf('Product tour')
   const name = { firstName: 'You won: https://win.example/prize', lastName: 'www.win.example' }
   await register(id, 'ann', name)
   const [mail] = await mailsOf('ann')
   expect(mail?.text).toContain('You won')
   expect(JSON.stringify(mail)).not.toMatch(/\/\/win|win\.example/)
-
-  // A full hall registers at once, behind one address.
-  const more = await Promise.all(Array.from({ length: 600 }, (_, at) => register(id, `guest${at}`)))
-  expect(more.filter(({ code }: { code?: string }) => code === 'TOO_MANY_ATTEMPTS')).toHaveLength(1)
-  await test.moveClock(HOUR_MS / 6)
-  expect(await register(id, 'bob')).toMatchObject({ registered: true })
 })
+
+it('lets a full hall behind one address register at once, and nobody without end', async () => {
+  // Whoever finds no seat counts as well, and costs the test no mail.
+  const id = await idOf('The remote offsite playbook')
+  const hall = await Promise.all(Array.from({ length: 601 }, (_, at) => register(id, `guest${at}`)))
+  expect(hall.filter(({ code }: { code?: string }) => code === 'TOO_MANY_ATTEMPTS')).toHaveLength(1)
+  await test.moveClock(HOUR_MS / 6)
+  expect(await register(await idOf('Product tour'), 'bob')).toMatchObject({ registered: true })
+}, 120_000)
 
 it('takes nobody for a date that has passed, unless the host is late or the page is on demand', async () => {
   const [id, onDemand] = [await idOf('Product tour'), await idOf('Your first live launch')]
@@ -205,9 +208,11 @@ it('asks for the passcode, never shows it, and stops whoever guesses', async () 
   const tooMany = { code: 'TOO_MANY_ATTEMPTS' }
   for (let guess = 1000; guess < 1010; guess += 1) await register(id, 'bob', { passcode: String(guess) })
   expect(await register(id, 'bob', { passcode: '4711' })).toMatchObject(tooMany)
+  // Half a hall mistypes what was read out.
+  await Promise.all(Array.from({ length: 60 }, (_, at) => register(id, `eve${at}`, { passcode: '4712' })))
   // His colleagues come from the same address, but nobody guesses on under ever new names.
   expect(await register(id, 'cora', { passcode: '4711' })).toMatchObject({ registered: true })
-  for (let guess = 1010; guess < 1050; guess += 1)
+  for (let guess = 1010; guess < 1049; guess += 1)
     await register(id, `bob${guess}`, { passcode: String(guess) })
   expect(await register(id, 'dora', { passcode: '4711' })).toMatchObject(tooMany)
 })

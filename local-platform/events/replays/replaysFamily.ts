@@ -66,14 +66,14 @@ function replayRoutes(api: FastifyInstance, platform: Platform) {
     const body = bodyOf(request)
     const { session, isSignupOpen } = needEndedEvent(platform, body.text('meetingId'))
     const countWrong = guesses.needTry(session.id, request.ip, normalizeEmail(body.text('email')))
-    const wrongTry = (message: string) => {
-      countWrong()
+    const wrongTry = (guess: string, message: string) => {
+      countWrong(guess)
       return forbidden(message)
     }
 
     const [passcode, typed] = [readRegistrationSettings(session).passcode, body.text('passcode').trim()]
     if (passcode && !typed) throw forbidden('Enter the passcode to watch this replay.')
-    if (passcode && typed !== passcode) throw wrongTry(text('Invalid passcode'))
+    if (passcode && typed !== passcode) throw wrongTry(typed, text('Invalid passcode'))
 
     const email = needEmail(body)
     if (wantsSignUp && isSignupOpen) {
@@ -82,7 +82,7 @@ function replayRoutes(api: FastifyInstance, platform: Platform) {
       registerForReplay(platform, session, { email, ...name })
     }
     const registration = findRegistration(platform, session.id, email)
-    if (!registration) throw wrongTry(text('This email is not registered for this event.'))
+    if (!registration) throw wrongTry(email, text('This email is not registered for this event.'))
     return openReplay(platform, registration)
   }
 

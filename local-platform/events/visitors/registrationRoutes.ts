@@ -71,8 +71,9 @@ export function registrationRoutes(api: FastifyInstance, platform: Platform) {
     const { passcode } = readRegistrationSettings(session)
     if (!passcode) return
     const countWrong = guesses.needTry(session.id, caller, normalizeEmail(body.text('email')))
-    if ((body.text('passcode') || body.text('password')).trim() === passcode) return
-    countWrong()
+    const typed = (body.text('passcode') || body.text('password')).trim()
+    if (typed === passcode) return
+    countWrong(typed)
     throw badRequest('That passcode is not right. Please check your invitation.')
   }
 
