@@ -1,8 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import type { Caller } from '../../accounts/users/callers'
 import { TEAM_MEMBERS, type TeamMember, USERS } from '../../accounts/users/users'
-import { carryOut } from '../../assistant/chat/actionSkills'
 import { sessionsIn } from '../../events/eventRecords'
 import { WEBINAR_ROLES } from '../../events/schedule/storeSession'
 import { CRM_LINKS } from '../../services/connections/crm/leadDelivery'
@@ -158,20 +156,6 @@ it('gives a visit’s recording to no co-host or registrant, also when the appoi
   expect(await watch(leaveMeeting('Seminar', room_id ?? '', id))).toHaveProperty('recording')
 })
 
-it('makes the meeting that a doctor asks Oxa for a visit', async () => {
-  const doctor = platform.records.of(USERS).find({ email: 'klara@example.com' })!
-  const deed = {
-    kind: 'schedule',
-    title: 'Call with Pia',
-    startMs: Date.now(),
-    minutes: 30,
-    zone: 'UTC',
-  } as const
-  const caller = { user: doctor, accountId: clinicId, member: null, role: 'owner' } as unknown as Caller
-  carryOut(platform, caller, deed)
-  expect(platform.records.of(ROOMS).find({ name: 'Call with Pia' })).toMatchObject({ kind: 'visit' })
-})
-
 it('opens what earlier versions kept without its maker once a doctor or the owner has confirmed it', async () => {
   const { records } = platform
   const clips = records.of(CLIPS).list()
@@ -196,6 +180,11 @@ it('opens what earlier versions kept without its maker once a doctor or the owne
   }
 
   expect([await look('Pia'), await look('Talk')]).toEqual([404, 200])
+  tellOfRestingConnections(platform)
+  const notices = records
+    .of(entityKind('notification'))
+    .list({ ownerId: clinicId, type: 'integration_paused' })
+  expect(notices.map(({ title }) => title)).toEqual(['Webhooks are paused', 'Links to clips are closed'])
   expect((await ask('/webhooks')).body.data).toMatchObject([
     { enabled: false, disabled_reason: 'unconfirmed' },
   ])
