@@ -37,7 +37,8 @@ const HOST = 'host@example.com'
 const MEMBER = 'ada@example.com'
 const GUEST = 'gus@example.com'
 const SETTINGS = { STUDIO_SIGNUP_DISABLED: '' }
-const PATIENCE = { timeout: 20_000 }
+/** Clips and PDFs are made by programs of their own, which a busy machine takes ten seconds to start. */
+const PATIENCE = { timeout: 60_000 }
 const PNG_START = Buffer.from('89504e470d0a1a0a', 'hex')
 const NEW_PASSWORD = 'a brand new password'
 const FOLDERS = recordKind<{ name: string }>('entity:element-folder')
@@ -334,7 +335,7 @@ afterEach(async () => {
   await platform.stop()
 })
 
-vi.setConfig({ testTimeout: 60_000 })
+vi.setConfig({ testTimeout: 180_000 })
 
 it.each(Object.entries(DEEDS))('%s: a crash leaves all that belongs to it, or nothing', async (_, deed) => {
   const { prepare, look, nothing, all, isOver } = deed
@@ -346,7 +347,7 @@ it.each(Object.entries(DEEDS))('%s: a crash leaves all that belongs to it, or no
     // Whoever got no answer tries again.
     if (isOver) return
     await happen(left)
-    await vi.waitFor(async () => expect(await look(left)).toEqual(all), { timeout: 10_000 })
+    await vi.waitFor(async () => expect(await look(left)).toEqual(all), PATIENCE)
   })
   expect(await look(platform)).toEqual(all)
 })

@@ -2,14 +2,14 @@ import { HAIRLINE } from './Appendix'
 import type { Typeface } from './Typeface'
 import {
   BlendMode,
-  clip,
-  endPath,
+  drawObject,
   LineCapStyle,
+  PDFArray,
+  PDFContentStream,
   type PDFImage,
-  type PDFPage,
+  PDFPage,
   popGraphicsState,
   pushGraphicsState,
-  rectangle,
   rgb,
   setGraphicsState,
 } from './pdfLib'
@@ -37,17 +37,29 @@ const SWASH = 0.2
  * Draws an entry into its field, as with a pen on paper: nothing of it leaves the field, and what is printed there stays
  * readable. Its signer may come last, and the others have signed what they could read.
  */
-export function writeInField<Answer>(page: PDFPage, box: Box, write: () => Answer): Answer {
-  const pen = page.node.newExtGState('Pen', page.doc.context.obj({ Type: 'ExtGState', BM: 'Multiply' }))
+export function writeInField<Answer>(page: PDFPage, box: Box, write: (sheet: PDFPage) => Answer): Answer {
+  const { doc, node } = page
+  const { context } = doc
+  const sheet = PDFPage.create(doc)
+  const answer = write(sheet)
+  const strokes = sheet.node.Contents()
+  const drawing = strokes instanceof PDFArray ? strokes.lookup(0) : strokes
+  if (!(drawing instanceof PDFContentStream)) return answer
+  // As one group: strokes that lie on each other would else grow black.
+  const entry = context.flateStream(drawing.getUnencodedContents(), {
+    Type: 'XObject',
+    Subtype: 'Form',
+    BBox: [box.x, box.y, box.x + box.width, box.y + box.height],
+    Group: { S: 'Transparency', I: true, CS: 'DeviceRGB' },
+    Resources: sheet.node.Resources() ?? {},
+  })
+  context.delete(sheet.ref)
   page.pushOperators(
     pushGraphicsState(),
-    rectangle(box.x, box.y, box.width, box.height),
-    clip(),
-    endPath(),
-    setGraphicsState(pen),
+    setGraphicsState(node.newExtGState('Pen', context.obj({ Type: 'ExtGState', BM: 'Multiply' }))),
+    drawObject(node.newXObject('Entry', context.register(entry))),
+    popGraphicsState(),
   )
-  const answer = write()
-  page.pushOperators(popGraphicsState())
   return answer
 }
 

@@ -4,30 +4,30 @@ import type * as library from '@cantoo/pdf-lib'
 export type PDFArray = library.PDFArray
 export type PDFDict = library.PDFDict
 export type PDFDocument = library.PDFDocument
-export type { Color, PDFFont, PDFImage, PDFPage } from '@cantoo/pdf-lib'
+export type PDFPage = library.PDFPage
+export type { Color, PDFFont, PDFImage } from '@cantoo/pdf-lib'
 
 /** Required, not imported: its hundreds of modules then load in a quarter of the time, and every job loads them anew. */
 export const {
   AnnotationFlags,
   BlendMode,
-  clip,
   concatTransformationMatrix,
   decodePDFRawStream,
   degrees,
   drawObject,
-  endPath,
   LineCapStyle,
   PDFArray,
   PDFBool,
+  PDFContentStream,
   PDFDict,
   PDFDocument,
   PDFName,
   PDFNumber,
+  PDFPage,
   PDFRawStream,
   PDFStream,
   popGraphicsState,
   pushGraphicsState,
-  rectangle,
   rgb,
   setGraphicsState,
   StandardFonts,

@@ -101,7 +101,7 @@ function fillPage(
       width: field.width * seen.width,
       height: field.height * seen.height,
     }
-    const isWhole = writeInField(page, box, () => drawValue(page, box, value, tools))
+    const isWhole = writeInField(page, box, (sheet) => drawValue(sheet, box, value, tools))
     if (value && field.type !== 'checkbox') drawFrame(page, box)
     if (!isWhole && typeof value === 'string') longTexts.push({ field, text: value })
   }

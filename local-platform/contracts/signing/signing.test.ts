@@ -21,8 +21,9 @@ import {
 
 const MINUTE_MS = 60_000
 const PATIENT = { timeout: 60_000, interval: 200 }
-/** Each PDF is written by a program of its own, which a busy machine takes ten seconds to start. */
-const WRITES_PDFS = { timeout: 120_000 }
+
+// Each PDF is written by a program of its own, which a busy machine takes ten seconds to start.
+vi.setConfig({ testTimeout: 120_000 })
 
 let platform: TestPlatform
 let host: TestClients
@@ -47,86 +48,82 @@ const signCommand = (value: ContractSignValue): ContractCommand => ({
   value,
 })
 
-it(
-  'takes two signers and the host in order, signs once when an answer is lost, and mails the signed PDF',
-  WRITES_PDFS,
-  async () => {
-    const { recipient, manager, sender } = host
-    const { copyId, template, signers } = await sendTestContract(sender, {
-      roles: [
-        { name: 'Client', kind: 'signer' },
-        { name: 'Witness', kind: 'signer' },
-        { name: 'Host', kind: 'host' },
-      ],
-      settings: { sequential: true },
-    })
-    const [client, witness = client] = signers
-    expect((await readMessages(platform, client.email))[0]?.text).toContain(client.link)
-    expect(await subjectsFor(witness.email)).toEqual([])
-    expect(await manager.getHostSignEligibility(copyId)).toMatchObject({
-      canSign: false,
-      reason: 'waiting_for_other_signers',
-    })
+it('takes two signers and the host in order, signs once when an answer is lost, and mails the signed PDF', async () => {
+  const { recipient, manager, sender } = host
+  const { copyId, template, signers } = await sendTestContract(sender, {
+    roles: [
+      { name: 'Client', kind: 'signer' },
+      { name: 'Witness', kind: 'signer' },
+      { name: 'Host', kind: 'host' },
+    ],
+    settings: { sequential: true },
+  })
+  const [client, witness = client] = signers
+  expect((await readMessages(platform, client.email))[0]?.text).toContain(client.link)
+  expect(await subjectsFor(witness.email)).toEqual([])
+  expect(await manager.getHostSignEligibility(copyId)).toMatchObject({
+    canSign: false,
+    reason: 'waiting_for_other_signers',
+  })
 
-    const link = await openTestLink(platform.origin, client)
-    const view = await recipient.getRecipientView(copyId, link)
-    expect(await recipient.getRecipientStatus(copyId, link)).toEqual(view)
-    expect(JSON.stringify(view)).not.toContain(witness.email)
-    await recipient.readDocumentPdf(copyId, { ...link, sha256: view.document.sha256 })
-    const image = await recipient.uploadSignatureImage(copyId, {
-      ...link,
-      requestKey: randomUUID(),
-      blob: drawTestSignature(),
-    })
-    const value = sampleSignValue(template.fields, 'client', client.name, client.email)
-    value.values['client:signature'] = { method: 'drawn', ...image }
-    const command = signCommand(value)
+  const link = await openTestLink(platform.origin, client)
+  const view = await recipient.getRecipientView(copyId, link)
+  expect(await recipient.getRecipientStatus(copyId, link)).toEqual(view)
+  expect(JSON.stringify(view)).not.toContain(witness.email)
+  await recipient.readDocumentPdf(copyId, { ...link, sha256: view.document.sha256 })
+  const image = await recipient.uploadSignatureImage(copyId, {
+    ...link,
+    requestKey: randomUUID(),
+    blob: drawTestSignature(),
+  })
+  const value = sampleSignValue(template.fields, 'client', client.name, client.email)
+  value.values['client:signature'] = { method: 'drawn', ...image }
+  const command = signCommand(value)
 
-    await loseNextAnswer(platform, '/sign/*/commands')
-    await expect(recipient.submitCommand(copyId, command, link)).rejects.toMatchObject({
-      code: 'request_unconfirmed',
-    })
-    expect(await recipient.submitCommand(copyId, command, link)).toMatchObject({ status: 'partially_signed' })
-    const forged = { ...command, value: { ...value, legalName: 'Somebody Else' } } as ContractCommand
-    await expect(recipient.submitCommand(copyId, forged, link)).rejects.toMatchObject({
-      code: 'request_key_conflict',
-    })
-    await expect(recipient.submitCommand(copyId, signCommand(value), link)).rejects.toMatchObject({
-      code: 'already_signed',
-    })
-    expect(await subjectsFor(witness.email)).toEqual(['Please review and sign Services agreement'])
-    await expect(manager.downloadFinalCopyPdf(copyId)).rejects.toMatchObject({
-      code: 'final_artifact_not_ready',
-    })
+  await loseNextAnswer(platform, '/sign/*/commands')
+  await expect(recipient.submitCommand(copyId, command, link)).rejects.toMatchObject({
+    code: 'request_unconfirmed',
+  })
+  expect(await recipient.submitCommand(copyId, command, link)).toMatchObject({ status: 'partially_signed' })
+  const forged = { ...command, value: { ...value, legalName: 'Somebody Else' } } as ContractCommand
+  await expect(recipient.submitCommand(copyId, forged, link)).rejects.toMatchObject({
+    code: 'request_key_conflict',
+  })
+  await expect(recipient.submitCommand(copyId, signCommand(value), link)).rejects.toMatchObject({
+    code: 'already_signed',
+  })
+  expect(await subjectsFor(witness.email)).toEqual(['Please review and sign Services agreement'])
+  await expect(manager.downloadFinalCopyPdf(copyId)).rejects.toMatchObject({
+    code: 'final_artifact_not_ready',
+  })
 
-    await signByTestLink(platform.origin, witness)
-    await manager.readHostSignatureImage(copyId, image.sha256)
-    await signAsTestHost(sender, copyId)
-    const done = await vi.waitFor(async () => {
-      const current = await recipient.getRecipientView(copyId, link)
-      expect(current).toMatchObject({
-        status: 'completed',
-        artifact: { status: 'ready' },
-        finalCopyEmail: { status: 'accepted' },
-      })
-      return current
-    }, PATIENT)
-    expect(done.signatures.map(({ roleId }) => roleId)).toEqual(['client', 'witness', 'host'])
-    const pdf = await recipient.readFinalPdf(copyId, { ...link, revision: 1, artifact: done.artifact })
-    expect(await manager.downloadFinalCopyPdf(copyId)).toMatchObject({
-      size: pdf.size,
-      sourcePages: 3,
-      documentPages: 3,
+  await signByTestLink(platform.origin, witness)
+  await manager.readHostSignatureImage(copyId, image.sha256)
+  await signAsTestHost(sender, copyId)
+  const done = await vi.waitFor(async () => {
+    const current = await recipient.getRecipientView(copyId, link)
+    expect(current).toMatchObject({
+      status: 'completed',
+      artifact: { status: 'ready' },
+      finalCopyEmail: { status: 'accepted' },
     })
-    expect((await readMessages(platform, client.email))[0]?.files).toMatchObject([
-      { name: 'Services agreement SIGNED.pdf' },
-    ])
+    return current
+  }, PATIENT)
+  expect(done.signatures.map(({ roleId }) => roleId)).toEqual(['client', 'witness', 'host'])
+  const pdf = await recipient.readFinalPdf(copyId, { ...link, revision: 1, artifact: done.artifact })
+  expect(await manager.downloadFinalCopyPdf(copyId)).toMatchObject({
+    size: pdf.size,
+    sourcePages: 3,
+    documentPages: 3,
+  })
+  expect((await readMessages(platform, client.email))[0]?.files).toMatchObject([
+    { name: 'Services agreement SIGNED.pdf' },
+  ])
 
-    const resend = (address: string) => manager.sendSignedCopy(copyId, { recipients: [address] }, freshKey())
-    expect(await resend(client.email.toUpperCase())).toMatchObject({ queued: 1 })
-    await expect(resend('outsider@example.com')).rejects.toMatchObject({ code: 'recipient_not_available' })
-  },
-)
+  const resend = (address: string) => manager.sendSignedCopy(copyId, { recipients: [address] }, freshKey())
+  expect(await resend(client.email.toUpperCase())).toMatchObject({ queued: 1 })
+  await expect(resend('outsider@example.com')).rejects.toMatchObject({ code: 'recipient_not_available' })
+})
 
 /** The first page once more, without its words, where no table of the file names it: only some programs read it there. */
 async function withSecondVersion(pdf: Uint8Array) {
@@ -142,32 +139,26 @@ async function readFirstPage(pdf: Blob) {
   return items.map((item) => ('str' in item ? item.str : '')).join(' ')
 }
 
-it(
-  'puts signatures under what the signers have read, also when a file holds two versions of a page',
-  WRITES_PDFS,
-  async () => {
-    const { recipient, sender } = host
-    const { copyId, signers } = await sendTestContract(sender, {
-      roles: [{ name: 'Client', kind: 'signer' }],
-      alter: withSecondVersion,
-    })
-    const link = await openTestLink(platform.origin, signers[0])
-    const { document, fields } = await recipient.getRecipientView(copyId, link)
-    const read = await readFirstPage(await recipient.readDocumentPdf(copyId, { ...link, ...document }))
-    const value = sampleSignValue(fields, 'client', 'Ada', signers[0].email)
-    await recipient.submitCommand(copyId, signCommand(value), link)
-    const { artifact } = await vi.waitFor(async () => {
-      const current = await recipient.getRecipientView(copyId, link)
-      expect(current.artifact?.status).toBe('ready')
-      return current
-    }, PATIENT)
-    const signed = await readFirstPage(
-      await recipient.readFinalPdf(copyId, { ...link, revision: 1, artifact }),
-    )
-    const [hasRead, hasSigned] = [read, signed].map((text) => text.includes('The client pays the fees'))
-    expect(hasSigned).toBe(hasRead)
-  },
-)
+it('puts signatures under what the signers have read, also when a file holds two versions of a page', async () => {
+  const { recipient, sender } = host
+  const { copyId, signers } = await sendTestContract(sender, {
+    roles: [{ name: 'Client', kind: 'signer' }],
+    alter: withSecondVersion,
+  })
+  const link = await openTestLink(platform.origin, signers[0])
+  const { document, fields } = await recipient.getRecipientView(copyId, link)
+  const read = await readFirstPage(await recipient.readDocumentPdf(copyId, { ...link, ...document }))
+  const value = sampleSignValue(fields, 'client', 'Ada', signers[0].email)
+  await recipient.submitCommand(copyId, signCommand(value), link)
+  const { artifact } = await vi.waitFor(async () => {
+    const current = await recipient.getRecipientView(copyId, link)
+    expect(current.artifact?.status).toBe('ready')
+    return current
+  }, PATIENT)
+  const signed = await readFirstPage(await recipient.readFinalPdf(copyId, { ...link, revision: 1, artifact }))
+  const [hasRead, hasSigned] = [read, signed].map((text) => text.includes('The client pays the fees'))
+  expect(hasSigned).toBe(hasRead)
+})
 
 it('opens the document only for the link’s own code, and locks out who guesses', async () => {
   const { recipient, sender } = host
@@ -312,95 +303,83 @@ it('lets the holder of an expired link ask for a new one, which replaces the old
   expect(await recipient.getSignerIntro(copyId, { token })).toMatchObject({ contractName: 'Short offer' })
 })
 
-it(
-  'lets a team member sign their role and nothing more, and another account nothing at all',
-  WRITES_PDFS,
-  async () => {
-    const users = platform.records.of(USERS)
-    const { id: ownerId, passwordHash } = users.find({ email: 'host@example.com' })!
-    const {
-      id: userId,
-      email,
-      name,
-    } = users.create({
-      name: 'Pia Producer',
-      email: 'pia.producer@example.com',
-      passwordHash,
-      ownsWorkspace: false,
-    })
-    platform.records
-      .of(TEAM_MEMBERS)
-      .create({ ownerId, userId, email, name, role: 'cohost', status: 'active', allRooms: true, roomIds: [] })
-    const member = await connectTestClients(platform, email)
-    const stranger = await connectTestClients(platform, 'other@example.com')
-    const roles = [
-      { name: 'Client', kind: 'signer' },
-      { name: 'Producer', kind: 'team', memberUserId: userId },
-    ] as const
-    const { copyId } = await sendTestContract(host.sender, { roles: [...roles] })
-    const { copyId: notTheirs } = await sendTestContract(host.sender)
+it('lets a team member sign their role and nothing more, and another account nothing at all', async () => {
+  const users = platform.records.of(USERS)
+  const { id: ownerId, passwordHash } = users.find({ email: 'host@example.com' })!
+  const {
+    id: userId,
+    email,
+    name,
+  } = users.create({
+    name: 'Pia Producer',
+    email: 'pia.producer@example.com',
+    passwordHash,
+    ownsWorkspace: false,
+  })
+  platform.records
+    .of(TEAM_MEMBERS)
+    .create({ ownerId, userId, email, name, role: 'cohost', status: 'active', allRooms: true, roomIds: [] })
+  const member = await connectTestClients(platform, email)
+  const stranger = await connectTestClients(platform, 'other@example.com')
+  const roles = [
+    { name: 'Client', kind: 'signer' },
+    { name: 'Producer', kind: 'team', memberUserId: userId },
+  ] as const
+  const { copyId } = await sendTestContract(host.sender, { roles: [...roles] })
+  const { copyId: notTheirs } = await sendTestContract(host.sender)
 
-    expect(await member.manager.availability()).toBeNull()
-    expect(await member.manager.getHostSignEligibilities([copyId, notTheirs])).toEqual([
-      { copyId, revision: 1, canSign: true, reason: null },
-    ])
-    expect(await host.manager.getHostSignEligibility(copyId)).toMatchObject({
-      reason: 'recipient_not_authorized',
-    })
-    await expect(member.manager.downloadPartialCopyPdf(notTheirs, 1)).rejects.toMatchObject({
-      code: 'partial_not_authorized',
-    })
-    await expect(stranger.manager.getHostSignView(copyId)).rejects.toMatchObject({ code: 'copy_not_found' })
-    expect((await stranger.manager.listCopies()).items).toEqual([])
+  expect(await member.manager.availability()).toBeNull()
+  expect(await member.manager.getHostSignEligibilities([copyId, notTheirs])).toEqual([
+    { copyId, revision: 1, canSign: true, reason: null },
+  ])
+  expect(await host.manager.getHostSignEligibility(copyId)).toMatchObject({
+    reason: 'recipient_not_authorized',
+  })
+  await expect(member.manager.downloadPartialCopyPdf(notTheirs, 1)).rejects.toMatchObject({
+    code: 'partial_not_authorized',
+  })
+  await expect(stranger.manager.getHostSignView(copyId)).rejects.toMatchObject({ code: 'copy_not_found' })
+  expect((await stranger.manager.listCopies()).items).toEqual([])
 
-    const view = await member.manager.getHostSignView(copyId)
-    expect((await member.manager.getHostSigningDefaults(copyId, 1)).user).toMatchObject({ name, email })
-    await member.manager.readHostSignDocument(copyId, 1, view.document)
-    const image = await member.manager.uploadHostSignatureImage(copyId, 1, {
-      requestKey: randomUUID(),
-      blob: drawTestSignature(),
-    })
-    const value = {
-      ...sampleSignValue([], 'producer', name, email),
-      values: { 'producer:signature': { method: 'drawn', ...image } as const },
-    }
-    expect(
-      await member.manager.signHostCopy(copyId, { requestKey: randomUUID(), revision: 1, value }),
-    ).toMatchObject({ status: 'partially_signed' })
-  },
-)
+  const view = await member.manager.getHostSignView(copyId)
+  expect((await member.manager.getHostSigningDefaults(copyId, 1)).user).toMatchObject({ name, email })
+  await member.manager.readHostSignDocument(copyId, 1, view.document)
+  const image = await member.manager.uploadHostSignatureImage(copyId, 1, {
+    requestKey: randomUUID(),
+    blob: drawTestSignature(),
+  })
+  const value = {
+    ...sampleSignValue([], 'producer', name, email),
+    values: { 'producer:signature': { method: 'drawn', ...image } as const },
+  }
+  expect(
+    await member.manager.signHostCopy(copyId, { requestKey: randomUUID(), revision: 1, value }),
+  ).toMatchObject({ status: 'partially_signed' })
+})
 
-it(
-  'writes the final PDF although the platform has crashed after the last signature, and nobody asks for it',
-  WRITES_PDFS,
-  async () => {
-    const {
-      copyId,
-      signers: [signer],
-    } = await sendTestContract(host.sender, { roles: [{ name: 'Client', kind: 'signer' }] })
-    await signByTestLink(platform.origin, signer)
-    await platform.crash()
-    host = await connectTestClients(platform)
-    await vi.waitUntil(() => platform.records.of(COPIES).get(copyId)?.artifact.status === 'ready', PATIENT)
-  },
-)
+it('writes the final PDF although the platform has crashed after the last signature, and nobody asks for it', async () => {
+  const {
+    copyId,
+    signers: [signer],
+  } = await sendTestContract(host.sender, { roles: [{ name: 'Client', kind: 'signer' }] })
+  await signByTestLink(platform.origin, signer)
+  await platform.crash()
+  host = await connectTestClients(platform)
+  await vi.waitUntil(() => platform.records.of(COPIES).get(copyId)?.artifact.status === 'ready', PATIENT)
+})
 
-it(
-  'keeps a fully signed contract waiting for its PDF while that cannot be written',
-  WRITES_PDFS,
-  async () => {
-    vi.spyOn(console, 'error').mockReturnValue()
-    const busy = vi.spyOn(apart, 'runApart').mockRejectedValue(new Error('spawn EMFILE'))
-    const {
-      copyId,
-      signers: [signer],
-    } = await sendTestContract(host.sender, { roles: [{ name: 'Client', kind: 'signer' }] })
-    await signByTestLink(platform.origin, signer)
-    await vi.waitUntil(() => busy.mock.calls.length > 0, PATIENT)
-    busy.mockRestore()
-    await vi.waitFor(() => host.manager.downloadFinalCopyPdf(copyId), PATIENT)
-  },
-)
+it('keeps a fully signed contract waiting for its PDF while that cannot be written', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const busy = vi.spyOn(apart, 'runApart').mockRejectedValue(new Error('spawn EMFILE'))
+  const {
+    copyId,
+    signers: [signer],
+  } = await sendTestContract(host.sender, { roles: [{ name: 'Client', kind: 'signer' }] })
+  await signByTestLink(platform.origin, signer)
+  await vi.waitUntil(() => busy.mock.calls.length > 0, PATIENT)
+  busy.mockRestore()
+  await vi.waitFor(() => host.manager.downloadFinalCopyPdf(copyId), PATIENT)
+})
 
 it('writes to the workspace’s owner once the sender has left the team', async () => {
   const ada = await connectTestClients(platform, 'ada@example.com')

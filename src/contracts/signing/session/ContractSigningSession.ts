@@ -1,5 +1,10 @@
 import { CONTRACT_PROPOSAL_MAX_LENGTH } from '@protocol/contracts/formats'
-import type { ContractCommand, ContractPageSize, ContractRecipientView } from '@protocol/contracts/records'
+import type {
+  ContractCommand,
+  ContractPageSize,
+  ContractRecipientView,
+  ContractSignCommand,
+} from '@protocol/contracts/records'
 import { recordOf, trimmedTextOf } from '@protocol/fields'
 import type { CallOptions } from '../../core/client/contractRequest'
 import { contractErrorCode } from '../../core/client/errors'
@@ -181,7 +186,10 @@ export class ContractSigningSession {
   }
 
   /** Uploads the drawings, then signs. Called again with the same key and details, it goes on where it stopped. */
-  sign(details: SigningDetails, { signal }: CallOptions = {}) {
+  sign(
+    details: SigningDetails,
+    { signal, readSignatures }: CallOptions & Pick<ContractSignCommand, 'readSignatures'> = {},
+  ) {
     return this.#requests.exclusive(signal, async (run) => {
       const view = this.#view
       const { requestKey } = details
@@ -200,7 +208,6 @@ export class ContractSigningSession {
         return [id, structuredClone(ready)]
       })
       const value = { ...signer, values: Object.fromEntries(sent) }
-      const readSignatures = view.signatures.length
       await this.#submit({ type: 'sign', requestKey, revision, value, readSignatures }, run)
       this.#hasSigned = true
       return DONE

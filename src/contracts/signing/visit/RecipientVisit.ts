@@ -54,6 +54,8 @@ export class RecipientVisit {
   readonly #session: ContractSigningSession | null
   readonly #watch: ChangeWatch
   #lastView: ContractRecipientView | null = null
+  /** How many signatures the signer could read before the dialog covered them. */
+  #readSignatures = 0
   #proposalRequest: { text: string; requestKey: string } | null = null
 
   constructor(setup: VisitSetup) {
@@ -173,7 +175,10 @@ export class RecipientVisit {
   }
 
   openDialog(): void {
-    if (canSignNow(this.#state.get())) this.#patch({ dialogKey: crypto.randomUUID() })
+    const state = this.#state.get()
+    if (!canSignNow(state)) return
+    this.#readSignatures = copyOf(state)?.view.signatures.length ?? 0
+    this.#patch({ dialogKey: crypto.randomUUID() })
   }
 
   /** On stage the copy may have moved on while its signer watched, so the dialog opens only on the newest view. */
@@ -201,7 +206,7 @@ export class RecipientVisit {
     try {
       if (this.liveSigner?.lacksEmail(view))
         this.showView({ view: await this.liveSigner.saveEmail(view, details.signerEmail, signal) })
-      await this.#session.sign(details, { signal })
+      await this.#session.sign(details, { signal, readSignatures: this.#readSignatures })
       this.liveSigner?.remember(details.legalName, details.signerEmail)
       this.#patch({ isSigned: true, hasSignedHere: true, focus: 'result' })
       if (await this.#showOwnSignature())

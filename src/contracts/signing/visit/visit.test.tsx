@@ -170,6 +170,22 @@ describe('in a meeting', () => {
     })
   })
 
+  it('signs only what stood there when the dialog opened, and else shows what has been added', async () => {
+    const fake = fakeSigning()
+    const { visit, state } = await inMeeting(fake)
+    visit.openDialog()
+    fake.service.view = viewOf({ signatures: [{ ...signatureBy('host'), values: { theirs: '10,000' } }] })
+    tellChange(COPY_ID)
+    await pass(250)
+    fake.api.submitCommand.mockRejectedValueOnce(contractsError('revision_changed', 409))
+    await expect(visit.sign(detailsOf(), NO_ABORT)).rejects.toMatchObject({ code: 'revision_changed' })
+    expect(fake.api.submitCommand.mock.lastCall?.[1]).toMatchObject({ readSignatures: 0 })
+    expect(state()).toMatchObject({
+      dialogKey: null,
+      notice: { message: 'Review the updated contract before signing.' },
+    })
+  })
+
   it('tries ever more rarely for a signed PDF that cannot be read', async () => {
     const fake = fakeSigning(COMPLETED)
     const startedAt = Date.now()

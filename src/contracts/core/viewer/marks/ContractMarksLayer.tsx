@@ -3,14 +3,14 @@ import { AnnotationShareSurface } from '@/stage/sharing/pointing/AnnotationShare
 import { ContractLaserDot } from './ContractLaserDot'
 import { ContractShareMarksContext } from './ContractShareMarksContext'
 
-/** The room's marks and laser over one page. What they lie on stays readable, also under a white pen: people sign it. */
+/** The room's marks and laser over one page. What they lie on stays readable under every pen: people sign it. */
 export function ContractMarksLayer({ index }: { index: number }) {
   const marks = use(ContractShareMarksContext)
   const shareId = marks?.shareId
   if (!marks || !shareId) return null
   const strokes = marks.strokes.filter(({ page }) => page === index)
   return (
-    <div className="pointer-events-none absolute inset-0 z-2 mix-blend-multiply">
+    <div className="pointer-events-none absolute inset-0 z-2 opacity-65 mix-blend-multiply">
       {(strokes.length > 0 || marks.enabled) && (
         <AnnotationShareSurface
           {...marks}
