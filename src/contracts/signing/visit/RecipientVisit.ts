@@ -98,7 +98,10 @@ export class RecipientVisit {
   /** Reads and verifies the copy anew. Answers whether it shows now. */
   async load(): Promise<boolean> {
     if (!this.#session) return false
-    this.#patch({ content: { at: 'loading' }, isDisplayed: false, notice: null, dialogKey: null })
+    // A proposal itself changes the copy, and the page then loads it anew: its signer must still read that it was sent.
+    const { isRecorded } = this.#state.get().proposal
+    const notice = isRecorded ? this.#state.get().notice : null
+    this.#patch({ content: { at: 'loading' }, isDisplayed: false, notice, dialogKey: null })
     try {
       const copy = await this.#session.load()
       const isSameCopy = this.#lastView && isSameIdentity(this.#lastView, copy.view)
@@ -108,7 +111,7 @@ export class RecipientVisit {
       this.#patch({
         content: { at: 'loaded', copy },
         isSigned: Boolean(signatureOf(copy.view)),
-        proposal: isSameCopy ? { ...proposal, isRecorded: false } : FIRST_STATE.proposal,
+        proposal: isSameCopy && !proposal.isRecorded ? proposal : FIRST_STATE.proposal,
         // The page is built anew when the signed PDF arrives, and a keyboard would lose its place.
         focus: focus ?? (hasSignedHere && this.link ? 'result' : null),
       })

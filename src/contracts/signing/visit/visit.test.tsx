@@ -76,6 +76,19 @@ describe('by link', () => {
     expect(keys.map((key) => key === keys[0])).toEqual([true, true, false])
   })
 
+  it('still says that a proposal was sent when the page loads the copy that it has changed', async () => {
+    const { visit, state } = await open(fakeSigning().setup)
+    visit.editProposal({ text: 'Less rent', isOpen: true })
+    await visit.sendProposal()
+    await visit.load()
+    expect(state()).toMatchObject({
+      notice: { message: expect.stringMatching(/^Your change proposal was recorded/) },
+      proposal: { text: '', isOpen: false },
+    })
+    await visit.load()
+    expect(state().notice).toBeNull()
+  })
+
   it('waits ten minutes for a queued mail, and after that only for news of its own copy', async () => {
     const { setup, api } = fakeSigning({ ...COMPLETED, finalCopyEmail: { status: 'queued' } })
     await open(setup)
