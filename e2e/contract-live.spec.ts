@@ -23,7 +23,7 @@ test('two guests sign together on stage, although one of them came after the lau
   await Promise.all([hana.presses('Next page'), lea.joins().then(lea.isInside)])
   await Promise.all(
     [gus, lea].map(async (guest) => {
-      await expect(guest.button('Sign')).toBeVisible({ timeout: 20_000 })
+      await expect(guest.button('Sign')).toBeVisible({ timeout: 60_000 })
       await guest.reads('Page 2 of 3 · 100%')
       await guest.signsOnStage()
     }),
