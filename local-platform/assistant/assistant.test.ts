@@ -2,6 +2,7 @@ import { EMPTY_OXA_WORKSPACE } from '@protocol/oxa/workspace'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { USERS } from '../accounts/users/users'
 import { startTestPlatform, type TestPlatform } from '../startTestPlatform'
+import { ROOMS } from '../workspace/rooms/roomRecord'
 import { answerAboutMeetingNote } from './meetingModelRules'
 import { closeOxaSession, saveOxaSession } from './oxaSessions'
 
@@ -101,6 +102,14 @@ test("a meeting is scheduled on the asker's clocks", async () => {
     scheduledStart: expect.stringContaining('T05:30'),
     durationMinutes: 45,
   })
+})
+
+test('a call that a clinic plans is a visit, with a link that lets its patient in', async () => {
+  const doctor = await platform.signIn('klara@example.com')
+  await decide(await chat('Schedule a call with Pia tomorrow at noon', {}, doctor), 'confirm', doctor)
+  const [call] = (await ask('GET', '/entities/scheduled-meeting', doctor)).body
+  expect(platform.records.of(ROOMS).get(call.roomId)).toMatchObject({ kind: 'visit' })
+  expect(call.meetingLink).toContain('#visitInvite=')
 })
 
 test('those who were there read the recap, without the private requests of others', async () => {

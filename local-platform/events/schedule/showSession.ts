@@ -32,10 +32,12 @@ export function linksOf(platform: Platform, session: EventRecord) {
   }
 }
 
-/** The link that a host's form has stored, as it opens a clinic's room to whoever it is sent to. */
+/** The link that hosts pass on, as it opens a clinic's room to whoever it is sent to. Not every form has stored one. */
 function sharedLinkOf(platform: Platform, session: EventRecord) {
   const link = firstText(session, 'meeting_link')
-  return link && !link.includes('#') && { meetingLink: link + appointmentHashOf(platform, session) }
+  const hash = appointmentHashOf(platform, session)
+  if (!link) return hash && { meetingLink: linksOf(platform, session).guest }
+  return !link.includes('#') && { meetingLink: link + hash }
 }
 
 /** A session for those who manage it, with its links and the numbers of its registrations. */
