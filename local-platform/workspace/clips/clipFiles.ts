@@ -18,7 +18,10 @@ type Watcher = { signInId: string } | { linkId: string }
 type Pass = Watcher & { clipId: string; version: number; until: number }
 
 /** Whether a link may show a patient's visit, and may have been made by somebody who was not to share it. */
-export function needsConfirmation(platform: Platform, { createdBy, clipId }: StoredClipLink): boolean {
+export function needsConfirmation(
+  platform: Pick<Platform, 'records'>,
+  { createdBy, clipId }: StoredClipLink,
+): boolean {
   const clip = createdBy ? null : platform.records.of(CLIPS).get(clipId)
   return clip !== null && !mayLookInto(platform, anyColleagueOf(clip.ownerId), clip.roomId)
 }
