@@ -37,9 +37,19 @@ const HIDDEN = new Map<string, readonly string[]>([
   ['poll', ['votes']],
   [
     'contract',
-    ['host_email', 'participant_email', 'integration', 'signatures.ip_address', 'signatures.user_email'],
+    [
+      'host_email',
+      'participant_email',
+      'integration',
+      'signatures.ip_address',
+      'signatures.user_email',
+      'signatures.is_address_proved',
+    ],
   ],
 ])
+
+/** Whether what is hidden of an element are people's addresses, which not even everybody reads who runs the room. */
+export const holdsAddresses = ({ type }: Pick<StageElement, 'type'>) => type.toLowerCase() === 'contract'
 
 /** Hidden for every type: who has clicked, and what a host asked the AI for, which may name a price or a code. */
 const ALWAYS_HIDDEN = ['_clicked_by', 'wendro_prompt']

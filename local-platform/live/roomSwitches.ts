@@ -1,8 +1,7 @@
 import type { Fault } from '../ground/faults'
 import type { Live } from './live'
 import type { LiveRoom } from './rooms/liveRoom'
-import { snapshotFor } from './rooms/snapshot'
-import { runsRoom } from './rooms/roles'
+import { rightsOf, snapshotFor } from './rooms/snapshot'
 import { waitingRoomOf } from './waiting-room/waitingRoomOf'
 import { restartSession } from './session/runSession'
 
@@ -38,7 +37,7 @@ const ACTIONS: Record<string, (live: Live, fault: Fault) => void> = {
       if (!state) continue
       for (const place of room.places.values()) {
         const { participantId } = place.person
-        const viewer = { participantId, runsRoom: runsRoom(state, place) }
+        const viewer = { participantId, ...rightsOf(state, place) }
         room.tellOne(place, 'meeting-state:session-reset', snapshotFor(room, state, viewer))
       }
     }

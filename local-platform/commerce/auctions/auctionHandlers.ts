@@ -1,5 +1,5 @@
 import { choiceOf, numberOf, recordOf } from '@protocol/fields'
-import type { AuctionStanding, BidderTerms } from '@protocol/room/auctions'
+import type { AuctionPayment, AuctionStanding, BidderTerms } from '@protocol/room/auctions'
 import { HIGHEST_AUCTION_AMOUNT } from '@/elements/records/auction/auction'
 import {
   AUCTION_ROLES,
@@ -9,7 +9,7 @@ import {
 } from '@/elements/records/auction/bidding'
 import type { Stored } from '../../ground/storage/records'
 import { breakoutOf } from '../../live/breakouts/breakoutPlaces'
-import { runsRoom } from '../../live/rooms/roles'
+import { runsRoom, seesAddresses } from '../../live/rooms/roles'
 import { Denied, notAllowed, notThere } from '../../live/socket/denied'
 import { type Handlers, needManager, type Seat, shortText } from '../../live/socket/seat'
 import { sellsInRoom } from '../account/payees'
@@ -39,20 +39,30 @@ function hasWon({ state, id }: Seat, run: Stored<Run>): boolean {
   return winner !== null && isBidder(state, id, winner)
 }
 
+const withoutAddresses = (payment: AuctionPayment): AuctionPayment => ({
+  ...payment,
+  winner_email: '',
+  shipping_address: null,
+  receipt_url: undefined,
+})
+
 function standingOf(seat: Seat, run: Stored<Run>): AuctionStanding {
   const { platform } = seat.live
   const { isHost, ...own } = bidderAt(seat, run)
   const isWinner = hasWon(seat, run)
   const seesSale = isWinner || (isHost && winnerOf(run) !== null)
   const sale = seesSale && findSale(platform, run.id)
+  const payment = sale && showSale(platform, sale)
+  const bidders = isHost && bidderRows(seat, run)
+  const isShown = seesAddresses(seat.state, seat.place)
   return {
     isEnded: isAuctionOver(run),
     own,
     hasWon: isWinner,
     mayRefund: mayRefund(seat),
     ...(seesSale && { winnerName: run.highestBidderName }),
-    ...(sale && { payment: showSale(platform, sale) }),
-    ...(isHost && { bidders: bidderRows(seat, run) }),
+    ...(payment && { payment: isShown || isWinner ? payment : withoutAddresses(payment) }),
+    ...(bidders && { bidders: isShown ? bidders : bidders.map((row) => ({ ...row, user_email: '' })) }),
   }
 }
 

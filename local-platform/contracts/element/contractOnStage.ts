@@ -18,7 +18,7 @@ import {
 import { text } from '@/lib/language/text'
 import { USERS } from '../../accounts/users/users'
 import { letter } from '../../ground/letters'
-import { runsRoom } from '../../live/rooms/roles'
+import { runsRoom, seesAddresses } from '../../live/rooms/roles'
 import { type Stage, stageOf } from '../../live/rooms/roomState'
 import { Denied } from '../../live/socket/denied'
 import type { Seat } from '../../live/socket/seat'
@@ -67,7 +67,7 @@ export function needShownContract(
 /** A contract's data as this person may see it. */
 export const contractFor = ({ state, place }: Seat, { element }: ShownContract): AnyRecord => {
   const data = { ...element.data, name: element.name }
-  return runsRoom(state, place) ? data : publicFields(element, data)
+  return seesAddresses(state, place) ? data : publicFields(element, data)
 }
 
 function needStored(seat: Seat, { element }: ShownContract) {

@@ -24,18 +24,23 @@ export const isBreakoutOpenTo = (state: RoomState, place: Place, roomId: string)
   state.breakouts?.rooms.some((one) => one.roomId === roomId) === true &&
   (runsRoom(state, place) || breakoutOf(state, place)?.roomId === roomId)
 
-/** Tells the people in the same room as somebody: the main one, or their breakout room. */
+/** Tells the people in the same room as somebody: the main one, or their breakout room. `shown` is for those who do not run it. */
 export function tellNeighbours<Name extends RoomNoticeName>(
   room: LiveRoom,
   place: Place,
   name: Name,
   notice: RoomNotices[Name],
+  shown: RoomNotices[Name],
 ) {
   const { state } = room
-  if (state?.breakouts?.status !== 'active') return room.tell(name, notice, { except: place })
+  if (state?.breakouts?.status !== 'active') {
+    room.tell(name, notice, { to: 'managers', except: place })
+    return room.tell(name, shown, { to: 'others', except: place })
+  }
   const own = breakoutOf(state, place)
   for (const other of room.places.values()) {
-    if (other !== place && breakoutOf(state, other) === own) room.tellOne(other, name, notice)
+    if (other !== place && breakoutOf(state, other) === own)
+      room.tellOne(other, name, runsRoom(state, other) ? notice : shown)
   }
 }
 

@@ -42,7 +42,11 @@ export function snapshotRoute(api: FastifyInstance, live: Live) {
     const runsRoom = role === 'owner' || role === 'admin' || (standing !== null && !own)
     return {
       exists: true,
-      snapshot: snapshotFor(room, state, { participantId, runsRoom }),
+      snapshot: snapshotFor(room, state, {
+        participantId,
+        runsRoom,
+        seesAddresses: runsRoom && standing !== null,
+      }),
       serverNow,
       presenterKey: own?.presenterKey,
       controlEvent: null,

@@ -197,6 +197,9 @@ it('gives an audience no names of each other where the host hides the list of pe
   }
   expect(await marksFor(hana)).toEqual(Array(4).fill('Nia B'))
   expect(await marksFor(gus)).toEqual(Array(4).fill(''))
+  await nia.ask('meeting-state:reaction', { reaction: '🎉' })
+  expect(await hana.next('meeting-state:reaction-broadcast')).toMatchObject({ userName: 'Nia B' })
+  expect(await gus.next('meeting-state:reaction-broadcast')).toMatchObject({ userName: '' })
   // On stage everybody sees them.
   await hana.ask('meeting-state:role-assign', { participantId: nia.participantId, role: 'presenter' })
   expect(await gus.next('meeting-state:participant-renamed')).toMatchObject({ name: 'Nia B' })

@@ -2,7 +2,7 @@ import type { RoomParticipant } from '@protocol/room/records'
 import { noteNewName } from '../clinic/currentVisit'
 import { personForOthers } from '../rooms/personForOthers'
 import type { Place } from '../rooms/place'
-import { runsRoom } from '../rooms/roles'
+import { runsRoom, seesAddresses } from '../rooms/roles'
 import { Denied, notAllowed, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, type Seat } from '../socket/seat'
 import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
@@ -50,7 +50,11 @@ export const presenceHandlers: Handlers = {
 
   'meeting-state:meeting-guests': (_, seat) => {
     needManager(seat)
-    const guests = [...seat.room.places.values()].map(({ person, email }) => ({ ...person, email }))
+    const isShown = seesAddresses(seat.state, seat.place)
+    const guests = [...seat.room.places.values()].map(({ person, email }) => ({
+      ...person,
+      email: isShown ? email : null,
+    }))
     return { guests }
   },
 

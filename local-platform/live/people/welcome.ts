@@ -5,7 +5,7 @@ import { marksForOthers, personForOthers } from '../rooms/personForOthers'
 import type { Place } from '../rooms/place'
 import { areControlsLocked } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
-import { elementsFor, stagesFor } from '../rooms/snapshot'
+import { elementsFor, rightsOf, stagesFor } from '../rooms/snapshot'
 import { stageOf } from '../rooms/roomState'
 import { muteReason } from './forceMutes'
 
@@ -89,7 +89,7 @@ export function welcome(live: Live, room: LiveRoom, place: Place, { isMove, isNe
 export function sendElements(room: LiveRoom, place: Place) {
   const { state } = room
   if (!state) return
-  const viewer = { runsRoom: runsRoom(state, place) }
+  const viewer = rightsOf(state, place)
   room.tellOne(place, 'meeting-state:active-elements-sync', {
     activeElements: elementsFor(stageOf(state, '').elements, viewer),
     roomStages: stagesFor(state, viewer, place),

@@ -11,16 +11,18 @@ import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { OnceOnly } from '../socket/onceOnly'
 import { personForOthers } from './personForOthers'
 import { type Place, placeRecordOf } from './place'
-import { runsRoom } from './roles'
+import { runsRoom, seesAddresses } from './roles'
 import { roomKeyOf } from './roomRecords'
 import type { RoomState } from './roomState'
 import { Receipts } from './receipts'
 import { Audience } from '../audience/Audience'
 import { viewerStateOf } from '../audience/viewerState'
 
-interface Addressees {
+export interface Addressees {
   /** Only those who run the room, or only the others. */
   to?: 'managers' | 'others'
+  /** With what tells people's addresses: a guest who was made co-host is then one of the others. */
+  byAccount?: boolean
   except?: Place
 }
 
@@ -123,8 +125,12 @@ export class LiveRoom {
   }
 
   /** Tells everybody whom it concerns: what happens on the stage of a breakout room is for those who may be there. */
-  tell<Name extends RoomNoticeName>(name: Name, notice: RoomNotices[Name], { to, except }: Addressees = {}) {
-    const managers = this.#group('managers')
+  tell<Name extends RoomNoticeName>(
+    name: Name,
+    notice: RoomNotices[Name],
+    { to, byAccount, except }: Addressees = {},
+  ) {
+    const managers = this.#group(byAccount ? 'managers by account' : 'managers')
     const groups = to === 'managers' ? [managers] : this.#groupsAt(idText(recordOf(notice)._stageScope))
     // Without a group it would go to everybody on the platform.
     if (groups.length === 0) return
@@ -146,8 +152,10 @@ export class LiveRoom {
     void place.socket.join([person, this.#group('all')])
     // While a page moves it has two connections, and both hear.
     const connections = this.#sockets.in(person)
-    if (runsRoom(this.state, place)) connections.socketsJoin(this.#group('managers'))
-    else connections.socketsLeave(this.#group('managers'))
+    const groups = { managers: runsRoom, 'managers by account': seesAddresses }
+    for (const [name, isIn] of Object.entries(groups))
+      if (isIn(this.state, place)) connections.socketsJoin(this.#group(name))
+      else connections.socketsLeave(this.#group(name))
   }
 
   /** Lets a connection without a place hear what everybody hears, until the session ends. */
@@ -205,7 +213,7 @@ export class LiveRoom {
 
   /** Socket groups are left by all who are in another one; each connection is a group of its own. */
   #deafen(group: string) {
-    this.#sockets.in(group).socketsLeave([this.#group('all'), this.#group('managers')])
+    this.#sockets.in(group).socketsLeave(['all', 'managers', 'managers by account'].map(this.#group))
   }
 
   #groupsAt(stageScope: string): string[] {

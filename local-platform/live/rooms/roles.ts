@@ -12,6 +12,13 @@ export function roleOf(state: RoomState, participantId: string): PermissionRole 
 export const runsRoom = (state: RoomState, { person }: Place) =>
   isManagerRole(roleOf(state, person.participantId))
 
+/**
+ * Whether somebody reads the addresses of others: who runs the room by their account. A guest whom the host has made
+ * co-host there runs it as well, and reads none.
+ */
+export const seesAddresses = (state: RoomState, place: Place) =>
+  place.standing !== null && runsRoom(state, place)
+
 /** Writes the role into the record that everybody sees. */
 export function applyRole(state: RoomState, { person }: Place) {
   person.role = roleOf(state, person.participantId)

@@ -1,23 +1,34 @@
 import type { MeetingSnapshot, StageElement } from '@protocol/room/records'
-import { publicElement } from '@protocol/elementViews'
+import { holdsAddresses, publicElement } from '@protocol/elementViews'
 import { mayRead, readableMessages, shownMessage } from '../chat/readableMessages'
 import { isBreakoutOpenTo } from '../breakouts/breakoutPlaces'
 import type { LiveRoom } from './liveRoom'
 import { marksForOthers } from './personForOthers'
 import type { Place } from './place'
+import { runsRoom, seesAddresses } from './roles'
 import { type RoomState, SHARED_FIELDS, stageOf } from './roomState'
 
 export interface Viewer {
   /** Null for somebody who runs the room without being in it. */
   participantId: string | null
   runsRoom: boolean
+  seesAddresses: boolean
 }
 
-export const elementsFor = (elements: StageElement[], { runsRoom }: Pick<Viewer, 'runsRoom'>) =>
-  runsRoom ? elements : elements.map(publicElement)
+type Rights = Pick<Viewer, 'runsRoom' | 'seesAddresses'>
+
+export const rightsOf = (state: RoomState, place: Place): Rights => ({
+  runsRoom: runsRoom(state, place),
+  seesAddresses: seesAddresses(state, place),
+})
+
+export const elementsFor = (elements: StageElement[], viewer: Rights) =>
+  elements.map((element) =>
+    (holdsAddresses(element) ? viewer.seesAddresses : viewer.runsRoom) ? element : publicElement(element),
+  )
 
 /** The elements of the stages beside the main one that this person may be at: all of them for those who run the room. */
-export const stagesFor = (state: RoomState, viewer: Pick<Viewer, 'runsRoom'>, place: Place | null) =>
+export const stagesFor = (state: RoomState, viewer: Rights, place: Place | null) =>
   Object.fromEntries(
     Object.entries(state.stages)
       .filter(

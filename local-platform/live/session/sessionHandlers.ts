@@ -1,4 +1,6 @@
 import { recordOf, textOf } from '@protocol/fields'
+import type { RoomNotices } from '@protocol/room/events'
+import { personForOthers } from '../rooms/personForOthers'
 import { applyRole, runsRoom } from '../rooms/roles'
 import { mayAsGuest, maySend } from '../rooms/rights'
 import { tellNeighbours } from '../breakouts/breakoutPlaces'
@@ -41,11 +43,17 @@ function needNoWords(reaction: unknown) {
   if (emoji.length > LONGEST_EMOJI || /\p{L}/u.test(emoji)) throw new Denied('invalid')
 }
 
-const senderOf = ({ place: { person } }: Seat) => ({
-  agoraUid: person.agoraUid,
-  userId: person.participantId,
-  userName: person.name,
-})
+/** Tells who it comes from, as the list of people does. */
+function throwIntoRoom<Name extends 'meeting-state:reaction-broadcast' | 'meeting-state:effect-broadcast'>(
+  { room, state, place }: Seat,
+  name: Name,
+  thrown: RoomNotices[Name],
+) {
+  const { agoraUid, participantId: userId, name: userName } = place.person
+  const notice = { ...thrown, agoraUid, userId, userName }
+  const shown = { ...notice, userName: personForOthers(state, place.person).name }
+  tellNeighbours(room, place, name, notice, shown)
+}
 
 /** The session as a whole: its name and end, what hosts announce, and what everybody throws into the room. */
 export const sessionHandlers: Handlers = {
@@ -148,14 +156,10 @@ export const sessionHandlers: Handlers = {
     needReactions(seat)
     needSize(reaction, LARGEST_REACTION)
     needNoWords(reaction)
-    const { state, room, place } = seat
     countReaction(seat, recordOf(reaction).boosted === true)
     noteEngagement(seat)
-    tellNeighbours(room, place, 'meeting-state:reaction-broadcast', {
-      reaction,
-      ...senderOf(seat),
-      reactionTotals: state.reactionTotals,
-    })
+    const { reactionTotals } = seat.state
+    throwIntoRoom(seat, 'meeting-state:reaction-broadcast', { reaction, reactionTotals })
     return { ok: true }
   },
 
@@ -163,8 +167,7 @@ export const sessionHandlers: Handlers = {
     needReactions(seat)
     countReaction(seat)
     noteEngagement(seat)
-    const notice = { effectId: shortText(effectId, 64), ...senderOf(seat) }
-    tellNeighbours(seat.room, seat.place, 'meeting-state:effect-broadcast', notice)
+    throwIntoRoom(seat, 'meeting-state:effect-broadcast', { effectId: shortText(effectId, 64) })
     return { ok: true }
   },
 }

@@ -1,7 +1,7 @@
-import { publicElement } from '@protocol/elementViews'
+import { holdsAddresses, publicElement } from '@protocol/elementViews'
 import type { StageElement } from '@protocol/room/records'
 import { putStageElement } from '@/realtime/room/records/elements/stageElements'
-import type { LiveRoom } from '../rooms/liveRoom'
+import type { Addressees, LiveRoom } from '../rooms/liveRoom'
 import type { Stage } from '../rooms/roomState'
 
 /** A stage with the scope by which pages know it. */
@@ -16,13 +16,23 @@ const markChange = ({ scope, stage }: OnStage) => ({
   _stageRevision: (stage.revision += 1),
 })
 
+/** Who is told all of an element, and who only what is for everybody. */
+export const readersOf = (element: StageElement): readonly [Addressees, Addressees] => {
+  const byAccount = holdsAddresses(element)
+  return [
+    { to: 'managers', byAccount },
+    { to: 'others', byAccount },
+  ]
+}
+
 /** Shows everybody an element, in place of the one that has its id. Whoever pressed for it knows the press again. */
 export function showOnStage(room: LiveRoom, on: OnStage, element: StageElement) {
   const { _pressId, ...kept } = element
   on.stage.elements = putStageElement(on.stage.elements, kept as StageElement)
   const marks = markChange(on)
-  room.tell('meeting-state:element-added', { ...element, ...marks }, { to: 'managers' })
-  room.tell('meeting-state:element-added', { ...publicElement(element), ...marks }, { to: 'others' })
+  const [those, others] = readersOf(element)
+  room.tell('meeting-state:element-added', { ...element, ...marks }, those)
+  room.tell('meeting-state:element-added', { ...publicElement(element), ...marks }, others)
   room.changed()
 }
 

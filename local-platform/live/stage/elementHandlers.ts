@@ -19,10 +19,10 @@ import { noteEngagement } from '../people/noteEngagement'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { runsRoom } from '../rooms/roles'
 import type { Stage } from '../rooms/roomState'
-import { elementsFor } from '../rooms/snapshot'
+import { elementsFor, rightsOf } from '../rooms/snapshot'
 import { Denied, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, needSize, type Seat } from '../socket/seat'
-import { showOnStage, takeOffStage } from './changeStage'
+import { readersOf, showOnStage, takeOffStage } from './changeStage'
 import { countVote } from './countVote'
 import { needPresenter, renewDeck } from './deckHandlers'
 import { needStage } from './needStage'
@@ -54,8 +54,9 @@ export function changeElementData(
   element.data = needSize({ ...element.data, ...data }, LARGEST_ELEMENT + LARGEST_CHANGE)
   const marks = { elementId: element.id, _stageScope: scope, _stageRevision: nextRevision(stage) }
   const shown = publicFields(element, data)
-  room.tell('meeting-state:element-runtime-changed', { ...marks, data }, { to: 'managers' })
-  room.tell('meeting-state:element-runtime-changed', { ...marks, data: shown }, { to: 'others' })
+  const [those, others] = readersOf(element)
+  room.tell('meeting-state:element-runtime-changed', { ...marks, data }, those)
+  room.tell('meeting-state:element-runtime-changed', { ...marks, data: shown }, others)
   room.changed()
 }
 
@@ -149,9 +150,10 @@ export const elementHandlers: Handlers = {
     element.config = needSize({ ...element.config, ...changes }, LARGEST_ELEMENT)
     const notice = { elementId: element.id, _stageScope: scope, _stageRevision: nextRevision(stage) }
     const { room } = seat
-    room.tell('meeting-state:element-updated', { ...notice, config: changes }, { to: 'managers' })
+    const [those, others] = readersOf(element)
+    room.tell('meeting-state:element-updated', { ...notice, config: changes }, those)
     const shown = publicFields(element, changes)
-    room.tell('meeting-state:element-updated', { ...notice, config: shown }, { to: 'others' })
+    room.tell('meeting-state:element-updated', { ...notice, config: shown }, others)
     room.changed()
   },
 
@@ -170,7 +172,7 @@ export const elementHandlers: Handlers = {
   'meeting-state:stage-sync': (payload, seat) => {
     const { scope, stage } = needStage(seat, payload)
     const { elements, revision, ...surface } = stage
-    const viewer = { runsRoom: runsRoom(seat.state, seat.place) }
+    const viewer = rightsOf(seat.state, seat.place)
     return { ok: true, scope, elements: elementsFor(elements, viewer), stageRevision: revision, surface }
   },
 
