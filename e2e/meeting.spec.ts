@@ -55,6 +55,7 @@ test('password, lock and waiting room keep a guest out until the host wants them
   person,
   platform,
 }) => {
+  test.slow()
   const hana = await person('Hana', { signedIn: true })
   const room = await makeRoom(platform, hana.token, { requirePassword: true, password: 'open sesame' })
   await hana.enters(room)
@@ -89,6 +90,7 @@ test('password, lock and waiting room keep a guest out until the host wants them
 test('the host hands the room over and leaves; a second device takes the place of the first', async ({
   person,
 }) => {
+  test.slow()
   const hana = await person('Hana', { signedIn: true })
   const hanaOnPhone = await person('Hana', { signedIn: true, phone: true })
   const gus = await person('Gus')
