@@ -222,6 +222,9 @@ it('keeps a proposal to a contract element once, for those who run the room', as
   expect(await list(gus)).toMatchObject({ ok: false })
   const page = await list()
   expect(page).toMatchObject({ unreadCount: 1, proposals: [{ participantName: 'Gus', contractName: 'NDA' }] })
+  const cora = await live.page('Cora').enter()
+  await hana.ask('meeting-state:cohost-set', { participantId: cora.participantId, isCohost: true })
+  expect(await list(cora)).toMatchObject({ proposals: [] })
 
   await hana.ask('meeting-state:contract-proposals-read', { contractId: null, ids: [page.proposals[0].id] })
   expect(await list()).toMatchObject({ unreadCount: 0, proposals: [{ unread: false }] })

@@ -9,10 +9,10 @@ import { recordKind } from '../../ground/storage/records'
 import { needViewer } from '../../live/audience/seats'
 import { liveOf } from '../../live/live'
 import { runsRoom } from '../../live/rooms/roles'
-import { Denied } from '../../live/socket/denied'
+import { Denied, notAllowed } from '../../live/socket/denied'
 import { type Handlers, needManager, type Seat, shortText } from '../../live/socket/seat'
 import type { Platform } from '../../platform'
-import { findShownContract, signerOf } from '../element/contractOnStage'
+import { findShownContract, isOfWorkspace, signerOf } from '../element/contractOnStage'
 import { paramOf } from '../requests'
 import { scopeOf } from './launches'
 
@@ -73,12 +73,16 @@ function propose(seat: Seat, sent: { contractId?: unknown; message?: unknown; re
   return { ok: true }
 }
 
-/** Guests propose changes to the contract element on stage, and those who run the room read them. */
+/**
+ * Guests propose changes to the contract element on stage, and those who run the room read them, also those of earlier
+ * sessions: a guest who helps to run it does not.
+ */
 export const contractProposalHandlers: Handlers = {
   'meeting-state:contract-proposal': (sent, seat) => propose(seat, sent),
 
   'meeting-state:contract-proposals': ({ contractId, cursor }, seat) => {
     needManager(seat)
+    if (!isOfWorkspace(seat)) return { proposals: [], unreadCount: 0, nextCursor: null }
     const scope = scopeIn(seat, contractId)
     const before = shortText(cursor, 24)
     const found = proposalsOf(seat).list(
@@ -101,6 +105,7 @@ export const contractProposalHandlers: Handlers = {
 
   'meeting-state:contract-proposals-read': ({ contractId, ids }, seat) => {
     needManager(seat)
+    if (!isOfWorkspace(seat)) throw notAllowed()
     const id = oneOf(
       listOf(ids)
         .slice(0, PAGE)

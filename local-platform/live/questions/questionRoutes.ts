@@ -39,7 +39,7 @@ function needVisitor(live: Live, request: FastifyRequest, roomName: string) {
   if (caller && standing && !request.headers['x-halvo-admission']) {
     const { id } = caller.user
     const personKeys = personKeysOf({ participantId: id, accountUserId: id })
-    return { room, participantId: null, personKeys, manages, isPresent: true }
+    return { room, participantId: null, personKeys, manages, seesAddresses: true, isPresent: true }
   }
   const { grant } = needGrant(live, request)
   const { participantId } = grant
@@ -47,7 +47,14 @@ function needVisitor(live: Live, request: FastifyRequest, roomName: string) {
   // Whoever watches a meeting is known at its door by their viewer session, and inside by their seat.
   const place = placeByGrant(live, room, grant)
   const id = place?.person.participantId ?? participantId
-  return { room, participantId: id, personKeys: personKeysOf(grant), manages, isPresent: place !== null }
+  return {
+    room,
+    participantId: id,
+    personKeys: personKeysOf(grant),
+    manages,
+    seesAddresses: standing !== null,
+    isPresent: place !== null,
+  }
 }
 
 type Visitor = ReturnType<typeof needVisitor>
@@ -98,7 +105,7 @@ function ask(live: Live, request: FastifyRequest, limit: TryLimit): QaQuestion {
     ...untouchedQuestion(),
   })
   announceQuestion(live, room, question.id, 'created')
-  return hostView(question)
+  return hostView(question, true)
 }
 
 /** One vote for each person, whatever voter id they name. */
@@ -118,7 +125,7 @@ function upvote(live: Live, request: QuestionRequest): QaQuestion {
 
 function update(live: Live, request: QuestionRequest): QaQuestion {
   const { records, clock } = live.platform
-  const { question, room } = needManaging(needQuestion(live, request))
+  const { question, room, seesAddresses } = needManaging(needQuestion(live, request))
   const body = bodyOf(request)
   const changes = changeQuestion({ question, body, state: room.state, now: clock.now() })
   const changed = records.together(() => {
@@ -132,7 +139,7 @@ function update(live: Live, request: QuestionRequest): QaQuestion {
   })
   announceQuestion(live, room, question.id, 'updated')
   // What is answered to a step on the stage goes on to everybody.
-  return body.text('qaStageAction') ? attendeeView(changed) : hostView(changed)
+  return body.text('qaStageAction') ? attendeeView(changed) : hostView(changed, seesAddresses)
 }
 
 /** The questions of a room: hosts see all of the session, attendees those that a host has shown or shared. */
@@ -149,7 +156,10 @@ export function questionRoutes(api: FastifyInstance, live: Live) {
 
   api.get(`${PATH}/session`, (request) => {
     const visitor = needManaging(needVisitor(live, request, queryOf(request).text('folderId')))
-    return listAnswer(visitor.room, listFor(visitor).map(hostView))
+    return listAnswer(
+      visitor.room,
+      listFor(visitor).map((question) => hostView(question, visitor.seesAddresses)),
+    )
   })
 
   api.get(`${PATH}/audience`, OPEN_TO_VISITORS, (request) => {

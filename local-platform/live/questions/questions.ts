@@ -75,11 +75,11 @@ export function attendeeView(stored: Stored<Question>): QaQuestion {
   }
 }
 
-/** The question as those who run the room get it. */
-export const hostView = (stored: Stored<Question>): QaQuestion => ({
+/** The question as those who run the room get it; a guest who was made co-host there reads no address. */
+export const hostView = (stored: Stored<Question>, seesAddresses: boolean): QaQuestion => ({
   ...attendeeView(stored),
   asker_name: stored.askerName,
-  asker_email: stored.askerEmail,
+  ...(seesAddresses && { asker_email: stored.askerEmail }),
 })
 
 /** The questions of the running session, oldest first. Those that waited for a session become its own. */
