@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { USERS } from '../../accounts/users/users'
+import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { startLiveTest } from '../../live/startLiveTest'
 import type { TestPage } from '../../live/TestPage'
 import { ROOMS } from '../rooms/roomRecord'
@@ -40,6 +40,26 @@ it("lists a room's own elements, those of the account and shared ones, and not a
     expect.arrayContaining(['Feedback form', 'Lightning talk']),
   )
   expect(namesIn(await library('lobby'))).toContain('For the lobby')
+})
+
+it('offers a moderator only those elements to change that they may', async () => {
+  const { create } = await asHost()
+  const room_id = roomId('demo')
+  await create('element', { type: 'timer', name: 'For this room', room_id })
+  const members = test.platform.records.of(TEAM_MEMBERS)
+  members.update(members.find({ email: 'cole@example.com' })!.id, { roomIds: [room_id!] })
+  const token = await test.platform.signIn('cole@example.com')
+  const { body } = await test.platform.call('GET', '/api/element/all-elements?meetingId=demo', { token })
+  const listed = (body.folders as Listed[]).flatMap(({ elements }) => elements)
+  for (const [name, status] of [
+    ['For this room', 200],
+    ['Feedback form', 403],
+  ] as const) {
+    const { id, readOnly = false } = listed.find((element) => element.name === name)!
+    const path = `/api/entities/element/${id}`
+    const answer = await test.platform.call('PUT', path, { token, body: { name: 'Renamed' } })
+    expect([name, answer.status, readOnly]).toEqual([name, status, status !== 200])
+  }
 })
 
 it("opens a room's library to a guest only while they help to run it, and no more than that room's", async () => {

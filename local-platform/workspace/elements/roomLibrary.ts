@@ -1,5 +1,6 @@
 import type { FastifyRequest } from 'fastify'
 import { idText } from '@protocol/fields'
+import { type Caller, isRoomScoped } from '../../accounts/users/callers'
 import { forbidden, notFound } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
 import { identifyAsker } from '../../live/doors/identifyAsker'
@@ -7,8 +8,8 @@ import { grantIn } from '../../live/doors/tokenRoutes'
 import { liveOf } from '../../live/live'
 import { standingOf } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
-import { mayByRole } from '../entities/entityReach'
-import { LIBRARY } from '../entities/entityRules'
+import { mayByRole, reachOf } from '../entities/entityReach'
+import { entityKind, LIBRARY } from '../entities/entityRules'
 import { anyColleagueOf, type Colleague } from '../rooms/pastMeetings'
 import type { Room } from '../rooms/roomRecord'
 import { dataForOthers, ELEMENT_FOLDERS, ELEMENTS, sharedWith, type ElementRecord } from './libraryRecords'
@@ -46,6 +47,21 @@ const readOnly = (folders: readonly { elements: readonly object[] }[]) =>
     elements: folder.elements.map((element) => ({ ...element, readOnly: true })),
   }))
 
+/** A colleague of some rooms shows what is for all rooms, and changes only what is of theirs. */
+function withOthersReadOnly(platform: Platform, caller: Caller, folders: ReturnType<typeof foldersOf>) {
+  if (!isRoomScoped(caller)) return folders
+  const reach = reachOf(platform, LIBRARY, caller, 'change')
+  const changeable = new Set(
+    platform.records
+      .of(entityKind('element'))
+      .list(reach)
+      .map(({ id }) => id),
+  )
+  const marked = (element: ElementRecord & { id?: string }) =>
+    changeable.has(element.id ?? '') ? element : { ...element, readOnly: true }
+  return folders.map((folder) => ({ ...folder, elements: folder.elements.map(marked) }))
+}
+
 /**
  * What can be put on a room's stage. The owner's team gets the account's library; somebody who only helps to run the
  * session gets that of this one room, to show and not to change.
@@ -59,7 +75,7 @@ export function roomLibrary(platform: Platform, request: FastifyRequest, meeting
   if (caller && caller.accountId === room.ownerId && standingOf(caller, room)) {
     const own = foldersOf(platform, caller, room, { withAccountWide: true })
     return [
-      ...(mayByRole(LIBRARY, caller, 'change') ? own : readOnly(own)),
+      ...(mayByRole(LIBRARY, caller, 'change') ? withOthersReadOnly(platform, caller, own) : readOnly(own)),
       ...sharedWith(platform, caller.accountId),
     ]
   }
