@@ -1,6 +1,7 @@
 import { screenShareUidFor } from '@protocol/mediaUids'
 import { VIEWER_ID_PREFIX } from '@protocol/room/viewers'
 import { afterEach, expect, it } from 'vitest'
+import { ROOMS } from '../workspace/rooms/roomRecord'
 import { askForClient, LOUD, TestLine } from './media/TestLine'
 import { startLiveTest } from './startLiveTest'
 import type { Any, TestPage } from './TestPage'
@@ -182,7 +183,9 @@ it('carries nothing between two rooms, though the one has the address that the o
   const squatted = await save('/api/rooms', other, 'acme-clinic')
   const squatter = await openAs(other, 'acme-clinic')
   await save(`/api/rooms/${squatted}`, other, 'elsewhere')
-  await save('/api/rooms', token, 'acme-clinic')
+  // Earlier versions gave an address that was free again to anybody.
+  const { records } = test.platform
+  records.of(ROOMS).update(await save('/api/rooms', token, 'acme'), { roomPermalink: 'acme-clinic' })
   const acme = await openAs(token, 'acme-clinic')
   expect([await squatter.line.overhears(acme.line), acme.line.from(squatter.page)]).toEqual([false, null])
 

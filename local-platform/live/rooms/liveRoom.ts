@@ -77,7 +77,8 @@ export class LiveRoom {
     this.nextSittingId = records.nextId()
     this.reactionLimit = new TryLimit(clock.now, { allowed: 30, windowMs: 3_000 })
     this.chatLimit = new TryLimit(clock.now, { allowed: 40, windowMs: 10_000 })
-    this.#joinLimit = new TryLimit(clock.now, { allowed: 10, windowMs: 10_000 })
+    // After a restart all come back at once, and a class may share one account.
+    this.#joinLimit = new TryLimit(clock.now, { allowed: 40, windowMs: 10_000 })
   }
 
   /** What a grant must name to hold. */
@@ -106,6 +107,7 @@ export class LiveRoom {
     for (const receipts of this.receipts.values()) receipts.clear()
     this.reactionLimit.clear()
     this.chatLimit.clear()
+    this.#joinLimit.clear()
     this.state = null
   }
 

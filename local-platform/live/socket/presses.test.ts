@@ -77,8 +77,8 @@ it('answers nobody’s joins without end, for each gets all that the room holds'
   await test.host().enter()
   const gus = await test.page('Gus').enter()
   const ends = []
-  for (let count = 0; count < 12; count += 1) ends.push(await gus.join())
-  expect([ends.filter((end) => end === 'in').length, ends.at(-1)]).toEqual([9, 'state_unavailable'])
+  for (let count = 0; count < 42; count += 1) ends.push(await gus.join())
+  expect([ends.filter((end) => end === 'in').length, ends.at(-1)]).toEqual([39, 'state_unavailable'])
   await test.moveClock(10_000)
   expect(await gus.join()).toBe('in')
 })
