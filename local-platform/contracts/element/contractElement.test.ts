@@ -125,6 +125,11 @@ it('lets nobody sign for the workspace, or get its mail, who only helps to run t
   const { body: mails } = await test.platform.call('GET', '/local/outbox')
   const receivers = mails.filter(({ subject }: Any) => subject === 'Contract Signed: NDA')
   expect(receivers).toMatchObject([{ to: 'hana@example.com' }])
+
+  // On stage they would read who has signed it, also in an earlier session.
+  await hana.ask('meeting-state:element-remove', { elementId: element.id })
+  expect((await gus.ask('meeting-state:element-add', { element })).reason).toBe('not_allowed')
+  expect((await hana.ask('meeting-state:element-add', { element })).ok).toBe(true)
 })
 
 it('takes no signature on a contract that is for review only', async () => {

@@ -15,10 +15,10 @@ import {
   changeContract,
   contractChanged,
   contractFor,
-  isOfWorkspace,
   needShownContract,
   signShownContract,
 } from './contractOnStage'
+import { isOfWorkspace } from './storedContracts'
 
 const scopeOf = ({ state }: Seat, place: Place) => breakoutOf(state, place)?.roomId ?? ''
 

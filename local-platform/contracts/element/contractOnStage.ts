@@ -24,10 +24,15 @@ import { Denied } from '../../live/socket/denied'
 import type { Seat } from '../../live/socket/seat'
 import { changeElementData } from '../../live/stage/elementHandlers'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
-import { findColleague } from '../colleagues'
 import { documentDigestOf, readContractData } from './contractTerms'
 import { readSignatureMark } from './readSignatureMark'
-import { findRawPdf, findStoredContract, provedAddressOf, withChanges } from './storedContracts'
+import {
+  findRawPdf,
+  findStoredContract,
+  isOfWorkspace,
+  provedAddressOf,
+  withChanges,
+} from './storedContracts'
 
 /** A contract element with the stage that shows it. */
 export interface ShownContract {
@@ -95,10 +100,6 @@ export function isSignedByAnother(seat: Seat, contract: ContractElement): boolea
   const earlier = signatureOfParty(contract, 'participant')
   return !!earlier && earlier.user_id !== signerIdOf(seat)
 }
-
-/** Only the room's workspace changes and signs its contracts: a guest who helps to run the room is not of it. */
-export const isOfWorkspace = ({ live, room, place }: Seat): boolean =>
-  findColleague(live.platform, room.ownerId, place.person.accountUserId ?? '') !== null
 
 function needParty(seat: Seat, contract: ContractElement, party: ContractParty): void {
   const isManager = runsRoom(seat.state, seat.place)

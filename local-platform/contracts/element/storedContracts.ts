@@ -24,6 +24,7 @@ import { contentTypeOf } from '../../services/files/fileTypes'
 import type { StoredFile } from '../../services/files/fileStore'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
 import type { EntityWrite } from '../../workspace/entities/entityWrites'
+import { findColleague } from '../colleagues'
 import { findShownFile, keepShownFile } from '../shownFiles'
 import { documentDigestOf, readContractData, statusOf, withSettled } from './contractTerms'
 import { namesAnotherPatient } from './patientContracts'
@@ -32,6 +33,10 @@ import { readSignatureMark } from './readSignatureMark'
 /** The library's record of a contract that is shown in this room; null when the room's owner has none. */
 export const findStoredContract = ({ live, room }: Seat, id: string) =>
   live.platform.records.of(ELEMENTS).find({ id, ownerId: room.ownerId, type: 'contract' })
+
+/** Only the room's workspace changes and signs its contracts: a guest who helps to run the room is not of it. */
+export const isOfWorkspace = ({ live, room, place }: Seat): boolean =>
+  findColleague(live.platform, room.ownerId, place.person.accountUserId ?? '') !== null
 
 /** Data with changed fields. Their second spellings go, for those would still hold the old values. */
 export function withChanges(data: unknown, changes: AnyRecord): AnyRecord {
@@ -179,6 +184,9 @@ export function renewContract(
       'invalid',
       text('Another patient has signed this contract. Show a new one in this visit.'),
     )
+  // On stage, whoever runs the room reads who has signed it and sees how.
+  if (!shown && signatureOfParty(readContractData(stored?.data), 'participant') && !isOfWorkspace(seat))
+    throw new Denied('not_allowed', text("Only the host's team can show a signed contract again."))
   const source = stored ?? (shown?.type === 'contract' ? shown : null)
   const contractRunId = sent.data.contractRunId ?? shown?.data.contractRunId
   const data = stored?.sharedSourceElementId
