@@ -48,7 +48,8 @@ export const sendFailureText = (code: string): string =>
 
 export const saveFailureText = (code: string): string =>
   SAVE_FAILURES.get(code) ??
-  describeContractFailure(code, text('Could not save the draft. Your work is still here. Try again.')).sentence
+  describeContractFailure(code, text('Could not save the draft. Your work is still here. Try again.'))
+    .sentence
 
 /** Why the template keeps a draft from being sent. */
 export const TEMPLATE_BLOCKS = {
