@@ -37,7 +37,9 @@ export function reviewWaitingRoom(live: Live, room: LiveRoom) {
     const isOnTheWay = decision?.admitted === true && isLetInByRule === true && !enteredAs
     if ((decision && !isOnTheWay) || guest.requiresHostDecision) continue
     const person = { ...personOfGuest(live.platform, calledId(entry), entry.proofs), standing: null }
-    const facts = { ...describeEntrant(live, room, person), isIdentityInUse: false, knowsPassword: true }
+    // Anybody can wait under the id of somebody who is inside: what the room knows of that one opens no door for them.
+    const ofNobodyInside = { isManager: false, isAdmitted: false, isIdentityInUse: false }
+    const facts = { ...describeEntrant(live, room, person), ...ofNobodyInside, knowsPassword: true }
     const refusal = entryRefusal(facts, describeDoor(room))
     const isRegistered = refusal === 'WAITING_ROOM_REQUIRED' && autoAdmitRegistered && guest.isRegistered
     const isAdmitted = !refusal || isRegistered

@@ -159,6 +159,26 @@ it('lets an attendee in under another id by e-mail and browser, but nobody who o
   expect(left).toMatchObject([{ odName: 'Mallory' }])
 })
 
+it('lets in nobody who waits under the id of somebody else, once that one is inside and a host turns to the door', async () => {
+  const hana = await test.host({ room }).enter()
+  const gus = test.page('Gus', { room, door: { registrationDevice: 'browser-of-gus' } })
+  const own = { registrationDevice: 'browser-of-mallory', email: 'mallory@example.com' }
+  const mallory = await wait(test.page('Mallory', { room, participantId: gus.participantId }), own)
+  await mallory.next('waiting-room-join-complete')
+  await wait(gus, gus.settings.door)
+  await gus.next('waiting-room-join-complete')
+  const { lobby, waitingList } = await manage(hana)
+  const { odId } = waitingList.find(({ odName }: { odName: string }) => odName === 'Gus')
+  await lobby.ask('admit-participant', { odId, issuedAt: 1 })
+  await gus.enter()
+  for (const meetingLocked of [true, false])
+    await hana.ask('meeting-state:host-controls-update', { controls: { meetingLocked } })
+  expect(await mallory.all('admission-response')).toEqual([])
+  expect((await test.page('Mallory', { room, door: own }).askDoor()).body).toMatchObject({
+    code: 'WAITING_ROOM_REQUIRED',
+  })
+})
+
 it('keeps one guest for each connection, and pictures of no other server', async () => {
   const hana = await test.host({ room }).enter()
   const gus = await wait(test.page('Gus', { room }), { odAvatar: 'https://tracker.example/1.png' })
