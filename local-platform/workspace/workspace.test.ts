@@ -81,6 +81,11 @@ test('links to an address that a room has given up lead to no other workspace', 
   expect((await take('other', 'our-talks')).body.code).toBe('ROOM_URL_TAKEN')
   await ask('host', 'DELETE', `/rooms/${id}`)
   expect((await take('other', 'our-shows')).body.code).toBe('ROOM_URL_TAKEN')
+  // A link may also hold a room's name.
+  const namesake = (await take('other', 'their-shows', 'Our-Shows')).body.data
+  const open = (name: string) => ask('host', 'GET', `/element/meeting-by-name?name=${name}`)
+  expect((await open('our-shows')).body.code).toBe('ROOM_NOT_FOUND')
+  await ask('other', 'DELETE', `/rooms/${namesake.id}`)
   expect((await take('host', 'our-talks')).status).toBe(200)
 })
 

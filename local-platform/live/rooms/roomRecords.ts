@@ -2,6 +2,7 @@ import { type Caller, mayActInRoom } from '../../accounts/users/callers'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { USERS } from '../../accounts/users/users'
 import type { Platform } from '../../platform'
+import { isSomebodysFormerAddress } from '../../workspace/rooms/formerAddresses'
 import { type Room, ROOMS } from '../../workspace/rooms/roomRecord'
 import type { Stored } from '../../ground/storage/records'
 import { sameText } from '../../ground/storage/conditions'
@@ -14,11 +15,11 @@ export function findRoomRecord({ records }: Pick<Platform, 'records'>, name: str
   const wanted = name.trim().toLowerCase()
   if (!wanted) return null
   const rooms = records.of(ROOMS)
-  return (
-    rooms.get(wanted) ??
-    rooms.find({ roomPermalink: wanted }) ??
-    rooms.find({ name: sameText(name.trim()), isStudioRoom: null })
-  )
+  const room = rooms.get(wanted) ?? rooms.find({ roomPermalink: wanted })
+  if (room) return room
+  const namesake = rooms.find({ name: sameText(name.trim()), isStudioRoom: null })
+  // Anybody may call a room like an address that others have given up, and their old links would lead into it.
+  return namesake && !isSomebodysFormerAddress({ records }, wanted, namesake.ownerId) ? namesake : null
 }
 
 /** The one name of a room on sockets and in the media network, whatever a link called it. */

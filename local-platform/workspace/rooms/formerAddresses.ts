@@ -22,7 +22,11 @@ export function keepFormerAddress(
 }
 
 /** Whether an address once led to a room of another workspace. */
-export function isSomebodysFormerAddress({ records }: Ground, permalink: string, ownerId: string): boolean {
+export function isSomebodysFormerAddress(
+  { records }: Ground,
+  permalink: string,
+  ownerId: string | null,
+): boolean {
   const former = records.of(FORMER_ADDRESSES).find({ permalink })
   return former !== null && former.ownerId !== ownerId
 }
