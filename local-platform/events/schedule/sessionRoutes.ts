@@ -22,11 +22,19 @@ import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
 import { readSchedule, titleOf } from '../eventSettings'
 import { mailAllRegistrants } from '../mails/registrantMails'
-import { isReplayForRegistrants } from '../replays/replayAccess'
+import { findEventState, findPublicState } from '../publicEvent'
+import { replayViewersOf } from '../replays/replayAccess'
 import { hasNewTimes, sendInvitations } from './invitations'
 import { typeOf } from './readSessionChanges'
 import { lifecycleOf, showSession, showToSpeaker } from './showSession'
-import { changeSession, statusFields, storeSession, WEBINAR_ROLES, webinarRolesOf } from './storeSession'
+import {
+  changeSession,
+  needVisitRoom,
+  statusFields,
+  storeSession,
+  WEBINAR_ROLES,
+  webinarRolesOf,
+} from './storeSession'
 
 const KIND = 'scheduled-meeting'
 const PATH = `/entities/${KIND}`
@@ -68,10 +76,11 @@ function readStatusChange(
   return statusFields('draft')
 }
 
-/** Who gets an event's recordings by its settings. */
+/** Who gets an event's recordings by its settings: now, and once an event that is closed to strangers gets a page. */
 const viewersOf = (platform: Platform, session: EventRecord) => [
   ...readWebinarSettings(session).co_host_emails,
-  ...(isReplayForRegistrants(platform, session.id) ? ['registrants'] : []),
+  ...replayViewersOf(platform, findPublicState(platform, session.id, null)),
+  ...replayViewersOf(platform, findEventState(platform, session.id)).map((viewer) => `${viewer} of a page`),
 ]
 
 /** Stores what a colleague changes. Nobody gives away, or takes, recordings that they may not see themselves. */
@@ -87,6 +96,7 @@ export function changeSessionAs(
   const seesAll = recordings.every((recording) => standingOf(platform, caller, recording))
   return platform.records.together(() => {
     const saved = changeSession(platform, session, fields, more)
+    needVisitRoom(platform, caller, saved, session)
     if (!seesAll && viewersOf(platform, saved).some((viewer) => !before.includes(viewer)))
       throw forbidden(
         text('This event has recordings that you may not see, so you cannot let anybody else watch them.'),
@@ -158,6 +168,14 @@ export function deleteDraft(platform: Platform, session: EventRecord) {
   return { success: true }
 }
 
+/** A session for one of the team: the link of its shared recording is for those who may see that recording. */
+function showToTeam(platform: Platform, caller: Caller, shown: AnyRecord): AnyRecord {
+  const { replayShareToken: shareToken, ...others } = shown
+  if (!shareToken) return shown
+  const recording = platform.records.of(RECORDINGS).find({ shareToken: textOf(shareToken) })
+  return recording && standingOf(platform, caller, recording) ? shown : others
+}
+
 /** Every webinar that the caller manages, co-hosts or presents, with their role in it. */
 function listHostedWebinars(platform: Platform, request: EntityRequest) {
   const { rule, caller } = openEntity(platform, request, KIND)
@@ -171,7 +189,7 @@ function listHostedWebinars(platform: Platform, request: EntityRequest) {
       const callerIsOwner = isOwnerOf(caller, session)
       const role = callerIsOwner ? 'owner' : 'admin'
       return {
-        ...showSession(platform, session),
+        ...showToTeam(platform, caller, showSession(platform, session)),
         viewerRole: role,
         viewerManagementRole: role,
         callerIsOwner,
@@ -197,12 +215,13 @@ export function sessionRoutes(api: FastifyInstance, platform: Platform) {
       { ...match, ...reachOf(platform, rule, caller, 'view'), isClassic: null },
       listing,
     )
-    return sessions.map((session) => showSession(platform, session))
+    return sessions.map((session) => showToTeam(platform, caller, showSession(platform, session)))
   })
 
-  api.get(`${PATH}/:id`, (request: EntityRequest) =>
-    showSession(platform, needEntity(platform, request, 'view', KIND).record),
-  )
+  api.get(`${PATH}/:id`, (request: EntityRequest) => {
+    const { caller, record } = needEntity(platform, request, 'view', KIND)
+    return showToTeam(platform, caller, showSession(platform, record))
+  })
 
   api.post(PATH, upTo(MB), (request: EntityRequest, reply) => {
     const { rule, caller, ownerId } = openEntity(platform, request, KIND)
@@ -232,7 +251,8 @@ export function sessionRoutes(api: FastifyInstance, platform: Platform) {
     )
     const status = readStatusChange(platform, caller, record, content)
     const saved = changeSessionAs(platform, caller, record, content, status)
-    return announceSession(platform, record, saved, content.retryCalendarInvites === true)
+    const shown = announceSession(platform, record, saved, content.retryCalendarInvites === true)
+    return showToTeam(platform, caller, shown)
   })
 
   api.delete(`${PATH}/:id`, (request: EntityRequest) =>

@@ -1,11 +1,14 @@
 import { type AnyRecord, textOf } from '@protocol/fields'
+import { text } from '@/lib/language/text'
 import { readWebinarSettings, writeWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { TEAM_MEMBERS, type User, USERS } from '../../accounts/users/users'
+import { forbidden } from '../../ground/refusal'
 import { recordKind } from '../../ground/storage/records'
 import { settleBody } from '../../ground/storage/spellings'
 import type { Platform } from '../../platform'
+import { type Colleague, isKeptFromVisits } from '../../workspace/rooms/pastMeetings'
 import { type Room, ROOMS } from '../../workspace/rooms/roomRecord'
 import { type EventRecord, firstText, isVisit, sessionsIn } from '../eventRecords'
 import { readRegistrationSettings, titleOf } from '../eventSettings'
@@ -88,6 +91,26 @@ export const statusFields = (status: string) => ({
   currentStatus: status === 'completed' ? 'ended' : status,
 })
 
+/**
+ * In a clinic, colleagues who are no clinicians are kept from what patients say by the kind of the room: none of them
+ * takes an appointment out of the rooms for visits, or plans one elsewhere.
+ */
+export function needVisitRoom(
+  platform: Platform,
+  colleague: Colleague,
+  saved: EventRecord,
+  before: EventRecord | null = null,
+) {
+  const isUnguarded = (session: EventRecord) =>
+    typeOf(session) === 'meeting' && firstText(session, 'room_id') !== '' && !isVisit(platform, session)
+  const isNew = isUnguarded(saved) && !(before && isUnguarded(before))
+  const hasLeft = before !== null && isVisit(platform, before) && !isVisit(platform, saved)
+  if ((isNew || hasLeft) && isKeptFromVisits(platform, colleague))
+    throw forbidden(
+      text('Appointments take place in clinic rooms. Only the owner and clinicians can hold one elsewhere.'),
+    )
+}
+
 /** Stores a new session. One without a room gets its own when it is a webinar or a live stream, or when asked for. */
 export function storeSession(
   platform: Platform,
@@ -100,7 +123,10 @@ export function storeSession(
   const lacksRoom = !firstText(content, 'room_id') && (needsRoom || typeOf(content) !== 'meeting')
   return platform.records.together(() => {
     const room = lacksRoom ? addOwnRoom(platform, planner, content) : {}
-    return followSession(platform, sessionsIn(platform).create({ ...content, ...room, ...planner }))
+    const saved = followSession(platform, sessionsIn(platform).create({ ...content, ...room, ...planner }))
+    const creator = platform.records.of(USERS).get(planner.createdBy)
+    if (creator) needVisitRoom(platform, platform.callers.describeUser(creator), saved)
+    return saved
   })
 }
 
