@@ -185,10 +185,12 @@ function stateOfSession(platform: Platform, session: EventRecord): AnyRecord {
     facts.registration_closes_at || (status === 'published' && findMissedEnd(platform, session))
   const window = registrationWindow({ ...facts, registration_closes_at: closesAt }, now)
   const replay = facts.replay_share_token ? replayOf(platform, session) : null
-  const hasExpired = replay !== null && !isShared(platform, replay)
+  // What is closed to strangers has no open replay: its colleagues would learn the link here.
+  const isClosed =
+    replay !== null && (!isShared(platform, replay) || publicityOf(platform, session) === 'closed')
   return {
     ...facts,
-    ...((hasExpired || (toInstant(facts.replay_available_until) ?? Infinity) <= now) && {
+    ...((isClosed || (toInstant(facts.replay_available_until) ?? Infinity) <= now) && {
       replay_share_token: '',
     }),
     status,

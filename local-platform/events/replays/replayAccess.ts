@@ -1,17 +1,19 @@
+import type { AnyRecord } from '@protocol/fields'
 import { toInstant } from '@/public/model/eventFields'
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
 import type { Platform } from '../../platform'
 import { RECORDINGS, type StoredRecording } from '../../workspace/recordings/recordingRecords'
 import { anyColleagueOf, mayLookInto } from '../../workspace/rooms/pastMeetings'
 import { firstText, sessionsIn } from '../eventRecords'
-import { findEventState, findPublicState } from '../publicEvent'
+import { findEventState } from '../publicEvent'
 import { hasSeat, registrationsIn } from '../registrations/registration'
 
-/** Whether an event's recording is for those who have registered, once it is over. */
-export function isReplayForRegistrants(platform: Platform, eventId: string): boolean {
-  const { replay_access, replay_available_until } = findPublicState(platform, eventId, null) ?? {}
-  const hasRunOut = (toInstant(replay_available_until) ?? Infinity) <= platform.clock.now()
-  return replay_access === 'registration' && !hasRunOut
+/** Whom an event in this state lets watch its recording, once it is over. */
+export function replayViewersOf({ clock }: Platform, state: AnyRecord | null): string[] {
+  const { replay_access, replay_available_until } = state ?? {}
+  if ((toInstant(replay_available_until) ?? Infinity) <= clock.now()) return []
+  if (replay_access === 'open') return ['registrants', 'everybody']
+  return replay_access === 'registration' ? ['registrants'] : []
 }
 
 /** The recording that the registrants of an event may watch now; null when there is none. */
