@@ -3,6 +3,7 @@ import type {
   ContractDocument,
   ContractRecipientView,
   ContractSettings,
+  ContractSignValue,
   SavedContractTemplate,
 } from '@protocol/contracts/records'
 import type { SendRequest } from '@protocol/contracts/sending'
@@ -78,6 +79,19 @@ export async function saveTestTemplate(sender: TestSender, wishes: TemplateWishe
   return { pdf, template: await askAs<SavedContractTemplate>(sender, `/templates/${templateId}`) }
 }
 
+/** A signer of a sent copy, with their private link. */
+export async function readTestSigner(
+  sender: TestSender,
+  signer: Omit<TestSigner, 'link' | 'token'>,
+): Promise<TestSigner> {
+  const { copyId, roleId } = signer
+  const { url } = await askAs<{ url: string }>(sender, `/copies/${copyId}/signer-link`, {
+    revision: 1,
+    roleId,
+  })
+  return { ...signer, link: url, token: new URL(url).hash.slice(1) }
+}
+
 /** A PDF, its template and one sent copy. Each signer role gets a person with a fresh address, unless `send` names people. */
 export async function sendTestContract(
   sender: TestSender,
@@ -94,17 +108,8 @@ export async function sendTestContract(
     }))
   const request = { requestKey: randomUUID(), templateId, templateRevision, ...wishes.send, people }
   const { copyId } = await askAs<{ copyId: string }>(sender, '/send', request)
-  const signerOf = async (
-    { name, email }: { name: string; email: string },
-    index: number,
-  ): Promise<TestSigner> => {
-    const roleId = roles[index]?.roleId ?? `shared-signer:${index}`
-    const { url } = await askAs<{ url: string }>(sender, `/copies/${copyId}/signer-link`, {
-      revision: 1,
-      roleId,
-    })
-    return { copyId, roleId, name, email, link: url, token: new URL(url).hash.slice(1) }
-  }
+  const signerOf = ({ name, email }: { name: string; email: string }, index: number) =>
+    readTestSigner(sender, { copyId, roleId: roles[index]?.roleId ?? `shared-signer:${index}`, name, email })
   return {
     pdf,
     template,
@@ -132,17 +137,23 @@ async function signAt(
   headers: Record<string, string>,
   name: string,
   email: string,
+  entries: ContractSignValue['values'] = {},
 ) {
   const { fields, recipientRoleId, revision } = await ask<ContractRecipientView>(origin, path, headers)
   const value = sampleSignValue(fields, recipientRoleId, name, email)
+  Object.assign(value.values, entries)
   await ask(origin, `${path}/commands`, headers, { type: 'sign', requestKey: randomUUID(), revision, value })
 }
 
-/** A signer opens the link and signs with typed marks. */
-export async function signByTestLink(origin: string, signer: TestSigner) {
+/** A signer opens the link and signs with typed marks, and with these entries. */
+export async function signByTestLink(
+  origin: string,
+  signer: TestSigner,
+  entries?: ContractSignValue['values'],
+) {
   const { token, session } = await openTestLink(origin, signer)
   const headers = { 'X-Contract-Signer-Token': token, 'X-Contract-Signer-Session': session }
-  await signAt(origin, `/sign/${signer.copyId}`, headers, signer.name, signer.email)
+  await signAt(origin, `/sign/${signer.copyId}`, headers, signer.name, signer.email, entries)
 }
 
 /** The signed-in user signs their role of the host's side. */

@@ -6,6 +6,7 @@ import { Spinner } from '@/components/ui/Spinner'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { ContractDialog } from '../core/dialog/ContractDialog'
+import { isSignerRole } from '../core/document/roles'
 import { describeContractFailure } from '../core/messages/describeContractFailure'
 import { HostSignDocument } from './dialog/HostSignDocument'
 import { HostSignInputs } from './dialog/HostSignInputs'
@@ -19,7 +20,9 @@ const GROUP_FAILURES = new Map([
   ['group_partial', text('Some copies are not signed yet. Try again: those that are signed stay signed.')],
   [
     'group_blocked',
-    text('Some copies have changed or can no longer be signed. The others carry your signature.'),
+    text(
+      'Not signed: {names}. These copies have changed or can no longer be signed. Read what is written on them before you try again. The others carry your signature.',
+    ),
   ],
 ])
 const NOT_LOADED = text('This contract could not be opened for signing. Try again.')
@@ -44,7 +47,7 @@ function Footer({
   onClose,
 }: HostSignDialogProps & { signing: HostSigning }) {
   const t = useTranslation()
-  const { phase, loaded, progress } = useLive(signing.state)
+  const { phase, loaded, others, progress } = useLive(signing.state)
   if (phase.at === 'signed')
     return (
       <Button type="button" size="lg" onClick={onClose}>
@@ -53,12 +56,17 @@ function Footer({
     )
   const failure =
     phase.at === 'failed' ? describeContractFailure(phase.code, loaded ? NOT_CONFIRMED : NOT_LOADED) : null
+  const names = others
+    .flatMap(({ recipients }) => recipients.filter(isSignerRole).map(({ name }) => name))
+    .join(', ')
   const isSigning = phase.at === 'signing'
   const firstLabel = group.length > 1 ? t('Sign all {count} copies', { count: group.length }) : t('Sign')
   const label = failure?.kind === 'unconfirmed' || signing.isPlanned ? t('Try again') : firstLabel
   return (
     <>
-      {failure && <Alert className="w-full">{t(GROUP_FAILURES.get(failure.code) ?? failure.sentence)}</Alert>}
+      {failure && (
+        <Alert className="w-full">{t(GROUP_FAILURES.get(failure.code) ?? failure.sentence, { names })}</Alert>
+      )}
       {progress && (
         <output className="mr-auto text-muted-foreground tabular-nums">
           {t('{count} of {total} signed', { count: progress.signed, total: progress.total })}
@@ -91,29 +99,26 @@ function Review({
   signing,
   loaded,
   group,
-  api,
 }: {
   signing: HostSigning
   loaded: LoadedCopy
   group: readonly HostSignCopy[]
-  api: HostSignApi
 }) {
   const t = useTranslation()
-  const { form } = useLive(signing.state)
+  const { form, others } = useLive(signing.state)
   const { view } = loaded
-  const others = group.filter(({ id }) => id !== view.id)
   return (
     <div className="grid items-start gap-6 lg:grid-cols-[minmax(0,1fr)_30rem]">
       <div className="h-72 min-w-0 overflow-hidden rounded-xl border lg:sticky lg:top-0 lg:h-[calc(90dvh-13.25rem)]">
         <HostSignDocument loaded={loaded} form={form} />
       </div>
       <div className="grid min-w-0 gap-5">
-        {others.length > 0 && (
+        {group.length > 1 && (
           <>
             <Alert severity="info" role="note">
               {t('You sign once, and your signature goes on all {count} copies.', { count: group.length })}
             </Alert>
-            <OthersEntries api={api} copies={others} />
+            <OthersEntries copies={others} />
           </>
         )}
         {!loaded.owner && (
@@ -154,7 +159,7 @@ export function HostSignDialog(props: HostSignDialogProps) {
   const t = useTranslation()
   // As it was when the dialog opened: the caller's list shrinks while its copies are signed.
   const [group] = useState(props.group ?? [])
-  const [signing] = useState(() => new HostSigning(props.adapters, copy, props.attempt))
+  const [signing] = useState(() => new HostSigning(props.adapters, copy, props.attempt, group))
   const { phase, loaded } = useLive(signing.state)
   useEffect(() => {
     void signing.load()
@@ -172,7 +177,7 @@ export function HostSignDialog(props: HostSignDialogProps) {
       className={loaded && phase.at !== 'signed' ? 'max-w-6xl' : undefined}
       isLocked={phase.at === 'signing'}
       onDismiss={props.onClose}
-      onSubmit={() => canSubmit && void signing.sign(group)}
+      onSubmit={() => canSubmit && void signing.sign()}
       footer={<Footer {...props} group={group} signing={signing} />}
     >
       {phase.at === 'loading' && (
@@ -188,7 +193,7 @@ export function HostSignDialog(props: HostSignDialogProps) {
       {phase.at === 'signed' ? (
         <Signed lostDefaults={phase.lostDefaults} />
       ) : (
-        loaded && <Review signing={signing} loaded={loaded} group={group} api={props.adapters} />
+        loaded && <Review signing={signing} loaded={loaded} group={group} />
       )}
     </ContractDialog>
   )

@@ -1,10 +1,11 @@
+import type { ContractHostSignView } from '@protocol/contracts/records'
 import type { SavedSignatureKind } from '@protocol/contracts/savedSignatures'
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { createLiveRecord } from '@/lib/live/Live'
 import { contractErrorCode, refuseUnless } from '../core/client/errors'
 import { kindsOf } from '../signing/dialog/signingForm'
 import type { HostSignAttempt, HostSignCopy, HostSignForm, HostSignPlan } from './hostSignAttempt'
-import { isFatalCode, type LoadedCopy, loadHostSigning } from './loadHostSigning'
+import { isFatalCode, type LoadedCopy, loadHostSigning, readOthers } from './loadHostSigning'
 import { planSignature } from './planSignature'
 import { emptyHostForm, hostFieldsOf, rememberForm } from './prefill'
 import { saveDefaults } from './saveDefaults'
@@ -18,6 +19,8 @@ type HostSignPhase =
 interface HostSigningState {
   phase: HostSignPhase
   loaded: LoadedCopy | null
+  /** The other copies that are still to be signed, as they are shown. */
+  others: readonly ContractHostSignView[]
   form: HostSignForm
   /** The kinds of mark that become the user's defaults afterwards. */
   kindsToKeep: readonly SavedSignatureKind[]
@@ -29,6 +32,7 @@ export class HostSigning {
   readonly state = createLiveRecord<HostSigningState>({
     phase: { at: 'loading' },
     loaded: null,
+    others: [],
     form: emptyHostForm(''),
     kindsToKeep: [],
     progress: null,
@@ -37,11 +41,19 @@ export class HostSigning {
   readonly #api: HostSignApi
   readonly #copy: HostSignCopy
   readonly #attempt: HostSignAttempt
+  readonly #others: readonly HostSignCopy[]
 
-  constructor(api: HostSignApi, copy: HostSignCopy, attempt: HostSignAttempt) {
+  /** The group may name the copy itself as well. */
+  constructor(
+    api: HostSignApi,
+    copy: HostSignCopy,
+    attempt: HostSignAttempt,
+    group: readonly HostSignCopy[] = [],
+  ) {
     this.#api = api
     this.#copy = copy
     this.#attempt = attempt
+    this.#others = group.filter(({ id }) => id !== copy.id)
   }
 
   /** The first copy is signed, so the form no longer decides anything. */
@@ -58,8 +70,11 @@ export class HostSigning {
     const signal = this.#work.begin()
     this.state.patch({ phase: { at: 'loading' } })
     try {
-      const opened = await loadHostSigning(this.#api, this.#copy, this.#attempt, signal)
-      if (!signal.aborted) this.state.patch({ ...opened, phase: { at: 'ready' } })
+      const [opened, others] = await Promise.all([
+        loadHostSigning(this.#api, this.#copy, this.#attempt, signal),
+        this.#readUnsigned(signal),
+      ])
+      if (!signal.aborted) this.state.patch({ ...opened, others, phase: { at: 'ready' } })
     } catch (error) {
       if (!signal.aborted)
         this.state.patch({ phase: { at: 'failed', code: contractErrorCode(error) || 'load_failed' } })
@@ -72,17 +87,16 @@ export class HostSigning {
     this.state.patch({ form: { ...this.state.get().form, ...members } })
 
   /** Answers whether every copy is signed now. */
-  async sign(group: readonly HostSignCopy[] = []): Promise<boolean> {
-    const { loaded, form } = this.state.get()
+  async sign(): Promise<boolean> {
+    const { loaded, others, form } = this.state.get()
     if (!loaded || !this.canSign) return false
     const signal = this.#work.begin()
     this.state.patch({ phase: { at: 'signing' } })
     try {
       this.#attempt.plan ??= await this.#signFirst(loaded, form, signal)
-      const run = { api: this.#api, plan: this.#attempt.plan, signal }
-      const others = group.filter(({ id }) => id !== this.#copy.id)
-      if (others.length > 0)
-        await signGroup(run, others, this.#attempt, (progress) => this.state.patch({ progress }))
+      const run = { api: this.#api, plan: this.#attempt.plan, others, signal }
+      if (this.#others.length > 0)
+        await signGroup(run, this.#others, this.#attempt, (progress) => this.state.patch({ progress }))
       rememberForm(loaded.owner, loaded.view, form)
       const lostDefaults = await this.#keepDefaults(run, loaded).then(
         () => false,
@@ -91,10 +105,17 @@ export class HostSigning {
       this.state.patch({ phase: { at: 'signed', lostDefaults } })
       return !signal.aborted
     } catch (error) {
-      if (!signal.aborted)
-        this.state.patch({ phase: { at: 'failed', code: contractErrorCode(error) || 'sign_failed' } })
+      // Whoever tries again is shown first what was written meanwhile.
+      const unsigned = this.isPlanned ? await this.#readUnsigned(signal) : others
+      const phase = { at: 'failed', code: contractErrorCode(error) || 'sign_failed' } as const
+      if (!signal.aborted) this.state.patch({ others: unsigned, phase })
       return false
     }
+  }
+
+  #readUnsigned(signal: AbortSignal) {
+    const unsigned = this.#others.filter(({ id }) => !this.#attempt.group.get(id)?.done)
+    return readOthers(this.#api, unsigned, signal, this.state.get().others)
   }
 
   async #signFirst({ view }: LoadedCopy, form: HostSignForm, signal: AbortSignal): Promise<HostSignPlan> {
@@ -110,7 +131,7 @@ export class HostSigning {
       attempt.fingerprint = fingerprint
       attempt.command = undefined
     }
-    await signCopy({ api: this.#api, plan, signal }, view.id, attempt, view)
+    await signCopy({ api: this.#api, plan, others: [], signal }, view.id, attempt, view)
     return plan
   }
 

@@ -8,11 +8,13 @@ import {
 } from '../../../local-platform/contracts/testing/connectTestClients'
 import {
   drawTestSignature,
+  readTestSigner,
   saveTestTemplate,
+  signByTestLink,
 } from '../../../local-platform/contracts/testing/sendTestContract'
 import { startTestPlatform, type TestPlatform } from '../../../local-platform/startTestPlatform'
 import { contractsError } from '../core/client/errors'
-import { readEntries } from './dialog/OthersEntries'
+import { listEntries } from './dialog/OthersEntries'
 import { createHostSignAttempt, type HostSignCopy, type HostSignForm } from './hostSignAttempt'
 import { HostSigning } from './HostSigning'
 import type { HostSignApi } from './signCopies'
@@ -56,10 +58,20 @@ async function sendCopies(count: number) {
   return copies as [HostSignCopy, HostSignCopy, HostSignCopy]
 }
 
-async function open(copy: HostSignCopy, api: Partial<HostSignApi> = {}, attempt = createHostSignAttempt()) {
-  const signing = new HostSigning({ ...clients.manager, ...api }, copy, attempt)
+async function open(
+  copy: HostSignCopy,
+  api: Partial<HostSignApi> = {},
+  { attempt = createHostSignAttempt(), group = [] as readonly HostSignCopy[] } = {},
+) {
+  const signing = new HostSigning({ ...clients.manager, ...api }, copy, attempt, group)
   await signing.load()
   return signing
+}
+
+/** The client of one of `sendCopies` signs by their link. */
+async function signAsClient({ id: copyId }: HostSignCopy, index: number, entries = {}) {
+  const client = { copyId, roleId: 'client', name: 'Ada', email: `ada${index}@client.example` }
+  await signByTestLink(platform.origin, await readTestSigner(clients.sender, client), entries)
 }
 
 const signedNamesOn = (copies: readonly HostSignCopy[]) =>
@@ -93,17 +105,17 @@ it('signs a whole group once, through lost answers and a dialog that is opened a
     return receipt
   })
   const attempt = createHostSignAttempt()
-  const first = await open(group[0], { signHostCopy }, attempt)
+  const first = await open(group[0], { signHostCopy }, { attempt, group })
   first.change({
     legalName: 'Hana Host',
     marks: { signature: { method: 'drawn', blob: drawTestSignature() } },
     consent: true,
   })
-  expect(await first.sign(group)).toBe(false)
+  expect(await first.sign()).toBe(false)
 
   deafTo = group[1].id
-  const second = await open(group[0], { signHostCopy }, attempt)
-  await second.sign(group)
+  const second = await open(group[0], { signHostCopy }, { attempt, group })
+  await second.sign()
   expect(second.state.get()).toMatchObject({
     phase: { code: 'group_partial' },
     progress: { signed: 2, failed: 1, total: 3 },
@@ -111,33 +123,38 @@ it('signs a whole group once, through lost answers and a dialog that is opened a
 
   deafTo = ''
   second.change({ legalName: 'Somebody Else' })
-  expect(await second.sign(group)).toBe(true)
+  expect(await second.sign()).toBe(true)
   expect(await signedNamesOn(group)).toEqual([['Hana Host'], ['Hana Host'], ['Hana Host']])
   expect(new Set(signHostCopy.mock.calls.map(([, { requestKey }]) => requestKey)).size).toBe(3)
-})
-
-it('tells a host who signs many copies at once what their signers have written on each', async () => {
-  const [, second, third] = await sendCopies(3)
-  const getHostSignView = async (id: string) => {
-    const view = await clients.manager.getHostSignView(id)
-    const values = { 'client:text': 'The host pays for the office.', 'client:checkbox': true }
-    const signature = { roleId: 'client', legalName: 'Ada', signedAt: '', values }
-    return id === third.id ? view : { ...view, signatures: [signature] }
-  }
-  expect(await readEntries({ getHostSignView }, [second, third])).toMatchObject([
-    { name: 'Ada', label: 'Company', text: 'The host pays for the office.' },
-  ])
 })
 
 it('never signs a copy of the group whose terms have changed', async () => {
   const group = await sendCopies(3)
   await clients.manager.amendHostCopy(group[1].id, 1, 'The fee is doubled.', [], freshKey())
-  const signing = await open(group[0])
+  const signing = await open(group[0], {}, { group })
   signing.change({ legalName: 'Hana', marks: typed('Hana'), consent: true })
-  await signing.sign(group)
+  await signing.sign()
   expect(signing.state.get().phase).toEqual({ at: 'failed', code: 'group_blocked' })
   expect(await signedNamesOn(group)).toEqual([['Hana'], [], ['Hana']])
   expect((await open(group[1])).state.get().phase).toEqual({ at: 'failed', code: 'revision_changed' })
+})
+
+it('signs no copy on which somebody has written more than the host was shown, until they are shown it', async () => {
+  const group = await sendCopies(3)
+  await signAsClient(group[2], 2, { 'client:text': 'The client pays.' })
+  const signing = await open(group[0], {}, { group })
+  const written = () => listEntries(signing.state.get().others).map(({ key: _, ...entry }) => entry)
+  expect(written()).toEqual([{ name: 'Ada', label: 'Company', text: 'The client pays.' }])
+
+  await signAsClient(group[1], 1, { 'client:text': 'The host pays.' })
+  signing.change({ legalName: 'Hana', marks: typed('Hana'), consent: true })
+  expect(await signing.sign()).toBe(false)
+  expect(signing.state.get().phase).toEqual({ at: 'failed', code: 'group_blocked' })
+  expect(await signedNamesOn(group)).toEqual([['Hana'], ['Ada'], ['Ada', 'Hana']])
+
+  expect(written()).toMatchObject([{ text: 'The host pays.' }])
+  expect(await signing.sign()).toBe(true)
+  expect(await signedNamesOn(group)).toEqual([['Hana'], ['Ada', 'Hana'], ['Ada', 'Hana']])
 })
 
 it('keeps a signature as the default when asked, and fills the next form with it', async () => {

@@ -57,7 +57,19 @@ async function readImages(api: HostSignApi, { id, signatures }: ContractHostSign
   return images
 }
 
-/** Reads all that the dialog shows, and fills its form. */
+/** The other copies of a launch. One that cannot be read now stays as it was shown before, if it was. */
+export async function readOthers(
+  api: HostSignApi,
+  copies: readonly HostSignCopy[],
+  signal: AbortSignal,
+  before: readonly ContractHostSignView[] = [],
+): Promise<ContractHostSignView[]> {
+  const read = ({ id }: HostSignCopy) =>
+    api.getHostSignView(id, { signal }).catch(() => before.find((view) => view.id === id) ?? [])
+  return (await Promise.all(copies.map(read))).flat()
+}
+
+/** Reads all that the dialog shows of its first copy, and fills the form. */
 export async function loadHostSigning(
   api: HostSignApi,
   copy: HostSignCopy,

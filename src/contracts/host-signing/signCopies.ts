@@ -24,6 +24,8 @@ export type HostSignApi = Pick<
 export interface SigningRun {
   api: HostSignApi
   plan: HostSignPlan
+  /** The other copies of the launch, as the host was shown them. */
+  others: readonly ContractHostSignView[]
   signal: AbortSignal
 }
 
@@ -33,7 +35,7 @@ export interface GroupProgress {
   total: number
 }
 
-/** A copy that the host has not read is signed only under the terms of the one that they have. */
+/** The other copies are signed only under the terms of the one that the host has read. */
 async function readCopy({ api, plan, signal }: SigningRun, copyId: string) {
   const view = await api.getHostSignView(copyId, { signal })
   refuseUnless(view.canSign, view.reason || 'copy_locked')
@@ -68,22 +70,26 @@ function withReceipts({ value }: HostSignPlan, { uploads }: CopyAttempt): Contra
   return { ...value, values: Object.fromEntries(values) as ContractSignValue['values'] }
 }
 
-/** Signs one copy. One that the host has not read is read first. */
+/**
+ * Signs one copy. Another one of the launch is read first, but nothing counts as read that the host was not shown: the
+ * platform refuses a copy on which somebody has written since.
+ */
 export async function signCopy(
   run: SigningRun,
   copyId: string,
   attempt: CopyAttempt,
   known?: ContractHostSignView,
 ) {
-  const { api, plan, signal } = run
+  const { api, plan, others, signal } = run
   if (!attempt.command) {
-    const { revision, signatures } = known ?? (await readCopy(run, copyId))
+    const { revision } = known ?? (await readCopy(run, copyId))
+    const shown = known ?? others.find((view) => view.id === copyId && view.revision === revision)
     await uploadDrawings(run, copyId, revision, attempt)
     attempt.command = {
       requestKey: newContractId('host-sign'),
       revision,
       value: withReceipts(plan, attempt),
-      readSignatures: signatures.length,
+      readSignatures: shown?.signatures.length ?? 0,
     }
   }
   const { command } = attempt
@@ -105,15 +111,15 @@ function isRefusal(error: unknown): boolean {
 /** Signs the other copies of a launch one after another. One that fails does not stop the rest. */
 export async function signGroup(
   run: SigningRun,
-  others: readonly HostSignCopy[],
+  copies: readonly HostSignCopy[],
   { group }: HostSignAttempt,
   onProgress: (progress: GroupProgress) => void,
 ): Promise<void> {
   const failures: unknown[] = []
   let signed = 1
-  const report = () => onProgress({ signed, failed: failures.length, total: others.length + 1 })
+  const report = () => onProgress({ signed, failed: failures.length, total: copies.length + 1 })
   report()
-  for (const { id } of others) {
+  for (const { id } of copies) {
     const attempt: CopyAttempt = group.get(id) ?? { uploads: new Map() }
     group.set(id, attempt)
     try {
