@@ -1,14 +1,16 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { readWebinarSetting } from '@/public/model/webinar/settingCopies'
 import { startTestPlatform, type TestPlatform } from '../startTestPlatform'
 import { readMessages } from '../testMailbox'
 import { ROOMS } from '../workspace/rooms/roomRecord'
 
 let platform: TestPlatform
-const tokens = { host: '', dorian: '' }
+const tokens = { host: '', dorian: '', klara: '' }
 beforeAll(async () => {
   platform = await startTestPlatform({ seed: 'checks' })
   tokens.host = await platform.signIn()
   tokens.dorian = await platform.signIn('dorian@example.com')
+  tokens.klara = await platform.signIn('klara@example.com')
 })
 afterAll(() => platform.stop())
 
@@ -19,6 +21,9 @@ async function plan(by: keyof typeof tokens, fields: object): Promise<string> {
   const body = { title: SECRET, description: SECRET, scheduled_start, ...fields }
   return (await platform.call('POST', '/api/entities/scheduled-meeting', { token: tokens[by], body })).body.id
 }
+
+const ask = async (by: keyof typeof tokens, path: string, body?: object) =>
+  (await platform.call(body ? 'POST' : 'GET', `/api/entities${path}`, { token: tokens[by], body })).body
 
 const visitRoom = () => platform.records.of(ROOMS).find({ roomPermalink: 'riverside' })?.id
 
@@ -55,11 +60,21 @@ it.each([
     expect(JSON.stringify((await platform.call('GET', address)).body)).not.toContain(id)
 })
 
-it('mails a patient the way into their visit, whatever the form says of registration', async () => {
+it('mails a patient the way into their visit, whatever the form says of registration, and offers no other', async () => {
   const invitees = [{ email: 'pia@example.com' }]
-  await plan('dorian', { room_id: visitRoom(), require_registration: true, invitees })
+  const id = await plan('dorian', { room_id: visitRoom(), require_registration: true, invitees })
   const [mail] = await readMessages(platform, 'pia@example.com')
   expect(mail?.text).toContain('#visitInvite=')
+  const shown = await ask('dorian', `/scheduled-meeting/${id}`)
+  expect(readWebinarSetting(shown, 'require_registration')).toBe(false)
+})
+
+it('takes registrations for a class of a clinic that has a page of its own', async () => {
+  const event = { name: 'Yoga', event_type: 'meeting', status: 'scheduled', require_registration: true }
+  const page = await ask('klara', '/event', { ...event, date_time_start: scheduled_start })
+  expect((await register(page.id, 'yuri@example.com')).body).toMatchObject({ registered: true })
+  const [mail] = await readMessages(platform, 'yuri@example.com')
+  expect(mail?.text).toContain('/Studio?')
 })
 
 it('takes registrations for a meeting once the host has published a page for it', async () => {

@@ -46,7 +46,9 @@ function storeEventPage(platform: Platform, planner: Planner, content: AnyRecord
   const needsSession = !firstText(content, 'linked_meeting_id', 'landingPageSlug')
   const fields = { ...sessionFieldsOf(content), status: content.status, roomId }
   const { page, session } = platform.records.together(() => {
-    const made = needsSession ? storeSession(platform, planner, fields, { needsRoom: true }) : null
+    const made = needsSession
+      ? storeSession(platform, planner, fields, { needsRoom: true, hasPage: true })
+      : null
     const linked = { ...content, ...(made && { linkedMeetingId: made.id, ownSessionId: made.id }) }
     const capacityRemaining = countSeatsLeft(platform, linked)
     return {

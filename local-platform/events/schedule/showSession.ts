@@ -1,11 +1,11 @@
 import type { AnyRecord } from '@protocol/fields'
 import { buildStudioUrl } from '@/lib/links/studioUrl'
 import { normalizeEventStatus } from '@/public/model/event-state/normalizeEventStatus'
-import { readWebinarSetting } from '@/public/model/webinar/settingCopies'
+import { readWebinarSetting, writeWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { appointmentHashOf } from '../../live/clinic/visitDoor'
-import { readField } from '../../ground/storage/spellings'
+import { readField, settleBody } from '../../ground/storage/spellings'
 import type { Platform } from '../../platform'
-import { type EventRecord, firstText } from '../eventRecords'
+import { type EventRecord, firstText, isVisit } from '../eventRecords'
 import { needsRegistration, readSchedule, titleOf } from '../eventSettings'
 import { countRegistrations } from '../registrations/seats'
 import { typeOf } from './readSessionChanges'
@@ -40,10 +40,20 @@ function sharedLinkOf(platform: Platform, session: EventRecord) {
   return !link.includes('#') && { meetingLink: link + hash }
 }
 
+/** Nobody registers for a patient's appointment: forms and lists offer no registration that leads nowhere. */
+function withoutRegistration(session: AnyRecord): AnyRecord {
+  const changes = writeWebinarSettings({}, { require_registration: false }, session, { blocks: 'stale' })
+  return { ...session, ...settleBody(changes, session) }
+}
+
 /** A session for those who manage it, with its links and the numbers of its registrations. */
 export function showSession(platform: Platform, session: EventRecord): AnyRecord {
   const { undeliveredTo: _, ...stored } = session
-  const shown = { ...stored, ...sharedLinkOf(platform, session) }
+  const wantsRegistration = readWebinarSetting(session, 'require_registration') && isVisit(platform, session)
+  const shown = {
+    ...(wantsRegistration ? withoutRegistration(stored) : stored),
+    ...sharedLinkOf(platform, session),
+  }
   if (typeOf(session) !== 'webinar' && !needsRegistration(platform, session)) return shown
   const registration = countRegistrations(platform, session)
   const links = linksOf(platform, session)

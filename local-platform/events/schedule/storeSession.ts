@@ -49,10 +49,15 @@ function roomSettingsOf(session: AnyRecord): Omit<Room, 'roomPermalink'> {
 }
 
 /** Makes a room for one session. A colleague with some rooms works in this one as well. */
-function addOwnRoom({ records }: Platform, { ownerId, createdBy }: Planner, session: AnyRecord): AnyRecord {
-  // What a clinic plans and gives no room is an appointment, too.
+function addOwnRoom(
+  { records }: Platform,
+  { ownerId, createdBy }: Planner,
+  session: AnyRecord,
+  { hasPage = false } = {},
+): AnyRecord {
+  // What a clinic plans and gives no room is an appointment, too, unless anybody can register for it on its page.
   const isForVisit =
-    typeOf(session) === 'meeting' && isClinicTelehealthAccount(records.of(USERS).get(ownerId))
+    !hasPage && typeOf(session) === 'meeting' && isClinicTelehealthAccount(records.of(USERS).get(ownerId))
   const fields = {
     ...roomSettingsOf(session),
     ...(isForVisit && { kind: 'visit' }),
@@ -116,13 +121,13 @@ export function storeSession(
   platform: Platform,
   planner: Planner,
   fields: AnyRecord,
-  { needsRoom = false } = {},
+  { needsRoom = false, hasPage = false } = {},
 ) {
   const status = fields.status === 'draft' ? 'draft' : 'scheduled'
   const content = { ...readSessionChanges(settleBody(fields)), ...statusFields(status) }
   const lacksRoom = !firstText(content, 'room_id') && (needsRoom || typeOf(content) !== 'meeting')
   return platform.records.together(() => {
-    const room = lacksRoom ? addOwnRoom(platform, planner, content) : {}
+    const room = lacksRoom ? addOwnRoom(platform, planner, content, { hasPage }) : {}
     const saved = followSession(platform, sessionsIn(platform).create({ ...content, ...room, ...planner }))
     const creator = platform.records.of(USERS).get(planner.createdBy)
     if (creator) needVisitRoom(platform, platform.callers.describeUser(creator), saved)

@@ -1,6 +1,7 @@
 import { MonitorPlay, Radio, SlidersHorizontal } from 'lucide-react'
 import type { FormState } from '@/components/forms/useForm'
 import type { Room } from '@/dashboard/rooms/room'
+import { findSessionRoom } from '@/dashboard/sessions/sessionRooms'
 import { useTranslation } from '@/lib/language/translate'
 import { RoomField } from '../fields/inputs'
 import * as Fields from '../fields/meetingFields'
@@ -41,6 +42,8 @@ export function MeetingEditForm({ values, set, form, streaming, rooms, isNew }: 
   const fields = { values, set, form }
   const type = values.session_type
   const isPrivate = type === 'live_stream' && streaming.values.privacy === 'private'
+  // Patients are invited, and register for nothing.
+  const isVisit = type === 'meeting' && findSessionRoom({ room_id: values.room_id }, rooms)?.kind === 'visit'
   const seats = (
     <Fields.CapacityField
       value={values.capacity_limit}
@@ -87,9 +90,8 @@ export function MeetingEditForm({ values, set, form, streaming, rooms, isNew }: 
         <CollapsibleSection title={t('Recording and attendees')} icon={SlidersHorizontal}>
           <Fields.AttendeeViewFields {...fields} />
           {type === 'webinar' && <Fields.QuestionsAndPollsFields {...fields} />}
-          {isPrivate ? (
-            seats
-          ) : (
+          {isPrivate && seats}
+          {!isPrivate && !isVisit && (
             <SettingToggleRow
               label={t('Require registration')}
               hint={t('People register first and get a personal link.')}
