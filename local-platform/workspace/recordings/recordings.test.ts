@@ -52,10 +52,37 @@ test('a colleague who sees no recordings gets none by naming a co-host of a past
     replayAccess: '',
   }
   sessionsIn(platform).update(eventId, isOfMeeting)
-  for (const opened of [{ require_registration: true }, { session_type: 'webinar' }])
-    expect(await save(opened)).toBe(403)
+  for (const opened of [
+    { require_registration: true },
+    { session_type: 'webinar' },
+    { session_type: 'webinar', require_registration_for_replay: false },
+    // A page that is published later would let them in.
+    { replay_access: 'registration' },
+    { replay_access: 'open' },
+  ])
+    expect(await save(opened), JSON.stringify(opened)).toBe(403)
   expect(sessionsIn(platform).need(eventId)).toMatchObject(isOfMeeting)
   expect(await save({ title: 'Open house in June' })).toBe(200)
+})
+
+test('the link of a shared recording is told to nobody who may not see the recording', async () => {
+  const { id } = await named('Open house')
+  const eventId = platform.records.of(RECORDINGS).need(id).eventId ?? ''
+  const { shareToken } = (await ask('PUT', `/${id}/share`, host, { isPublic: true })).body
+  const meeting = { sessionType: 'meeting', accessType: 'open', requireRegistration: false }
+  // As a colleague could have set it before there was a recording.
+  sessionsIn(platform).update(eventId, { ...meeting, replayAccess: 'open' })
+  const members = platform.records.of(TEAM_MEMBERS)
+  members.update(members.find({ email: 'cole@example.com' })?.id ?? '', { allRooms: true })
+  const isToldTo = async (person: string, path: string) => {
+    const token = await platform.signIn(`${person}@example.com`)
+    return JSON.stringify((await platform.call('GET', `/api${path}`, { token })).body).includes(shareToken)
+  }
+  const record = `/entities/scheduled-meeting/${eventId}`
+  expect(await isToldTo('host', record)).toBe(true)
+  expect(await isToldTo('ada', record)).toBe(true)
+  for (const path of [record, '/entities/scheduled-meeting', `/auth/webinar/${eventId}/public`])
+    expect(await isToldTo('cole', path), path).toBe(false)
 })
 
 test('the library is searched, paged and sorted into folders', async () => {
