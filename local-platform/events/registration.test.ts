@@ -87,13 +87,15 @@ it('keeps attribution apart from the answers, and lets no visitor write the note
   expect([ann.attributionToken, ann.customFields]).toEqual(['a;b=c', { company: 'Acme' }])
 })
 
-it('reminds once, by mail and by text', async () => {
+it('reminds once, by mail and by text, and floods no telephone whose number many have named', async () => {
   const id = await idOf('Designing calm software')
-  await register(id, 'ann', {
+  const texts = (smsReminderPhone: string) => ({
     smsReminderConsent: true,
-    smsReminderPhone: '(212) 555-0147',
+    smsReminderPhone,
     smsReminderConsentVersion: 'sms-reminder-v1',
   })
+  await register(id, 'ann', texts('(212) 555-0147'))
+  for (let guest = 0; guest < 9; guest += 1) await register(id, `guest${guest}`, texts('(212) 555-0100'))
   const { webinar } = await call('GET', `/auth/webinar/${id}/public`)
   for (const minutes of [1400, 1300, 50, 40]) {
     await call('POST', '/local/clock', {
@@ -102,6 +104,7 @@ it('reminds once, by mail and by text', async () => {
     await expect.poll(async () => (await mailsOf('ann')).length).toBe(minutes > 60 ? 2 : 3)
   }
   expect(await readMessages(test.platform, '+12125550147')).toHaveLength(1)
+  expect(await readMessages(test.platform, '+12125550100')).toHaveLength(5)
 })
 
 it('reminds late with the time that is left, and not at all whoever has just been given a seat', async () => {

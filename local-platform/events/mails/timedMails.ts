@@ -15,6 +15,9 @@ const MINUTE_MS = 60_000
 const HOUR_MS = 60 * MINUTE_MS
 const DAY_MS = 24 * HOUR_MS
 
+/** People who share a telephone. Whoever registers may name anybody's number: nobody gets a text for each made-up guest. */
+const MOST_TEXTS_PER_NUMBER = 5
+
 /** Marks those with a seat who have not had this mail: it is stored with the marks, and so once. */
 function claimRecipients(
   platform: Platform,
@@ -51,6 +54,7 @@ function remind(platform: Platform, session: EventRecord) {
     ? (['hourBefore', HOUR_MS, settings.remindsHourBefore] as const)
     : (['dayBefore', DAY_MS, settings.remindsDayBefore] as const)
   const outcomes: ReminderOutcome[] = []
+  const textsTo = new Map<string, number>()
   // Whoever got their seat after the reminder was due has just had the mail that says so.
   for (const registration of claimRecipients(
     platform,
@@ -59,9 +63,12 @@ function remind(platform: Platform, session: EventRecord) {
     start - leadMs - MINUTE_MS,
   )) {
     if (isOn) outcomes.push([registration, mailRegistrant(platform, registration, kind)])
-    if (!isLastHour || !registration.smsConsent) continue
+    const { phone = '' } = registration.smsConsent ?? {}
+    const count = textsTo.get(phone) ?? 0
+    if (!isLastHour || !phone || count >= MOST_TEXTS_PER_NUMBER) continue
+    textsTo.set(phone, count + 1)
     const text = `“${titleOf(session)}” starts within the hour: ${personalLinkOf(platform, registration)} Reply STOP to opt out.`
-    platform.outbox.send({ channel: 'sms', to: registration.smsConsent.phone, text })
+    platform.outbox.send({ channel: 'sms', to: phone, text })
   }
   reportReminders(platform, session, outcomes)
 }
