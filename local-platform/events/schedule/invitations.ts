@@ -44,7 +44,7 @@ function linkFor(platform: Platform, session: EventRecord, email: string, role: 
 }
 
 /** Their link ends with the invitation. */
-function withdrawSpeaker(platform: Platform, { id: webinarId }: EventRecord, email: string) {
+export function withdrawSpeaker(platform: Platform, { id: webinarId }: EventRecord, email: string) {
   const speaker = speakersIn(platform).find({ webinarId, email })
   if (!speaker) return
   speakersIn(platform).remove(speaker.id)

@@ -19,11 +19,15 @@ it('hands the planned sessions of a removed team member over to the owner, and l
   }
   const { id, roomId } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body }))
     .body
+  const askSpeakers = async (method: string, speaker?: object) =>
+    (await platform.call(method, `/api/webinar-speakers/${id}`, { token: host, body: speaker })).body
+  for (const email of [ada, 'guest@example.com']) await askSpeakers('POST', { name: 'Speaker', email })
   const team = (await platform.call('GET', '/api/team/members', { token: host })).body.data
   const member = team.find(({ email }: { email: string }) => email === ada)
   await platform.call('DELETE', `/api/team/members/${member.id}`, { token: host })
 
   expect(sessionsIn(platform).need(id)).toMatchObject({ coHostEmails: ['cole@example.com'], hostName: 'Ada' })
+  expect((await askSpeakers('GET')).speakers).toMatchObject([{ email: 'guest@example.com' }])
   const guest = { meetingId: id, email: 'gus@example.com', firstName: 'Gus', lastName: 'Vega' }
   await platform.call('POST', '/api/auth/pre-register', { body: guest })
   const mails = (await platform.call('GET', '/local/outbox')).body

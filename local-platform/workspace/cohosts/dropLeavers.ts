@@ -2,6 +2,7 @@ import { textOf } from '@protocol/fields'
 import { readWebinarSettings, writeWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { type EventRecord, sessionsIn } from '../../events/eventRecords'
+import { withdrawSpeaker } from '../../events/schedule/invitations'
 import { announceSession } from '../../events/schedule/sessionRoutes'
 import { changeSession, WEBINAR_ROLES } from '../../events/schedule/storeSession'
 import type { Platform } from '../../platform'
@@ -29,6 +30,8 @@ function dropLeaver(platform: Platform, ownerId: string, userId: string) {
     if (coHostIds?.includes(userId)) rooms.update(id, { coHostIds: without(coHostIds, userId) })
   for (const session of sessionsIn(platform).list({ ownerId })) {
     records.of(WEBINAR_ROLES).removeWhere({ sessionId: session.id, email })
+    // They may have made themselves a link onto the stage.
+    withdrawSpeaker(platform, session, email)
     // What is over goes on naming those who held it.
     const isOver = session.endedAt && session.recurringEvent !== true
     const changes = settingsWithout(session, email, owner.email)
