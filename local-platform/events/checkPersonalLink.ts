@@ -3,6 +3,7 @@ import type { Visitor } from '../live/live'
 import type { LiveRoom } from '../live/rooms/liveRoom'
 import { doorRefusal } from '../live/doors/tokenRoutes'
 import type { Platform } from '../platform'
+import { ROOMS } from '../workspace/rooms/roomRecord'
 import { type EventRecord, isSessionOf, sessionsIn } from './eventRecords'
 import { needsRegistration, nextStartOf, readMailSettings, readSchedule } from './eventSettings'
 import { findEventState } from './publicEvent'
@@ -59,13 +60,14 @@ export function isSessionAhead(platform: Platform, { id, ownerId, state }: LiveR
 
 /**
  * The registration or speaker behind a visitor's personal link, null for visitors without one. An event that people register for
- * lets nobody else in, except those whom the host has let in already.
+ * lets nobody else in, except those whom the host has let in already. A patient's visit has neither: its doctor lets in each.
  */
 export function checkPersonalLink(
   platform: Platform,
   room: LiveRoom,
   { registrationToken, webinarId, wasInside }: Visitor,
 ): string | null {
+  if (platform.records.of(ROOMS).get(room.id)?.kind === 'visit') return null
   const link = openRegistrationLink(platform, registrationToken)
   const speaker = openSpeakerLink(platform, registrationToken)?.speaker
   const event = findEvent(platform, room, speaker?.webinarId ?? link?.session?.id ?? webinarId)

@@ -128,8 +128,9 @@ it('opens to a patient by the mail about their appointment, from before the visi
   const invite = new URLSearchParams(link.hash.slice(1)).get('visitInvite') ?? ''
   // What the doctor copies from their list.
   expect(meetingLink).toBe(`/Studio?room=${room}${link.hash}`)
-  const knock = async () =>
-    (await test.page('Pia', { room, doorHeaders: { 'X-Halvo-Visit-Invite': invite } }).askDoor()).body.code
+  const knock = async (door = {}) =>
+    (await test.page('Pia', { room, door, doorHeaders: { 'X-Halvo-Visit-Invite': invite } }).askDoor()).body
+      .code
 
   expect(await knock()).toBe('ROOM_NOT_STARTED')
   await call('PUT', `/api/entities/scheduled-meeting/${id}`, {
@@ -141,6 +142,11 @@ it('opens to a patient by the mail about their appointment, from before the visi
   // The visit before theirs is still on.
   await doctor.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
   expect(await knock()).toBe('WAITING_ROOM_REQUIRED')
+  // Speakers enter a stage by themselves, and no visit.
+  const body = { name: 'Silvia', email: 'silvia@example.com' }
+  const { speaker } = (await call('POST', `/api/webinar-speakers/${id}`, { token, body })).body
+  const registrationToken = new URL(speaker.link).searchParams.get('r')
+  expect(await knock({ registrationToken, webinarId: id })).toBe('WAITING_ROOM_REQUIRED')
   await test.moveClock(52 * HOUR_MS)
   expect(await knock()).toBe('visit_ended')
 })
