@@ -109,12 +109,21 @@ it.each([
   // Programs and hooks hear who comes to which room.
   expect((await ask('/api-keys')).status).toBe(isDoctor ? 200 : 403)
   // So does the webhook of a form, under whatever name its settings are sent.
-  const webhook = { submitBehavior: { webhookUrl: 'https://hooks.example.com/answers' } }
+  const webhook = { submitBehavior: { webhookUrl: `https://hooks.example.com/${randomUUID()}` } }
   for (const form of [
     { type: 'lead_capture', data: webhook },
     { type: 'leadCapture', settings: webhook },
   ])
     expect((await ask('/entities/element', 'POST', form)).status).toBe(isDoctor ? 201 : 403)
+})
+
+it('lets a receptionist copy the form that a doctor has connected to a webhook', async () => {
+  const data = { submitBehavior: { webhookUrl: 'https://hooks.example.com/of-a-doctor' } }
+  const copy = { type: 'lead_capture', name: 'Before your visit', data }
+  const asDoctor = await silviaAs({ ...ADMIN, telehealthRole: 'clinician' })
+  await asDoctor('/entities/element', 'POST', copy)
+  const asReceptionist = await silviaAs({ ...ADMIN, telehealthRole: undefined })
+  expect((await asReceptionist('/entities/element', 'POST', copy)).status).toBe(201)
 })
 
 it('shows colleagues with some rooms nothing of visits there, unless they are doctors', async () => {
