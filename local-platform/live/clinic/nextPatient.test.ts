@@ -90,6 +90,20 @@ it('keeps a patient whose link was lost out of the next visit, and their name', 
   expect(await peter.join()).toBe('door_changed')
 })
 
+it('has a patient wait again by their mail once the doctor, who had ended the visit, is back', async () => {
+  const token = await test.platform.signIn('dorian@example.com')
+  const body = { title: 'Check-up', room_id: room, scheduled_start: new Date().toISOString() }
+  const planned = await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })
+  const { id: scheduledMeetingId, meetingLink } = planned.body
+  const invite = new URL(meetingLink, 'https://x.io').hash.replace('#visitInvite=', '')
+  const pia = test.page('Pia', { room, doorHeaders: { 'X-Halvo-Visit-Invite': invite } })
+  const doctor = await test.page('Dorian', { room, token, join: { scheduledMeetingId } }).enter()
+  await doctor.ask('meeting-state:end')
+  expect((await pia.askDoor()).body.code).toBe('visit_ended')
+  await test.page('Dorian', { room, token }).enter()
+  expect((await pia.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
+})
+
 it('lets in a couple, one after the other', async () => {
   const { admitPatient } = await openConsultingHours()
   const peter = await admitPatient('Peter')

@@ -46,7 +46,9 @@ function isAppointmentOpen(platform: Platform, room: LiveRoom, appointmentId: st
   const session = sessionsIn(platform).get(appointmentId)
   if (!session || !isSessionOf(platform, session, room.id)) return false
   const { durationMs, series } = readSchedule(session)
-  const closedBy = ['draft', 'cancelled', ...(series.recurringEvent ? [] : ['completed'])]
+  // Whose doctor is there again may have been cut short, or has forgotten to ask something: the doctor decides.
+  const isOver = !series.recurringEvent && !room.state
+  const closedBy = ['draft', 'cancelled', ...(isOver ? ['completed'] : [])]
   const now = platform.clock.now()
   const startMs = nextStartOf(session, now - LATE_MS)
   return (
