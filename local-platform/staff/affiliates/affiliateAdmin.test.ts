@@ -314,8 +314,10 @@ it('lets nobody pay out the rewards that they have given, as long as a colleague
     .of(USERS)
     .list()
     .filter(({ adminRole }) => adminRole && adminRole !== 'viewer')
-  for (const { id: staffId, email } of colleagues)
-    if (email !== 'adam@example.com') records.of(USERS).update(staffId, { adminRole: null })
+  for (const { id: staffId, email } of colleagues) {
+    const hasLeft = email === 'stella@example.com' ? { staffBlock: 'disabled' as const } : { adminRole: null }
+    if (email !== 'adam@example.com') records.of(USERS).update(staffId, hasLeft)
+  }
   expect(await approve('adam', byHand)).toBe(200)
 })
 

@@ -1,8 +1,10 @@
 import { text } from '@/lib/language/text'
 import type { Caller } from '../../accounts/users/callers'
-import { USERS } from '../../accounts/users/users'
+import { isClosed } from '../../accounts/users/closedAccounts'
+import { type User, USERS } from '../../accounts/users/users'
 import { forbidden } from '../../ground/refusal'
 import { noneOf, oneOf } from '../../ground/storage/conditions'
+import type { Stored } from '../../ground/storage/records'
 import { LEDGER_ENTRIES } from '../../partners/ledger/ledger'
 import type { StoredPayout } from '../../partners/ledger/payouts'
 import type { Platform } from '../../platform'
@@ -20,7 +22,9 @@ export function needNotOwnGift({ records }: Platform, { user }: Caller, payout: 
     .map(({ staffId }) => staffId)
   if (!gifts.includes(user.id)) return
   const staff = records.of(USERS).list({ adminRole: noneOf([null]) })
-  if (staff.some((one) => hasStaffRight(one, 'write') && one.id !== ownerId && !gifts.includes(one.id)))
+  const couldApprove = (one: Stored<User>) =>
+    hasStaffRight(one, 'write') && !isClosed(one) && one.id !== ownerId && !gifts.includes(one.id)
+  if (staff.some(couldApprove))
     throw forbidden(
       text('You have decided on what this member earned. A colleague has to approve the payout.'),
     )
