@@ -1,4 +1,4 @@
-import { type AnyRecord, cutText, numberOf, recordOf, trimmedTextOf } from '@protocol/fields'
+import { type AnyRecord, cutText, numberOf, trimmedTextOf } from '@protocol/fields'
 import type { RegistrantAction, RegistrantOutcome } from '@protocol/registrants'
 import { text } from '@/lib/language/text'
 import { delayMail } from '../../accounts/invites/mailLimits'
@@ -91,47 +91,58 @@ export function readPerson(fields: AnyRecord): Registrant | null {
   }
 }
 
-/** Registers the rows of a file, each judged by itself. */
-export function importRows(platform: Platform, session: EventRecord, rows: readonly unknown[]) {
-  const summary = { registered: 0, waitlisted: 0, duplicate: 0, rejected: 0, invalid: 0 }
-  const invalidRows: { row: number; reason: string }[] = []
-  for (const [index, row] of rows.map(recordOf).entries()) {
-    const refuse = (kind: 'invalid' | 'rejected', reason: string) => {
-      summary[kind] += 1
-      invalidRows.push({ row: numberOf(row.rowNumber, index + 1), reason })
-    }
-    const person = readPerson(row)
-    const isNew = person && !findRegistration(platform, session.id, person.email)
-    if (isNew && delayMail(platform, session.ownerId, person.email, { isListed: true }) > 0) {
-      refuse('rejected', text('Too many people for one day. Import the rest tomorrow.'))
-      continue
-    }
-    const admission = person && register(platform, session, person, { isByHost: true })
-    if (!admission) refuse('invalid', text('No valid email address'))
-    else if (admission.result === 'full') refuse('rejected', text('No seat: the webinar is full'))
-    else if (admission.result === 'duplicate') summary.duplicate += 1
-    else summary[hasSeat(admission.registration) ? 'registered' : 'waitlisted'] += 1
+interface ImportedRow {
+  outcome: 'registered' | 'waitlisted' | 'duplicate' | 'rejected' | 'invalid'
+  row: number
+  /** Why somebody was left out. */
+  reason?: string
+}
+
+/** Registers the person whom a row of a file names. */
+export function importRow(
+  platform: Platform,
+  session: EventRecord,
+  fields: AnyRecord,
+  position: number,
+): ImportedRow {
+  const row = numberOf(fields.rowNumber, position + 1)
+  const person = readPerson(fields)
+  if (!person) return { row, outcome: 'invalid', reason: text('No valid email address') }
+  const isNew = !findRegistration(platform, session.id, person.email)
+  if (isNew && delayMail(platform, session.ownerId, person.email, { isListed: true }) > 0) {
+    const reason = text('Too many people for one day. Import the rest tomorrow.')
+    return { row, outcome: 'rejected', reason }
   }
+  const admission = register(platform, session, person, { isByHost: true })
+  if (admission.result === 'full')
+    return { row, outcome: 'rejected', reason: text('No seat: the webinar is full') }
+  if (admission.result === 'duplicate') return { row, outcome: 'duplicate' }
+  return { row, outcome: hasSeat(admission.registration) ? 'registered' : 'waitlisted' }
+}
+
+/** An import as the host reads it. */
+export function describeImport(rows: readonly ImportedRow[]) {
+  const summary = { registered: 0, waitlisted: 0, duplicate: 0, rejected: 0, invalid: 0 }
+  for (const { outcome } of rows) summary[outcome] += 1
+  const invalidRows = rows.flatMap(({ row, reason }) => (reason ? [{ row, reason }] : []))
   return { success: true, summary, invalidRows }
 }
 
 const ON_ITS_WAY: readonly Delivery[] = ['sent', 'retrying']
 
-/** Mails the host's words to people on the list. Other addresses count as failed: this is no open mail relay. */
-export function messageRegistrants(
+/**
+ * Mails the host's words to somebody on the list, and answers whether they are on their way. Other addresses get nothing:
+ * this is no open mail relay.
+ */
+export function messageRegistrant(
   platform: Platform,
   session: EventRecord,
-  emails: readonly string[],
-  { subject, body }: { subject: string; body: string },
-) {
-  const failed: string[] = []
-  for (const to of emails) {
-    const isListed = findRegistration(platform, session.id, to) !== null
-    const delivery =
-      isListed && delayMail(platform, session.ownerId, to, { isNew: false }) === 0
-        ? deliver(platform, eventLetter(platform, session, { to, subject, lines: [body] }))
-        : 'failed'
-    if (!ON_ITS_WAY.includes(delivery)) failed.push(to)
-  }
-  return { success: true, sent: emails.length - failed.length, total: emails.length, failed }
+  letter: { to: string; subject: string; body: string },
+): boolean {
+  const { to, subject, body } = letter
+  if (!findRegistration(platform, session.id, to)) return false
+  if (delayMail(platform, session.ownerId, to, { isNew: false }) > 0) return false
+  return ON_ITS_WAY.includes(
+    deliver(platform, eventLetter(platform, session, { to, subject, lines: [body] })),
+  )
 }

@@ -1,10 +1,11 @@
-import { type AnyRecord, choiceOf, cutText, listOf, textOf } from '@protocol/fields'
+import { type AnyRecord, choiceOf, cutText, listOf, recordOf, textOf } from '@protocol/fields'
 import { REGISTRANT_ACTIONS, type RegistrantAction } from '@protocol/registrants'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { text } from '@/lib/language/text'
 import { countInvitation } from '../../accounts/invites/mailLimits'
 import { MB, upTo } from '../../ground/http/bodyLimits'
 import { bodyOf, normalizeEmail } from '../../ground/http/fields'
+import { inPieces } from '../../ground/inPieces'
 import { badRequest, Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import type { EventRecord } from '../eventRecords'
@@ -22,10 +23,11 @@ import { countRegistrations } from '../registrations/seats'
 import {
   actOn,
   describeDecision,
-  importRows,
+  describeImport,
+  importRow,
   MAIL_CAPTURED,
   MAIL_FAILED,
-  messageRegistrants,
+  messageRegistrant,
   NO_SEAT,
   mailLinkAgain,
   NOT_APPROVED,
@@ -37,6 +39,8 @@ type ListRequest = FastifyRequest<{ Params: { id: string; email: string } }>
 
 const LIST = '/rooms/webinars/:id/registrants'
 const MOST_AT_ONCE = 2_000
+/** As many as are registered, decided on or mailed without making others wait. */
+const PEOPLE_IN_A_PIECE = 10
 const LONGEST_NOTE = 2_000
 
 function rowOf(registration: StoredRegistration) {
@@ -73,6 +77,18 @@ function addByHost(platform: Platform, session: EventRecord, fields: AnyRecord) 
 /** The host's list of a webinar as a whole: reading it, adding to it, and acting on many. */
 export function registrantListRoutes(api: FastifyInstance, platform: Platform) {
   const sessionOf = (request: ListRequest) => needManagedSession(platform, request, request.params.id)
+  /** A whole hall takes seconds. Whoever loses the session meanwhile stops there, and may send the same list again. */
+  const forEach = <One, Outcome>(
+    request: ListRequest,
+    people: readonly One[],
+    act: (session: EventRecord, one: One, position: number) => Outcome,
+  ): Promise<Outcome[]> =>
+    inPieces(people, PEOPLE_IN_A_PIECE, (piece, from) =>
+      platform.records.together(() => {
+        const session = sessionOf(request)
+        return piece.map((one, at) => act(session, one, from + at))
+      }),
+    )
 
   api.get(LIST, (request: ListRequest) => {
     const session = sessionOf(request)
@@ -105,15 +121,21 @@ export function registrantListRoutes(api: FastifyInstance, platform: Platform) {
     return registration
   })
 
-  api.post(`${LIST}/import`, upTo(MB), (request: ListRequest) =>
-    importRows(platform, sessionOf(request), needEntries(request, 'rows')),
-  )
+  api.post(`${LIST}/import`, upTo(MB), async (request: ListRequest) => {
+    sessionOf(request)
+    const rows = await forEach(request, needEntries(request, 'rows'), (session, row, position) =>
+      importRow(platform, session, recordOf(row), position),
+    )
+    return describeImport(rows)
+  })
 
-  api.post(`${LIST}/bulk`, upTo(MB), (request: ListRequest) => {
-    const session = sessionOf(request)
+  api.post(`${LIST}/bulk`, upTo(MB), async (request: ListRequest) => {
+    sessionOf(request)
     const action = choiceOf(bodyOf(request).text('action'), REGISTRANT_ACTIONS, null)
     if (!action) throw badRequest('There is no such action.')
-    const results = needEmails(request).map((email) => actOn(platform, session, action, email))
+    const results = await forEach(request, needEmails(request), (session, email) =>
+      actOn(platform, session, action, email),
+    )
     const failed = results.filter(({ outcome }) => outcome === 'failed').length
     const resent = results.every(({ outcome }) => outcome === 'resent')
       ? text('Everybody selected was emailed their join link again.')
@@ -121,12 +143,17 @@ export function registrantListRoutes(api: FastifyInstance, platform: Platform) {
     return { success: true, failed, results, message: action === 'resend' ? resent : undefined }
   })
 
-  api.post(`${LIST}/message`, upTo(MB), (request: ListRequest) => {
-    const [session, body] = [sessionOf(request), bodyOf(request)]
-    return messageRegistrants(platform, session, needEmails(request), {
-      subject: cutText(body.needText('subject', 'The message has no subject.'), 200),
-      body: cutText(body.needText('body', 'The message has no text.'), 20_000),
-    })
+  api.post(`${LIST}/message`, upTo(MB), async (request: ListRequest) => {
+    sessionOf(request)
+    const body = bodyOf(request)
+    const emails = needEmails(request)
+    const subject = cutText(body.needText('subject', 'The message has no subject.'), 200)
+    const words = cutText(body.needText('body', 'The message has no text.'), 20_000)
+    const sent = await forEach(request, emails, (session, to) =>
+      messageRegistrant(platform, session, { to, subject, body: words }),
+    )
+    const failed = emails.filter((_, at) => !sent[at])
+    return { success: true, sent: emails.length - failed.length, total: emails.length, failed }
   })
 }
 

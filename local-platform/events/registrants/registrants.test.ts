@@ -113,3 +113,22 @@ it('mails one person once when two colleagues send a campaign at the same time',
   const mails: { to: string }[] = (await platform.call('GET', '/local/outbox')).body
   expect(mails.filter(({ to }) => to === 'once@x.org')).toHaveLength(1)
 })
+
+it('keeps nobody waiting while a host imports, mails and turns away a full hall', async () => {
+  const webinar = { title: 'Hall', session_type: 'webinar', scheduled_start: '2099-01-01T10:00:00Z' }
+  const { id } = await call('POST', '/entities/scheduled-meeting', webinar)
+  const emails = Array.from({ length: 300 }, (_, seat) => `seat-${seat}@x.org`)
+  const works = {
+    import: { rows: emails.map((email) => ({ email })) },
+    message: { emails, subject: 'Tonight', body: 'See you' },
+    bulk: { emails, action: 'turn_away' },
+  }
+  for (const [name, body] of Object.entries(works)) {
+    let answer: object | undefined
+    void call('POST', `/rooms/webinars/${id}/registrants/${name}`, body).then((done) => (answer = done))
+    let heard = 0
+    for (; !answer; heard += 1) await platform.call('GET', '/api/public/text-updates/consent')
+    expect(answer).toMatchObject({ success: true })
+    expect(heard, `while the platform does "${name}"`).toBeGreaterThan(5)
+  }
+})
