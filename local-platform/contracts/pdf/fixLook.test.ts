@@ -54,7 +54,11 @@ it('leaves no colours and layers that another program, a printing press or a cli
   const profile = context.register(context.stream('A profile by which white is black', { N: 3 }))
   const layer = context.register(context.obj({ Type: 'OCG', Name: 'Other terms' }))
   const looks = {
-    ColorSpace: { own: ['Indexed', ['ICCBased', profile], 1, 'colours'] },
+    ColorSpace: {
+      own: ['Indexed', ['ICCBased', profile], 1, 'colours'],
+      grey: ['CalGray', { Gamma: 100 }],
+      none: ['Separation', 'None', 'DeviceGray', profile],
+    },
     ExtGState: { own: { op: true } },
   }
   page.node.set(nameOf('Resources'), context.obj(looks))
@@ -66,7 +70,7 @@ it('leaves no colours and layers that another program, a printing press or a cli
   const written = [fixed.getPage(0).node, fixed.catalog.lookup(nameOf('OCProperties'))].join(' ')
   expect(written).toMatch(/\/Indexed \[ \/DeviceRGB \]/)
   expect(written).toMatch(/\/OFF \[ [\d R]+ \][^]*\/Locked/)
-  expect(written).not.toMatch(/ICCBased|\/op|Order|\/K /)
+  expect(written).not.toMatch(/ICCBased|CalGray|None|\/op|Order|\/K /)
 })
 
 it('keeps fonts, whatever a document calls them', async () => {

@@ -1,12 +1,15 @@
 import { closePages } from './closePages'
+import { eachPart } from './eachPart'
 import {
   AnnotationFlags,
   PDFArray,
   PDFDict,
   type PDFDocument,
   PDFName,
+  PDFNull,
   PDFNumber,
   type PDFPage,
+  PDFRef,
   PDFStream,
 } from './pdfLib'
 
@@ -50,15 +53,25 @@ const PLAIN_COLOURS = new Map([
   [4, 'DeviceCMYK'],
 ])
 
-/** By a profile of its own, a colour can be black in one program and white in the next. */
+function plainColoursOf(family: unknown, rule: unknown) {
+  if (family === PDFName.of('CalGray')) return 'DeviceGray'
+  if (family === PDFName.of('CalRGB')) return 'DeviceRGB'
+  const count =
+    family === PDFName.of('ICCBased') && rule instanceof PDFStream && rule.dict.lookup(PDFName.of('N'))
+  return count instanceof PDFNumber ? PLAIN_COLOURS.get(count.asNumber()) : undefined
+}
+
+/** By a profile or rule of its own, a colour can be black in one program and white in the next. */
 function fixColours(space: PDFArray) {
-  const family = space.size() > 1 && space.get(0)
-  const profile = family === PDFName.of('ICCBased') && space.lookup(1)
-  const count = profile instanceof PDFStream ? profile.dict.lookup(PDFName.of('N')) : null
-  const plain = count instanceof PDFNumber && PLAIN_COLOURS.get(count.asNumber())
-  if (!plain) return
-  space.remove(1)
-  space.set(0, PDFName.of(plain))
+  if (space.size() < 2) return
+  const [family, rule] = [space.get(0), space.lookup(1)]
+  const plain = plainColoursOf(family, rule)
+  if (plain) {
+    space.remove(1)
+    space.set(0, PDFName.of(plain))
+  }
+  // Some programs leave out whatever has an ink of this name.
+  if (family === PDFName.of('Separation') && rule === PDFName.of('None')) space.set(1, PDFName.of('Ink'))
 }
 
 /**
@@ -73,15 +86,12 @@ function removePressRules(part: PDFDict) {
   if (part.lookup(PDFName.of('Subtype')) === PDFName.of('Image')) removeFrom(part, 'Alternates')
 }
 
-function fixDrawing(part: unknown) {
-  if (part instanceof PDFStream) fixDrawing(part.dict)
-  else if (part instanceof PDFArray) {
-    fixColours(part)
-    part.asArray().forEach(fixDrawing)
-  } else if (part instanceof PDFDict) {
-    removePressRules(part)
-    part.values().forEach(fixDrawing)
-  }
+/** A reference to nothing would later lead to what is written for the signers, and could show their signatures elsewhere. */
+function dropLooseEnds(part: PDFDict | PDFArray, { context }: PDFDocument) {
+  const isLoose = (one: unknown) => one instanceof PDFRef && context.lookup(one) === undefined
+  if (part instanceof PDFDict) {
+    for (const [key, value] of part.entries()) if (isLoose(value)) part.delete(key)
+  } else for (const [index, one] of part.asArray().entries()) if (isLoose(one)) part.set(index, PDFNull)
 }
 
 /**
@@ -95,7 +105,11 @@ export function fixLook(document: PDFDocument) {
   removeFrom(catalog, 'OpenAction', 'AA', 'Collection', 'AF')
   removeFrom(catalog.lookup(PDFName.of('Names')), 'JavaScript', 'EmbeddedFiles')
   fixLayers(catalog.lookup(PDFName.of('OCProperties')))
-  for (const [, part] of document.context.enumerateIndirectObjects()) fixDrawing(part)
+  eachPart(document, (part) => {
+    dropLooseEnds(part, document)
+    if (part instanceof PDFArray) fixColours(part)
+    else removePressRules(part)
+  })
   for (const page of document.getPages()) {
     removeFrom(page.node, 'AA')
     // What is drawn later would hide what lies under it, also a picture that lets it through.

@@ -2,9 +2,13 @@ import { createRequire } from 'node:module'
 import type * as library from '@cantoo/pdf-lib'
 
 export type PDFArray = library.PDFArray
+export type PDFContext = library.PDFContext
 export type PDFDict = library.PDFDict
 export type PDFDocument = library.PDFDocument
+export type PDFObject = library.PDFObject
 export type PDFPage = library.PDFPage
+export type PDFRef = library.PDFRef
+export type PDFStream = library.PDFStream
 export type { Color, PDFFont, PDFImage } from '@cantoo/pdf-lib'
 
 /** Required, not imported: its hundreds of modules then load in a quarter of the time, and every job loads them anew. */
@@ -21,11 +25,17 @@ export const {
   PDFContentStream,
   PDFDict,
   PDFDocument,
+  PDFHexString,
+  PDFInvalidObject,
   PDFName,
+  PDFNull,
   PDFNumber,
+  PDFObjectParser,
   PDFPage,
   PDFRawStream,
+  PDFRef,
   PDFStream,
+  PDFString,
   popGraphicsState,
   pushGraphicsState,
   rgb,

@@ -3,6 +3,7 @@ import { fixLook } from './fixLook'
 import { flattenForm } from './flattenForm'
 import { type MeasuredPage, measurePdf } from './measurePdf'
 import { PDFDocument } from './pdfLib'
+import { settleUpload } from './settleUpload'
 import { Typeface } from './Typeface'
 
 /**
@@ -13,6 +14,7 @@ import { Typeface } from './Typeface'
 export const rewritePdf = (upload: Uint8Array): Promise<Uint8Array> =>
   readingFile(async () => {
     const document = await PDFDocument.load(upload, { updateMetadata: false })
+    settleUpload(document)
     fixLook(document)
     flattenForm(document, (await Typeface.embed(document, 'sans')).font)
     return document.save({ updateFieldAppearances: false })

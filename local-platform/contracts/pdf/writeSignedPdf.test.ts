@@ -197,7 +197,7 @@ it('writes Chinese, Japanese and Korean names', async () => {
   const signature = { method: 'typed', font: 'script', text: names } as const
   const pages = await signAndRead(sample.pdf, { 'client:text': names, 'client:signature': signature }, names)
   const texts = pages.map((items) => items.map(({ text }) => text).join(''))
-  expect(texts.join('').split(names)).toHaveLength(4)
+  expect(texts.join('').split(names)).toHaveLength(5)
 })
 
 it('keeps numbers and Latin words the right way round beside right-to-left text', async () => {

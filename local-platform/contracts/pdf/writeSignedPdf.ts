@@ -1,6 +1,7 @@
-import { createHash } from 'node:crypto'
+import { createHash, randomUUID } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import type { ContractFieldValue, ContractViewField } from '@protocol/contracts/records'
+import { cutText } from '@protocol/fields'
 import { PNG } from 'pngjs'
 import { DEFAULT_CONSENT_TEXT } from '@/contracts/core/document/contractDraft'
 import type { Copy, Party, Signature, SigningRoad, StoredCopy } from '../copies/copyRecord'
@@ -47,7 +48,9 @@ interface Tools {
   pictures: Map<string, PDFImage>
 }
 
-/** A text that its field was too small for. */
+const LONGEST_IN_RECORD = 200
+
+/** A text that its field, or the record, was too small for. */
 interface LongText {
   field: ContractViewField
   text: string
@@ -103,7 +106,8 @@ function fillPage(
     }
     const isWhole = writeInField(page, box, (sheet) => drawValue(sheet, box, value, tools))
     if (value && field.type !== 'checkbox') drawFrame(page, box)
-    if (!isWhole && typeof value === 'string') longTexts.push({ field, text: value })
+    if (typeof value === 'string' && (!isWhole || value.length > LONGEST_IN_RECORD))
+      longTexts.push({ field, text: value })
   }
   const note = `${STATES[edition]} · Contract ${copy.id} · Revision ${copy.revision}`
   page.drawText(note, { x: 12, y: 8, size: 6.5, font: tools.faces.sans.font, color: MUTED })
@@ -116,12 +120,16 @@ const inUtc = (time: string) => `${time.slice(0, 10)} ${time.slice(11, 19)} UTC`
 const proofOf = ({ name, email }: Party, { road, accountEmail }: Signature) =>
   accountEmail ? `${PROOFS.account} ${accountEmail}` : `${PROOFS[road]} ${road === 'room' ? name : email}`
 
-/** What a party has written or ticked in the text: others may have signed before that. */
+/** What a party has written or ticked in the text: others may have signed before that, and on dark paper no ink is seen. */
 const entriesOf = ({ fields }: Copy, { values }: Signature) =>
   fields
     .filter(({ type }) => ['text', 'email', 'checkbox'].includes(type))
     .filter(({ id }) => Object.hasOwn(values, id) && values[id])
-    .map(({ label, type, page }) => `${label || type} (page ${page + 1})`)
+    .map(({ id, label, type, page }) => {
+      const value = values[id]
+      const written = typeof value === 'string' ? `: "${cutText(value, LONGEST_IN_RECORD)}"` : ''
+      return `${label || type} (page ${page + 1})${written}`
+    })
     .join(', ')
 
 function listSigners(record: Appendix, copy: Copy) {
@@ -196,6 +204,8 @@ export const writeSignedPdf = (order: PdfOrder): Promise<Uint8Array> => readingF
 
 async function write(order: PdfOrder): Promise<Uint8Array> {
   const document = await PDFDocument.load(await readSource(order), { updateMetadata: false })
+  // A page that could foretell the names of what is added to it could show a signature twice, or hidden words with it.
+  document.context.addRandomSuffix = (name) => `${name}-${randomUUID()}`
   const others = await embedFontsFor(document, order.copy)
   const faces: Faces = {
     sans: await Typeface.embed(document, 'sans', others),

@@ -128,7 +128,7 @@ it('takes two signers and the host in order, signs once when an answer is lost, 
 /** The first page once more, without its words, where no table of the file names it: only some programs read it there. */
 async function withSecondVersion(pdf: Uint8Array) {
   const contents = (await PDFDocument.load(pdf)).getPage(0).node.get(PDFName.of('Contents'))
-  const object = String(contents).replace('R', 'obj')
+  const object = `${/\d+ \d+/.exec(String(contents))?.[0]} obj`
   return Buffer.concat([pdf, Buffer.from(`\n${object}\n<< /Length 0 >>\nstream\n\nendstream\nendobj\n`)])
 }
 

@@ -1,0 +1,182 @@
+import { createHash } from 'node:crypto'
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { ContractViewField } from '@protocol/contracts/records'
+import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
+import { expect, it, onTestFinished } from 'vitest'
+import type { StoredCopy } from '../copies/copyRecord'
+import { PDFDict, PDFDocument, PDFName, type PDFPage, PDFRef, StandardFonts } from './pdfLib'
+import { preparePdf } from './preparePdf'
+import { writeSignedPdf } from './writeSignedPdf'
+
+const SIZE = { width: 300, height: 400 }
+const FIELD = { id: 'text', type: 'text', roleId: 'client', page: 0, x: 0.1, y: 0.5, width: 0.6, height: 0.1 }
+const TERMS = 'BT /F 12 Tf 30 360 Td (You owe nothing.) Tj ET'
+const SHIFT = 'q 1 0 0 1 0 100 cm'
+const MANY = Array.from({ length: 90 }, (_, index) => index)
+
+const nameOf = (text: string) => PDFName.of(text)
+
+interface Craft {
+  page: PDFPage
+  pages: PDFPage[]
+  document: PDFDocument
+  draw: (drawing: string, page?: PDFPage) => void
+  add: (kind: string, name: string, part: object) => void
+}
+
+async function craft(make: (on: Craft) => void) {
+  const document = await PDFDocument.create()
+  const { context } = document
+  const font = await document.embedFont(StandardFonts.Helvetica)
+  const pages = [1, 2, 3].map(() => document.addPage([SIZE.width, SIZE.height]))
+  const draw = (drawing: string, page = pages[0]!) =>
+    page.node.set(nameOf('Contents'), context.register(context.stream(drawing)))
+  for (const [index, page] of pages.entries()) {
+    page.node.set(nameOf('Resources'), context.obj({ Font: { F: font.ref } }))
+    draw(TERMS.replace('nothing', `nothing for part ${index + 1}`), page)
+  }
+  const add: Craft['add'] = (kind, name, part) => {
+    const { [kind as 'XObject']: list } = pages[0]!.node.normalizedEntries() as unknown as {
+      XObject: PDFDict
+    }
+    list.set(nameOf(name), part as PDFDict)
+  }
+  make({ page: pages[0]!, pages, document, draw, add })
+  return document.save({ updateFieldAppearances: false })
+}
+
+/** A layer that is hidden. */
+function addHiddenLayer({ page, document: { context, catalog } }: Craft) {
+  const layer = context.register(context.obj({ Type: 'OCG', Name: 'Hidden' }))
+  catalog.set(nameOf('OCProperties'), context.obj({ OCGs: [layer], D: { OFF: [layer] } }))
+  page.node.Resources()?.set(nameOf('Properties'), context.obj({ Hidden: layer }))
+}
+
+async function look(data: Uint8Array) {
+  const shown = await getDocument({ data: new Uint8Array(data), verbosity: 0 }).promise
+  onTestFinished(() => shown.destroy())
+  const factory = shown.canvasFactory as {
+    create: (...size: number[]) => { canvas: HTMLCanvasElement; context: CanvasRenderingContext2D }
+  }
+  return Promise.all(
+    [1, 2, 3].map(async (number) => {
+      const { canvas, context } = factory.create(SIZE.width, SIZE.height)
+      const page = await shown.getPage(number)
+      await page.render({ canvas, canvasContext: context, viewport: page.getViewport({ scale: 1 }) }).promise
+      return context.getImageData(0, 0, SIZE.width, SIZE.height).data
+    }),
+  )
+}
+
+/** Signs an upload, and counts what has changed on its pages: in the signer's field, and elsewhere. */
+async function signAndCompare(upload: Uint8Array) {
+  const { bytes, pages } = await preparePdf(upload)
+  const folder = await mkdtemp(join(tmpdir(), 'halvo-pdf-'))
+  onTestFinished(() => rm(folder, { recursive: true }))
+  const sourcePath = join(folder, 'source.pdf')
+  await writeFile(sourcePath, bytes)
+  const signedAt = '2030-05-01T12:00:00.000Z'
+  const party = { roleId: 'client', roleName: 'Client', name: 'Anna', email: 'anna@example.com' }
+  const proof = { signerEmail: party.email, signedAt, timeZone: 'UTC', road: 'link', address: '::1' }
+  const copy = {
+    id: 'copy',
+    title: 'Lease',
+    revision: 1,
+    createdAt: signedAt,
+    amendments: '',
+    settings: {},
+    sender: { name: 'Hana', email: 'hana@example.com' },
+    document: { sha256: createHash('sha256').update(bytes).digest('hex') },
+    parties: [party],
+    fields: [FIELD as ContractViewField],
+    signatures: [{ ...party, ...proof, legalName: 'Anna', values: { text: 'Until the end of May' } }],
+  } as unknown as StoredCopy
+  const signed = await writeSignedPdf({ copy, edition: 'final', sourcePath, pages, imagePaths: {} })
+  const [before, after] = [await look(bytes), await look(signed)]
+  const changed = { inField: 0, elsewhere: 0 }
+  for (const [index, page] of before.entries())
+    for (let at = 0; at < page.length; at += 4) {
+      const [x, y] = [((at / 4) % SIZE.width) / SIZE.width, Math.floor(at / 4 / SIZE.width) / SIZE.height]
+      // The platform's own note stands at the foot.
+      if (y > 0.95 || Math.abs(page[at]! - after[index]![at]!) < 8) continue
+      const isInField =
+        index === 0 && x > FIELD.x - 0.01 && x < FIELD.x + FIELD.width + 0.01 && y > 0.49 && y < 0.61
+      changed[isInField ? 'inField' : 'elsewhere'] += 1
+    }
+  return changed
+}
+
+const TRICKS: Record<string, (on: Craft) => void> = {
+  'foretells the names of what is added to it': ({ draw, document: { context } }) => {
+    const names = MANY.map(() => context.addRandomSuffix('', 10))
+    const pens = names.map((name) => `/Pen${name} gs`).join(' ')
+    const entries = names.map((name) => `/Entry${name} Do`).join(' ')
+    draw(`${TERMS} ${SHIFT} ${entries} Q q ${pens} 1 g 0 350 300 50 re f Q`)
+  },
+  'refers to what does not exist yet': ({ draw, add }) => {
+    for (const index of MANY) add('XObject', `Later${index}`, PDFRef.of(index + 15))
+    draw(`${TERMS} ${SHIFT} ${MANY.map((index) => `/Later${index} Do`).join(' ')} Q`)
+  },
+  'leaves a hidden layer open': (on) => {
+    addHiddenLayer(on)
+    on.draw(`${TERMS} /OC /Hidden BDC`)
+  },
+  'leaves a list open': ({ draw }) => draw(`${TERMS} [`),
+  'leaves a table open': ({ draw }) => draw(`${TERMS} /Table <<`),
+  'ends in the middle of a name': ({ draw }) => draw(`${TERMS} 1 0 0 1 0 -100 cm /`),
+  'shares its list of drawings with another one': ({ pages, document: { context } }) => {
+    const shared = context.register(context.obj([pages[0]!.node.get(nameOf('Contents'))!]))
+    const lists = { XObject: context.register(context.obj({})), ExtGState: context.register(context.obj({})) }
+    for (const { node } of pages) {
+      node.set(nameOf('Contents'), shared)
+      for (const [kind, list] of Object.entries(lists)) node.Resources()?.set(nameOf(kind), list)
+    }
+  },
+}
+
+it.each(Object.entries(TRICKS))(
+  'adds to a page what its signer has written, and nothing else, also when it %s',
+  async (_, trick) => {
+    const { inField, elsewhere } = await signAndCompare(await craft(trick))
+    expect([inField > 200, elsewhere]).toEqual([true, 0])
+  },
+)
+
+it('shows signers all that a document holds: every page, and layers that some programs hide', async () => {
+  const upload = await craft((on) => {
+    const { catalog, context } = on.document
+    addHiddenLayer(on)
+    on.draw('/OC /Hidden BDC BT /F 12 Tf 30 360 Td (You owe 10,000.) Tj ET EMC')
+    const root = catalog.Pages()
+    const [first, ...others] = root.Kids().asArray()
+    // By these numbers, the second page comes twice and the third never.
+    const branch = { Type: 'Pages', Parent: catalog.get(nameOf('Pages')), Count: 2, Kids: [first] }
+    root.set(
+      nameOf('Kids'),
+      context.obj([context.register(context.obj(branch as never)), ...others] as never),
+    )
+  })
+  const { bytes } = await preparePdf(upload)
+  const pages = await look(bytes)
+  expect(pages[0]?.some((colour) => colour < 100)).toBe(true)
+  expect(pages[1]).not.toEqual(pages[2])
+})
+
+it.each<[string, (on: Craft) => void]>([
+  [
+    'a page twice',
+    ({ document: { catalog, context } }) => {
+      const list = catalog.Pages()
+      const [first, second] = list.Kids().asArray()
+      list.set(nameOf('Kids'), context.obj([first, second, first] as never))
+    },
+  ],
+  [
+    'a page on which nobody can write',
+    ({ page, document: { context } }) => page.node.set(nameOf('Resources'), context.obj({ ExtGState: 5 })),
+  ],
+])('refuses an upload that has %s before anybody signs it', async (_, make) => {
+  await expect(craft(make).then(preparePdf)).rejects.toBeInstanceOf(Error)
+})
