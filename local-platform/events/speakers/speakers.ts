@@ -12,9 +12,11 @@ export interface Speaker {
   email: string
   /** The account that has made the link by hand. */
   invitedBy?: string
+  /** By a guest who only helped to run one session: the link goes with it, and the next of a series is none of theirs. */
+  untilEndIn?: string
 }
 
-const SPEAKERS = recordKind<Speaker>('webinar-speaker', ['webinarId'])
+const SPEAKERS = recordKind<Speaker>('webinar-speaker', ['webinarId', 'untilEndIn'])
 const PURPOSE = 'speaker'
 
 export const speakersIn = ({ records }: Pick<Platform, 'records'>) => records.of(SPEAKERS)
@@ -23,7 +25,7 @@ export const speakersIn = ({ records }: Pick<Platform, 'records'>) => records.of
 export function inviteSpeaker(
   platform: Pick<Platform, 'records'>,
   { id: webinarId, ownerId }: EventRecord,
-  { email, name, invitedBy }: Pick<Speaker, 'email' | 'invitedBy'> & { name?: string },
+  { email, name, ...maker }: Pick<Speaker, 'email' | 'invitedBy' | 'untilEndIn'> & { name?: string },
 ): Stored<Speaker> {
   const speakers = speakersIn(platform)
   const ownName = () => {
@@ -32,7 +34,7 @@ export function inviteSpeaker(
   }
   return (
     speakers.find({ webinarId, email }) ??
-    speakers.create({ ownerId, webinarId, email, name: name ?? ownName(), invitedBy })
+    speakers.create({ ...maker, ownerId, webinarId, email, name: name ?? ownName() })
   )
 }
 

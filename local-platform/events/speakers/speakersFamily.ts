@@ -1,4 +1,5 @@
 import { isEmailAddress } from '@protocol/emailAddress'
+import { textOf } from '@protocol/fields'
 import type { FastifyRequest } from 'fastify'
 import { bodyOf, normalizeEmail } from '../../ground/http/fields'
 import { badRequest, notFound } from '../../ground/refusal'
@@ -18,14 +19,20 @@ type SpeakerRequest = FastifyRequest<{ Params: { webinarId: string; speakerId: s
 const PATH = '/webinar-speakers/:webinarId'
 const LONGEST_NAME = 100
 
-/** Whether the account is host or co-host in the room where the webinar is being held. */
-function runsWebinarNow(platform: Platform, session: EventRecord, userId: string): boolean {
+/** The account's place as host or co-host in the room where the webinar is being held. */
+function findManager(platform: Platform, session: EventRecord, userId: string) {
   const room = liveOf(platform).rooms.find(firstText(session, 'room_id'))?.room
   const state = room?.state
-  if (!room || state?.eventId !== session.id || !isSessionOf(platform, session, room.id)) return false
-  return [...room.places.values()].some(
-    (place) => place.person.accountUserId === userId && runsRoom(state, place),
-  )
+  if (!room || state?.eventId !== session.id || !isSessionOf(platform, session, room.id)) return null
+  const places = [...room.places.values()]
+  const place = places.find((one) => one.person.accountUserId === userId && runsRoom(state, one))
+  return place ? { room, place } : null
+}
+
+/** Who makes a link, and how long it holds. */
+function makerOf(platform: Platform, session: EventRecord, userId: string) {
+  const manager = findManager(platform, session, userId)
+  return { invitedBy: userId, untilEndIn: manager?.place.standing === null ? manager.room.id : undefined }
 }
 
 function isPutOut(live: Live, room: LiveRoom, userId = ''): boolean {
@@ -37,7 +44,7 @@ function needWebinar(platform: Platform, request: SpeakerRequest): EventRecord {
   const { user } = platform.callers.need(request)
   const { webinarId } = request.params
   const session = sessionsIn(platform).get(webinarId)
-  if (session && runsWebinarNow(platform, session, user.id)) return session
+  if (session && findManager(platform, session, user.id)) return session
   return needManagedSession(platform, request, webinarId)
 }
 
@@ -66,6 +73,8 @@ export const speakersFamily: Family = {
       return speaker !== null && !isPutOut(live, room, speaker.invitedBy)
     }
 
+    platform.events.on('room.ended', ({ data }) => speakers.removeWhere({ untilEndIn: textOf(data.roomId) }))
+
     api.get(PATH, (request: SpeakerRequest) => {
       const session = needWebinar(platform, request)
       const newestFirst = speakers.list({ webinarId: session.id }, { descending: true })
@@ -74,9 +83,15 @@ export const speakersFamily: Family = {
 
     api.post(PATH, (request: SpeakerRequest) => {
       const session = needWebinar(platform, request)
-      const sent = { ...readSpeaker(request), invitedBy: platform.callers.need(request).user.id }
-      const existed = speakers.find({ webinarId: session.id, email: sent.email }) !== null
-      return { speaker: show(session, inviteSpeaker(platform, session, sent)), existed }
+      const maker = makerOf(platform, session, platform.callers.need(request).user.id)
+      const sent = { ...readSpeaker(request), ...maker }
+      const known = speakers.find({ webinarId: session.id, email: sent.email })
+      // Whom the host's team invites, too, is theirs from then on.
+      const speaker =
+        known && !maker.untilEndIn
+          ? speakers.update(known.id, maker)
+          : inviteSpeaker(platform, session, sent)
+      return { speaker: show(session, speaker), existed: known !== null }
     })
 
     api.delete(`${PATH}/:speakerId`, (request: SpeakerRequest) => {
