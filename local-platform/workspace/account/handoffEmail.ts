@@ -5,10 +5,10 @@ import { text } from '@/lib/language/text'
 import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
 import type { Caller } from '../../accounts/users/callers'
 import { sendSecurityNotice } from '../../accounts/users/securityNotices'
-import { USERS } from '../../accounts/users/users'
+import { type User, USERS } from '../../accounts/users/users'
 import { bodyOf, normalizeEmail } from '../../ground/http/fields'
 import { badRequest, forbidden, Refusal } from '../../ground/refusal'
-import { recordKind } from '../../ground/storage/records'
+import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 
 /** What an agency says for all of its clinics; the record is the agency's. */
@@ -41,6 +41,17 @@ export function tellHandoffEmail(platform: Platform, ownerId: string, email: str
     subject: 'Your handoff email has changed',
     lines: [`Requests for a specialist now go to ${email || 'nobody'}.`],
   })
+}
+
+/** Of a colleague who has left, it is the owner's from then on. */
+export function takeHandoffEmail(platform: Platform, { id: ownerId, email }: Stored<User>, leaver: string) {
+  for (const kind of [HANDOFF_EMAILS, HANDOFF_DEFAULTS]) {
+    const emails = platform.records.of<{ email: string }>(kind)
+    const known = emails.find({ ownerId })
+    if (known?.email !== leaver) continue
+    emails.update(known.id, { email })
+    tellHandoffEmail(platform, ownerId, email)
+  }
 }
 
 const refuse = (code: string, message: string) => new Refusal(403, message, { code })

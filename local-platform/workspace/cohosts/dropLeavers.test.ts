@@ -37,3 +37,20 @@ it('hands the planned sessions of a removed team member over to the owner, and l
   })
   expect((await live.page('Ada', { room: roomId, token }).askDoor()).body.code).toBe('ROOM_NOT_STARTED')
 })
+
+it('leads a clinic’s requests for a specialist to its owner once the colleague who got them has left', async () => {
+  const { platform } = live
+  const token = await platform.signIn('klara@example.com')
+  const ask = async (method: string, path: string, body?: object) =>
+    (await platform.call(method, `/api${path}`, { token, body })).body
+  const readEmail = async () => (await ask('GET', '/telehealth/handoff-email')).settings.email
+  const leave = async (email: string) => {
+    const team = (await ask('GET', '/team/members')).data
+    await ask('DELETE', `/team/members/${team.find((member: { email: string }) => member.email === email).id}`)
+  }
+  await ask('PUT', '/telehealth/handoff-email', { customEmail: 'dorian@example.com' })
+  await leave('silvia@example.com')
+  expect(await readEmail()).toBe('dorian@example.com')
+  await leave('dorian@example.com')
+  expect(await readEmail()).toBe('klara@example.com')
+})

@@ -6,6 +6,7 @@ import { withdrawSpeaker } from '../../events/schedule/invitations'
 import { announceSession } from '../../events/schedule/sessionRoutes'
 import { changeSession, WEBINAR_ROLES } from '../../events/schedule/storeSession'
 import type { Platform } from '../../platform'
+import { takeHandoffEmail } from '../account/handoffEmail'
 import { ROOMS } from '../rooms/roomRecord'
 import { without } from './roomCoHosts'
 
@@ -25,6 +26,7 @@ function dropLeaver(platform: Platform, ownerId: string, userId: string) {
   const [owner, leaver] = [records.of(USERS).get(ownerId), records.of(USERS).get(userId)]
   if (!owner || !leaver) return
   const { email } = leaver
+  takeHandoffEmail(platform, owner, email)
   const rooms = records.of(ROOMS)
   for (const { id, coHostIds } of rooms.list({ ownerId }))
     if (coHostIds?.includes(userId)) rooms.update(id, { coHostIds: without(coHostIds, userId) })
