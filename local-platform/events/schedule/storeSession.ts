@@ -11,7 +11,7 @@ import type { Platform } from '../../platform'
 import { type Colleague, isKeptFromVisits } from '../../workspace/rooms/pastMeetings'
 import { type Room, ROOMS } from '../../workspace/rooms/roomRecord'
 import { type EventRecord, firstText, isVisit, sessionsIn } from '../eventRecords'
-import { readRegistrationSettings, titleOf } from '../eventSettings'
+import { needsRegistration, readRegistrationSettings, titleOf } from '../eventSettings'
 import { raiseVersion } from '../registrations/seats'
 import { followOnPages } from './pagesOfSession'
 import { readSessionChanges, typeOf } from './readSessionChanges'
@@ -106,8 +106,10 @@ export function needVisitRoom(
   saved: EventRecord,
   before: EventRecord | null = null,
 ) {
+  const isForAudience = (session: EventRecord) =>
+    ['webinar', 'live_stream'].includes(typeOf(session)) || needsRegistration(platform, session)
   const isUnguarded = (session: EventRecord) =>
-    typeOf(session) === 'meeting' && firstText(session, 'room_id') !== '' && !isVisit(platform, session)
+    firstText(session, 'room_id') !== '' && !isVisit(platform, session) && !isForAudience(session)
   const isNew = isUnguarded(saved) && !(before && isUnguarded(before))
   const hasLeft = before !== null && isVisit(platform, before) && !isVisit(platform, saved)
   if ((isNew || hasLeft) && isKeptFromVisits(platform, colleague))
