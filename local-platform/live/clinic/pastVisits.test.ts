@@ -165,6 +165,36 @@ it('gives a visit’s recording to no co-host or registrant, also when the appoi
   expect(await watch(leaveMeeting('Seminar', room_id ?? '', id))).toHaveProperty('recording')
 })
 
+it('lets no colleague who is no doctor hold an appointment outside of the rooms for visits', async () => {
+  const ask = await silviaAs({ ...ADMIN, telehealthRole: undefined })
+  const at = { title: 'Check-up', scheduled_start: new Date().toISOString() }
+  const plan = (fields: object) => ask('/entities/scheduled-meeting', 'POST', { ...at, ...fields })
+  const change = async (id: string, changes: object) =>
+    (await ask(`/entities/scheduled-meeting/${id}`, 'PUT', changes)).status
+  const talk = (await plan({ session_type: 'webinar' })).body
+  const visit = (await plan({ room_id: visitRoomId })).body
+  const room_id = talk.roomId
+  const tries = [
+    await change(visit.id, { room_id }),
+    await change(visit.id, { room_id, session_type: 'webinar' }),
+    await change(talk.id, { session_type: 'meeting' }),
+    (await plan({ room_id })).status,
+    (await plan({ room_id, session_type: 'call' })).status,
+  ]
+  expect(tries).toEqual([403, 403, 403, 403, 403])
+  expect([await change(visit.id, { title: 'Later' }), await change(talk.id, { title: 'Our day' })]).toEqual([
+    200, 200,
+  ])
+  // A class is for everybody who registers.
+  const yoga = { name: 'Yoga', event_type: 'meeting', status: 'scheduled', require_registration: true }
+  expect(
+    (await ask('/entities/event', 'POST', { ...yoga, date_time_start: at.scheduled_start })).status,
+  ).toBe(201)
+
+  const asDoctor = await silviaAs({ ...ADMIN, telehealthRole: 'clinician' })
+  expect((await asDoctor(`/entities/scheduled-meeting/${visit.id}`, 'PUT', { room_id })).status).toBe(200)
+})
+
 it('opens what earlier versions kept without its maker once a doctor or the owner has confirmed it', async () => {
   const { records } = platform
   const clips = records.of(CLIPS).list()
