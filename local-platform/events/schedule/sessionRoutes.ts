@@ -29,6 +29,7 @@ import { typeOf } from './readSessionChanges'
 import { lifecycleOf, showSession, showToSpeaker } from './showSession'
 import {
   changeSession,
+  needRightToGive,
   needVisitRoom,
   statusFields,
   storeSession,
@@ -97,6 +98,7 @@ export function changeSessionAs(
   return platform.records.together(() => {
     const saved = changeSession(platform, session, fields, more)
     needVisitRoom(platform, caller, saved, session)
+    needRightToGive(platform, caller, saved, session)
     if (!seesAll && viewersOf(platform, saved).some((viewer) => !before.includes(viewer)))
       throw forbidden(
         text('This event has recordings that you may not see, so you cannot let anybody else watch them.'),

@@ -3,12 +3,12 @@ import { text } from '@/lib/language/text'
 import { readWebinarSettings, writeWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
-import { TEAM_MEMBERS, type User, USERS } from '../../accounts/users/users'
+import { TEAM_MEMBERS, type TeamMember, type User, USERS } from '../../accounts/users/users'
 import { forbidden } from '../../ground/refusal'
 import { recordKind } from '../../ground/storage/records'
 import { settleBody } from '../../ground/storage/spellings'
 import type { Platform } from '../../platform'
-import { type Colleague, isKeptFromVisits } from '../../workspace/rooms/pastMeetings'
+import { type Colleague, isKeptFromVisits, mayGiveRecordings } from '../../workspace/rooms/pastMeetings'
 import { type Room, ROOMS } from '../../workspace/rooms/roomRecord'
 import { type EventRecord, firstText, isVisit, sessionsIn } from '../eventRecords'
 import { needsRegistration, readRegistrationSettings, titleOf } from '../eventSettings'
@@ -118,6 +118,20 @@ export function needVisitRoom(
     )
 }
 
+/** Co-hosts get an event's recordings, also those that are still to come. A patient's visit has no co-hosts. */
+export function needRightToGive(
+  platform: Platform,
+  { member }: { member: TeamMember | null },
+  saved: EventRecord,
+  before: EventRecord | null = null,
+) {
+  const coHostsOf = (session: EventRecord | null) =>
+    session && !isVisit(platform, session) ? readWebinarSettings(session).co_host_emails : []
+  const known = coHostsOf(before)
+  if (!mayGiveRecordings(member) && coHostsOf(saved).some((email) => !known.includes(email)))
+    throw forbidden(text('Co-hosts get the recordings, so only those who may see recordings can name them.'))
+}
+
 /** Stores a new session. One without a room gets its own when it is a webinar or a live stream, or when asked for. */
 export function storeSession(
   platform: Platform,
@@ -132,7 +146,11 @@ export function storeSession(
     const room = lacksRoom ? addOwnRoom(platform, planner, content, { hasPage }) : {}
     const saved = followSession(platform, sessionsIn(platform).create({ ...content, ...room, ...planner }))
     const creator = platform.records.of(USERS).get(planner.createdBy)
-    if (creator) needVisitRoom(platform, platform.callers.describeUser(creator), saved)
+    if (creator) {
+      const planning = platform.callers.describeUser(creator)
+      needVisitRoom(platform, planning, saved)
+      needRightToGive(platform, planning, saved)
+    }
     return saved
   })
 }

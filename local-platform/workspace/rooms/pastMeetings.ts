@@ -1,3 +1,4 @@
+import { hasTeamPermission } from '@protocol/teamRoles'
 import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
 import { type TeamMember, USERS } from '../../accounts/users/users'
 import { type Match, noneOf, oneOf } from '../../ground/storage/conditions'
@@ -49,6 +50,10 @@ export function reachBesideVisits(
 /** Whether a colleague may see what the past meetings of one room have left. */
 export const mayLookInto = (platform: Pick<Platform, 'records'>, colleague: Colleague, roomId: string) =>
   listOpenRooms(platform, colleague)?.includes(roomId) ?? true
+
+/** Whether somebody of a workspace decides who else gets recordings: not who runs rooms and sees none themselves. */
+export const mayGiveRecordings = (member: TeamMember | null) =>
+  member === null || hasTeamPermission(member, 'recordings.view')
 
 /** Somebody who works in all rooms of a workspace, but has no patients there. */
 export const anyColleagueOf = (ownerId: string | null): Colleague => ({

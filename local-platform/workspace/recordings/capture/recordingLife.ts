@@ -1,5 +1,8 @@
 import { createReadStream } from 'node:fs'
 import { extname } from 'node:path'
+import { textOf } from '@protocol/fields'
+import { TEAM_MEMBERS } from '../../../accounts/users/users'
+import { sessionsIn } from '../../../events/eventRecords'
 import { runApart } from '../../../ground/apart/runApart'
 import { newSecret } from '../../../ground/oneTimeSecrets'
 import { oneOf } from '../../../ground/storage/conditions'
@@ -11,6 +14,7 @@ import type { KeptMessage, RoomState } from '../../../live/rooms/roomState'
 import type { Platform } from '../../../platform'
 import type { StoredFile } from '../../../services/files/fileStore'
 import { findSavedSession, recordingsOf } from '../../history/savedSessions'
+import { mayGiveRecordings } from '../../rooms/pastMeetings'
 import { ROOMS } from '../../rooms/roomRecord'
 import { changeRecording } from '../changeRecording'
 import { NOT_SHARED, type RecordedMessage, RECORDINGS, type StoredRecording } from '../recordingRecords'
@@ -24,6 +28,18 @@ const MEASURING = {
   timeLimitMs: 5 * 60_000,
 }
 const NO_VIDEO = 'The cloud recorder didn’t upload any playable video for this recording.'
+
+/**
+ * The event whose co-hosts and registrants get the recording. Somebody who sees no recordings may plan an event of their
+ * own in a room, and come to another meeting there by its link: its people get nothing of that.
+ */
+function findRecordedEvent(platform: Platform, { id: roomId, ownerId, state }: LiveRoom): string | null {
+  const session = sessionsIn(platform).get(state?.eventId ?? '')
+  if (!session || session.ownRoomId === roomId) return state?.eventId ?? null
+  const userId = textOf(session.createdBy)
+  const planner = platform.records.of(TEAM_MEMBERS).find({ userId, ownerId, status: 'active' })
+  return mayGiveRecordings(planner) ? session.id : null
+}
 
 /** A capture of the room's running session begins: it stands in the library from now on. */
 export function openRecording(
@@ -40,7 +56,7 @@ export function openRecording(
     roomId,
     roomName,
     sessionId: state?.sessionId ?? '',
-    eventId: state?.eventId ?? null,
+    eventId: findRecordedEvent(platform, room),
     isBackstage: state?.sessionType === 'webinar' && state.webinarLaunchedAt === null,
     sid,
     // A page names the group: the room's id keeps it from joining the recordings of another room.

@@ -1,0 +1,66 @@
+import { expect, it } from 'vitest'
+import { TEAM_MEMBERS } from '../../accounts/users/users'
+import { startLiveTest } from '../../live/startLiveTest'
+import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
+import { ROOMS } from '../rooms/roomRecord'
+import { RECORDINGS } from './recordingRecords'
+
+const COLE = 'cole@example.com'
+const test = startLiveTest()
+
+/** Cole runs a room of Hana's, and sees no recordings. */
+async function meet() {
+  const { platform } = test
+  const { id: roomId = '', ownerId } = platform.records.of(ROOMS).find({ roomPermalink: 'demo' }) ?? {}
+  const members = platform.records.of(TEAM_MEMBERS)
+  members.update(members.find({ email: COLE })?.id ?? '', { roomIds: [roomId] })
+  const tokens = {
+    hana: await platform.signIn(),
+    ada: await platform.signIn('ada@example.com'),
+    cole: await platform.signIn(COLE),
+  }
+  const save = (who: keyof typeof tokens, fields: object, id = '') =>
+    platform.call(id ? 'PUT' : 'POST', `/api/entities/scheduled-meeting${id && `/${id}`}`, {
+      token: tokens[who],
+      body: id ? fields : { title: 'Weekly', room_id: roomId, ...fields },
+    })
+  /** Answers to whose event the recording belongs that Hana starts now. */
+  async function record() {
+    const browsers = fakeBrowsers()
+    const body = { meetingId: 'demo' }
+    await platform.call('POST', '/api/recording/start', { token: tokens.hana, body })
+    const { readyToken, captures } = browsers[0]!
+    await platform.call('POST', '/api/recording/ready', { body: { ...body, readyToken } })
+    captures(1)
+    return platform.records.of(RECORDINGS).find({ ownerId, status: 'recording' })?.eventId
+  }
+  return { tokens, save, record }
+}
+
+it('lets only those name co-hosts, who get an event’s recordings, who may see recordings themselves', async () => {
+  const { save } = await meet()
+  const { id } = (await save('hana', { co_host_emails: ['rosa@example.com'] })).body
+  for (const named of [{ co_host_emails: [COLE] }, { coHostInvites: [COLE] }]) {
+    expect((await save('cole', named, id)).status).toBe(403)
+    expect((await save('cole', named)).status).toBe(403)
+  }
+  expect((await save('cole', { title: 'Monthly', co_host_emails: ['rosa@example.com'] }, id)).status).toBe(
+    200,
+  )
+  expect((await save('ada', { co_host_emails: [COLE] }, id)).status).toBe(200)
+})
+
+it.each([
+  ['hana', true],
+  ['ada', true],
+  ['cole', false],
+] as const)(
+  'gives the recording of a meeting to those of an event that %s has planned: %s',
+  async (who, isGiven) => {
+    const { tokens, save, record } = await meet()
+    const { id } = (await save(who, { require_registration: true })).body
+    await test.host().enter()
+    await test.page('Cole', { token: tokens.cole, join: { scheduledMeetingId: id } }).enter()
+    expect(await record()).toBe(isGiven ? id : null)
+  },
+)
