@@ -1,8 +1,9 @@
 import { tooManyTries } from '../../ground/refusal'
 import { TryLimit } from '../../ground/http/tryLimit'
+import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { hasProvedAddress } from '../users/provedAddress'
-import { USERS } from '../users/users'
+import { type User, USERS } from '../users/users'
 
 const HOUR_MS = 3_600_000
 
@@ -24,7 +25,13 @@ interface MailKind {
   isListed?: boolean
 }
 
-const limitsOf = new WeakMap<Platform, ReturnType<typeof openLimits>>()
+const limitsByPlatform = new WeakMap<Platform, ReturnType<typeof openLimits>>()
+
+function limitsOf(platform: Platform) {
+  const limits = limitsByPlatform.get(platform) ?? openLimits(platform)
+  limitsByPlatform.set(platform, limits)
+  return limits
+}
 
 /**
  * Counts a mail that people of a workspace send to an address of their choice, and answers how many seconds it has to
@@ -37,8 +44,7 @@ export function delayMail(
   email: string,
   { isNew = true, isListed = false }: MailKind = {},
 ): number {
-  const limits = limitsOf.get(platform) ?? openLimits(platform)
-  limitsOf.set(platform, limits)
+  const limits = limitsOf(platform)
   const owner = platform.records.of(USERS).get(ownerId ?? '')
   const ofProved = isListed ? limits.listedOfProved : limits.ofProved
   const ofWorkspace = owner && hasProvedAddress(owner) ? ofProved : limits.ofUnproved
@@ -51,7 +57,11 @@ export function delayMail(
   return seconds
 }
 
-/** The same for whoever waits for an answer: refuses a mail that may not go yet. */
+/** Whether an account has invited as many people today as it may before its address is proved. */
+export const needsProofToInvite = (platform: Platform, owner: Stored<User>): boolean =>
+  !hasProvedAddress(owner) && limitsOf(platform).ofUnproved.waitSeconds(owner.id) > 0
+
+/** Counts a mail like `delayMail` for whoever waits for an answer: refuses one that may not go yet. */
 export function countInvitation(
   platform: Platform,
   ownerId: string | null,

@@ -1,3 +1,4 @@
+import { needsProofToInvite } from '../invites/mailLimits'
 import { factorsOf } from '../second-factor/factors'
 import { hasProvedAddress } from '../users/provedAddress'
 import type { User } from '../users/users'
@@ -14,9 +15,9 @@ import { ROOMS } from '../../workspace/rooms/roomRecord'
  * to.
  */
 export function awaitsProof(
-  platform: Pick<Platform, 'records'>,
+  platform: Platform,
   user: Stored<User>,
-): 'invitation' | 'contract' | 'second-factor' | null {
+): 'invitation' | 'contract' | 'guests' | 'second-factor' | null {
   const { email, id: ownerId } = user
   const { records } = platform
   if (hasProvedAddress(user)) return null
@@ -26,5 +27,6 @@ export function awaitsProof(
     records.of(ROOMS).find({ coHostInvites: holding([email]) })
   if (isInvited) return 'invitation'
   if (records.of(TEMPLATES).find({ ownerId })) return 'contract'
+  if (needsProofToInvite(platform, user)) return 'guests'
   return factorsOf(platform, ownerId) ? 'second-factor' : null
 }

@@ -97,6 +97,22 @@ it.each([
   expect(eva()).toEqual([true])
 })
 
+it('asks a new host for the proof once their list is too long without it, and then takes the rest', async () => {
+  const eva = callerWith(await signUpAsEva())
+  const webinar = { title: 'First', session_type: 'webinar', scheduled_start: '2099-01-01T10:00:00Z' }
+  const { id } = await eva('POST', '/entities/scheduled-meeting', webinar)
+  const rows = Array.from({ length: 510 }, (_, at) => ({ email: `guest-${at}@example.org` }))
+  const importAll = () => eva('POST', `/rooms/webinars/${id}/registrants/import`, { rows })
+  expect(await askedFor(eva)).toBeNull()
+  const { summary, invalidRows } = await importAll()
+  expect([summary.registered, summary.rejected, await askedFor(eva)]).toEqual([500, 10, 'guests'])
+  expect(invalidRows[0].reason).toContain('Confirm your email address')
+  await eva('POST', '/auth/address-code')
+  await eva('POST', '/auth/confirm-address', { code: await readSixDigits(platform, EVA) })
+  expect((await importAll()).summary).toMatchObject({ registered: 10, duplicate: 500 })
+  expect(await askedFor(eva)).toBeNull()
+})
+
 it('lets the owner of an address in, whatever second factor a stranger has set up there', async () => {
   const stranger = callerWith(await signUpAsEva())
   const { challenge } = await stranger('POST', '/auth/mfa/settings/start', { action: 'set_totp' })

@@ -1,7 +1,8 @@
 import { type AnyRecord, cutText, numberOf, trimmedTextOf } from '@protocol/fields'
 import type { RegistrantAction, RegistrantOutcome } from '@protocol/registrants'
 import { text } from '@/lib/language/text'
-import { delayMail } from '../../accounts/invites/mailLimits'
+import { delayMail, needsProofToInvite } from '../../accounts/invites/mailLimits'
+import { USERS } from '../../accounts/users/users'
 import { normalizeEmail } from '../../ground/http/fields'
 import type { Platform } from '../../platform'
 import type { EventRecord } from '../eventRecords'
@@ -91,6 +92,11 @@ export function readPerson(fields: AnyRecord): Registrant | null {
   }
 }
 
+const IMPORT_TOMORROW = text('Too many people for one day. Import the rest tomorrow.')
+const CONFIRM_ADDRESS_FIRST = text(
+  'Confirm your email address at the top of your workspace, then import the rest.',
+)
+
 interface ImportedRow {
   outcome: 'registered' | 'waitlisted' | 'duplicate' | 'rejected' | 'invalid'
   row: number
@@ -110,7 +116,8 @@ export function importRow(
   if (!person) return { row, outcome: 'invalid', reason: text('No valid email address') }
   const isNew = !findRegistration(platform, session.id, person.email)
   if (isNew && delayMail(platform, session.ownerId, person.email, { isListed: true }) > 0) {
-    const reason = text('Too many people for one day. Import the rest tomorrow.')
+    const owner = platform.records.of(USERS).get(session.ownerId ?? '')
+    const reason = owner && needsProofToInvite(platform, owner) ? CONFIRM_ADDRESS_FIRST : IMPORT_TOMORROW
     return { row, outcome: 'rejected', reason }
   }
   const admission = register(platform, session, person, { isByHost: true })

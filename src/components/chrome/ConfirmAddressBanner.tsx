@@ -15,6 +15,9 @@ const REASONS = {
   contract: text(
     'Contracts go out in the name of {email}. Confirm that this is your address before you send one.',
   ),
+  guests: text(
+    'New accounts can invite only so many people a day. Confirm that {email} is your address, and you can invite more.',
+  ),
   'second-factor': text(
     'Confirm that {email} is your address. Until then, a new password by email ends your sign-in codes.',
   ),

@@ -24,7 +24,7 @@ export interface User {
   /** Until this moment, in milliseconds, a missing second factor is tolerated. */
   readonly mfaGraceUntil?: number
   /** What waits until this user has shown that the email address is theirs. */
-  readonly awaitsProof?: 'invitation' | 'contract' | 'second-factor' | null
+  readonly awaitsProof?: 'invitation' | 'contract' | 'guests' | 'second-factor' | null
   readonly deletionPending?: boolean
   readonly deletionStatus?: AccountDeletionStatus
   readonly contractSignaturesEnabled?: boolean

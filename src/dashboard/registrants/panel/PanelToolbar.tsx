@@ -5,6 +5,7 @@ import { SearchField } from '@/components/ui/SearchField'
 import { saveCsv } from '@/lib/csv/writeCsv'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
+import { useAuth } from '@/lib/session/AuthProvider'
 import { registrantsCsv } from '../model/registrantCsv'
 import type { Panel } from './panel'
 import { filterOf, type ListView } from './useListView'
@@ -21,6 +22,12 @@ const FILTERS = [
 export function AddButtons({ panel: { actions, isBusy } }: { panel: Panel }) {
   const t = useTranslation()
   const chooser = useRef<HTMLInputElement>(null)
+  const { user, reloadUser } = useAuth()
+  async function importFile(file: File) {
+    await actions.importFile(file)
+    // New hosts may have to confirm their address before they can add more.
+    if (!user?.awaitsProof) void reloadUser()
+  }
   return (
     <>
       <Button variant="outline" disabled={isBusy} onClick={() => chooser.current?.click()}>
@@ -34,7 +41,7 @@ export function AddButtons({ panel: { actions, isBusy } }: { panel: Panel }) {
         accept=".csv,text/csv"
         onChange={({ target }) => {
           const file = target.files?.[0]
-          if (file) void actions.importFile(file)
+          if (file) void importFile(file)
           // The same file can then be chosen again.
           target.value = ''
         }}
