@@ -2,15 +2,29 @@ import { textOf } from '@protocol/fields'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { USERS } from '../../accounts/users/users'
 import { liveOf } from '../../live/live'
+import { dueKind } from '../../ground/dueWork'
 import type { Platform } from '../../platform'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { type EventRecord, isSessionOf, sessionsIn } from '../eventRecords'
 
-/** Whoever co-hosts a session runs its room: one that serves only this session always, any other while it is held. */
-function coHostsOf(session: EventRecord, roomId: string, heldId: string | null | undefined): string[] {
+/** Whoever has lost the room with a session that broke off may go on with it. */
+const AFTER_END_MS = 12 * 3_600_000
+
+const SETTLE = dueKind<{ roomId: string }>('settle-co-hosts')
+
+/**
+ * Whoever co-hosts a session runs its room: one that was made for this session until that is over, for hosts meet there
+ * again, any other while it is held.
+ */
+function coHostsOf(
+  session: EventRecord,
+  { roomId, heldId, now }: { roomId: string; heldId: string | null | undefined; now: number },
+): string[] {
   const { co_host_emails, allow_co_hosts_start } = readWebinarSettings(session)
   const isOpenToThem = session.ownRoomId === roomId && allow_co_hosts_start
-  const isOff = session.status === 'draft' || session.status === 'cancelled'
+  const isOver =
+    session.recurringEvent !== true && Date.parse(textOf(session.endedAt)) + AFTER_END_MS <= now
+  const isOff = isOver || session.status === 'draft' || session.status === 'cancelled'
   return session.id === heldId || (isOpenToThem && !isOff) ? co_host_emails : []
 }
 
@@ -24,7 +38,8 @@ function settleCoHosts(platform: Platform, roomId: string) {
     ...sessionsIn(platform).list({ roomId, ownerId: room.ownerId }),
     ...(held && isSessionOf(platform, held, roomId) ? [held] : []),
   ]
-  const emails = [...new Set(sessions.flatMap((session) => coHostsOf(session, roomId, heldId)))].toSorted()
+  const at = { roomId, heldId, now: platform.clock.now() }
+  const emails = [...new Set(sessions.flatMap((session) => coHostsOf(session, at)))].toSorted()
   const before = room.sessionCoHosts ?? []
   if (emails.join() === before.join()) return
   records.of(ROOMS).update(roomId, { sessionCoHosts: emails })
@@ -37,8 +52,14 @@ function settleCoHosts(platform: Platform, roomId: string) {
 
 /** Keeps the rights of invited co-hosts in step with the sessions and with what their rooms hold. */
 export function followCoHosts(platform: Platform) {
-  const { events } = platform
-  events.on(['room.event-changed', 'room.ended'], ({ data }) => settleCoHosts(platform, textOf(data.roomId)))
+  const { due, events } = platform
+  due.handle(SETTLE, ({ roomId }) => settleCoHosts(platform, roomId))
+  events.on(['room.event-changed', 'room.ended'], ({ name, data }) => {
+    const roomId = textOf(data.roomId)
+    settleCoHosts(platform, roomId)
+    const isOpenToSome = (platform.records.of(ROOMS).get(roomId)?.sessionCoHosts ?? []).length > 0
+    if (name === 'room.ended' && isOpenToSome) due.add(SETTLE, { roomId }, { afterMs: AFTER_END_MS })
+  })
   events.on(['record.created', 'record.updated'], ({ data }) => {
     const session = data.kind === 'scheduled-meeting' ? sessionsIn(platform).get(textOf(data.id)) : null
     for (const roomId of new Set([textOf(session?.roomId), textOf(session?.ownRoomId)]))

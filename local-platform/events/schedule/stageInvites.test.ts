@@ -47,6 +47,18 @@ it('lets an invited co-host start the webinar and run it, until the invitation i
   })
 })
 
+it('leaves co-hosts the room of their webinar for half a day after it, for hosts meet there again', async () => {
+  const { id, room } = await plan({ coHostEmails: ['cole@example.com'] })
+  const token = await test.platform.signIn('cole@example.com')
+  const cole = await test.page('Cole', { room, token, join: { scheduledMeetingId: id } }).enter()
+  await cole.ask('meeting-state:session-update', { webinarStarted: true })
+  await cole.ask('meeting-state:end')
+  const knock = async () => (await test.page('Cole', { room, token }).askDoor()).status
+  expect(await knock()).toBe(200)
+  await test.moveClock(13 * 3_600_000)
+  expect(await knock()).toBe(403)
+})
+
 it('lets co-hosts who may not start in once the host has opened the room, and only then', async () => {
   const token = await test.platform.signIn('cole@example.com')
   const { id, room } = await plan({ coHostEmails: ['cole@example.com'], allowCoHostsStart: false })
