@@ -85,6 +85,8 @@ test('links to an address that a room has given up lead to no other workspace', 
   const namesake = (await take('other', 'their-shows', 'Our-Shows')).body.data
   const open = (name: string) => ask('host', 'GET', `/element/meeting-by-name?name=${name}`)
   expect((await open('our-shows')).body.code).toBe('ROOM_NOT_FOUND')
+  await ask('other', 'POST', `/rooms/${namesake.id}`, { roomName: id })
+  expect((await open(id)).body.code).toBe('ROOM_NOT_FOUND')
   await ask('other', 'DELETE', `/rooms/${namesake.id}`)
   expect((await take('host', 'our-talks')).status).toBe(200)
 })

@@ -6,6 +6,7 @@ import { isSomebodysFormerAddress } from '../../workspace/rooms/formerAddresses'
 import { type Room, ROOMS } from '../../workspace/rooms/roomRecord'
 import type { Stored } from '../../ground/storage/records'
 import { sameText } from '../../ground/storage/conditions'
+import { isId } from '../../ground/storage/ids'
 
 /** What somebody's account is in a room: the owner's own room, or one that they help to run. */
 export type Standing = 'owner' | 'admin' | null
@@ -16,9 +17,10 @@ export function findRoomRecord({ records }: Pick<Platform, 'records'>, name: str
   if (!wanted) return null
   const rooms = records.of(ROOMS)
   const room = rooms.get(wanted) ?? rooms.find({ roomPermalink: wanted })
-  if (room) return room
+  if (room || isId(wanted)) return room
   const namesake = rooms.find({ name: sameText(name.trim()), isStudioRoom: null })
-  // Anybody may call a room like an address that others have given up, and their old links would lead into it.
+  // Anybody may call a room like an address that others have given up, or like the id of a room that is gone: old links
+  // would lead into it.
   return namesake && !isSomebodysFormerAddress({ records }, wanted, namesake.ownerId) ? namesake : null
 }
 
