@@ -1,8 +1,11 @@
+import { isEmailAddress } from '@protocol/emailAddress'
 import { isRecord, textOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
+import { isWebAddress } from '@/lib/links/parseUrl'
 import type { StageElement } from '@protocol/room/records'
 import type { Caller } from '../../accounts/users/callers'
-import { TEAM_MEMBERS } from '../../accounts/users/users'
+import { sendSecurityNotice } from '../../accounts/users/securityNotices'
+import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { Denied } from '../../live/socket/denied'
 import type { Seat } from '../../live/socket/seat'
 import type { Platform } from '../../platform'
@@ -58,10 +61,24 @@ export function sellsInRoom({ live, room, place }: Seat): boolean {
 
 const MAY_NOT_NAME = text('Only those who manage sales can change whom a checkout pays.')
 
+/** Says so to the owner: an open session is enough to have buyers pay somebody else, and a colleague may leave later. */
+function tellOfNewAccounts(platform: Platform, ownerId: string, payees: readonly string[]): void {
+  const accounts = payees.filter((payee) => isEmailAddress(payee) || isWebAddress(payee))
+  if (accounts.length === 0) return
+  sendSecurityNotice(platform, platform.records.of(USERS).need(ownerId), {
+    subject: 'A checkout pays a new account',
+    lines: [`What customers pay at one of your checkouts now goes to ${accounts.join(', ')}.`],
+  })
+}
+
 /** Lets nobody else say whom a stored checkout pays. */
-export function needPayeesToStore(ground: Ground, caller: Caller, element: unknown): void {
-  if (managesSelling(caller) || paysOnlyLike(element, () => checkoutsOf(ground, caller.accountId))) return
-  throw forSellers(MAY_NOT_NAME)
+export function needPayeesToStore(platform: Platform, caller: Caller, element: unknown): void {
+  const payees = payeesIn(element)
+  if (payees.length === 0) return
+  const known = new Set(payeesIn(checkoutsOf(platform, caller.accountId)))
+  const added = [...new Set(payees)].filter((payee) => !known.has(payee))
+  if (added.length > 0 && !managesSelling(caller)) throw forSellers(MAY_NOT_NAME)
+  tellOfNewAccounts(platform, caller.accountId, added)
 }
 
 /** The same on a stage. An order goes to the owner of the checkout there, so nobody else shows one from elsewhere. */
