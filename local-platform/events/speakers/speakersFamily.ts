@@ -88,7 +88,7 @@ export const speakersFamily: Family = {
       const known = speakers.find({ webinarId: session.id, email: sent.email })
       // Whom the host's team invites, too, is theirs from then on.
       const speaker =
-        known && !maker.untilEndIn
+        known?.untilEndIn && !maker.untilEndIn
           ? speakers.update(known.id, maker)
           : inviteSpeaker(platform, session, sent)
       return { speaker: show(session, speaker), existed: known !== null }
