@@ -44,7 +44,8 @@ it('lets only those who manage sales say whom a checkout pays; the rest stays ev
     expect(await store('cole@example.com', fields)).toEqual([403, 403])
   expect(await store('cole@example.com', { data: { ...paying(OWN), mode: 'multi' } })).toEqual([200, 201])
   expect(await store('cole@example.com', { data: paying({}) })).toEqual([200, 201])
-  const tellsOwner = async () => (await readMessages(test.platform, 'host@example.com')).map(({ text }) => text)
+  const tellsOwner = async () =>
+    (await readMessages(test.platform, 'host@example.com')).map(({ text }) => text)
   expect(JSON.stringify(await tellsOwner())).not.toContain('cole@example.com')
   expect(await store('host@example.com', { data: paying(EVIL) })).toEqual([200, 201])
   // Once: the second checkout pays whom the first one does.

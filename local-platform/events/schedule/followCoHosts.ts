@@ -22,8 +22,7 @@ function coHostsOf(
 ): string[] {
   const { co_host_emails, allow_co_hosts_start } = readWebinarSettings(session)
   const isOpenToThem = session.ownRoomId === roomId && allow_co_hosts_start
-  const isOver =
-    session.recurringEvent !== true && Date.parse(textOf(session.endedAt)) + AFTER_END_MS <= now
+  const isOver = session.recurringEvent !== true && Date.parse(textOf(session.endedAt)) + AFTER_END_MS <= now
   const isOff = isOver || session.status === 'draft' || session.status === 'cancelled'
   return session.id === heldId || (isOpenToThem && !isOff) ? co_host_emails : []
 }

@@ -46,7 +46,10 @@ it('leads a clinic’s requests for a specialist to its owner once the colleague
   const readEmail = async () => (await ask('GET', '/telehealth/handoff-email')).settings.email
   const leave = async (email: string) => {
     const team = (await ask('GET', '/team/members')).data
-    await ask('DELETE', `/team/members/${team.find((member: { email: string }) => member.email === email).id}`)
+    await ask(
+      'DELETE',
+      `/team/members/${team.find((member: { email: string }) => member.email === email).id}`,
+    )
   }
   await ask('PUT', '/telehealth/handoff-email', { customEmail: 'dorian@example.com' })
   await leave('silvia@example.com')
