@@ -4,11 +4,13 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import { tellSession } from '../session/tellSession'
 import { showOnStage } from '../stage/changeStage'
 import { renewElement } from '../stage/renewElement'
+import { shutOutFormerPatients } from './currentVisit'
 
 /** The doctor sees the next patient: nothing that everybody in the room is shown names the one before. */
 export function beginNextVisit({ platform, rooms }: Live, room: LiveRoom) {
   const record = rooms.find(room.id)?.record
   if (!room.state || !record) return
+  shutOutFormerPatients(platform, room, room.state)
   // A session is called after the appointment by whose link the doctor came.
   room.state.sessionName = record.name
   tellSession(room, room.state)

@@ -1,13 +1,15 @@
 import { normalizeSpokenName } from '@protocol/oxa/spokenNames'
-import { isManagerRole } from '@protocol/roles'
+import { USERS } from '../../accounts/users/users'
 import type { Platform } from '../../platform'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { isSamePerson, type PersonKey } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
-import { roleOf } from '../rooms/roles'
+import { dropRole } from '../rooms/roles'
+import { standingOf } from '../rooms/roomRecords'
 import type { RoomState } from '../rooms/roomState'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
-import { listPatients } from './handoffs'
+import { currentHandoffOf, listPatients } from './handoffs'
 
 /** The visit of the patient whom the doctor sees now: in one sitting, one may follow the other. */
 export interface CurrentVisit {
@@ -36,15 +38,24 @@ const extend = (visit: CurrentVisit, personKeys: readonly PersonKey[], name: str
   names: [...new Set([...(visit.names ?? []), name])],
 })
 
+/** A doctor of the clinic, or the specialist who has claimed its request: by what they are, whether or not they are there. */
+function isOfStaff(platform: Platform, room: LiveRoom, state: RoomState, participantId: string): boolean {
+  if (currentHandoffOf(platform, room)?.claim?.participantId === participantId) return true
+  const user = platform.records.of(USERS).get(state.identities[participantId] ?? '')
+  const record = platform.records.of(ROOMS).get(room.id)
+  return !!user && !!record && standingOf(platform.callers.describeUser(user), record) !== null
+}
+
 /**
- * Once a doctor sees the next patient, nobody who is gone comes back into the visit unasked, not even by a page whose link
- * was lost. Whoever was let in and is on their way still comes.
+ * Once a doctor sees the next patient, nobody who is gone comes back into the visit unasked: not by a page whose link was
+ * lost, nor as the co-host that they were in their own. Whoever was let in and is on their way still comes.
  */
-export function shutOutFormerPatients(room: LiveRoom, state: RoomState) {
+export function shutOutFormerPatients(platform: Platform, room: LiveRoom, state: RoomState) {
   const onTheirWay = new Set(Array.from(waitingRoomOf(room).entries.values(), ({ enteredAs }) => enteredAs))
-  state.admittedIds = state.admittedIds.filter(
-    (id) => room.placeOf(id)?.socket || onTheirWay.has(id) || isManagerRole(roleOf(state, id)),
-  )
+  const isGone = (id: string) =>
+    !room.placeOf(id)?.socket && !onTheirWay.has(id) && !isOfStaff(platform, room, state, id)
+  state.admittedIds = state.admittedIds.filter((id) => !isGone(id))
+  for (const id of Object.keys(state.identities)) if (isGone(id)) dropRole(state, id)
 }
 
 /**
@@ -66,7 +77,6 @@ export function noteVisitor(platform: Platform, room: LiveRoom, state: RoomState
   const since = before ? Math.max(platform.clock.now(), lastMessageAt + 1) : 0
   state.currentVisit = { since, personKeys, names: [name] }
   if (!before) return []
-  shutOutFormerPatients(room, state)
   return patients.filter((other) => other !== place)
 }
 

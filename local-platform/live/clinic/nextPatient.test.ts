@@ -104,6 +104,23 @@ it('has a patient wait again by their mail once the doctor, who had ended the vi
   expect((await pia.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
 })
 
+it('lets nobody into the next visit as the co-host that they were in their own', async () => {
+  const { doctor, seePatient } = await openConsultingHours()
+  const pia = await seePatient('Pia')
+  await doctor.ask('meeting-state:cohost-set', { participantId: pia.participantId, isCohost: true })
+  pia.tell('meeting-state:leave')
+  await doctor.next('meeting-state:participant-left')
+  const peter = await seePatient('Peter')
+  expect(await pia.join()).toBe('door_changed')
+  expect((await pia.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
+
+  // A doctor whose link was lost meanwhile is still one.
+  doctor.close()
+  await peter.next('meeting-state:participant-connection')
+  await doctor.connect()
+  expect(await doctor.join()).toBe('in')
+})
+
 it('lets in a couple, one after the other', async () => {
   const { admitPatient } = await openConsultingHours()
   const peter = await admitPatient('Peter')

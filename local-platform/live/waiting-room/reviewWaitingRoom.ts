@@ -17,7 +17,7 @@ export function admitGuest(live: Live, room: LiveRoom, entry: WaitingEntry, { is
   state.admittedIds = state.admittedIds.filter((id) => id !== entry.enteredAs)
   Object.assign(entry, { enteredAs: undefined, isDismissed: undefined, isLetInByRule: isByRule || undefined })
   const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
-  if (isVisit && !entry.guest.isHandoffClaimant) shutOutFormerPatients(room, state)
+  if (isVisit && !entry.guest.isHandoffClaimant) shutOutFormerPatients(live.platform, room, state)
   entry.decision = { admitted: true, eventId: live.platform.records.nextId() }
   entry.guest.admissionStatus = 'joining'
   entry.socket?.emit('admission-response', entry.decision)
