@@ -41,12 +41,19 @@ export const asReceived =
     return value as T
   }
 
-export const anyText = (longest = Infinity) =>
-  passing<string>((value) => typeof value === 'string' && value.length <= longest)
+/** By these marks, a page would show "15 %" where the signed PDF says "51 %". */
+const TURNING_MARKS = /\p{Bidi_Control}/gu
+
+export const anyText =
+  (longest = Infinity): Reader<string> =>
+  (value) => {
+    demand(typeof value === 'string' && value.length <= longest)
+    return String(value).replace(TURNING_MARKS, '')
+  }
 
 /** A text with something in it besides white space. */
-export const filledText = (longest = Infinity) =>
-  passing<string>((value) => typeof value === 'string' && value.length <= longest && value.trim() !== '')
+export const filledText = (longest = Infinity): Reader<string> =>
+  suchThat(anyText(longest), (read) => read.trim())
 
 export const wholeNumber = (least = -Infinity, most = Infinity) =>
   passing<number>((value) => Number.isSafeInteger(value) && Number(value) >= least && Number(value) <= most)

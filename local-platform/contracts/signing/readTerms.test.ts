@@ -218,3 +218,17 @@ it('asks signers to read anew what somebody else has written while they were sig
     status: 'completed',
   })
 })
+
+it('keeps no marks that turn a number around on a page, and not in the signed PDF', async () => {
+  const { recipient, manager, sender } = host
+  const { copyId, template, signers } = await sendTestContract(sender)
+  const turned = (number: string) => `Share: \u202E${number}\u202C %`
+  const stored = () => platform.records.of(COPIES).need(copyId)
+  const value = sampleSignValue(template.fields, 'client', 'Ann', 'ann@example.com')
+  Object.assign(value.values, { 'client:text': turned('51') })
+  const command = { type: 'sign', requestKey: randomUUID(), revision: 1, value } as const
+  await recipient.submitCommand(copyId, command, await openTestLink(platform.origin, signers[0]))
+  expect(stored().signatures[0]?.values['client:text']).toBe('Share: 51 %')
+  await manager.amendHostCopy(copyId, 1, turned('91'), [], { idempotencyKey: randomUUID() })
+  expect(stored().amendments).toBe('Share: 91 %')
+})

@@ -143,7 +143,7 @@ export const copyEditOperations = (request: ContractRequest) => ({
     const post = jsonPost(body, { key: options.idempotencyKey, cap: CONTRACT_AMENDMENT_MAX_BYTES })
     const receipt = read.shape({
       ...about(copyId, revision + 1),
-      amendments: read.exactly(text),
+      amendments: read.exactly(body.text),
       status: read.exactly('sent'),
     })
     const answer = await request.json(`/copies/${copyId}/amendments`, options, post)
