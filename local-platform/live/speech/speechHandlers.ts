@@ -14,6 +14,8 @@ import { isHeardByAll, speechOf } from './speech'
 import { keepSegment, transcriptOf } from './transcripts'
 
 const LONGEST_SENTENCE = 2_000
+/** A longer one counts as several: all of them are read at once for the notes of a meeting. */
+const USUAL_SENTENCE = 200
 /** Pages try for a minute to hand in a sentence. */
 const LATEST_MS = 2 * 60_000
 
@@ -88,7 +90,8 @@ export const speechHandlers: Handlers = {
     const { transcriptLimit } = agentAt(seat)
     if (transcriptLimit.waitSeconds(place.personKey) > 0)
       throw new Denied('throttled', '', { retryable: true })
-    transcriptLimit.failed(place.personKey)
+    const { length } = shortText(recordOf(sent).text, LONGEST_SENTENCE)
+    for (let counted = 0; counted <= length; counted += USUAL_SENTENCE) transcriptLimit.failed(place.personKey)
     const segment = readSegment(seat, sent)
     if (segment && keepSegment(live.platform, room, segment))
       room.tell('meeting-state:transcript-segment', { segment }, { to: 'managers' })

@@ -53,7 +53,7 @@ export function writeNotes(lines: readonly Pick<SpokenLine, 'text' | 'speakerNam
     )
     // What was asked of the assistant is not what the meeting was about.
     .filter(({ text }) => wordsToOxa(text) === null)
-  if (countWords(sentences.map(({ text }) => text).join(' ')) < FEWEST_WORDS) return null
+  if (!isEnough(sentences)) return null
   const counts = countSubjects(sentences)
   const isQuestion = ({ text }: Sentence) => /[?？]$/.test(text)
   const questions = sentences.filter(isQuestion)
@@ -81,10 +81,21 @@ export function writeNotes(lines: readonly Pick<SpokenLine, 'text' | 'speakerNam
   }
 }
 
-/** Also of languages that are written without blanks. */
-const countWords = (text: string) =>
-  [...new Intl.Segmenter(undefined, { granularity: 'word' }).segment(text)].filter((one) => one.isWordLike)
-    .length
+const WORDS = new Intl.Segmenter(undefined, { granularity: 'word' })
+
+/**
+ * Also in languages that are written without blanks. It counts no further than it must, and sentence by sentence: the
+ * segmenter copies all of its text for each word, and a meeting of two hours would take the whole memory.
+ */
+function isEnough(sentences: readonly Sentence[]): boolean {
+  let count = 0
+  for (const { text } of sentences)
+    for (const { isWordLike } of WORDS.segment(text)) {
+      if (isWordLike) count += 1
+      if (count >= FEWEST_WORDS) return true
+    }
+  return false
+}
 
 /** The words of a text that say what it is about. */
 export const subjectsOf = (text: string) =>
