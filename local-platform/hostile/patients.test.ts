@@ -139,6 +139,9 @@ async function leaveEverything(
       message: { id: 'm', message: NAME },
       delivery: {},
     }),
+    note: await patient.ask('meeting-state:annotation-start', {
+      stroke: { id: 'note', text: NAME, points: [{ x: 0, y: 0 }] },
+    }),
     breakout: await doctor.ask('breakout:add-rooms', { rooms: [{ name: 'A', participants: [ofRoom] }] }),
     specialist: await requestSpecialist(patient),
     lead: await send('/leads/submit', {
@@ -156,6 +159,7 @@ async function leaveEverything(
     signature: { ok: true },
     vote: { ok: true },
     message: { ok: true },
+    note: { allowed: true },
     breakout: { success: true },
     specialist: { success: true },
     lead: 200,

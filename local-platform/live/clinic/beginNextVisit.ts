@@ -15,8 +15,12 @@ export function beginNextVisit({ platform, rooms }: Live, room: LiveRoom) {
   room.state.sessionName = record.name
   tellSession(room, room.state)
   clearOtherPatientsContracts(platform, room)
-  // Whoever helps to run the visit reads who has voted.
-  for (const [scope, stage] of Object.entries(room.state.stages))
+  for (const [scope, stage] of Object.entries(room.state.stages)) {
+    // What is shared stays, without what was written over it.
+    stage.annotation = { ...stage.annotation, strokes: [] }
+    room.tell('meeting-state:annotation-clear', { _stageScope: scope })
+    // Whoever helps to run the visit reads who has voted.
     for (const element of stage.elements)
       if (element.type === 'poll') showOnStage(room, { scope, stage }, renewElement(undefined, element))
+  }
 }
