@@ -4,6 +4,7 @@ import { startLiveTest } from '../../live/startLiveTest'
 import type { Any } from '../../live/TestPage'
 import { FILES } from '../../services/files/fileStore'
 import { pdfOf } from '../testing/pdfOf'
+import { wordsIn } from '../testing/wordsIn'
 
 const test = startLiveTest()
 const SIGNER = { name: 'Tom', email: 'tom@example.com' }
@@ -60,6 +61,7 @@ const submit = (link: string, body: object = SIGNATURE) =>
 async function read(link: string) {
   const { documentDigest, fileUrl } = (await open(link)).body.data
   return {
+    fileUrl,
     content: await (await fetch(fileUrl)).text(),
     sign: async (more: object = {}) => (await submit(link, { ...SIGNATURE, documentDigest, ...more })).status,
   }
@@ -107,8 +109,8 @@ it('takes no document that can look different to somebody else', async () => {
   }
   const fileUrl = await upload(pdfOf('You pay 10.', 'You pay 10,000.'), 'lease.pdf')
   await asHost('PUT', path, { fileUrl })
-  const { content, sign } = await read(link)
-  expect(content.match(/You pay \S+/g)).toHaveLength(1)
+  const { fileUrl: shown, content, sign } = await read(link)
+  expect((await wordsIn(shown)).match(/You pay \S+/g)).toHaveLength(1)
   // A form that was opened before the host sent it still names the upload.
   await asHost('PUT', path, { fileUrl })
   expect((await read(link)).content).toBe(content)
@@ -167,8 +169,8 @@ it('keeps a document that lay elsewhere, so that nobody can change it there', as
   await site(pdfOf('You pay 10.'), { times: 1 })
   const { path, link } = await sendContract({ fileUrl })
   await site('<html>Gone</html>')
-  const { content, sign } = await read(link)
-  expect(content).toContain('(You pay 10.)')
+  const { fileUrl: shown, content, sign } = await read(link)
+  expect(await wordsIn(shown)).toBe('You pay 10.')
   expect(await sign()).toBe(200)
   const signed = (await asHost('GET', path)).body
   expect(await (await fetch(signed.fileUrl)).text()).toBe(content)

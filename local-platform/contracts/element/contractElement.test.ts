@@ -7,6 +7,7 @@ import type { Any, TestPage } from '../../live/TestPage'
 import { FILES } from '../../services/files/fileStore'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
 import { pdfOf } from '../testing/pdfOf'
+import { wordsIn } from '../testing/wordsIn'
 
 const test = startLiveTest()
 
@@ -270,8 +271,7 @@ it('shows a PDF that looks the same to everybody, and takes no other', async () 
   const element = await createOwn({ file_url })
   const { gus, sign, stored } = await showInRoom(element)
   const { elements } = await gus.ask('meeting-state:stage-sync')
-  const shown = await (await fetch(elements[0].data.file_url)).text()
-  expect(shown.match(/You owe/g)).toHaveLength(1)
+  expect((await wordsIn(elements[0].data.file_url)).match(/You owe/g)).toHaveLength(1)
   expect((await sign(gus, typed('participant', 'Gus G'))).ok).toBe(true)
   // The editor in which it was uploaded still names the upload.
   const data = { ...(await stored()), file_url }
@@ -290,10 +290,10 @@ it('does so for contracts of earlier versions when they go on stage, or the host
     return records.of(ELEMENTS).update(element.id, { data })
   }
   const twofold = pdfOf('You owe nothing.', 'You owe 10,000 USD.')
-  const wordsIn = async ({ file_url }: Any) => (await (await fetch(file_url)).text()).match(/You owe/g)
+  const termsIn = async ({ file_url }: Any) => (await wordsIn(file_url)).match(/You owe/g)
   const { hana, gus, show, sign, stored } = await showInRoom(await storeAsBefore(twofold))
   const { elements } = await gus.ask('meeting-state:stage-sync')
-  expect(await wordsIn(elements[0].data)).toHaveLength(1)
+  expect(await termsIn(elements[0].data)).toHaveLength(1)
   // As it stood on a stage before the update.
   const shown = records.of(FILES).find({ key: (await stored()).file_url.split('/').at(-1) })!
   records.of(FILES).update(shown.id, { shownKey: undefined })
@@ -306,7 +306,7 @@ it('does so for contracts of earlier versions when they go on stage, or the host
     data: { ...data, signatures: [typed('host', 'Hana')] },
   })
   expect((await stored()).signatures).toHaveLength(1)
-  expect(await wordsIn(await stored())).toHaveLength(1)
+  expect(await termsIn(await stored())).toHaveLength(1)
 
   await storeAsBefore('%PDF-1.7 broken')
   await hana.ask('meeting-state:element-remove', { elementId: element.id })

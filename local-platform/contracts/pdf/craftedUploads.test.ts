@@ -7,6 +7,7 @@ import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { expect, it, onTestFinished } from 'vitest'
 import type { StoredCopy } from '../copies/copyRecord'
 import { PDFDict, PDFDocument, PDFName, type PDFPage, PDFRef, StandardFonts } from './pdfLib'
+import { readPage } from './page/settlePages'
 import { preparePdf } from './preparePdf'
 import { writeSignedPdf } from './writeSignedPdf'
 
@@ -119,6 +120,8 @@ const TRICKS: Record<string, (on: Craft) => void> = {
     for (const index of MANY) add('XObject', `Later${index}`, PDFRef.of(index + 15))
     draw(`${TERMS} ${SHIFT} ${MANY.map((index) => `/Later${index} Do`).join(' ')} Q`)
   },
+  'has a damaged list': ({ page, document: { context } }) =>
+    page.node.Resources()?.set(nameOf('ExtGState'), context.obj(5)),
   'leaves a hidden layer open': (on) => {
     addHiddenLayer(on)
     on.draw(`${TERMS} /OC /Hidden BDC`)
@@ -126,6 +129,15 @@ const TRICKS: Record<string, (on: Craft) => void> = {
   'leaves a list open': ({ draw }) => draw(`${TERMS} [`),
   'leaves a table open': ({ draw }) => draw(`${TERMS} /Table <<`),
   'ends in the middle of a name': ({ draw }) => draw(`${TERMS} 1 0 0 1 0 -100 cm /`),
+  'breaks out of a drawing within it': ({ draw, document: { context }, page }) => {
+    const stamp = { Type: 'XObject', Subtype: 'Form', BBox: [0, 0, SIZE.width, SIZE.height] }
+    const inner = context.register(context.stream('Q Q Q Q 2 0 0 2 0 0 cm', stamp))
+    page.node.Resources()?.set(nameOf('XObject'), context.obj({ Stamp: inner }))
+    draw(`q /Stamp Do Q ${TERMS}`)
+  },
+  'takes itself for a letter of a font': ({ draw }) => draw(`${TERMS} 9 0 0 0 9 9 d1`),
+  'hides its closing words behind a picture': ({ draw }) =>
+    draw(`${TERMS} q BI /W 1 /H 1 /BPC 8 /CS /G ID Q EI 2 0 0 2 0 0 cm`),
   'shares its list of drawings with another one': ({ pages, document: { context } }) => {
     const shared = context.register(context.obj([pages[0]!.node.get(nameOf('Contents'))!]))
     const lists = { XObject: context.register(context.obj({})), ExtGState: context.register(context.obj({})) }
@@ -144,11 +156,11 @@ it.each(Object.entries(TRICKS))(
   },
 )
 
-it('shows signers all that a document holds: every page, and layers that some programs hide', async () => {
+it('shows signers every page, and keeps nothing that is hidden from them', async () => {
   const upload = await craft((on) => {
     const { catalog, context } = on.document
     addHiddenLayer(on)
-    on.draw('/OC /Hidden BDC BT /F 12 Tf 30 360 Td (You owe 10,000.) Tj ET EMC')
+    on.draw(`/OC /Hidden BDC ${TERMS} 0 0 99 99 re f EMC`)
     const root = catalog.Pages()
     const [first, ...others] = root.Kids().asArray()
     // By these numbers, the second page comes twice and the third never.
@@ -160,23 +172,68 @@ it('shows signers all that a document holds: every page, and layers that some pr
   })
   const { bytes } = await preparePdf(upload)
   const pages = await look(bytes)
-  expect(pages[0]?.some((colour) => colour < 100)).toBe(true)
   expect(pages[1]).not.toEqual(pages[2])
+  const drawing = readPage((await PDFDocument.load(bytes)).getPage(0))
+  expect(String(drawing)).not.toMatch(/Tj|^f$/m)
 })
 
-it.each<[string, (on: Craft) => void]>([
-  [
-    'a page twice',
-    ({ document: { catalog, context } }) => {
-      const list = catalog.Pages()
-      const [first, second] = list.Kids().asArray()
-      list.set(nameOf('Kids'), context.obj([first, second, first] as never))
-    },
-  ],
-  [
-    'a page on which nobody can write',
-    ({ page, document: { context } }) => page.node.set(nameOf('Resources'), context.obj({ ExtGState: 5 })),
-  ],
-])('refuses an upload that has %s before anybody signs it', async (_, make) => {
-  await expect(craft(make).then(preparePdf)).rejects.toBeInstanceOf(Error)
+it('refuses an upload that has a page twice: who signs one would sign the other', async () => {
+  const upload = await craft(({ document: { catalog, context } }) => {
+    const list = catalog.Pages()
+    const [first, second] = list.Kids().asArray()
+    list.set(nameOf('Kids'), context.obj([first, second, first] as never))
+  })
+  await expect(preparePdf(upload)).rejects.toBeInstanceOf(Error)
+})
+
+it('keeps what honest programs draw: letters and tiles made of pictures, shades, stamps without lists of their own', async () => {
+  const upload = await craft(({ page, draw, document: { context } }) => {
+    const stream = (drawing: string, about = {}) => context.register(context.stream(drawing, about))
+    const bitmap = 'BI /W 8 /H 8 /IM true /BPC 1 ID \xff\x81\xbd\xa5\xa5\xbd\x81\xff EI'
+    const letter = stream(`10 0 0 0 8 8 d1 q 8 0 0 8 0 0 cm ${bitmap} Q`)
+    const box = [0, 0, SIZE.width, SIZE.height]
+    const lists = {
+      Font: {
+        F: page.node.Resources()?.lookup(nameOf('Font'), PDFDict).get(nameOf('F')),
+        Bits: {
+          Type: 'Font',
+          Subtype: 'Type3',
+          FontBBox: [0, 0, 8, 8],
+          FontMatrix: [0.1, 0, 0, 0.1, 0, 0],
+          FirstChar: 65,
+          LastChar: 65,
+          Widths: [10],
+          Encoding: { Type: 'Encoding', Differences: [65, 'box'] },
+          CharProcs: { box: letter },
+        },
+      },
+      Pattern: {
+        Tiles: stream('1 0 0 rg 0 0 5 5 re f', {
+          PatternType: 1,
+          PaintType: 1,
+          TilingType: 1,
+          BBox: [0, 0, 10, 10],
+          XStep: 10,
+          YStep: 10,
+          Resources: {},
+        }),
+      },
+      Shading: {
+        Fade: {
+          ShadingType: 2,
+          ColorSpace: 'DeviceRGB',
+          Coords: [0, 0, 300, 0],
+          Function: { FunctionType: 2, Domain: [0, 1], C0: [1, 0, 0], C1: [0, 0, 1], N: 1 },
+        },
+      },
+      XObject: { Stamp: stream(TERMS, { Type: 'XObject', Subtype: 'Form', BBox: box }) },
+    }
+    page.node.set(nameOf('Resources'), context.obj(lists as never))
+    draw(`/Stamp Do BT/Bits 40 Tf 30 300 Td(AAA)Tj ET/Pattern cs/Tiles scn 30 200 99 50 re f
+      q 30 100 200 50 re W n/Fade sh Q 0 1 0RG 5 w 30 50 m 200 50 l S % "Q Q" closes nothing here`)
+  })
+  const { bytes } = await preparePdf(upload)
+  const [[drawn], [kept]] = [await look(upload), await look(bytes)]
+  expect(new Set(drawn).size).toBeGreaterThan(50)
+  expect(kept).toEqual(drawn)
 })

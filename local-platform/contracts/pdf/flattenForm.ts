@@ -7,7 +7,6 @@ import {
   PDFBool,
   PDFDict,
   type PDFDocument,
-  type PDFFont,
   PDFName,
   PDFNumber,
   type PDFPage,
@@ -15,6 +14,7 @@ import {
   popGraphicsState,
   pushGraphicsState,
 } from './pdfLib'
+import { Typeface } from './Typeface'
 
 const UNSEEN = AnnotationFlags.Hidden | AnnotationFlags.NoView
 
@@ -76,41 +76,31 @@ function attempt(draw: () => void) {
 }
 
 /** A form that a program has filled in may leave it to the reader to draw its entries. */
-function drawEntries(document: PDFDocument, font: PDFFont) {
-  const form = document.getForm()
-  if (entryOf(form.acroForm.dict, 'NeedAppearances') !== PDFBool.True) return
+export async function drawEntries(document: PDFDocument) {
+  const form = document.catalog.getAcroForm() && document.getForm()
+  if (!form || entryOf(form.acroForm.dict, 'NeedAppearances') !== PDFBool.True) return
+  const { font } = await Typeface.embed(document, 'sans')
   for (const field of form.getFields()) {
     const value = field.acroField.V()
     const hasText = value !== undefined && !(value instanceof PDFName || value instanceof PDFDict)
     if (hasText) attempt(() => field.defaultUpdateAppearances(font))
   }
-}
-
-const FOLLOWED: unknown[] = [PDFName.of('URI'), PDFName.of('GoTo')]
-
-/** A link keeps its address, and loses all that a program could draw for it, or do beside following it. */
-function bareLink(link: PDFDict) {
-  for (const look of ['AP', 'BS', 'C']) link.delete(PDFName.of(look))
-  const action = entryOf(link, 'A')
-  if (action instanceof PDFDict) action.delete(PDFName.of('Next'))
-  if (!(action instanceof PDFDict && FOLLOWED.includes(entryOf(action, 'S')))) link.delete(PDFName.of('A'))
-  link.set(PDFName.of('Border'), link.context.obj([0, 0, 0]))
+  await document.flush()
 }
 
 /**
  * Makes a form's own blanks, and notes, part of their pages, as the signers see them. Left as they are, they would lie
  * above what is signed and stay open to change. A note without a drawing goes, for each program draws its own.
  */
-export function flattenForm(document: PDFDocument, font: PDFFont) {
-  attempt(() => document.catalog.getAcroForm() && drawEntries(document, font))
+export function flattenNotes(document: PDFDocument) {
   for (const page of document.getPages()) {
     const notes = page.node.Annots()
     for (const entry of notes?.asArray() ?? []) {
       const note = document.context.lookup(entry)
-      if (note instanceof PDFDict) attempt(() => printBlank(page, note))
-      if (note instanceof PDFDict && entryOf(note, 'Subtype') === PDFName.of('Link')) bareLink(note)
+      if (!(note instanceof PDFDict)) continue
+      attempt(() => printBlank(page, note))
+      if (entryOf(note, 'Subtype') === PDFName.of('Link')) note.delete(PDFName.of('AP'))
       else notes?.remove(notes.asArray().indexOf(entry))
     }
   }
-  document.catalog.delete(PDFName.of('AcroForm'))
 }

@@ -1,10 +1,15 @@
 import { readingFile } from '../../ground/apart/BadFile'
-import { fixLook } from './fixLook'
-import { flattenForm } from './flattenForm'
+import { drawEntries, flattenNotes } from './flattenForm'
 import { type MeasuredPage, measurePdf } from './measurePdf'
 import { PDFDocument } from './pdfLib'
-import { settleUpload } from './settleUpload'
-import { Typeface } from './Typeface'
+import { settlePages } from './page/settlePages'
+
+/** Makes a document show the same terms in every program, now and under the signatures. */
+export async function settleDocument(document: PDFDocument) {
+  await drawEntries(document)
+  settlePages(document)
+  flattenNotes(document)
+}
 
 /**
  * The document as signers are shown it: written anew by the library that later writes the signed one. A file can hold
@@ -14,9 +19,7 @@ import { Typeface } from './Typeface'
 export const rewritePdf = (upload: Uint8Array): Promise<Uint8Array> =>
   readingFile(async () => {
     const document = await PDFDocument.load(upload, { updateMetadata: false })
-    settleUpload(document)
-    fixLook(document)
-    flattenForm(document, (await Typeface.embed(document, 'sans')).font)
+    await settleDocument(document)
     return document.save({ updateFieldAppearances: false })
   })
 

@@ -17,9 +17,8 @@ import {
   drawWithPen,
   writeInField,
 } from './drawValues'
-import { fixLook } from './fixLook'
-import { flattenForm } from './flattenForm'
 import type { MeasuredPage } from './measurePdf'
+import { settleDocument } from './preparePdf'
 import { embedFontsFor, Typeface } from './Typeface'
 import {
   concatTransformationMatrix,
@@ -204,6 +203,8 @@ export const writeSignedPdf = (order: PdfOrder): Promise<Uint8Array> => readingF
 
 async function write(order: PdfOrder): Promise<Uint8Array> {
   const document = await PDFDocument.load(await readSource(order), { updateMetadata: false })
+  // Copies of earlier versions were sent with the upload as it came.
+  await settleDocument(document)
   // A page that could foretell the names of what is added to it could show a signature twice, or hidden words with it.
   document.context.addRandomSuffix = (name) => `${name}-${randomUUID()}`
   const others = await embedFontsFor(document, order.copy)
@@ -213,9 +214,6 @@ async function write(order: PdfOrder): Promise<Uint8Array> {
     serif: await Typeface.embed(document, 'serif'),
     script: await Typeface.embed(document, 'script'),
   }
-  // Copies of earlier versions were sent with the upload as it came.
-  fixLook(document)
-  flattenForm(document, faces.sans.font)
   const pictures = new Map<string, PDFImage>()
   for (const [sha256, path] of Object.entries(order.imagePaths))
     pictures.set(sha256, await document.embedPng(await readPicture(path)))

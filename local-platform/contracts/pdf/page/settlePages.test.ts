@@ -1,7 +1,7 @@
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { expect, it, onTestFinished } from 'vitest'
-import { fixLook } from './fixLook'
-import { AnnotationFlags, type PDFDict, PDFDocument, PDFName } from './pdfLib'
+import { settleDocument } from '../preparePdf'
+import { AnnotationFlags, PDFDocument, PDFName } from '../pdfLib'
 
 it('leaves nothing in a document that shows other terms later, or on paper', async () => {
   const document = await PDFDocument.create()
@@ -29,30 +29,26 @@ it('leaves nothing in a document that shows other terms later, or on paper', asy
   await document.attach(Buffer.from('You pay 10,000.'), 'terms.txt')
   catalog.set(PDFName.of('Collection'), context.obj({ D: 'terms.txt' }))
   const fixed = await PDFDocument.load(await document.save())
-  fixLook(fixed)
+  await settleDocument(fixed)
 
-  const layers = fixed.catalog.lookup(PDFName.of('OCProperties')) as PDFDict
-  expect(String(layers)).not.toContain('Print')
   const shown = await getDocument({ data: await fixed.save(), verbosity: 0 }).promise
   onTestFinished(() => shown.destroy())
   const first = await shown.getPage(1)
-  expect([await shown.getAttachments(), fixed.catalog.has(PDFName.of('Collection'))]).toEqual([null, false])
+  expect([await shown.getAttachments(), await first.getAnnotations()]).toEqual([null, []])
+  expect(String(fixed.catalog)).not.toMatch(/Collection|OCProperties/)
   expect(await Promise.all([shown.getJSActions(), shown.getOpenAction(), first.getJSActions()])).toEqual([
     null,
     null,
     null,
   ])
-  const notes = await first.getAnnotations()
-  expect(notes).toMatchObject([{ annotationFlags: AnnotationFlags.Print }])
 })
 
-it('leaves no colours and layers that another program, a printing press or a click shows differently', async () => {
+it('leaves no colours that another program, a printing press or a click shows differently', async () => {
   const document = await PDFDocument.create()
-  const { catalog, context } = document
+  const { context } = document
   const page = document.addPage()
   const nameOf = (text: string) => PDFName.of(text)
   const profile = context.register(context.stream('A profile by which white is black', { N: 3 }))
-  const layer = context.register(context.obj({ Type: 'OCG', Name: 'Other terms' }))
   const looks = {
     ColorSpace: {
       own: ['Indexed', ['ICCBased', profile], 1, 'colours'],
@@ -63,14 +59,12 @@ it('leaves no colours and layers that another program, a printing press or a cli
   }
   page.node.set(nameOf('Resources'), context.obj(looks))
   page.node.set(nameOf('Group'), context.obj({ S: 'Transparency', K: true }))
-  catalog.set(nameOf('OCProperties'), context.obj({ OCGs: [layer], D: { OFF: [layer], Order: [layer] } }))
   const fixed = await PDFDocument.load(await document.save())
-  fixLook(fixed)
+  await settleDocument(fixed)
 
-  const written = [fixed.getPage(0).node, fixed.catalog.lookup(nameOf('OCProperties'))].join(' ')
+  const written = [fixed.getPage(0).node, fixed.getPage(0).node.Resources()].join(' ')
   expect(written).toMatch(/\/Indexed \[ \/DeviceRGB \]/)
-  expect(written).toMatch(/\/OFF \[ [\d R]+ \][^]*\/Locked/)
-  expect(written).not.toMatch(/ICCBased|CalGray|None|\/op|Order|\/K /)
+  expect(written).not.toMatch(/ICCBased|CalGray|None|\/op|\/K /)
 })
 
 it('keeps fonts, whatever a document calls them', async () => {
@@ -78,7 +72,7 @@ it('keeps fonts, whatever a document calls them', async () => {
   const page = document.addPage()
   const font = document.context.obj({ Type: 'Font', Subtype: 'Type1', BaseFont: 'Times-Roman' })
   page.node.set(PDFName.of('Resources'), document.context.obj({ Font: { TR: font, OP: font } }))
-  fixLook(document)
+  await settleDocument(document)
   expect(String(page.node.Resources())).toMatch(/\/TR[^]*\/OP/)
 })
 
@@ -92,7 +86,7 @@ it('leaves words readable that a browser has printed through a mask', async () =
   const mask = { S: 'Luminosity', G, TR: context.register(inverse) }
   page.node.set(PDFName.of('Resources'), context.obj({ ExtGState: { masked: { SMask: mask } } }))
   page.node.set(PDFName.of('Contents'), context.register(context.stream('/masked gs 0 0 300 40 re f')))
-  fixLook(document)
+  await settleDocument(document)
 
   const shown = await getDocument({ data: await document.save(), verbosity: 0 }).promise
   onTestFinished(() => shown.destroy())

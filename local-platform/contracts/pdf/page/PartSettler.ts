@@ -1,0 +1,135 @@
+import { deflateSync } from 'node:zlib'
+import {
+  decodePDFRawStream,
+  PDFArray,
+  PDFContentStream,
+  PDFDict,
+  type PDFDocument,
+  PDFInvalidObject,
+  PDFName,
+  type PDFObject,
+  type PDFPage,
+  PDFRawStream,
+  PDFRef,
+  PDFStream,
+} from '../pdfLib'
+import { type IsHidden, readLayers } from './layers'
+import { RULES } from './pageParts'
+import { settleColours } from './settleColours'
+import { settleDrawing } from './settleDrawing'
+
+const [RESOURCES, CHAR_PROCS] = [PDFName.of('Resources'), PDFName.of('CharProcs')]
+
+/** Parts that are drawn by steps of their own. */
+const DRAWN = new Set(['form', 'glyph', 'pattern'])
+
+interface Drawing {
+  ref: PDFRef
+  stream: PDFStream
+  isGlyph: boolean
+}
+
+export function readStream(stream: PDFStream): Uint8Array {
+  if (stream instanceof PDFRawStream) return decodePDFRawStream(stream).decode()
+  if (stream instanceof PDFContentStream) return stream.getUnencodedContents()
+  throw new Error('A drawing is kept in an unknown way.')
+}
+
+/** Goes through the parts of pages, removes what isn't known, and writes each drawing within them anew. */
+export class PartSettler {
+  readonly #document: PDFDocument
+  readonly #known = new Map<string, Set<unknown>>()
+  readonly #isHidden: IsHidden
+  /** Written anew at the end, when their lists are settled. */
+  readonly #drawings: Drawing[] = []
+
+  constructor(document: PDFDocument) {
+    this.#document = document
+    this.#isHidden = readLayers(document)
+  }
+
+  settle(pages: readonly PDFPage[]) {
+    this.#settleDict(this.#document.catalog, 'catalog')
+    for (const { node } of pages) {
+      this.#settleDict(node, 'page')
+      const notes = node.Annots()
+      for (const note of notes?.asArray() ?? [])
+        if (!this.#settlePart(note, 'note')) notes?.remove(notes.asArray().indexOf(note))
+    }
+    for (const { ref, stream, isGlyph } of this.#drawings) {
+      const { dict } = stream
+      const text = this.write(readStream(stream), dict.lookup(RESOURCES), isGlyph)
+      dict.set(PDFName.of('Filter'), PDFName.of('FlateDecode'))
+      dict.delete(PDFName.of('DecodeParms'))
+      dict.context.assign(ref, PDFRawStream.of(dict, deflateSync(text)))
+    }
+  }
+
+  write(drawing: Uint8Array, resources: unknown, isGlyph = false) {
+    const { context } = this.#document
+    const lists = resources instanceof PDFDict ? resources : undefined
+    return Buffer.from(
+      settleDrawing(drawing, { context, resources: lists, isHidden: this.#isHidden, isGlyph }),
+      'latin1',
+    )
+  }
+
+  /** Whether the part can stay. `around` are the lists of names of the drawing that it belongs to. */
+  #settlePart(entry: PDFObject, kind: string, around?: PDFRef): boolean {
+    const part = this.#document.context.lookup(entry)
+    if (part === undefined || part instanceof PDFInvalidObject) return false
+    if (kind === 'colours') return settleColours(part)
+    if (kind === 'name' || (kind === 'softMask' && part instanceof PDFName)) return part instanceof PDFName
+    if (kind === 'mask' && part instanceof PDFArray) return true
+    const dict = part instanceof PDFStream ? part.dict : part
+    if (!(dict instanceof PDFDict)) return false
+    const exact = this.#specify(kind, dict, part)
+    if (!exact || this.#isHidden(dict.get(PDFName.of('OC')))) return false
+    if (DRAWN.has(exact) && part instanceof PDFStream) {
+      if (!(entry instanceof PDFRef)) return false
+      if (!this.#isKnown(part, 'drawing'))
+        this.#drawings.push({ ref: entry, stream: part, isGlyph: exact === 'glyph' })
+    }
+    this.#settleDict(dict, exact, around)
+    return true
+  }
+
+  #specify(kind: string, dict: PDFDict, part: PDFObject): string | null {
+    if (kind === 'mask') return 'image'
+    // A box to tick has a look for each of its states.
+    if (kind === 'look') return part instanceof PDFStream ? 'form' : 'looksByState'
+    if (kind !== 'object') return kind
+    const subtype = dict.lookup(PDFName.of('Subtype'))
+    if (subtype === PDFName.of('Image')) return 'image'
+    return subtype === PDFName.of('Form') ? 'form' : null
+  }
+
+  #isKnown(part: unknown, kind: string): boolean {
+    const known = this.#known.get(kind) ?? new Set()
+    this.#known.set(kind, known)
+    if (known.has(part)) return true
+    known.add(part)
+    return false
+  }
+
+  /** Where a drawing has no lists of its own, programs would look into different ones. */
+  #giveLists(dict: PDFDict, around: PDFRef | undefined): PDFRef | undefined {
+    const own = dict.get(RESOURCES)
+    if (own instanceof PDFRef) return own
+    const lists = own instanceof PDFDict ? dict.context.register(own) : around
+    if (lists) dict.set(RESOURCES, lists)
+    return lists
+  }
+
+  #settleDict(dict: PDFDict, kind: string, around?: PDFRef) {
+    if (this.#isKnown(dict, kind)) return
+    const rule = RULES.get(kind)
+    const lists =
+      kind === 'page' || DRAWN.has(kind) || dict.has(CHAR_PROCS) ? this.#giveLists(dict, around) : around
+    for (const [key, value] of dict.entries()) {
+      const name = key.decodeText()
+      const inner = rule?.partAt(name)
+      if (inner ? !this.#settlePart(value, inner, lists) : !rule?.keeps.has(name)) dict.delete(key)
+    }
+  }
+}

@@ -1,0 +1,164 @@
+import {
+  PDFArray,
+  type PDFContext,
+  PDFDict,
+  PDFHexString,
+  PDFName,
+  PDFNumber,
+  type PDFObject,
+  PDFString,
+} from '../pdfLib'
+import { DrawingReader, type Inset, type Step } from './DrawingReader'
+import type { IsHidden } from './layers'
+import {
+  COLOURS,
+  GLYPH_SIZES,
+  KNOWN_COLOURS,
+  type Operand,
+  PATHS,
+  STEPS,
+  TEXTS,
+  THINGS,
+  WORDS,
+} from './steps'
+
+/** Of a picture among the steps, by its short and its long names. */
+const INSET_ENTRIES = new Set(
+  'W Width H Height BPC BitsPerComponent CS ColorSpace D Decode IM ImageMask I Interpolate'.split(' '),
+)
+
+const isText = (value: unknown) => value instanceof PDFString || value instanceof PDFHexString
+
+function write(value: number | PDFObject): string {
+  if (typeof value === 'number') {
+    const text = String(value)
+    return text.includes('e') ? '0' : text
+  }
+  if (value instanceof PDFArray) return `[${value.asArray().map(write).join(' ')}]`
+  return value instanceof PDFHexString ? `<${value.asString().replace(/[^\da-f]/gi, '')}>` : String(value)
+}
+
+/** Writes a picture so that its data can't be taken for steps, by any program. */
+function writeInset({ entries, data }: Inset): string {
+  const filter = entries.get('F') ?? entries.get('Filter')
+  const rule = entries.get('DP') ?? entries.get('DecodeParms')
+  const inner = (value?: PDFObject) => (value instanceof PDFArray ? value.asArray() : value ? [value] : [])
+  const filters = ['/AHx', ...inner(filter).map(write)].join(' ')
+  const rules = ['null', ...inner(rule).map(write)].join(' ')
+  const kept = [...entries].filter(([name]) => INSET_ENTRIES.has(name))
+  const head = kept.map(([name, value]) => `/${name} ${write(value)}`).join(' ')
+  return `BI ${head} /F [${filters}] /DP [${rules}] ID ${Buffer.from(data).toString('hex')}> EI`
+}
+
+interface Surroundings {
+  context: PDFContext
+  resources: PDFDict | undefined
+  isHidden: IsHidden
+  isGlyph: boolean
+}
+
+/** Writes the steps of one drawing anew, and keeps in mind what its author has opened. */
+class DrawingWriter {
+  readonly #around: Surroundings
+  #saved = 0
+  #isInText = false
+  /** For each open mark, whether it hides what it is around. */
+  readonly #marks: boolean[] = []
+
+  constructor(around: Surroundings) {
+    this.#around = around
+  }
+
+  /** The step as it stays, or an empty text. */
+  write(step: Step | Inset): string {
+    const isHidden = this.#marks.includes(true)
+    if ('data' in step) return isHidden ? '' : writeInset(step)
+    const { word, operands } = step
+    if (word === 'BMC' || word === 'BDC') return this.#openMark(operands)
+    if (this.#isMisplaced(word) || (isHidden && THINGS.has(word))) return ''
+    const given = this.#choose(word, operands)
+    if (!given) return ''
+    this.#follow(word)
+    return [...given.map(write), isHidden && PATHS.has(word) ? 'n' : word].join(' ')
+  }
+
+  /** The words that close what is still open. */
+  close(): string[] {
+    const restored = Array.from({ length: this.#saved }, () => 'Q')
+    return [...(this.#isInText ? ['ET'] : []), ...this.#marks.map(() => 'EMC'), ...restored]
+  }
+
+  /** Some programs would follow such a word out of this drawing, and move or hide what is drawn there. */
+  #isMisplaced(word: string): boolean {
+    if (word === 'Q') return this.#saved === 0
+    if (word === 'EMC') return this.#marks.length === 0
+    if (word === 'ET' || TEXTS.has(word)) return !this.#isInText
+    return word === 'BT' ? this.#isInText : GLYPH_SIZES.has(word) && !this.#around.isGlyph
+  }
+
+  #follow(word: string) {
+    if (word === 'q') this.#saved++
+    if (word === 'Q') this.#saved--
+    if (word === 'BT' || word === 'ET') this.#isInText = word === 'BT'
+    if (word === 'EMC') this.#marks.pop()
+  }
+
+  /** A mark tells programs that read aloud which part of the text this is. It may also put it on a layer: that goes. */
+  #openMark([tag, about]: Step['operands']): string {
+    const isLayer = tag === PDFName.of('OC')
+    const entry = about instanceof PDFName ? this.#lookUp('Properties', about) : about
+    this.#marks.push(isLayer && typeof entry === 'object' && this.#around.isHidden(entry))
+    const name = tag instanceof PDFName && !isLayer ? tag : '/Span'
+    const id = entry instanceof PDFDict ? entry.get(PDFName.of('MCID')) : undefined
+    return id instanceof PDFNumber ? `${name} <</MCID ${id}>> BDC` : `${name} BMC`
+  }
+
+  /** What a step is to work with; null for one that programs would understand differently, or not at all. */
+  #choose(word: string, operands: Step['operands']): Step['operands'] | null {
+    if (COLOURS.has(word)) {
+      const [last, ...others] = operands.toReversed()
+      const isColour = typeof last === 'number' || this.#lookUp('Pattern', last) !== undefined
+      return isColour && others.every((one) => typeof one === 'number') ? operands : null
+    }
+    const expected = STEPS.get(word)
+    const given = expected && operands.slice(operands.length - expected.length)
+    const isSound =
+      given?.length === expected?.length && expected?.every((one, at) => this.#fits(one, given?.[at]))
+    return given && isSound ? given : null
+  }
+
+  #fits(operand: Operand, value: Step['operands'][number] | undefined): boolean {
+    if (operand === 'number') return typeof value === 'number'
+    if (operand === 'text') return isText(value)
+    if (operand === 'list')
+      return (
+        value instanceof PDFArray && value.asArray().every((one) => one instanceof PDFNumber || isText(one))
+      )
+    const isKnown =
+      operand === 'ColorSpace' && value instanceof PDFName && KNOWN_COLOURS.has(value.decodeText())
+    return isKnown || this.#lookUp(operand, value) !== undefined
+  }
+
+  #lookUp(list: string, name: unknown): PDFObject | undefined {
+    const names = this.#around.resources?.lookup(PDFName.of(list))
+    return name instanceof PDFName && names instanceof PDFDict ? names.get(name) : undefined
+  }
+}
+
+/**
+ * Writes a drawing anew, out of steps that all programs understand alike. It ends in the place, the colours and the
+ * cut-out in which it began, whatever its author left open, and names nothing that isn't in its own lists.
+ */
+export function settleDrawing(drawing: Uint8Array, around: Surroundings): string {
+  const writer = new DrawingWriter(around)
+  const written: string[] = []
+  try {
+    for (const step of new DrawingReader(drawing, around.context, WORDS).steps()) {
+      const text = writer.write(step)
+      if (text) written.push(text)
+    }
+  } catch (error) {
+    console.error('A drawing ends at a damaged place:', String(error))
+  }
+  return [...written, ...writer.close()].join('\n')
+}
