@@ -57,6 +57,14 @@ export function delayMail(
   return seconds
 }
 
+/** Counts a mail with news of one thing, such as a seat at an event, and answers whether it may go, however often a host changes that. */
+export function mayTellOf(platform: Platform, subject: string): boolean {
+  const { toOneAddress } = limitsOf(platform)
+  if (toOneAddress.waitSeconds(subject) > 0) return false
+  toOneAddress.failed(subject)
+  return true
+}
+
 /** Whether an account has invited as many people today as it may before its address is proved. */
 export const needsProofToInvite = (platform: Platform, owner: Stored<User>): boolean =>
   !hasProvedAddress(owner) && limitsOf(platform).ofUnproved.waitSeconds(owner.id) > 0

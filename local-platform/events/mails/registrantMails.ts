@@ -1,6 +1,9 @@
 import { isoToZonedLocal } from '@/lib/time/wallClock'
 import { buildPostEventReplayPath } from '@/public/model/replay/replayPaths'
-import { noneOf } from '../../ground/storage/conditions'
+import { mayTellOf } from '../../accounts/invites/mailLimits'
+import { dueKind } from '../../ground/dueWork'
+import { nextPiece } from '../../ground/inPieces'
+import { noneOf, within } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
 import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
 import { nextStartOf, nounOf, readMailSettings, readSchedule, titleOf } from '../eventSettings'
@@ -197,7 +200,9 @@ export function mailRegistrant(
     }),
     ...(file && { attachments: [file] }),
   })
-  const delivery = deliver(platform, message)
+  const delivery = mayTellOf(platform, `${session.id} ${registration.email}`)
+    ? deliver(platform, message)
+    : 'failed'
   if (CONFIRMATIONS.includes(kind) && delivery !== registration.confirmationEmailStatus) {
     registrationsIn(platform).update(registration.id, { confirmationEmailStatus: delivery })
     if (delivery !== 'sent' || registration.confirmationEmailStatus) raiseVersion(platform, registration)
@@ -209,13 +214,37 @@ export function mailRegistrant(
 const hasCalendarEntry = (kind: RegistrantMail, registration: StoredRegistration) =>
   kind === 'cancelled' || hasSeat(registration)
 
-/** Tells everybody with a seat of a new time or room; of a cancellation also those who wait for one. */
-export function mailAllRegistrants(platform: Platform, session: EventRecord, kind: RegistrantMail) {
-  const listed = registrationsIn(platform).list({
-    webinarId: session.id,
-    status: noneOf(TURNED_AWAY_STATUSES),
-  })
-  for (const registration of kind === 'eventCancelled' ? listed : listed.filter(hasSeat)) {
-    mailRegistrant(platform, registration, kind)
-  }
+interface Round {
+  sessionId: string
+  kind: RegistrantMail
+  /** Whoever registered from here on has had it, or the news from the start. */
+  before?: string
 }
+
+const ROUND = dueKind<Round>('registrant-mails')
+/** As many as are mailed without making others wait. */
+const PEOPLE_IN_A_ROUND = 20
+
+/** Tells everybody with a seat of a new time or room; of a cancellation also those who wait for one. */
+export const mailAllRegistrants = ({ due }: Platform, { id: sessionId }: EventRecord, kind: RegistrantMail) =>
+  due.add(ROUND, { sessionId, kind })
+
+function mailRound(platform: Platform, { sessionId, kind, before }: Round) {
+  const isCancellation = kind === 'eventCancelled'
+  // It may have been cancelled since the last round.
+  if ((sessionsIn(platform).get(sessionId)?.status === 'cancelled') !== isCancellation) return
+  const people = registrationsIn(platform).list(
+    { webinarId: sessionId, status: noneOf(TURNED_AWAY_STATUSES), id: within({ before }) },
+    { descending: true, limit: PEOPLE_IN_A_ROUND },
+  )
+  for (const one of people) if (isCancellation || hasSeat(one)) mailRegistrant(platform, one, kind)
+  if (people.length === PEOPLE_IN_A_ROUND)
+    platform.due.add(ROUND, { sessionId, kind, before: people.at(-1)?.id })
+}
+
+/** The first people are told at once, the others round by round. */
+export const sendRounds = (platform: Platform) =>
+  platform.due.handle(ROUND, (round) => {
+    const send = () => mailRound(platform, round)
+    return round.before ? nextPiece().then(() => send) : send()
+  })

@@ -8,7 +8,7 @@ import { findEventState } from '../publicEvent'
 import { personalLinkOf } from '../registrations/personalLinks'
 import { hasSeat, registrationsIn, type StoredRegistration } from '../registrations/registration'
 import { sendLateMails } from './deliver'
-import { mailRegistrant } from './registrantMails'
+import { mailRegistrant, sendRounds } from './registrantMails'
 import { type ReminderOutcome, reportReminders } from './reportReminders'
 
 const MINUTE_MS = 60_000
@@ -18,27 +18,37 @@ const DAY_MS = 24 * HOUR_MS
 /** People who share a telephone. Whoever registers may name anybody's number: nobody gets a text for each made-up guest. */
 const MOST_TEXTS_PER_NUMBER = 5
 
-/** Marks those with a seat who have not had this mail: it is stored with the marks, and so once. */
-function claimRecipients(
-  platform: Platform,
-  session: EventRecord,
-  mark: string,
-  seatedBefore: number,
-): StoredRegistration[] {
+/** As many as are mailed without making others wait. */
+const PEOPLE_IN_A_TURN = 20
+
+interface TimedMail {
+  /** Stored with everybody who has had the mail, in one transaction with it: so they get it once. */
+  mark: string
+  seatedBefore?: number
+  send: (registration: StoredRegistration) => void
+  onEnd?: () => void
+}
+
+/** Mails those with a seat who have not had this mail, some at a time. After a crash, the next look goes on with the rest. */
+function mailRecipients(platform: Platform, session: EventRecord, mail: TimedMail, before?: string) {
+  const { mark, seatedBefore = Infinity, send, onEnd } = mail
+  // It may have been called off since the last turn.
+  if (sessionsIn(platform).get(session.id)?.status === 'cancelled') return
   const registrations = registrationsIn(platform)
-  return platform.records.together(() =>
-    registrations
-      .list({ webinarId: session.id })
-      .filter(
-        (one) =>
-          hasSeat(one) &&
-          !one.timedMails?.includes(mark) &&
-          Date.parse(one.seatedAt ?? one.registeredAt) < seatedBefore,
-      )
-      .map(({ id, timedMails = [] }) =>
-        registrations.update(id, { timedMails: [...timedMails.slice(-5), mark] }),
-      ),
+  const people = registrations.list(
+    { webinarId: session.id, id: within({ before }) },
+    { descending: true, limit: PEOPLE_IN_A_TURN },
   )
+  platform.records.together(() => {
+    for (const one of people) {
+      const { id, timedMails = [], seatedAt, registeredAt } = one
+      if (!hasSeat(one) || timedMails.includes(mark) || Date.parse(seatedAt ?? registeredAt) >= seatedBefore)
+        continue
+      send(registrations.update(id, { timedMails: [...timedMails.slice(-5), mark] }))
+    }
+  })
+  if (people.length < PEOPLE_IN_A_TURN) onEnd?.()
+  else platform.clock.after(1, () => mailRecipients(platform, session, mail, people.at(-1)?.id))
 }
 
 const stateOf = (platform: Platform, { id }: EventRecord) =>
@@ -55,30 +65,31 @@ function remind(platform: Platform, session: EventRecord) {
     : (['dayBefore', DAY_MS, settings.remindsDayBefore] as const)
   const outcomes: ReminderOutcome[] = []
   const textsTo = new Map<string, number>()
-  // Whoever got their seat after the reminder was due has just had the mail that says so.
-  for (const registration of claimRecipients(
-    platform,
-    session,
-    `${kind}:${start}`,
-    start - leadMs - MINUTE_MS,
-  )) {
-    if (isOn) outcomes.push([registration, mailRegistrant(platform, registration, kind)])
-    const { phone = '' } = registration.smsConsent ?? {}
-    const count = textsTo.get(phone) ?? 0
-    if (!isLastHour || !phone || count >= MOST_TEXTS_PER_NUMBER) continue
-    textsTo.set(phone, count + 1)
-    const text = `“${titleOf(session)}” starts within the hour: ${personalLinkOf(platform, registration)} Reply STOP to opt out.`
-    platform.outbox.send({ channel: 'sms', to: phone, text })
-  }
-  reportReminders(platform, session, outcomes)
+  mailRecipients(platform, session, {
+    mark: `${kind}:${start}`,
+    // Whoever got their seat after the reminder was due has just had the mail that says so.
+    seatedBefore: start - leadMs - MINUTE_MS,
+    send(registration) {
+      if (isOn) outcomes.push([registration, mailRegistrant(platform, registration, kind)])
+      const { phone = '' } = registration.smsConsent ?? {}
+      const count = textsTo.get(phone) ?? 0
+      if (!isLastHour || !phone || count >= MOST_TEXTS_PER_NUMBER) return
+      textsTo.set(phone, count + 1)
+      const text = `“${titleOf(session)}” starts within the hour: ${personalLinkOf(platform, registration)} Reply STOP to opt out.`
+      platform.outbox.send({ channel: 'sms', to: phone, text })
+    },
+    onEnd: () => reportReminders(platform, session, outcomes),
+  })
 }
 
 function announceReplay(platform: Platform, session: EventRecord) {
   const wasHeld = listOf(session.runStarts).length > 0
   if (!wasHeld || !readMailSettings(session).sendsReplay || !stateOf(platform, session).can_watch_replay)
     return
-  for (const registration of claimRecipients(platform, session, 'replay', Infinity))
-    mailRegistrant(platform, registration, 'replay')
+  mailRecipients(platform, session, {
+    mark: 'replay',
+    send: (registration) => void mailRegistrant(platform, registration, 'replay'),
+  })
 }
 
 /** Sends reminders and replay mails when they are due, looking once a minute and when a recording is ready. */
@@ -102,6 +113,7 @@ export function sendTimedMails(platform: Platform) {
   }
   arrange()
   sendLateMails(platform)
+  sendRounds(platform)
   events.on('recording.completed', announceReplays)
   events.on('platform.reset', arrange)
 }

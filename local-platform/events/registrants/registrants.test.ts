@@ -132,3 +132,32 @@ it('keeps nobody waiting while a host imports, mails and turns away a full hall'
     expect(heard, `while the platform does "${name}"`).toBeGreaterThan(5)
   }
 })
+
+it('tells a full hall of a new time and reminds it, everybody once, and floods nobody with changes', async () => {
+  const hourMs = 3_600_000
+  const startIn = (hours: number) => ({
+    scheduled_start: new Date(Date.now() + hours * hourMs).toISOString(),
+  })
+  const webinar = { title: 'Evening', session_type: 'webinar', ...startIn(3) }
+  const { id } = await call('POST', '/entities/scheduled-meeting', webinar)
+  const list = `/rooms/webinars/${id}/registrants`
+  const emails = Array.from({ length: 50 }, (_, seat) => `evening-${seat}@x.org`)
+  await call('POST', `${list}/import`, { rows: emails.map((email) => ({ email })) })
+  const mailsAbout = async (subject: string) => {
+    const mails: { to: string; subject: string }[] = (await platform.call('GET', '/local/outbox')).body
+    return mails.filter((mail) => emails.includes(mail.to) && mail.subject?.startsWith(subject))
+  }
+  await call('PUT', `/entities/scheduled-meeting/${id}`, startIn(4))
+  await expect.poll(async () => (await mailsAbout('New time')).length).toBe(50)
+  await platform.call('POST', '/local/clock', { body: { aheadMs: 3.2 * hourMs } })
+  token = await platform.signIn()
+  await expect.poll(async () => (await mailsAbout('Starting')).length).toBe(50)
+  for (const subject of ['New time', 'Starting'])
+    expect(new Set((await mailsAbout(subject)).map(({ to }) => to)).size).toBe(50)
+
+  // Two hours-old mails, and as many as anybody gets about one event in an hour.
+  for (let times = 0; times < 15; times += 1)
+    for (const action of ['turn_away', 'approve'])
+      await call('POST', `${list}/bulk`, { action, emails: ['evening-0@x.org'] })
+  expect((await mailsAbout('')).filter(({ to }) => to === 'evening-0@x.org')).toHaveLength(2 + 20)
+})
