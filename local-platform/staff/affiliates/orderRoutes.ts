@@ -6,7 +6,6 @@ import {
 } from '@protocol/partners/affiliateAdmin'
 import type { PayoutProgram } from '@protocol/partners/payouts'
 import { text } from '@/lib/language/text'
-import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { type User, USERS } from '../../accounts/users/users'
 import { type Fields, normalizeEmail } from '../../ground/http/fields'
 import { badRequest, Refusal } from '../../ground/refusal'
@@ -20,6 +19,7 @@ import { creditPayment, refer, REFERRALS } from '../../partners/referrals/commis
 import type { Platform } from '../../platform'
 import { hasStaffRight, needOthers } from '../guard/staffRights'
 import type { StaffCall, StaffRoutes } from '../guard/staffRoutes'
+import { needConfirmedAddress } from '../users/staffUsers'
 import { accountNameOf, auditNoteOn, needReason } from './auditWords'
 import { listReviewRows } from './payoutReview'
 import { previewPayments } from './previewPayments'
@@ -69,8 +69,7 @@ function assignReferrer(platform: Platform, { staff, param, body }: StaffCall) {
   const reason = needReason(body)
   const referrer = records.of(USERS).find({ email: normalizeEmail(body.text('email')) })
   if (!referrer) throw badRequest(text('No account has this email address.'))
-  if (!hasProvedAddress(referrer))
-    throw badRequest(text('This account has not confirmed its email address yet.'))
+  needConfirmedAddress(referrer)
   needOthers(staff, referrer.id)
   if (referrer.id === customerId) throw badRequest(text('A customer cannot be their own referrer.'))
   refer(platform, referrer.id, customerId)

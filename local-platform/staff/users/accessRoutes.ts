@@ -2,14 +2,13 @@ import { choiceOf, cutText } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { openDeletions } from '../../accounts/deletion/deletions'
 import { closeChallenges } from '../../accounts/second-factor/challenges'
-import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { USERS } from '../../accounts/users/users'
 import { normalizeEmail } from '../../ground/http/fields'
 import { badRequest, notFound } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { needOthers, STAFF_ROLES } from '../guard/staffRights'
 import type { StaffCall, StaffRoutes } from '../guard/staffRoutes'
-import { aboutUser, listValidSessions, needRightOver, needUser } from './staffUsers'
+import { aboutUser, listValidSessions, needConfirmedAddress, needRightOver, needUser } from './staffUsers'
 import { sendPasswordReset } from './userRoutes'
 
 const ACCESS_MODES = {
@@ -75,8 +74,7 @@ export function accessRoutes(routes: StaffRoutes, platform: Platform) {
     const isAdmin = call.body.flag('isAdmin')
     const adminRole = isAdmin ? choiceOf(call.body.text('adminRole'), STAFF_ROLES, null) : null
     if (isAdmin && !adminRole) throw badRequest('There is no such staff role.')
-    if (isAdmin && !hasProvedAddress(user))
-      throw badRequest(text('This account has not confirmed its email address yet.'))
+    if (isAdmin) needConfirmedAddress(user)
     users.update(user.id, { adminRole })
     return { audit: aboutUser(user, adminRole ? `Staff role: ${adminRole}` : 'Removed the staff role') }
   })

@@ -1,8 +1,10 @@
 import { textOf } from '@protocol/fields'
 import type { PlatformAdminSession, PlatformAdminUserRow } from '@protocol/staff'
+import { text } from '@/lib/language/text'
+import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import type { SignIn } from '../../accounts/users/signIns'
 import { type User, USERS } from '../../accounts/users/users'
-import { forbidden, notFound } from '../../ground/refusal'
+import { badRequest, forbidden, notFound } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import type { AuditNote } from '../guard/auditEntries'
@@ -20,6 +22,16 @@ export function needUser({ records }: Platform, { param }: StaffCall): Stored<Us
   const user = records.of(USERS).get(param('userId'))
   if (!user) throw notFound('User not found')
   return user
+}
+
+/** Rights and money go to nobody who has only typed an address. */
+export function needConfirmedAddress(user: User): void {
+  if (hasProvedAddress(user)) return
+  throw badRequest(
+    text(
+      'This account has not confirmed its email address yet. Send it a password reset email: a new password confirms it.',
+    ),
+  )
 }
 
 /** Only a super admin changes a colleague's account, or an admin could lock out those above them. */
