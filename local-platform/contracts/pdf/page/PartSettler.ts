@@ -91,6 +91,9 @@ export class PartSettler {
         this.#drawings.push({ ref: entry, stream: part, isGlyph: exact === 'glyph' })
     }
     this.#settleDict(dict, exact, around)
+    // Only a mask by brightness has a ground; some programs give one to the others, too.
+    if (exact === 'softMask' && dict.lookup(PDFName.of('S')) !== PDFName.of('Luminosity'))
+      dict.delete(PDFName.of('BC'))
     return true
   }
 

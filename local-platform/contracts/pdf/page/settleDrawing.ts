@@ -16,6 +16,7 @@ import {
   KNOWN_COLOURS,
   type Operand,
   PATHS,
+  PLAIN_COLOURS,
   STEPS,
   TEXTS,
   THINGS,
@@ -62,6 +63,7 @@ class DrawingWriter {
   readonly #around: Surroundings
   #saved = 0
   #isInText = false
+  #isShape = false
   /** For each open mark, whether it hides what it is around. */
   readonly #marks: boolean[] = []
 
@@ -79,7 +81,14 @@ class DrawingWriter {
     const given = this.#choose(word, operands)
     if (!given) return ''
     this.#follow(word)
+    if (word === 'd1') return this.#beginShape(given)
     return [...given.map(write), isHidden && PATHS.has(word) ? 'n' : word].join(' ')
+  }
+
+  /** A letter in the colour of its text. Some programs cut it off at the box that it names, so it has none. */
+  #beginShape([across = 0, up = 0]: Step['operands']): string {
+    this.#isShape = true
+    return [across, up].map(write).concat('d0').join(' ')
   }
 
   /** The words that close what is still open. */
@@ -92,6 +101,7 @@ class DrawingWriter {
   #isMisplaced(word: string): boolean {
     if (word === 'Q') return this.#saved === 0
     if (word === 'EMC') return this.#marks.length === 0
+    if (this.#isShape && (COLOURS.has(word) || PLAIN_COLOURS.has(word))) return true
     if (word === 'ET' || TEXTS.has(word)) return !this.#isInText
     return word === 'BT' ? this.#isInText : GLYPH_SIZES.has(word) && !this.#around.isGlyph
   }

@@ -2,6 +2,7 @@ import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { expect, it, onTestFinished } from 'vitest'
 import { settleDocument } from '../preparePdf'
 import { AnnotationFlags, PDFDocument, PDFName } from '../pdfLib'
+import { settleDrawing } from './settleDrawing'
 
 it('leaves nothing in a document that shows other terms later, or on paper', async () => {
   const document = await PDFDocument.create()
@@ -55,7 +56,7 @@ it('leaves no colours that another program, a printing press or a click shows di
       grey: ['CalGray', { Gamma: 100 }],
       none: ['Separation', 'None', 'DeviceGray', profile],
     },
-    ExtGState: { own: { op: true } },
+    ExtGState: { own: { op: true, SMask: { S: 'Alpha', BC: [1], G: profile } } },
   }
   page.node.set(nameOf('Resources'), context.obj(looks))
   page.node.set(nameOf('Group'), context.obj({ S: 'Transparency', K: true }))
@@ -64,7 +65,7 @@ it('leaves no colours that another program, a printing press or a click shows di
 
   const written = [fixed.getPage(0).node, fixed.getPage(0).node.Resources()].join(' ')
   expect(written).toMatch(/\/Indexed \[ \/DeviceRGB \]/)
-  expect(written).not.toMatch(/ICCBased|CalGray|None|\/op|\/K /)
+  expect(written).not.toMatch(/ICCBased|CalGray|None|\/op|\/K |\/BC/)
 })
 
 it('keeps fonts, whatever a document calls them', async () => {
@@ -94,4 +95,11 @@ it('leaves words readable that a browser has printed through a mask', async () =
   const { transferMap } = argsArray[0][0].smask
   // Black lets through, white hides.
   expect([transferMap[0], transferMap[255]]).toEqual([255, 0])
+})
+
+it('draws the letters of a font whole and in the colour of their text, for some programs would not', async () => {
+  const { context } = await PDFDocument.create()
+  const letter = Buffer.from('500 0 0 0 1 1 d1 1 g 0 0 400 700 re f')
+  const around = { context, resources: undefined, isHidden: () => false, isGlyph: true }
+  expect(settleDrawing(letter, around)).toBe('500 0 d0\n0 0 400 700 re\nf')
 })

@@ -24,6 +24,7 @@ export const STEPS = new Map([
   ...takes(['Shading'], 'sh'),
 ])
 export const COLOURS = new Set(['sc', 'SC', 'scn', 'SCN'])
+export const PLAIN_COLOURS = new Set(['g', 'G', 'rg', 'RG', 'k', 'K', 'cs', 'CS'])
 export const WORDS = new Set([
   ...STEPS.keys(),
   ...COLOURS,
