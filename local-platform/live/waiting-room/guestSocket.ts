@@ -14,13 +14,11 @@ import { isPersonId, type LiveRoom } from '../rooms/liveRoom'
 import { callerOfToken, standingOf } from '../rooms/roomRecords'
 import { shortText } from '../socket/seat'
 import { calledId } from './findAdmission'
-import type { GuestProofs, WaitingEntry, WaitingRoom } from './waitingRoom'
+import { addToTalk, type GuestProofs, type WaitingEntry, type WaitingRoom } from './waitingRoom'
 import { isHostOnline } from './hostPresence'
 import { hasSameSeat, isSameBrowser, personOfGuest, proofsIn } from './guestProofs'
 import { forgetGuest, keepGuestForAWhile } from './keptGuests'
 import { waitingRoomOf } from './waitingRoomOf'
-
-const MOST_MESSAGES = 200
 
 const guests = new WeakMap<Socket, { room: LiveRoom; entry: WaitingEntry }>()
 
@@ -113,8 +111,7 @@ export function answerWaitingGuests(live: Live, socket: Socket) {
       fromHost: false,
       sentAt: new Date(live.platform.clock.now()).toISOString(),
     }
-    messages.push(message)
-    messages.splice(0, messages.length - MOST_MESSAGES)
+    addToTalk(messages, message)
     seat.room.changed()
     socket.emit('waiting-room-chat', message)
     const notice = { ...message, senderId: guest.odId }

@@ -10,7 +10,7 @@ import { callerOfToken } from '../rooms/roomRecords'
 import { Denied } from '../socket/denied'
 import { shortText } from '../socket/seat'
 import { admitGuest } from './reviewWaitingRoom'
-import type { WaitingEntry, WaitingManager, WaitingRoom } from './waitingRoom'
+import { addToTalk, type WaitingEntry, type WaitingManager, type WaitingRoom } from './waitingRoom'
 import { waitingRoomOf } from './waitingRoomOf'
 
 interface Command {
@@ -164,7 +164,7 @@ const COMMANDS: Record<string, (command: Command) => object> = {
     const addressees = payload.odId ? [needEntry(command)] : [...waiting.entries.values()]
     for (const { guest, messages, socket } of addressees) {
       const own = { ...message, odId: guest.odId }
-      messages.push(own)
+      addToTalk(messages, own)
       socket?.emit('waiting-room-chat', own)
       const notice = { ...own, targetOdId: guest.odId }
       waiting.tellManagers('waiting-room-chat-from-host', notice)

@@ -97,6 +97,12 @@ it('keeps the talk with a guest over a restart, and takes no flood of messages f
   await gus.next('waiting-room-join-complete')
   const kept = await gus.ask('get-waiting-room-chat')
   expect(kept.map(({ message }: { message: string }) => message)).toEqual(lines.slice(0, 40))
+
+  // Whoever writes without end keeps no more than the latest words: each host gets all of it.
+  await test.moveClock(11_000)
+  for (let count = 0; count < 20; count += 1)
+    await gus.ask('waiting-room-chat-to-host', { message: 'x'.repeat(2_000) })
+  expect(JSON.stringify(await gus.ask('get-waiting-room-chat')).length).toBeLessThan(25_000)
 })
 
 it('lets everybody in when the host opens the door, and strangers manage nothing', async () => {

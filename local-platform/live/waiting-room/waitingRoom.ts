@@ -89,6 +89,18 @@ export class WaitingRoom {
   }
 }
 
+const MOST_MESSAGES = 200
+/** Far more than anybody writes before a door. All of it is stored with each message, and every host gets it. */
+const LONGEST_TALK = 20_000
+
+/** Adds to the talk between a guest and the hosts, of which the latest words are kept. */
+export function addToTalk(messages: WaitingRoomMessage[], message: WaitingRoomMessage) {
+  messages.push(message)
+  let length = messages.reduce((sum, one) => sum + one.message.length, 0)
+  while (messages.length > MOST_MESSAGES || length > LONGEST_TALK)
+    length -= messages.shift()?.message.length ?? length
+}
+
 function withoutSockets(entry: WaitingEntry): WaitingRecord {
   const { socket: _, formerSocket: __, ...record } = entry
   return record
