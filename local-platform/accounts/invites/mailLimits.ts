@@ -1,3 +1,4 @@
+import { text } from '@/lib/language/text'
 import { tooManyTries } from '../../ground/refusal'
 import { TryLimit } from '../../ground/http/tryLimit'
 import type { Stored } from '../../ground/storage/records'
@@ -69,6 +70,10 @@ export function mayTellOf(platform: Platform, subject: string): boolean {
 export const needsProofToInvite = (platform: Platform, owner: Stored<User>): boolean =>
   !hasProvedAddress(owner) && limitsOf(platform).ofUnproved.waitSeconds(owner.id) > 0
 
+export const CONFIRM_ADDRESS_FIRST = text(
+  'That is all for today, unless you confirm your email address at the top of your workspace.',
+)
+
 /** Counts a mail like `delayMail` for whoever waits for an answer: refuses one that may not go yet. */
 export function countInvitation(
   platform: Platform,
@@ -77,8 +82,13 @@ export function countInvitation(
   kind?: MailKind,
 ): void {
   const seconds = delayMail(platform, ownerId, email, kind)
-  if (seconds > 0)
-    throw tooManyTries(seconds, 'Too many attempts. Please try again later.', 'INVITE_RATE_LIMITED')
+  if (seconds === 0) return
+  const owner = platform.records.of(USERS).get(ownerId ?? '')
+  const sentence =
+    owner && needsProofToInvite(platform, owner)
+      ? CONFIRM_ADDRESS_FIRST
+      : 'Too many attempts. Please try again later.'
+  throw tooManyTries(seconds, sentence, 'INVITE_RATE_LIMITED')
 }
 
 /** Whether an account may be mailed: whoever signs up with a stranger's address must not fill that mailbox. */

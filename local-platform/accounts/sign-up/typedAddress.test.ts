@@ -106,7 +106,7 @@ it('asks a new host for the proof once their list is too long without it, and th
   expect(await askedFor(eva)).toBeNull()
   const { summary, invalidRows } = await importAll()
   expect([summary.registered, summary.rejected, await askedFor(eva)]).toEqual([500, 10, 'guests'])
-  expect(invalidRows[0].reason).toContain('Confirm your email address')
+  expect(invalidRows[0].reason).toContain('confirm your email address')
   await eva('POST', '/auth/address-code')
   await eva('POST', '/auth/confirm-address', { code: await readSixDigits(platform, EVA) })
   expect((await importAll()).summary).toMatchObject({ registered: 10, duplicate: 500 })

@@ -1,7 +1,7 @@
 import { type AnyRecord, cutText, numberOf, trimmedTextOf } from '@protocol/fields'
 import type { RegistrantAction, RegistrantOutcome } from '@protocol/registrants'
 import { text } from '@/lib/language/text'
-import { delayMail, needsProofToInvite } from '../../accounts/invites/mailLimits'
+import { CONFIRM_ADDRESS_FIRST, delayMail, needsProofToInvite } from '../../accounts/invites/mailLimits'
 import { USERS } from '../../accounts/users/users'
 import { normalizeEmail } from '../../ground/http/fields'
 import type { Platform } from '../../platform'
@@ -93,10 +93,6 @@ export function readPerson(fields: AnyRecord): Registrant | null {
 }
 
 const IMPORT_TOMORROW = text('Too many people for one day. Import the rest tomorrow.')
-const CONFIRM_ADDRESS_FIRST = text(
-  'Confirm your email address at the top of your workspace, then import the rest.',
-)
-
 interface ImportedRow {
   outcome: 'registered' | 'waitlisted' | 'duplicate' | 'rejected' | 'invalid'
   row: number

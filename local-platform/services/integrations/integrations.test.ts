@@ -65,8 +65,13 @@ it('lets only people of a workspace write, co-hosts to those whom it knows, and 
   expect([await textTo(known.phone), await textTo('+12015550135')]).toEqual([200, 403])
 
   const strangers = (part: number) => Array.from({ length: 50 }, (_, n) => `s${part}-${n}@example.org`).join()
-  const sent = [await ask('send-email', { to: strangers(1) }), await ask('send-email', { to: strangers(2) })]
-  expect(sent.map(({ status }) => status)).toEqual([200, 429])
+  const sent = []
+  for (let part = 0; part < 41; part += 1)
+    sent.push((await ask('send-email', { to: strangers(part), text: 'Recap' })).status)
+  expect([sent.slice(0, 39), sent.at(-1)], 'the recaps of a busy team').toEqual([
+    Array<number>(39).fill(200),
+    429,
+  ])
   expect((await ask('send-email', { to: known.email, text: 'Hi' })).status).toBe(200)
 })
 

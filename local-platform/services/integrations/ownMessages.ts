@@ -1,5 +1,6 @@
 import type { FastifyRequest } from 'fastify'
 import { cutText } from '@protocol/fields'
+import { countInvitation } from '../../accounts/invites/mailLimits'
 import { readPhone } from '../../accounts/second-factor/phoneNumbers'
 import type { Caller } from '../../accounts/users/callers'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
@@ -39,10 +40,8 @@ function knowsAddress(platform: Platform, { accountId: ownerId, user }: Caller, 
 export function openOwnMessages(platform: Platform) {
   const { callers, clock, events, outbox } = platform
   const sent = new TryLimit(clock.now, { allowed: 5_000, windowMs: HOUR_MS })
-  /** Whom nobody knows yet: somebody to whom a host sends a recap, or a contract. */
-  const sentToStrangers = new TryLimit(clock.now, { allowed: 100, windowMs: 24 * HOUR_MS })
   const texted = new TryLimit(clock.now, { allowed: 100, windowMs: HOUR_MS })
-  events.on('platform.reset', () => [sent, sentToStrangers, texted].forEach((limit) => limit.clear()))
+  events.on('platform.reset', () => [sent, texted].forEach((limit) => limit.clear()))
 
   function needSender(request: FastifyRequest): Caller {
     const caller = callers.need(request)
@@ -66,7 +65,9 @@ export function openOwnMessages(platform: Platform) {
         const isKnown = knowsAddress(platform, caller, to)
         if (!isKnown && caller.role === 'cohost')
           throw forbidden('You can only write to people of this workspace, its registrants and its leads.')
-        countTry(isKnown ? sent : sentToStrangers, caller.accountId)
+        if (isKnown) countTry(sent, caller.accountId)
+        // Guests of a meeting, to whom a host sends its recap: a team has many of them each day.
+        else countInvitation(platform, caller.accountId, to)
       }
       const { name, email } = caller.user
       // Whoever has only typed an address does not write in its name.
