@@ -177,13 +177,24 @@ it('shows signers every page, and keeps nothing that is hidden from them', async
   expect(String(drawing)).not.toMatch(/Tj|^f$/m)
 })
 
-it('refuses an upload that has a page twice: who signs one would sign the other', async () => {
-  const upload = await craft(({ document: { catalog, context } }) => {
-    const list = catalog.Pages()
-    const [first, second] = list.Kids().asArray()
-    list.set(nameOf('Kids'), context.obj([first, second, first] as never))
-  })
-  await expect(preparePdf(upload)).rejects.toBeInstanceOf(Error)
+it.each<[string, (on: Craft) => void]>([
+  [
+    'has a page twice: who signs one would sign the other',
+    ({ document: { catalog, context } }) => {
+      const list = catalog.Pages()
+      const [first, second] = list.Kids().asArray()
+      list.set(nameOf('Kids'), context.obj([first, second, first] as never))
+    },
+  ],
+  [
+    'numbers its parts as only some programs can count',
+    ({ document: { context }, add }) => {
+      context.largestObjectNumber = 2 ** 32
+      add('XObject', 'Far', context.register(context.stream('')))
+    },
+  ],
+])('refuses an upload that %s', async (_, make) => {
+  await expect(craft(make).then(preparePdf)).rejects.toBeInstanceOf(Error)
 })
 
 it('keeps what honest programs draw: letters and tiles made of pictures, shades, stamps without lists of their own', async () => {

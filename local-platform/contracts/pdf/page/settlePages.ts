@@ -13,6 +13,8 @@ import {
 } from '../pdfLib'
 import { PartSettler, readStream } from './PartSettler'
 
+/** Of the parts of a document, by its format. */
+const HIGHEST_NUMBER = 8_388_607
 const INHERITED = ['Resources', 'MediaBox', 'CropBox', 'Rotate'].map((key) => PDFName.of(key))
 
 /**
@@ -81,6 +83,8 @@ function sweep({ context }: PDFDocument) {
  */
 export function settlePages(document: PDFDocument) {
   const { context } = document
+  // Some programs take a larger one for a small one, and find another part there.
+  if (context.largestObjectNumber > HIGHEST_NUMBER) throw new Error('A part has a number that none may have.')
   const pages = document.getPages()
   listPages(document, pages)
   const settler = new PartSettler(document)
