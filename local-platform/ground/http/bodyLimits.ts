@@ -19,13 +19,18 @@ export const USUAL_BODY_BYTES = 100 * KB
 export const upTo = (bytes: number, { guestsToo = false } = {}) =>
   ({ bodyLimit: bytes, config: { isLargeForGuests: guestsToo } }) satisfies RouteShorthandOptions
 
-/** Refuses a guest's large body before a byte of it is read. The web server itself holds each route to its limit. */
-export function limitBodies(app: FastifyInstance, { callers }: Pick<Platform, 'callers'>) {
+/**
+ * Refuses the large body of a guest, or one for which the disk has no space, before a byte of it is read. The web server
+ * itself holds each route to its limit.
+ */
+export function limitBodies(app: FastifyInstance, { callers, files }: Pick<Platform, 'callers' | 'files'>) {
   app.addHook('onRequest', async (request) => {
     const { bodyLimit, config } = request.routeOptions
     if (bodyLimit <= USUAL_BODY_BYTES || config.isLargeForGuests) return
     const { 'content-length': length, 'transfer-encoding': chunked } = request.headers
     const mayBeLarge = chunked !== undefined || Number(length) > USUAL_BODY_BYTES
-    if (mayBeLarge && !callers.find(request)) throw notSignedIn()
+    if (!mayBeLarge) return
+    if (!callers.find(request)) throw notSignedIn()
+    files.needSpace(Number(length) || bodyLimit)
   })
 }

@@ -1,9 +1,10 @@
 import { randomBytes } from 'node:crypto'
-import { createReadStream, createWriteStream, mkdirSync, rmSync, statfsSync } from 'node:fs'
-import { stat, writeFile } from 'node:fs/promises'
+import { createReadStream, mkdirSync, rmSync, statfsSync } from 'node:fs'
+import { open, stat, writeFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
-import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
+import { text } from '@/lib/language/text'
+import { Refusal } from '../../ground/refusal'
 import { type Records, type RecordsOf, type Stored, recordKind } from '../../ground/storage/records'
 
 export interface StoredFile {
@@ -28,6 +29,11 @@ export interface StoredFile {
 
 /** Written to the disk itself before it counts as saved: a power cut takes nothing back. */
 const LASTING = { flush: true }
+
+/** Anybody with an account could fill the disk: this much stays for signatures, orders, live rooms and recordings that run. */
+const KEPT_FREE_BYTES = 2 ** 30
+/** Of that, recordings leave the rest of what runs so much. */
+const KEPT_FROM_RECORDINGS = 2 ** 27
 
 export const FILES = recordKind<StoredFile>('file', ['key', 'isComing'])
 
@@ -59,7 +65,7 @@ export class FileStore {
   /** Keeps a whole file or nothing of it. What `use` stores is stored with it, so that no file is left without its use. */
   async save(
     name: string,
-    content: Readable | Buffer | string,
+    content: AsyncIterable<Buffer> | Buffer | string,
     ownerId: string | null,
     more: Pick<StoredFile, 'slideNotes' | 'isGuarded' | 'chatRoomId'> = {},
     use: (file: Stored<StoredFile>) => void = () => {},
@@ -70,7 +76,11 @@ export class FileStore {
     const coming = this.#records.create({ ...more, key, name, size: 0, ownerId, isComing: true })
     try {
       if (typeof content === 'string' || Buffer.isBuffer(content)) await writeFile(path, content, LASTING)
-      else await pipeline(content, createWriteStream(path, LASTING))
+      else {
+        // It is there before anything can fail, or it would be made after it was deleted.
+        const file = await open(path, 'w')
+        await pipeline(content, file.createWriteStream(LASTING))
+      }
       const { size } = await stat(path)
       return this.#store.together(() => {
         const file = this.#records.update(coming.id, { size, isComing: undefined })
@@ -96,6 +106,17 @@ export class FileStore {
     const { bavail, bsize } = statfsSync(this.folder)
     return bavail * bsize
   }
+
+  /** Refuses something new that is large, when it would take the last of the disk. */
+  needSpace(bytes = 0) {
+    if (this.freeBytes() - bytes >= KEPT_FREE_BYTES) return
+    throw new Refusal(507, text('The server has too little space left, so nothing was saved.'), {
+      code: 'DISK_FULL',
+    })
+  }
+
+  /** Whether a recording that runs may take so much more. */
+  hasSpaceToRecord = (bytes = 0) => this.freeBytes() - bytes >= KEPT_FROM_RECORDINGS
 
   pathOf = ({ key }: Pick<StoredFile, 'key'>) => join(this.folder, key)
 

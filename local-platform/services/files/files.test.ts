@@ -3,6 +3,7 @@ import { request } from 'node:http'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { FileStore } from './fileStore'
 
 let platform: TestPlatform
 let token: string
@@ -75,5 +76,33 @@ it('leaves nothing of an upload that a crash cuts off', async () => {
   )
   await vi.waitFor(() => expect(listFiles()).toHaveLength(before.length + 1))
   await platform.crash()
+  expect(listFiles()).toEqual(before)
+})
+
+const GB = 2 ** 30
+
+it('stores what is small while an account has filled the disk, and nothing large', async () => {
+  vi.spyOn(FileStore.prototype, 'freeBytes').mockReturnValue(GB - 1)
+  const save = async (characters: number) => {
+    const body = { type: 'text', name: 'Notes', data: { text: 'x'.repeat(characters) } }
+    return (await platform.call('POST', '/api/entities/element', { token, body })).status
+  }
+  expect([await save(1_000), await save(200_000)]).toEqual([201, 507])
+})
+
+it.each([
+  ['has begun', [GB - 1]],
+  ['was under way', [9 * GB, GB - 1]],
+])('leaves the last of the disk to others when it fills after an upload %s', async (_, free) => {
+  const listFiles = () => readdirSync(join(platform.dataFolder, 'files'))
+  const before = listFiles()
+  const disk = vi.spyOn(FileStore.prototype, 'freeBytes')
+  for (const bytes of free) disk.mockReturnValueOnce(bytes)
+  const { status, body } = await upload('film.mp4', 'scene '.repeat(100_000))
+  expect([status, body.code, body.message]).toEqual([
+    507,
+    'DISK_FULL',
+    expect.stringContaining('too little space'),
+  ])
   expect(listFiles()).toEqual(before)
 })

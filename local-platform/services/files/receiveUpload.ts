@@ -37,16 +37,26 @@ export async function receiveUpload(
     for await (const part of request.parts({ limits })) {
       if (part.type === 'field') upload.fields[part.fieldname] = textOf(part.value)
       else if (part.fieldname === field)
-        upload.files.push(await store.save(part.filename, part.file, ownerId, more))
+        upload.files.push(await store.save(part.filename, leavingSpace(store, part.file), ownerId, more))
       else part.file.resume()
     }
   } catch (error) {
     // A form that breaks off half-way has sent nothing.
     for (const file of upload.files) store.remove(file)
+    // Who still sends reads no answer before the end, and their next request would wait behind the rest.
+    request.raw.unpipe().resume()
     throw isUnreadableForm(error) ? badRequest('The form cannot be read. Please try again.') : error
   }
   if (upload.files.length === 0) throw badRequest('Please choose a file.')
   return upload
+}
+
+/** However many upload at the same time, and however much: the disk is asked at each step. */
+async function* leavingSpace(store: FileStore, content: AsyncIterable<Buffer>) {
+  for await (const piece of content) {
+    store.needSpace(piece.length)
+    yield piece
+  }
 }
 
 /** The form reader tells its own faults from those of the disk by words alone. */

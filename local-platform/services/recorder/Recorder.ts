@@ -47,6 +47,7 @@ export class Recorder {
     }
     let recording = this.of(room)
     if (!recording) {
+      this.#platform.files.needSpace()
       const capture = capturesOf(this.#platform).open(room, { mutesNotificationSounds })
       const take = { ...facts, room, sid: this.#platform.records.nextId() }
       recording = new RoomRecording(this.#platform, capture, take, () => this.#recordings.delete(room.id))

@@ -141,7 +141,10 @@ export class RoomRecording {
   #take(packet: CapturedPacket, format: CaptureFormat) {
     try {
       if (this.#phase.at === 'starting' && packet.track === 'video' && packet.isKey) this.#begin(format)
-      if (this.#phase.at === 'recording') this.#phase.file.add(packet)
+      if (this.#phase.at !== 'recording') return
+      this.#phase.file.add(packet)
+      if (packet.isKey && packet.track === 'video' && !this.#platform.files.hasSpaceToRecord())
+        void this.stop(FULL_MESSAGE)
     } catch (error) {
       console.error('A recording could not begin:', error)
       void this.stop(LOST_MESSAGE)

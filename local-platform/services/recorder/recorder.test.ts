@@ -9,6 +9,7 @@ import { startLiveTest } from '../../live/startLiveTest'
 import * as apart from '../../ground/apart/runApart'
 import * as recordingLife from '../../workspace/recordings/capture/recordingLife'
 import { RECORDING_WORDS, RECORDINGS } from '../../workspace/recordings/recordingRecords'
+import { FileStore } from '../files/fileStore'
 import { openCapturingBrowser } from './capture/openCapturingBrowser'
 import * as recordingFiles from './RecordingFile'
 import { fakeBrowsers } from './testing/fakeBrowsers'
@@ -313,6 +314,24 @@ it.each(['the file', 'the library'])('keeps the footage while %s finds no room o
   }
   await vi.waitUntil(isSaved, PATIENCE)
   expect((await saved(sid)).file?.duration).toBeCloseTo(3, 1)
+})
+
+it('begins no recording on a nearly full disk, and ends one that runs before nothing else can be stored', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { hana, ask, browser, sid, saved } = await startRecording()
+  browser.captures(2)
+  const disk = vi.spyOn(FileStore.prototype, 'freeBytes').mockReturnValue(2 ** 29)
+  browser.captures(2)
+  expect((await hana.snapshot()).body.snapshot.recording).toMatchObject({ isRecording: true })
+
+  disk.mockReturnValue(2 ** 26)
+  browser.captures(2)
+  const { recordingFailure } = (await hana.snapshot()).body.snapshot
+  expect(recordingFailure.message).toContain('no space left')
+  disk.mockReturnValue(2 ** 29)
+  await test.moveClock(6 * 60_000)
+  expect((await saved(sid)).file?.duration).toBeCloseTo(4, 0)
+  await vi.waitUntil(async () => (await ask('start')).body.code === 'DISK_FULL', PATIENCE)
 })
 
 it('keeps the footage when its measuring is broken off, through a restart', async () => {

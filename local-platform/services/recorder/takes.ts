@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync } from 'node:fs'
-import { readdir, rm } from 'node:fs/promises'
+import { readdir, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { text } from '@/lib/language/text'
 import { BadFile } from '../../ground/apart/BadFile'
@@ -39,6 +39,9 @@ async function handOver(platform: Platform, recordingId: string, end: TakeEnd) {
   end.stop()
   try {
     if (!existsSync(fragments)) throw new BadFile('Nothing was captured.')
+    // It is copied twice before the first file goes.
+    if (!platform.files.hasSpaceToRecord(2 * (await stat(fragments)).size))
+      throw new Error('The disk has no space for it.')
     await makeSeekable(fragments, finished)
     await finishRecording(platform, recordingId, finished, end)
     await platform.records.flush()

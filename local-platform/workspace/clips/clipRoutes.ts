@@ -70,7 +70,7 @@ function readNewCut({ records }: Platform, clip: StoredClip, sent: AnyRecord): P
 
 /** The clips of a workspace. Status and file are the platform's: a page can only ask for a cut. */
 export function clipRoutes(api: FastifyInstance, platform: Platform, cutter: ClipCutter) {
-  const { records, callers, events } = platform
+  const { records, callers, events, files } = platform
   const clips = records.of(CLIPS)
   const announce = (name: `record.${'created' | 'updated' | 'deleted'}`, { id, ownerId }: StoredClip) =>
     events.announce(name, ownerId ?? '', { kind: 'repurposed-clip', id })
@@ -101,6 +101,7 @@ export function clipRoutes(api: FastifyInstance, platform: Platform, cutter: Cli
 
   api.post(PATH, (request, reply) => {
     const caller = callers.need(request)
+    files.needSpace()
     const clip = clips.create({
       ...readNewClip(platform, caller, bodyOf(request).all),
       status: 'pending',
@@ -118,6 +119,7 @@ export function clipRoutes(api: FastifyInstance, platform: Platform, cutter: Cli
     const sent = bodyOf(request).all
     const fields = { ...clip, ...sent }
     const newCut = readNewCut(platform, clip, sent)
+    if (newCut) files.needSpace()
     const folderId = readFolderId(platform, fields, clip.ownerId)
     const changed = clips.update(clip.id, { ...readClipDetails(fields), folderId, ...newCut })
     announce('record.updated', changed)

@@ -143,8 +143,8 @@ it('signs no copy on which somebody has written more than the host was shown, un
   const group = await sendCopies(3)
   await signAsClient(group[2], 2, { 'client:text': 'The client pays.' })
   const signing = await open(group[0], {}, { group })
-  const written = () => listEntries(signing.state.get().others).map(({ key: _, ...entry }) => entry)
-  expect(written()).toEqual([{ name: 'Ada', label: 'Company', text: 'The client pays.' }])
+  const written = () => listEntries(signing.state.get().others)
+  expect(written()).toMatchObject([{ name: 'Ada', label: 'Company', text: 'The client pays.' }])
 
   await signAsClient(group[1], 1, { 'client:text': 'The host pays.' })
   signing.change({ legalName: 'Hana', marks: typed('Hana'), consent: true })

@@ -7,7 +7,7 @@ import { BadFile } from '../../../ground/apart/BadFile'
 import { runApart } from '../../../ground/apart/runApart'
 import type { Platform } from '../../../platform'
 import { RECORDINGS } from '../../recordings/recordingRecords'
-import { type Clip, CLIPS, type StoredClip } from '../clipRecords'
+import { type Clip, CLIPS, lengthOf, type StoredClip } from '../clipRecords'
 import type { cutMedia } from './cutMedia'
 
 const CUT_JOB = { module: new URL('cutMedia.ts', import.meta.url), name: 'cutMedia', timeLimitMs: 120_000 }
@@ -110,6 +110,7 @@ export class ClipCutter {
     const { recordingId, startTimeSeconds, endTimeSeconds, ownerId } = clip
     const source = records.of(RECORDINGS).get(recordingId)?.file
     if (!source) return this.#finish(clip, { status: 'failed', errorMessage: RECORDING_IS_GONE })
+    files.needSpace((source.size * lengthOf(clip)) / source.duration)
     const folder = await mkdtemp(join(tmpdir(), 'halvo-clip-'))
     try {
       const path = join(folder, 'clip.mp4')

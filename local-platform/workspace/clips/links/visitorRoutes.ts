@@ -1,11 +1,11 @@
 import { isEmailAddress } from '@protocol/emailAddress'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { isPassword } from '../../../accounts/users/passwords'
+import { openSharedPasswords } from '../../../accounts/users/sharedPasswords'
 import { bodyOf, normalizeEmail } from '../../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../../ground/http/openToVisitors'
 import { TryLimit } from '../../../ground/http/tryLimit'
 import { digestOf } from '../../../ground/oneTimeSecrets'
-import { badRequest, forbidden, notFound, tooManyTries } from '../../../ground/refusal'
+import { badRequest, forbidden, notFound } from '../../../ground/refusal'
 import type { Platform } from '../../../platform'
 import { clipAddressOf, isLinkOpen } from '../clipFiles'
 import { CLIP_LINKS, CLIP_VIEWS, CLIPS, type ClipView, lengthOf, type StoredClipLink } from '../clipRecords'
@@ -73,19 +73,14 @@ function countView(platform: Platform, request: LinkRequest, newViewers: TryLimi
 /** What the holder of a link gets. Nothing of the clip is told before the link's gates are passed. */
 export function visitorRoutes(api: FastifyInstance, platform: Platform) {
   const { records, clock, seals, events } = platform
-  const tries = new TryLimit(clock.now, PASSWORD_TRIES)
+  const isRightPassword = openSharedPasswords(platform, PASSWORD_TRIES)
   const newViewers = new TryLimit(clock.now, NEW_VIEWERS)
-  events.on('platform.reset', () => [tries, newViewers].forEach((limit) => limit.clear()))
+  events.on('platform.reset', () => newViewers.clear())
 
   async function checkPassword(link: StoredClipLink, request: LinkRequest) {
-    const key = `${link.id} ${request.ip}`
-    const waitSeconds = tries.waitSeconds(key)
-    if (waitSeconds > 0)
-      throw tooManyTries(waitSeconds, 'Too many attempts. Please try again later.', 'TOO_MANY_ATTEMPTS')
-    tries.failed(key)
-    if (!(await isPassword(bodyOf(request).text('password'), link.passwordHash)))
+    const typed = bodyOf(request).text('password')
+    if (!(await isRightPassword(`${link.id} ${request.ip}`, typed, link.passwordHash ?? null)))
       throw forbidden('Incorrect password')
-    tries.succeeded(key)
   }
 
   api.get('/shared-clips/:token', OPEN_TO_VISITORS, (request: LinkRequest) => {

@@ -143,7 +143,7 @@ async function readBody(response: Response, cap: number, signal: AbortSignal | u
 
 /** Of a server's refusal only a well-formed code is used: none of its words reach a person. */
 function refusalOf(status: number, answer: unknown) {
-  const code = contractErrorCode(answer)
+  const code = status === 507 ? 'disk_full' : contractErrorCode(answer)
   return contractsError(
     /^[a-z][a-z0-9_]{0,79}$/.test(code) ? code : 'contracts_unavailable',
     status >= 400 && status <= 599 ? status : 503,

@@ -163,6 +163,7 @@ const WORDINGS = {
   /** Nothing is wrong and nothing was done: the same request can succeed soon. */
   later: [
     [text('Another recipient needs to sign first.'), 'waiting_for_other_signers'],
+    [text('The server has too little space left, so nothing was saved.'), 'disk_full'],
     [
       text('The PDF is still being prepared. Try again in a moment.'),
       'final_artifact_not_ready',
