@@ -49,6 +49,8 @@ export class Joining {
   #isRejoining = false
   #lastNumber = 0
   #unanswered = 0
+  /** What the last join went out with. */
+  #sentGrant: string | null = null
 
   constructor(room: Room) {
     this.#room = room
@@ -85,7 +87,8 @@ export class Joining {
   /** Sends a join now; false when it cannot. */
   send(cause: JoinCause = 'connection'): boolean {
     const room = this.#room
-    const mayJoin = !!room.inputs.recorderReadyToken || !!this.#readGrant()
+    const grant = this.#readGrant()
+    const mayJoin = !!room.inputs.recorderReadyToken || !!grant
     if (!room.isLive() || !room.socket.connected || !mayJoin) return false
     if (this.hasSentJoin && this.#answers !== 'numbered') {
       this.startOver()
@@ -100,6 +103,7 @@ export class Joining {
     const kind = this.#isRejoining ? 'admission-retry' : 'emit'
     logger.info(`[MeetingState][join][${kind}]`, describeJoin(payload))
     room.socket.emit('meeting-state:join', payload)
+    this.#sentGrant = grant
     this.#unanswered += 1
     this.#answer.start(ANSWER_WAIT_MS * this.#unanswered, () => this.send(cause))
     return true
@@ -158,9 +162,12 @@ export class Joining {
     if (!this.#isNextTryDue) this.#retry.start(delayMs, () => this.#sendWhenGranted())
   }
 
-  /** The refused grant will not do: joins with another one once it is there, and at the latest after the delay. */
+  /**
+   * The refused grant will not do: joins with another one once it is there, and at the latest after the delay. On the way
+   * into a room's next meeting the door has often given it before the refusal comes.
+   */
   tryWithAnotherGrant(latestMs: number): void {
-    const refused = this.#readGrant()
+    const refused = this.#sentGrant
     this.#cancelNextTry()
     this.tryAgainIn(latestMs)
     this.#grantWatch.repeat(GRANT_WAIT_MS, () => {

@@ -127,6 +127,16 @@ describe('a refused join', () => {
     expect(room.timesOf(JOIN)).toHaveLength(4)
   })
 
+  it('with the grant of an earlier meeting is followed at once by one with the grant that has come since', async () => {
+    const room = createFakeRoom()
+    room.refuse('door_changed')
+    room.client.hold()
+    room.server.grant = 'grant-2'
+    room.server.onEvent = () => undefined
+    await room.pass(0.2)
+    expect(room.timesOf(JOIN)).toEqual([0, 0.1])
+  })
+
   it('of a room that is just closing is tried every second', async () => {
     const room = createFakeRoom()
     room.refuse('room_finishing')

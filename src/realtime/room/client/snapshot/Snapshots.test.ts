@@ -66,6 +66,21 @@ it('shows nothing of the last session in the next one', async () => {
   })
 })
 
+it('ends the meeting for whoever was in it, and for nobody who comes to the next one', async () => {
+  const over = { exists: false, controlEvent: { type: 'meeting_ended' } }
+  const room = openWith()
+  const { readSnapshot } = room.server
+  room.server.readSnapshot = () => Promise.resolve(over)
+  await room.client.refreshSnapshot()
+  expect(room.client.store.get().isMeetingEnded).toBe(false)
+  room.server.readSnapshot = readSnapshot
+  room.admit()
+  await room.pass(1)
+  room.server.readSnapshot = () => Promise.resolve(over)
+  await room.client.refreshSnapshot()
+  expect(room.client.store.get().isMeetingEnded).toBe(true)
+})
+
 it.each([403, 404, 500])(
   'a room that may not be read (%i) is known as far as the socket tells',
   async (status) => {

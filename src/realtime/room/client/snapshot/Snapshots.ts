@@ -87,7 +87,7 @@ export class Snapshots {
     const { snapshot, controlEvent, presenterKey, localScreenShareBlocked } = reply
     const hasSnapshot = reply.exists === true && isRecord(snapshot)
     if (presenterKey && !store.get().presenterKey) store.set({ presenterKey })
-    if (this.#obey(controlEvent?.type, hasSnapshot && !this.#hasOne)) return true
+    if (this.#obey(controlEvent?.type)) return true
     if (!hasSnapshot) return false
     const keepsStageAndHands = reason === 'role-evidence' || (reason === 'reconnect' && this.#hasOne)
     const isFirst = !this.#hasOne
@@ -101,11 +101,14 @@ export class Snapshots {
     return true
   }
 
-  /** Whether the answer is an order instead of a state. */
-  #obey(type: string | undefined, hasFirstSnapshot: boolean): boolean {
+  /**
+   * Whether the answer is an order instead of a state. Somebody on the way in still shows the grant of the room's last
+   * meeting: that this one is over must not keep them from the next.
+   */
+  #obey(type: string | undefined): boolean {
     const { store } = this.#room
     if (type === 'meeting_not_started') store.set({ isMeetingNotStarted: true })
-    else if (type === 'meeting_ended' && !hasFirstSnapshot) store.set({ isMeetingEnded: true })
+    else if (type === 'meeting_ended' && this.#hasOne) store.set({ isMeetingEnded: true })
     else return false
     return true
   }
