@@ -13,6 +13,9 @@ import { forAudience, type LiveVisit } from './visit'
 /** How long she shows an outcome, or that she is spoken to, before she is at rest again. */
 const PASSING_MOOD_MS = 3_000
 
+/** Everybody gets the workspace whole: a large one follows its changes more slowly, and keeps nobody's line busy. */
+const CHARACTERS_PER_MS = 200
+
 type Mood = 'idle' | 'listening' | 'working' | 'waiting' | 'done' | 'partial' | 'error'
 type Look = Pick<OxaAssistantState, 'caption' | 'captionVars'> & { mood: Mood }
 
@@ -45,6 +48,8 @@ export class Presence {
   #endPassingMood?: () => void
   #pushedPresented = ''
   #isPushDue = false
+  /** By the machine's clock. */
+  #nextPushAt = 0
 
   constructor(platform: Platform, room: LiveRoom) {
     this.platform = platform
@@ -139,7 +144,9 @@ export class Presence {
     this.change({ workspace })
     if (this.#isPushDue) return
     this.#isPushDue = true
-    setImmediate(() => this.#pushWorkspace())
+    const waitMs = this.#nextPushAt - performance.now()
+    if (waitMs > 0) setTimeout(() => this.#pushWorkspace(), waitMs).unref()
+    else setImmediate(() => this.#pushWorkspace())
   }
 
   show(mood: Mood, line?: OxaLine): void {
@@ -179,6 +186,7 @@ export class Presence {
     this.#isPushDue = false
     const { room, visit } = this
     if (!visit) return
+    this.#nextPushAt = performance.now() + JSON.stringify(visit.workspace).length / CHARACTERS_PER_MS
     const meetingId = room.key
     room.tell('oxa:workspace', { meetingId, oxaSessionId: visit.id, workspace: visit.workspace })
     const presented = oxaPresentedPayload(visit.workspace)

@@ -193,6 +193,16 @@ it('lets everybody on stage edit the workspace, and only hosts show it', async (
   expect([last.error, (await add(hana)).ok]).toEqual(['throttled', true])
 })
 
+it('sends a large workspace to everybody less often than it changes', async () => {
+  const { hana, gus } = await meet()
+  const upsert = Array.from({ length: 20 }, () => ({ text: 'x'.repeat(1_400) }))
+  const write = () => gus.ask('oxa:edit', { op: 'notes_update', args: { upsert } })
+  for (let count = 0; count < 10; count += 1) expect((await write()).ok).toBe(true)
+  expect((await hana.all('oxa:workspace')).length).toBeLessThan(8)
+  // The latest state comes in the end.
+  await hana.next('oxa:workspace', ({ workspace }) => workspace.notes.blocks.length === 200)
+})
+
 it('joins by herself with the host where the room says so', async () => {
   const hana = test.host()
   const { token } = hana.settings
