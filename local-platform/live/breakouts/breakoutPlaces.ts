@@ -64,3 +64,12 @@ export function leaveBreakouts(room: LiveRoom, { person: { agoraUid } }: Place, 
   }
   room.tell('breakout:session-updated', breakouts)
 }
+
+/** Keeps no seat any more for those whose link was lost. */
+export function freeKeptSeats(room: LiveRoom) {
+  const breakouts = room.state?.breakouts
+  if (!breakouts) return
+  for (const one of breakouts.rooms)
+    one.participants = one.participants.filter(({ odId }) => room.places.has(odId))
+  room.tell('breakout:session-updated', breakouts)
+}

@@ -1,4 +1,5 @@
 import { clearOtherPatientsContracts } from '../../contracts/element/patientContracts'
+import { freeKeptSeats } from '../breakouts/breakoutPlaces'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { tellSession } from '../session/tellSession'
@@ -15,6 +16,7 @@ export function beginNextVisit({ platform, rooms }: Live, room: LiveRoom) {
   room.state.sessionName = record.name
   tellSession(room, room.state)
   clearOtherPatientsContracts(platform, room)
+  freeKeptSeats(room)
   for (const [scope, stage] of Object.entries(room.state.stages)) {
     // What is shared stays, without what was written over it.
     stage.annotation = { ...stage.annotation, strokes: [] }

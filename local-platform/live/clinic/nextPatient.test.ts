@@ -71,6 +71,8 @@ it('shuts the door behind a patient who has left, once the doctor sees the next 
 it('keeps a patient whose link was lost out of the next visit, and their name', async () => {
   const { doctor, admitPatient, seePatient } = await openConsultingHours()
   const pia = await seePatient('Pia')
+  const participants = [{ odId: String(pia.uid), odName: 'Pia' }]
+  await doctor.ask('breakout:add-rooms', { rooms: [{ name: 'Tests', participants }] })
   pia.close()
   await doctor.next('meeting-state:participant-connection')
   const peter = await seePatient('Peter')
