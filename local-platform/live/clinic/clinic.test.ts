@@ -3,6 +3,7 @@ import { TEAM_MEMBERS } from '../../accounts/users/users'
 import { WEBINAR_ROLES } from '../../events/schedule/storeSession'
 import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
 import { readMessages } from '../../testMailbox'
+import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
@@ -289,6 +290,39 @@ it('puts the specialist out of call and media when the doctor takes the request 
   expect(renewed.status).toBe(403)
   expect(await sam.join()).toBe('door_changed')
   expect((await sam.askDoor()).body.code).toBe('telehealth_offer_not_live')
+})
+
+it('names in a recording the patient who was there, and not the one before', async () => {
+  const [browsers, { doctor, letIn, invited }] = [fakeBrowsers(), await openVisit()]
+  const leave = async (page: TestPage) => {
+    page.tell('meeting-state:leave')
+    await doctor.next('meeting-state:participant-left')
+  }
+  const token = await test.platform.signIn('dorian@example.com')
+  const record = async (action: string, more: object = {}) =>
+    (
+      await test.platform.call('POST', `/api/recording/${action}`, {
+        token,
+        body: { meetingId: room, ...more },
+      })
+    ).body
+  await leave(await letIn(invited('Pia')))
+  const peter = await letIn(invited('Peter'))
+  const { sid } = await record('start')
+  await record('ready', { readyToken: browsers[0]?.readyToken })
+  browsers[0]?.captures(2)
+  await leave(await letIn(invited('Petra, who came with Peter')))
+  await leave(peter)
+  await record('stop', { sid })
+  const recording = test.platform.records
+    .of(RECORDINGS)
+    .list()
+    .find((one) => one.sid === sid)
+  expect(recording?.participants.map(({ name }) => name)).toEqual([
+    'Dorian',
+    'Peter',
+    'Petra, who came with Peter',
+  ])
 })
 
 it('leaves a specialist no rights who was the host of the visit', async () => {

@@ -54,6 +54,8 @@ export interface Recording {
   /** The guarded file in the file store. Pages never learn its key. */
   file?: MediaFacts & { key: string; size: number }
   participants: { name: string }[]
+  /** Participant ids of those who had left a clinic's room before: in one sitting, one patient follows the other. */
+  leftBefore?: string[]
   folderId: string | null
   shareToken?: string
   share: ShareSettings

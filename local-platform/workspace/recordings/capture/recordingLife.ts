@@ -49,13 +49,17 @@ export function openRecording(
 ): StoredRecording {
   const { records, clock, events } = platform
   const { id: roomId, ownerId, state } = room
-  const roomName = records.of(ROOMS).get(roomId)?.name ?? room.key
+  const record = records.of(ROOMS).get(roomId)
+  const roomName = record?.name ?? room.key
+  const sessionId = state?.sessionId ?? ''
+  const attended = findSavedSession(platform, { ownerId, roomId, sessionId })?.participants ?? []
+  const leftBefore = attended.map(({ uid }) => uid).filter((uid) => !room.placeOf(uid))
   const { id } = records.of(RECORDINGS).create({
     ownerId,
     name: state?.sessionName || roomName,
     roomId,
     roomName,
-    sessionId: state?.sessionId ?? '',
+    sessionId,
     eventId: findRecordedEvent(platform, room),
     isBackstage: state?.sessionType === 'webinar' && state.webinarLaunchedAt === null,
     sid,
@@ -65,6 +69,7 @@ export function openRecording(
     startedAt: clock.isoNow(),
     orderedAt: new Date(orderedAt).toISOString(),
     participants: listPresent(room),
+    ...(record?.kind === 'visit' && { leftBefore }),
     folderId: null,
     shareToken: newSecret(),
     share: NOT_SHARED,
@@ -150,9 +155,9 @@ const listPresent = ({ places }: LiveRoom) =>
 
 /** Everybody whom the history has seen in the session: also who only watched a webinar, or has left by now. */
 const listAttended = (platform: Platform, recording: StoredRecording, room: LiveRoom) =>
-  (findSavedSession(platform, recording)?.participants ?? []).map(({ uid, name }) => ({
-    name: room.placeOf(uid)?.person.name ?? name,
-  }))
+  (findSavedSession(platform, recording)?.participants ?? [])
+    .filter(({ uid }) => !recording.leftBefore?.includes(uid))
+    .map(({ uid, name }) => ({ name: room.placeOf(uid)?.person.name ?? name }))
 
 /** The message as a recording has it; null for one that was not written to everybody during the capture, or in a pause. */
 function recordedMessage(
