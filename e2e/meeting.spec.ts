@@ -12,9 +12,10 @@ async function makeRoom(platform: Platform, token: string, settings: object): Pr
   return data.roomId
 }
 
-test('a host and a guest meet: from the link, through a reload, to the end for everyone', async ({
+test('a host and a guest meet: from the link, through a reload, to the end for everyone, and again', async ({
   person,
 }) => {
+  test.slow()
   const hana = await person('Hana', { signedIn: true })
   const gus = await person('Gus')
   await gus.knocks()
@@ -49,6 +50,9 @@ test('a host and a guest meet: from the link, through a reload, to the end for e
 
   await hana.endsForAll()
   await gus.isOnExitPage('ended')
+  await hana.enters()
+  await gus.enters()
+  await hana.sees('Gus')
 })
 
 test('password, lock and waiting room keep a guest out until the host wants them in', async ({
