@@ -193,6 +193,20 @@ it.each<[string, (on: Craft) => void]>([
       add('XObject', 'Far', context.register(context.stream('')))
     },
   ],
+  [
+    'has a drawing within itself: some programs show it once, and others many times',
+    ({ page, document: { context } }) => {
+      const own = context.nextRef()
+      page.node.Resources()?.set(nameOf('XObject'), context.obj({ Own: own }))
+      const form = {
+        Type: 'XObject',
+        Subtype: 'Form',
+        BBox: [0, 0, 9, 9],
+        Resources: { XObject: { Own: own } },
+      }
+      context.assign(own, context.stream('1 0 0 1 9 0 cm /Own Do', form))
+    },
+  ],
 ])('refuses an upload that %s', async (_, make) => {
   await expect(craft(make).then(preparePdf)).rejects.toBeInstanceOf(Error)
 })

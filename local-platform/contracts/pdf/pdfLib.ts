@@ -9,6 +9,7 @@ export type PDFObject = library.PDFObject
 export type PDFPage = library.PDFPage
 export type PDFRef = library.PDFRef
 export type PDFStream = library.PDFStream
+export type PDFString = library.PDFString
 export type { Color, PDFFont, PDFImage } from '@cantoo/pdf-lib'
 
 /** Required, not imported: its hundreds of modules then load in a quarter of the time, and every job loads them anew. */

@@ -7,6 +7,7 @@ import {
   type PDFDocument,
   PDFInvalidObject,
   PDFName,
+  PDFNumber,
   type PDFObject,
   type PDFPage,
   PDFRawStream,
@@ -22,6 +23,35 @@ const [RESOURCES, CHAR_PROCS] = [PDFName.of('Resources'), PDFName.of('CharProcs'
 
 /** Parts that are drawn by steps of their own. */
 const DRAWN = new Set(['form', 'glyph', 'pattern'])
+
+const isListOf = (value: unknown, count: number) =>
+  value instanceof PDFArray &&
+  value.size() === count &&
+  value.asArray().every((_, index) => value.lookup(index) instanceof PDFNumber)
+
+const isShare = (value: unknown) =>
+  value instanceof PDFNumber && value.asNumber() >= 0 && value.asNumber() <= 1
+
+/** Where these are wrong, some programs draw without them, and others nothing. */
+const CHECKS = new Map<string, (value: unknown) => boolean>([
+  ['BBox', (value) => isListOf(value, 4)],
+  ['Matrix', (value) => isListOf(value, 6)],
+  ['CA', isShare],
+  ['ca', isShare],
+])
+
+/** Programs differ about how often they draw what is drawn within itself. */
+function needNoCircle(drawn: ReadonlyMap<unknown, ReadonlySet<unknown>>) {
+  const isOpen = new Map<unknown, boolean>()
+  function enter(part: unknown) {
+    if (isOpen.get(part)) throw new Error('A drawing contains itself.')
+    if (isOpen.has(part)) return
+    isOpen.set(part, true)
+    drawn.get(part)?.forEach(enter)
+    isOpen.set(part, false)
+  }
+  for (const part of drawn.keys()) enter(part)
+}
 
 interface Drawing {
   ref: PDFRef
@@ -56,20 +86,29 @@ export class PartSettler {
       for (const note of notes?.asArray() ?? [])
         if (!this.#settlePart(note, 'note')) notes?.remove(notes.asArray().indexOf(note))
     }
+    const drawn = new Map<unknown, Set<unknown>>()
     for (const { ref, stream, isGlyph } of this.#drawings) {
       const { dict } = stream
-      const text = this.write(readStream(stream), dict.lookup(RESOURCES), isGlyph)
+      const within = new Set<unknown>()
+      drawn.set(ref, within)
+      const text = this.write(readStream(stream), dict.lookup(RESOURCES), isGlyph, (part) => within.add(part))
       dict.set(PDFName.of('Filter'), PDFName.of('FlateDecode'))
       dict.delete(PDFName.of('DecodeParms'))
       dict.context.assign(ref, PDFRawStream.of(dict, deflateSync(text)))
     }
+    needNoCircle(drawn)
   }
 
-  write(drawing: Uint8Array, resources: unknown, isGlyph = false) {
+  write(
+    drawing: Uint8Array,
+    resources: unknown,
+    isGlyph = false,
+    noteDrawn: (part: unknown) => void = () => {},
+  ) {
     const { context } = this.#document
     const lists = resources instanceof PDFDict ? resources : undefined
     return Buffer.from(
-      settleDrawing(drawing, { context, resources: lists, isHidden: this.#isHidden, isGlyph }),
+      settleDrawing(drawing, { context, resources: lists, isHidden: this.#isHidden, isGlyph, noteDrawn }),
       'latin1',
     )
   }
@@ -132,7 +171,10 @@ export class PartSettler {
     for (const [key, value] of dict.entries()) {
       const name = key.decodeText()
       const inner = rule?.partAt(name)
-      if (inner ? !this.#settlePart(value, inner, lists) : !rule?.keeps.has(name)) dict.delete(key)
+      const isSound = inner
+        ? this.#settlePart(value, inner, lists)
+        : rule?.keeps.has(name) && CHECKS.get(name)?.(dict.lookup(key)) !== false
+      if (!isSound) dict.delete(key)
     }
   }
 }

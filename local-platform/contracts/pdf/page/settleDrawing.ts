@@ -28,6 +28,8 @@ const INSET_ENTRIES = new Set(
   'W Width H Height BPC BitsPerComponent CS ColorSpace D Decode IM ImageMask I Interpolate'.split(' '),
 )
 
+const WAYS_OF_WRITING = [0, 1, 2, 3, 4, 5, 6, 7]
+
 const isText = (value: unknown) => value instanceof PDFString || value instanceof PDFHexString
 
 function write(value: number | PDFObject): string {
@@ -36,7 +38,15 @@ function write(value: number | PDFObject): string {
     return text.includes('e') ? '0' : text
   }
   if (value instanceof PDFArray) return `[${value.asArray().map(write).join(' ')}]`
-  return value instanceof PDFHexString ? `<${value.asString().replace(/[^\da-f]/gi, '')}>` : String(value)
+  if (value instanceof PDFHexString) return `<${value.asString().replace(/[^\da-f]/gi, '')}>`
+  return value instanceof PDFString ? writeCodes(value) : String(value)
+}
+
+/** A text by its codes: within brackets, programs read some signs differently. */
+function writeCodes(text: PDFString): string {
+  // The library knows no end of a line that has two signs.
+  const inOneLine = text.asString().replace(/\\(\r\n|[^])/g, (part, sign) => (sign === '\r\n' ? '' : part))
+  return `<${Buffer.from(PDFString.of(inOneLine).asBytes()).toString('hex')}>`
 }
 
 /** Writes a picture so that its data can't be taken for steps, by any program. */
@@ -56,6 +66,8 @@ interface Surroundings {
   resources: PDFDict | undefined
   isHidden: IsHidden
   isGlyph: boolean
+  /** Hears of each part that is drawn within this one. */
+  noteDrawn: (part: PDFObject | undefined) => void
 }
 
 /** Writes the steps of one drawing anew, and keeps in mind what its author has opened. */
@@ -82,6 +94,7 @@ class DrawingWriter {
     if (!given) return ''
     this.#follow(word)
     if (word === 'd1') return this.#beginShape(given)
+    if (word === 'Do') this.#around.noteDrawn(this.#lookUp('XObject', given[0]))
     return [...given.map(write), isHidden && PATHS.has(word) ? 'n' : word].join(' ')
   }
 
@@ -134,7 +147,8 @@ class DrawingWriter {
     const given = expected && operands.slice(operands.length - expected.length)
     const isSound =
       given?.length === expected?.length && expected?.every((one, at) => this.#fits(one, given?.[at]))
-    return given && isSound ? given : null
+    const isKnownWay = word !== 'Tr' || WAYS_OF_WRITING.includes(Number(given?.[0]))
+    return given && isSound && isKnownWay ? given : null
   }
 
   #fits(operand: Operand, value: Step['operands'][number] | undefined): boolean {

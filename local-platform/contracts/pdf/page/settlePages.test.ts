@@ -56,7 +56,7 @@ it('leaves no colours that another program, a printing press or a click shows di
       grey: ['CalGray', { Gamma: 100 }],
       none: ['Separation', 'None', 'DeviceGray', profile],
     },
-    ExtGState: { own: { op: true, SMask: { S: 'Alpha', BC: [1], G: profile } } },
+    ExtGState: { own: { op: true, ca: -1, SMask: { S: 'Alpha', BC: [1], G: profile } } },
   }
   page.node.set(nameOf('Resources'), context.obj(looks))
   page.node.set(nameOf('Group'), context.obj({ S: 'Transparency', K: true }))
@@ -65,7 +65,7 @@ it('leaves no colours that another program, a printing press or a click shows di
 
   const written = [fixed.getPage(0).node, fixed.getPage(0).node.Resources()].join(' ')
   expect(written).toMatch(/\/Indexed \[ \/DeviceRGB \]/)
-  expect(written).not.toMatch(/ICCBased|CalGray|None|\/op|\/K |\/BC/)
+  expect(written).not.toMatch(/ICCBased|CalGray|None|\/op|\/K |\/BC|\/ca/)
 })
 
 it('keeps fonts, whatever a document calls them', async () => {
@@ -97,9 +97,16 @@ it('leaves words readable that a browser has printed through a mask', async () =
   expect([transferMap[0], transferMap[255]]).toEqual([255, 0])
 })
 
-it('draws the letters of a font whole and in the colour of their text, for some programs would not', async () => {
+it.each([
+  [
+    'a letter whole, and in the colour of its text',
+    '500 0 0 0 1 1 d1 1 g 0 0 4 7 re f',
+    '500 0 d0\n0 0 4 7 re\nf',
+  ],
+  ['words by their codes', 'BT (1\\777\\60\\\r\n\r) Tj <3 1\n32> Tj ET', 'BT\n<31ff300d> Tj\n<3132> Tj\nET'],
+  ['words in ways that all programs know', 'BT -1 Tr 3 Tr ET', 'BT\n3 Tr\nET'],
+])('draws %s', async (_, drawing, settled) => {
   const { context } = await PDFDocument.create()
-  const letter = Buffer.from('500 0 0 0 1 1 d1 1 g 0 0 400 700 re f')
-  const around = { context, resources: undefined, isHidden: () => false, isGlyph: true }
-  expect(settleDrawing(letter, around)).toBe('500 0 d0\n0 0 400 700 re\nf')
+  const around = { context, resources: undefined, isHidden: () => false, isGlyph: true, noteDrawn: () => {} }
+  expect(settleDrawing(Buffer.from(drawing), around)).toBe(settled)
 })
