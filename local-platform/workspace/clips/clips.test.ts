@@ -157,14 +157,20 @@ test('a password link tells nothing before the password, and its file ends with 
 })
 
 test('guessing is slowed down, a view limit holds in a rush, and an expiry ends the file too', async () => {
-  const rush = async (token: string, password: string, count: number) =>
-    (await Promise.all(Array.from({ length: count }, () => visit(`${token}/access`, { password })))).map(
+  const rush = async (token: string, passwords: readonly string[]) =>
+    (await Promise.all(passwords.map((password) => visit(`${token}/access`, { password })))).map(
       ({ status }) => status,
     )
+  const many = (count: number, password: string) => Array<string>(count).fill(password)
   const guarded = { permission_type: 'password_protected', password: 'right' }
-  expect(await rush((await share(guarded)).shareToken, 'wrong', 12)).toContain(429)
+  const { shareToken: open } = await share(guarded)
+  expect(new Set(await rush(open, many(30, 'right'))), 'a full hall').toEqual(new Set([200]))
+  const guesses = many(12, 'wrong').map((guess, at) => `${guess} ${at}`)
+  expect(await rush(open, guesses)).toContain(429)
   const limited = await share({ ...guarded, max_views: 2 })
-  expect((await rush(limited.shareToken, 'right', 5)).filter((status) => status === 200)).toHaveLength(2)
+  expect((await rush(limited.shareToken, many(5, 'right'))).filter((status) => status === 200)).toHaveLength(
+    2,
+  )
 
   expect((await share({ expires_at: '2099-01-01T18:00' })).id).toBeUndefined()
   const { shareToken } = await share({ expires_at: new Date(Date.now() + HOUR_MS).toISOString() })

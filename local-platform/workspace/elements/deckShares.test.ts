@@ -48,7 +48,9 @@ it('gives the file only for the password, counts the view and keeps hash, notes 
   expect(JSON.stringify(body)).not.toMatch(new RegExp(`Secret note|${file.file_url.slice(-36)}`))
   expect(await active()).toMatchObject([{ viewCount: 1, hasPassword: true }])
   expect(JSON.stringify([made.body, await active()])).not.toMatch(/scrypt|sesame/)
-  const tries = await Promise.all(Array.from({ length: 12 }, () => open('guess')))
+  const hall = await Promise.all(Array.from({ length: 30 }, () => open('open sesame')))
+  expect(new Set(hall.map(({ status }) => status))).toEqual(new Set([200]))
+  const tries = await Promise.all(Array.from({ length: 12 }, (_, at) => open(`guess ${at}`)))
   expect(tries.filter(({ status }) => status === 429)).toHaveLength(2)
 })
 

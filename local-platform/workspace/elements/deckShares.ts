@@ -2,11 +2,12 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { numberOf } from '@protocol/fields'
 import { readDeck } from '@/elements/records/media/presentation'
 import { safeLink } from '@/lib/safety/safeLink'
-import { hashPassword, isPassword } from '../../accounts/users/passwords'
+import { hashPassword } from '../../accounts/users/passwords'
+import { openSharedPasswords } from '../../accounts/users/sharedPasswords'
 import { bodyOf, queryOf, type Fields } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { TryLimit } from '../../ground/http/tryLimit'
-import { badRequest, forbidden, notFound, tooManyTries } from '../../ground/refusal'
+import { badRequest, forbidden, notFound } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { headersOfFile } from '../../services/files/fileTypes'
@@ -140,9 +141,9 @@ function ownerRoutes(api: FastifyInstance, platform: Platform) {
 function visitorRoutes(api: FastifyInstance, platform: Platform) {
   const { records, files, seals, clock } = platform
   const shares = records.of(DECK_SHARES)
-  const limit = new TryLimit(clock.now, { allowed: 10, windowMs: 60_000 })
+  const isRightPassword = openSharedPasswords(platform, { allowed: 10, windowMs: 60_000 })
   const views = new TryLimit(clock.now, { allowed: 1, windowMs: DAY_MS })
-  platform.events.on('platform.reset', () => [limit, views].forEach((one) => one.clear()))
+  platform.events.on('platform.reset', () => views.clear())
 
   /** Each browser counts once a day, however often it loads the page. */
   function countView(request: ShareRequest, { id, viewCount }: Stored<DeckShare>) {
@@ -161,14 +162,8 @@ function visitorRoutes(api: FastifyInstance, platform: Platform) {
   }
 
   async function needPassword(request: ShareRequest, { id, passwordHash }: Stored<DeckShare>) {
-    const key = `${request.ip} ${id}`
-    const waitSeconds = limit.waitSeconds(key)
-    if (waitSeconds > 0)
-      throw tooManyTries(waitSeconds, 'Too many tries. Wait a moment, then try again.', 'TOO_MANY_TRIES')
-    limit.failed(key)
-    if (!(await isPassword(bodyOf(request).text('password'), passwordHash)))
+    if (!(await isRightPassword(`${request.ip} ${id}`, bodyOf(request).text('password'), passwordHash)))
       throw forbidden('That password is not right. Check it and try again.')
-    limit.succeeded(key)
   }
 
   /** A stored file's own address would outlast the link, so visitors get one that ends with it. */
