@@ -6,6 +6,7 @@ import { dueKind } from '../../ground/dueWork'
 import type { Platform } from '../../platform'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { type EventRecord, isSessionOf, sessionsIn } from '../eventRecords'
+import { nextStartOf } from '../eventSettings'
 
 /** Whoever has lost the room with a session that broke off may go on with it. */
 const AFTER_END_MS = 12 * 3_600_000
@@ -22,7 +23,9 @@ function coHostsOf(
 ): string[] {
   const { co_host_emails, allow_co_hosts_start } = readWebinarSettings(session)
   const isOpenToThem = session.ownRoomId === roomId && allow_co_hosts_start
-  const isOver = session.recurringEvent !== true && Date.parse(textOf(session.endedAt)) + AFTER_END_MS <= now
+  const endedAt = Date.parse(textOf(session.endedAt))
+  // A series goes on, and so does what was tried out before its day.
+  const isOver = Math.max(endedAt, nextStartOf(session, now) ?? 0) + AFTER_END_MS <= now
   const isOff = isOver || session.status === 'draft' || session.status === 'cancelled'
   return session.id === heldId || (isOpenToThem && !isOff) ? co_host_emails : []
 }
