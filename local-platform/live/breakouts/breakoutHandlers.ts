@@ -244,20 +244,25 @@ export const breakoutHandlers: Handlers = {
   },
 
   'breakout:request-help': ({ roomId, joinedAt }, seat) => {
-    const { agoraUid } = seat.place.person
+    const { room, place, live } = seat
+    const { agoraUid } = place.person
     const member = needRoom(seat, roomId).participants.find(({ odId }) => odId === agoraUid)
     if (!member || member.joinedAt !== joinedAt) throw notThere()
-    member.helpRequestedAt = seat.live.platform.clock.now()
-    tellBreakouts(seat.room)
+    if (member.helpRequestedAt !== null) return { success: true }
+    // Everybody gets all rooms with their people each time.
+    if (room.chatLimit.waitSeconds(place.personKey) > 0) throw new Denied('throttled', '', { retryable: true })
+    room.chatLimit.failed(place.personKey)
+    member.helpRequestedAt = live.platform.clock.now()
+    tellBreakouts(room)
     return { success: true }
   },
 
   'breakout:cancel-help': (_, seat) => {
     const { agoraUid } = seat.place.person
-    for (const { participants } of seat.state.breakouts?.rooms ?? []) {
-      for (const member of participants) if (member.odId === agoraUid) member.helpRequestedAt = null
-    }
-    tellBreakouts(seat.room)
+    const members = (seat.state.breakouts?.rooms ?? []).flatMap(({ participants }) => participants)
+    const asking = members.filter(({ odId, helpRequestedAt }) => odId === agoraUid && helpRequestedAt !== null)
+    for (const member of asking) member.helpRequestedAt = null
+    if (asking.length > 0) tellBreakouts(seat.room)
     return { success: true }
   },
 
