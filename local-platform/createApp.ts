@@ -7,6 +7,7 @@ import { notFound } from './ground/refusal'
 import { allowOrigins } from './ground/http/allowOrigins'
 import { answerErrors } from './ground/http/answerErrors'
 import { answerInTurns } from './ground/http/answerInTurns'
+import { leaveSpace } from './ground/http/leaveSpace'
 import { limitBodies, USUAL_BODY_BYTES } from './ground/http/bodyLimits'
 import { logRequests } from './ground/http/logRequests'
 import { playFaults } from './ground/http/playFaults'
@@ -58,6 +59,7 @@ export async function createApp({ server, platform, pages, isPrepared }: AppPart
   playFaults(app, platform)
   storeTogether(app, platform)
   repeatableRequests(app, platform)
+  leaveSpace(app, platform)
 
   app.get('/health', () => ({ status: 'OK' }))
   await app.register(

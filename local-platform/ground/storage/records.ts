@@ -161,12 +161,16 @@ export class Records extends Transactions {
 
   /** How large the database is, and how many kinds of record it holds. */
   measure(): { usedBytes: number; fileBytes: number; kinds: number } {
-    const ask = (sql: string) => this.#sql.rows<{ value: number }>(sql, [])[0]?.value ?? 0
-    const pragma = (name: string) => ask(`SELECT ${name} AS value FROM pragma_${name}`)
-    const fileBytes = pragma('page_count') * pragma('page_size')
-    const usedBytes = fileBytes - pragma('freelist_count') * pragma('page_size')
-    return { usedBytes, fileBytes, kinds: ask('SELECT count(DISTINCT kind) AS value FROM records') }
+    const fileBytes = this.#pragma('page_count') * this.#pragma('page_size')
+    const kinds = this.#ask('SELECT count(DISTINCT kind) AS value FROM records')
+    return { usedBytes: this.usedBytes(), fileBytes, kinds }
   }
+
+  /** What the records take of the database's file. */
+  usedBytes = () => (this.#pragma('page_count') - this.#pragma('freelist_count')) * this.#pragma('page_size')
+
+  #ask = (sql: string) => this.#sql.rows<{ value: number }>(sql, [])[0]?.value ?? 0
+  #pragma = (name: string) => this.#ask(`SELECT ${name} AS value FROM pragma_${name}`)
 
   /** A remembered fact about this installation. */
   fact(name: string): string | null {

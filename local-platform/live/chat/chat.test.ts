@@ -102,7 +102,7 @@ it("lets nobody fill the host's disk", async () => {
   const many = new FormData()
   for (const name of ['a.txt', 'b.txt']) many.append('file', new Blob(['notes']), name)
   expect((await send(nia.grant, many)).status).toBe(413)
-  vi.spyOn(FileStore.prototype, 'freeBytes').mockReturnValueOnce(2 ** 30 - 1)
+  vi.spyOn(FileStore.prototype, 'freeBytes').mockReturnValue(2 ** 30 - 1)
   expect((await send(nia.grant)).body).toMatchObject({ code: 'DISK_FULL' })
 })
 

@@ -107,9 +107,12 @@ export class FileStore {
     return bavail * bsize
   }
 
-  /** Refuses something new that is large, when it would take the last of the disk. */
+  /** Whether something new may take so much, and leaves the last of the disk. */
+  hasSpace = (bytes = 0) => this.freeBytes() - bytes >= KEPT_FREE_BYTES
+
+  /** Refuses it otherwise. */
   needSpace(bytes = 0) {
-    if (this.freeBytes() - bytes >= KEPT_FREE_BYTES) return
+    if (this.hasSpace(bytes)) return
     throw new Refusal(507, text('The server has too little space left, so nothing was saved.'), {
       code: 'DISK_FULL',
     })

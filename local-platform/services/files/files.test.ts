@@ -8,7 +8,7 @@ import { FileStore } from './fileStore'
 let platform: TestPlatform
 let token: string
 beforeAll(async () => {
-  platform = await startTestPlatform()
+  platform = await startTestPlatform({ seed: 'checks' })
   token = await platform.signIn()
 })
 afterAll(() => platform.stop())
@@ -88,16 +88,28 @@ it('stores what is small while an account has filled the disk, and nothing large
     return (await platform.call('POST', '/api/entities/element', { token, body })).status
   }
   expect([await save(1_000), await save(200_000)]).toEqual([201, 507])
+
+  // Nor very much that is small.
+  let count = 0
+  while (count < 1_000 && (await save(99_000)) === 201) count += 1
+  expect(count).toBeGreaterThan(400)
+  expect(count).toBeLessThan(600)
+  expect(await save(1_000)).toBe(507)
+  const other = await platform.signIn('other@example.com')
+  const profile = { token: other, body: { name: 'Otto' } }
+  expect((await platform.call('PATCH', '/api/auth/profile', profile)).status).toBe(200)
+  vi.restoreAllMocks()
+  expect(await save(1_000)).toBe(201)
 })
 
 it.each([
-  ['has begun', [GB - 1]],
-  ['was under way', [9 * GB, GB - 1]],
-])('leaves the last of the disk to others when it fills after an upload %s', async (_, free) => {
+  ['has begun', 1],
+  ['was under way', 2],
+])('leaves the last of the disk to others when it fills after an upload %s', async (_, looks) => {
   const listFiles = () => readdirSync(join(platform.dataFolder, 'files'))
   const before = listFiles()
-  const disk = vi.spyOn(FileStore.prototype, 'freeBytes')
-  for (const bytes of free) disk.mockReturnValueOnce(bytes)
+  const disk = vi.spyOn(FileStore.prototype, 'freeBytes').mockReturnValue(GB - 1)
+  for (let look = 0; look < looks; look += 1) disk.mockReturnValueOnce(9 * GB)
   const { status, body } = await upload('film.mp4', 'scene '.repeat(100_000))
   expect([status, body.code, body.message]).toEqual([
     507,
