@@ -194,6 +194,15 @@ it.each<[string, (on: Craft) => void]>([
     },
   ],
   [
+    'has a page that ends for its signers where other programs go on',
+    ({ page, draw, document: { context } }) => {
+      const rule = context.stream('{no rule}', { FunctionType: 4, Domain: [0, 1], Range: [0, 1] })
+      const ink = ['Separation', 'Ink', 'DeviceGray', context.register(rule)]
+      page.node.Resources()?.set(nameOf('ColorSpace'), context.obj({ Ink: ink }))
+      draw(`/Ink cs 1 scn 0 0 9 9 re f 0 g ${TERMS}`)
+    },
+  ],
+  [
     'has a drawing within itself: some programs show it once, and others many times',
     ({ page, document: { context } }) => {
       const own = context.nextRef()

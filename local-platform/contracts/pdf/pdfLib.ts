@@ -15,11 +15,13 @@ export type { Color, PDFFont, PDFImage } from '@cantoo/pdf-lib'
 /** Required, not imported: its hundreds of modules then load in a quarter of the time, and every job loads them anew. */
 export const {
   AnnotationFlags,
+  beginMarkedContent,
   BlendMode,
   concatTransformationMatrix,
   decodePDFRawStream,
   degrees,
   drawObject,
+  endMarkedContent,
   LineCapStyle,
   PDFArray,
   PDFBool,

@@ -1,7 +1,8 @@
+import { getDocument, OPS } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { readingFile } from '../../ground/apart/BadFile'
 import { drawEntries, flattenNotes } from './flattenForm'
 import { type MeasuredPage, measurePdf } from './measurePdf'
-import { PDFDocument } from './pdfLib'
+import { beginMarkedContent, endMarkedContent, PDFDocument } from './pdfLib'
 import { settlePages } from './page/settlePages'
 
 /** Makes a document show the same terms in every program, now and under the signatures. */
@@ -9,6 +10,32 @@ export async function settleDocument(document: PDFDocument) {
   await drawEntries(document)
   settlePages(document)
   flattenNotes(document)
+}
+
+/** Marks the end of a page's drawing. */
+const LAST = 'Last'
+
+/**
+ * The program that shows a document to its signers gives up a page where it fails, and others go on: what follows there,
+ * also the signatures, would be seen by some alone.
+ */
+async function needWholePages(bytes: Uint8Array) {
+  // Pictures cannot end a page, and take long.
+  const source = { data: new Uint8Array(bytes), isEvalSupported: false, verbosity: 0, maxImageSize: 0 }
+  const shown = await getDocument(source).promise
+  try {
+    for (let number = 1; number <= shown.numPages; number++) {
+      const page = await shown.getPage(number)
+      const { fnArray, argsArray } = await page.getOperatorList()
+      const isWhole = fnArray.some(
+        (step, index) => step === OPS.beginMarkedContent && argsArray[index]?.[0]?.name === LAST,
+      )
+      if (!isWhole) throw new Error(`Page ${number} cannot be drawn to its end.`)
+      page.cleanup()
+    }
+  } finally {
+    await shown.destroy()
+  }
 }
 
 /**
@@ -20,7 +47,10 @@ export const rewritePdf = (upload: Uint8Array): Promise<Uint8Array> =>
   readingFile(async () => {
     const document = await PDFDocument.load(upload, { updateMetadata: false })
     await settleDocument(document)
-    return document.save({ updateFieldAppearances: false })
+    for (const page of document.getPages()) page.pushOperators(beginMarkedContent(LAST), endMarkedContent())
+    const bytes = await document.save({ updateFieldAppearances: false })
+    await needWholePages(bytes)
+    return bytes
   })
 
 /** The document as signers are shown it, with the places for their entries. `BadFile` as for `measurePdf`. */

@@ -32,10 +32,14 @@ const isListOf = (value: unknown, count: number) =>
 const isShare = (value: unknown) =>
   value instanceof PDFNumber && value.asNumber() >= 0 && value.asNumber() <= 1
 
+const isStep = (value: unknown) => value instanceof PDFNumber && value.asNumber() !== 0
+
 /** Where these are wrong, some programs draw without them, and others nothing. */
 const CHECKS = new Map<string, (value: unknown) => boolean>([
   ['BBox', (value) => isListOf(value, 4)],
   ['Matrix', (value) => isListOf(value, 6)],
+  ['XStep', isStep],
+  ['YStep', isStep],
   ['CA', isShare],
   ['ca', isShare],
 ])
