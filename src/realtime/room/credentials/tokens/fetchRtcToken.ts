@@ -110,12 +110,13 @@ function dropRefusedGrant(
   preserveEnded: boolean,
 ): boolean {
   if (code !== 'ADMISSION_GRANT_REQUIRED') return false
+  // Another grant may have come while the server answered.
+  const held = getLiveAdmissionGrant(channelName)
   if (reason === 'meeting_ended' && preserveEnded) {
-    // Another grant may have come while the server answered.
-    if (getLiveAdmissionGrant(channelName) === grant) retireAdmissionGrant(channelName)
+    if (held === grant) retireAdmissionGrant(channelName)
     return false
   }
-  clearRoomAdmissionGrants(channelName)
+  if (held === null || held === grant) clearRoomAdmissionGrants(channelName)
   return reason === 'place_expired'
 }
 

@@ -100,6 +100,18 @@ test('the grant of a meeting that ended comes back for the next one, also after 
   expect(sessionStorage).toHaveLength(0)
 })
 
+test('a refused grant takes none along that has come since', async () => {
+  fakeApi({
+    [ENTRY]: () => {
+      page.grants.rememberAdmissionGrant('demo', 7, 'of the next meeting')
+      return refusal(403, { code: 'ADMISSION_GRANT_REQUIRED', reason: 'meeting_ended' })
+    },
+  })
+  page.grants.rememberAdmissionGrant('demo', 7, 'ended')
+  await page.tokens.fetchRtcToken('demo', 7)
+  expect(page.grants.getLiveAdmissionGrant('demo')).toBe('of the next meeting')
+})
+
 test('a refusal says all that its caller needs to route it', async () => {
   fakeApi({
     [ENTRY]: () =>
