@@ -1,4 +1,5 @@
 import { choiceOf, cutText } from '@protocol/fields'
+import { hasTeamPermission } from '@protocol/teamRoles'
 import { text } from '@/lib/language/text'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { isRoomScoped } from '../../accounts/users/callers'
@@ -69,12 +70,13 @@ export function destinationRoutes(api: FastifyInstance, platform: Platform) {
     needPermission(caller, 'studio.manageSession')
     return caller
   }
-  /** The channels serve all rooms: a colleague with some rooms streams to them, and changes only their own. */
+  /** The channels serve all rooms: moderators and colleagues with some rooms stream to them, and change only their own. */
   const needOwn = (request: DestinationRequest) => {
     const caller = needStreamer(request)
     const destination = destinations.find({ ownerId: caller.accountId, id: request.params.id })
     if (!destination) throw notFound('This destination does not exist.')
-    if (isRoomScoped(caller) && destination.createdBy !== caller.user.id)
+    const managesAll = hasTeamPermission(caller.role, 'settings.edit') && !isRoomScoped(caller)
+    if (!managesAll && destination.createdBy !== caller.user.id)
       throw forbidden('Your workspace role may not do this.')
     return destination
   }

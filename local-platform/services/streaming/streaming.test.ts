@@ -1,4 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest'
+import { TEAM_MEMBERS } from '../../accounts/users/users'
 import { startLiveTest } from '../../live/startLiveTest'
 import { fakeBrowsers } from '../recorder/testing/fakeBrowsers'
 
@@ -205,25 +206,33 @@ it("keeps a room live for as long as the platform's own stream runs", async () =
   expect(await staysLive(), 'it ends with its webinar').toBe(false)
 })
 
-it('keeps a stream key for its own address, and the channels of all rooms from a co-host of one', async () => {
-  const { call, signIn } = test.platform
-  const [host, cole] = [await signIn(), await signIn('cole@example.com')]
-  const path = '/api/streaming/destinations'
-  const rtmpUrl = 'rtmps://live.example/app'
-  const add = async (token: string) =>
-    (await call('POST', path, { token, body: { rtmpUrl, streamKey: 'hush' } })).body.destination.id
-  const change = async (token: string, id: string, body: object) =>
-    (await call('PATCH', `${path}/${id}`, { token, body })).status
+it.each([
+  ['of one room', false],
+  ['of all rooms', true],
+])(
+  'keeps a stream key for its own address, and the shared channels from a co-host %s',
+  async (_, allRooms) => {
+    const { call, signIn, records } = test.platform
+    const members = records.of(TEAM_MEMBERS)
+    members.update(members.find({ email: 'cole@example.com' })!.id, { allRooms })
+    const [host, cole] = [await signIn(), await signIn('cole@example.com')]
+    const path = '/api/streaming/destinations'
+    const rtmpUrl = 'rtmps://live.example/app'
+    const add = async (token: string) =>
+      (await call('POST', path, { token, body: { rtmpUrl, streamKey: 'hush' } })).body.destination.id
+    const change = async (token: string, id: string, body: object) =>
+      (await call('PATCH', `${path}/${id}`, { token, body })).status
 
-  const [main, own] = [await add(host), await add(cole)]
-  expect((await call('GET', path, { token: cole })).body.destinations).toMatchObject(
-    expect.arrayContaining([expect.objectContaining({ id: main })]),
-  )
-  expect(await change(cole, main, { rtmpUrl: 'rtmp://other.example/app', streamKey: 'mine' })).toBe(403)
-  expect((await call('DELETE', `${path}/${main}`, { token: cole })).status).toBe(403)
-  expect(await change(cole, own, { label: 'Rehearsals' })).toBe(200)
+    const [main, own] = [await add(host), await add(cole)]
+    expect((await call('GET', path, { token: cole })).body.destinations).toMatchObject(
+      expect.arrayContaining([expect.objectContaining({ id: main })]),
+    )
+    expect(await change(cole, main, { rtmpUrl: 'rtmp://other.example/app', streamKey: 'mine' })).toBe(403)
+    expect((await call('DELETE', `${path}/${main}`, { token: cole })).status).toBe(403)
+    expect(await change(cole, own, { label: 'Rehearsals' })).toBe(200)
 
-  expect(await change(host, main, { rtmpUrl: 'rtmps://other.example/app' })).toBe(400)
-  expect(await change(host, main, { rtmpUrl, label: 'Main' })).toBe(200)
-  expect(await change(host, main, { rtmpUrl: 'rtmps://other.example/app', streamKey: 'new' })).toBe(200)
-})
+    expect(await change(host, main, { rtmpUrl: 'rtmps://other.example/app' })).toBe(400)
+    expect(await change(host, main, { rtmpUrl, label: 'Main' })).toBe(200)
+    expect(await change(host, main, { rtmpUrl: 'rtmps://other.example/app', streamKey: 'new' })).toBe(200)
+  },
+)

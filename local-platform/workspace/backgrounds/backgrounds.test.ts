@@ -1,5 +1,8 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { USERS } from '../../accounts/users/users'
+import { TestPage } from '../../live/TestPage'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { ROOMS } from '../rooms/roomRecord'
 
 let platform: TestPlatform
 beforeAll(async () => {
@@ -31,6 +34,23 @@ it('keeps the pictures of a room: whoever runs it adds and removes them, everybo
   expect((await remove(host)).status).toBe(200)
   expect(await list(host)).toHaveLength(1)
   expect((await fetch(photo.url)).status).toBe(404)
+})
+
+it('leaves them alone once the host has put a co-host out of the running room', async () => {
+  const [host, other] = [await platform.signIn(), await platform.signIn('other@example.com')]
+  const rooms = platform.records.of(ROOMS)
+  const userId = platform.records.of(USERS).find({ email: 'other@example.com' })?.id ?? ''
+  rooms.update(rooms.find({ roomPermalink: 'demo' })?.id ?? '', { coHostIds: [userId] })
+  const { data: photo } = (await upload(host, 'shelf.jpg', 10)).body
+  const remove = () => platform.call('DELETE', `/api/virtual-backgrounds/${photo.id}`, { token: other })
+  const hana = new TestPage(platform, 'Hana', { token: host })
+  const olga = new TestPage(platform, 'Olga', { token: other })
+  await hana.enter()
+  await olga.enter()
+  expect((await upload(other, 'mine.png', 10)).status).toBe(200)
+  await hana.ask('meeting-state:ban', { participantId: olga.participantId })
+  expect((await remove()).status).toBe(404)
+  for (const page of [hana, olga]) page.close()
 })
 
 it.each([

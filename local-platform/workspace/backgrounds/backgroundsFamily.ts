@@ -5,7 +5,8 @@ import { receiveUpload } from '../../services/files/receiveUpload'
 import { badRequest, notFound } from '../../ground/refusal'
 import { bodyOf } from '../../ground/http/fields'
 import { drawPicture } from '../../services/integrations/drawPicture'
-import { findRoomRecord, standingOf } from '../../live/rooms/roomRecords'
+import { standingIn } from '../../live/doors/identifyAsker'
+import { liveOf } from '../../live/live'
 import type { Family, Platform } from '../../platform'
 import type { Room } from '../rooms/roomRecord'
 import { type Stored, recordKind } from '../../ground/storage/records'
@@ -38,7 +39,7 @@ export const backgroundsFamily: Family = {
       (request: FastifyRequest<{ Params: { id: string } }>) => {
         callers.need(request)
         return backgrounds
-          .list({ roomId: needRoom(platform, request.params.id).id }, { descending: true })
+          .list({ roomId: needRoom(platform, request.params.id).record.id }, { descending: true })
           .map(({ id, roomId, name, url, isCustom, isAI, createdAt }) => ({
             id,
             roomId,
@@ -103,15 +104,15 @@ export const backgroundsFamily: Family = {
   },
 }
 
-function needRoom(platform: Platform, name: string): Stored<Room> {
-  const room = findRoomRecord(platform, name)
-  if (!room) throw notFound('This room does not exist.')
-  return room
+function needRoom(platform: Platform, name: string) {
+  const found = liveOf(platform).rooms.find(name)
+  if (!found) throw notFound('This room does not exist.')
+  return found
 }
 
 /** A room that the caller runs; to everybody else it says no more than one that does not exist. */
 function needOwnRoom(platform: Platform, caller: Caller, name: string): Stored<Room> {
-  const room = needRoom(platform, name)
-  if (!standingOf(caller, room)) throw notFound('This room does not exist.')
-  return room
+  const found = needRoom(platform, name)
+  if (!standingIn(liveOf(platform), found, caller)) throw notFound('This room does not exist.')
+  return found.record
 }
