@@ -19,6 +19,8 @@ export interface CurrentVisit {
   personKeys: readonly PersonKey[]
   /** What they call themselves: a couple, or a clinic's patients, may come one after the other in the same browser. */
   names?: readonly string[]
+  /** By whose link the patient came. */
+  appointmentId?: string
 }
 
 /** Who comes back types their name again, and seldom letter by letter as before. */
@@ -60,24 +62,35 @@ export function shutOutFormerPatients(platform: Platform, room: LiveRoom, state:
 
 /**
  * Somebody has come into a clinic's room. Unless they belong to the patient who is there, or come back, a visit begins.
+ * Whoever comes for another appointment is the next patient, though an interpreter or a relative has stayed.
  * Answers the places that are still kept for patients of the one before.
  */
-export function noteVisitor(platform: Platform, room: LiveRoom, state: RoomState, place: Place): Place[] {
+export function noteVisitor(
+  platform: Platform,
+  room: LiveRoom,
+  state: RoomState,
+  place: Place,
+  appointmentId?: string,
+): Place[] {
   const patients = listPatients(platform, room)
   if (!patients.includes(place)) return []
   const { currentVisit: before } = state
-  const personKeys = state.personKeys[place.person.participantId] ?? []
+  const keysOf = ({ person }: Place) => state.personKeys[person.participantId] ?? []
   const { name } = place.person
-  const isAccompanied = patients.some((other) => other !== place && other.socket)
-  if (before && (isAccompanied || isOfVisit(before, personKeys, name))) {
-    state.currentVisit = extend(before, personKeys, name)
+  const others = patients.filter((other) => other !== place)
+  const staying = others.filter(({ socket }) => socket)
+  const isNext = !!appointmentId && !!before?.appointmentId && appointmentId !== before.appointmentId
+  if (before && ((staying.length > 0 && !isNext) || isOfVisit(before, keysOf(place), name))) {
+    const visit = extend(before, keysOf(place), name)
+    state.currentVisit = { ...visit, appointmentId: before.appointmentId ?? appointmentId }
     return []
   }
   const lastMessageAt = state.messages.at(-1)?.serverTs ?? 0
   const since = before ? Math.max(platform.clock.now(), lastMessageAt + 1) : 0
-  state.currentVisit = { since, personKeys, names: [name] }
-  if (!before) return []
-  return patients.filter((other) => other !== place)
+  const present = [place, ...staying]
+  const names = present.map(({ person }) => person.name)
+  state.currentVisit = { since, personKeys: present.flatMap(keysOf), names, appointmentId }
+  return before ? others.filter(({ socket }) => !socket) : []
 }
 
 /** Whoever has another name from now on is no other patient when they come back. */

@@ -20,13 +20,18 @@ async function openConsultingHours() {
   const doctor = await test.page('Dorian', { room, token }).enter()
   const { sessionId } = (await doctor.snapshot()).body.snapshot
   const asked = { token, body: { sessionId } }
-  const { invite } = (await test.platform.call('POST', `/api/telehealth/visits/${room}/invite`, asked)).body
+  const issued = await test.platform.call('POST', `/api/telehealth/visits/${room}/invite`, asked)
+  const inviteOfSitting: string = issued.body.invite
   const lobby = await test.page('Lobby', { room }).connect()
   lobby.tell('host-join', { hostId: doctor.participantId, authToken: token })
   await lobby.next('waiting-room-update')
 
   /** A patient whom the doctor has let in from the waiting room. */
-  async function admitPatient(name: string, registrationDevice = `browser of ${name}`) {
+  async function admitPatient(
+    name: string,
+    registrationDevice = `browser of ${name}`,
+    invite: string = inviteOfSitting,
+  ) {
     const own = { registrationDevice }
     const patient = test.page(name, { room, door: own, doorHeaders: { 'X-Halvo-Visit-Invite': invite } })
     await patient.connect()
@@ -158,6 +163,30 @@ it('shows the next patient nothing of what the one before has written, and every
   await doctor.ask('meeting-state:chat-message', { message: answer, delivery: {} })
   expect(JSON.stringify((await peter.snapshot()).body)).not.toContain('rash')
   expect(await readsIn(doctor)).toEqual([...piasVisit, 'Good morning', 'Use the cream'])
+})
+
+it('shows the next patient nothing of the one before, though an interpreter stays from one to the other', async () => {
+  const { doctor, admitPatient, seePatient } = await openConsultingHours()
+  const token = doctor.settings.token
+  const seeByMail = async (name: string) => {
+    const body = { title: name, room_id: room, scheduled_start: new Date().toISOString() }
+    const planned = await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })
+    const { hash } = new URL(planned.body.meetingLink, 'https://x.io')
+    return (await admitPatient(name, undefined, hash.replace('#visitInvite=', ''))).enter()
+  }
+  const ivo = await seePatient('Ivo, who interprets')
+  const pia = await seeByMail('Pia')
+  await write(pia, 'My rash is back')
+  pia.tell('meeting-state:leave')
+  await doctor.next('meeting-state:participant-left')
+  const peter = await seeByMail('Peter')
+  await write(peter, 'Good morning')
+  // A short loss of the interpreter's link begins no visit.
+  ivo.close()
+  await doctor.next('meeting-state:participant-connection')
+  await ivo.connect()
+  expect(await ivo.join()).toBe('in')
+  for (const page of [peter, ivo]) expect(await readsIn(page)).toEqual(['Good morning'])
 })
 
 it('tells two patients who use the same browser apart, and not one who takes another name', async () => {

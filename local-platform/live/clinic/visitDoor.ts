@@ -130,7 +130,8 @@ export function passVisitDoor(
   record: Stored<Room>,
   visitor: VisitVisitor,
 ) {
-  if (record.kind !== 'visit') return { specialist: null, mustWait: false, refusal: null }
+  if (record.kind !== 'visit')
+    return { specialist: null, mustWait: false, refusal: null, appointmentId: undefined }
   const { participantId, caller, registrationDevice } = visitor
   const personKeys = personKeysOf({
     participantId,
@@ -145,13 +146,16 @@ export function passVisitDoor(
       specialist: { handoffId: handoff.id, participantId, personKeys },
       mustWait: false,
       refusal: null,
+      appointmentId: undefined,
     }
   const code = refusalCodeOf(platform, room, record, visitor)
+  const appointmentId = openInvite(platform, room, visitor.invite)?.appointmentId
   return {
     specialist: null,
     // Whoever comes early for an appointment must not walk into the visit before it.
-    mustWait: Boolean(openInvite(platform, room, visitor.invite)?.appointmentId),
+    mustWait: Boolean(appointmentId),
     refusal: code ? { code, message: text('You do not have access to this room.') } : null,
+    appointmentId,
   }
 }
 

@@ -16,6 +16,8 @@ export interface AdmissionGrant {
   passwordMark?: string
   /** The browser that was let in, as `deviceMarkOf` answers it. Grants from before this was kept have none. */
   device?: string
+  /** In a clinic: by whose link the patient came. */
+  appointmentId?: string
 }
 
 type Ground = Pick<Platform, 'seals'>

@@ -173,6 +173,7 @@ function admit(
     registrationId,
     device,
     passwordMark: passwordMarkOf(platform, record),
+    appointmentId: wall.appointmentId ?? held?.appointmentId,
   }
 }
 

@@ -56,7 +56,7 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   if (!before) muteOnEntry(state, place)
   if (live.rooms.find(room.id)?.record.kind === 'visit') {
     const visitBefore = state.currentVisit?.since
-    for (const former of noteVisitor(live.platform, room, state, place))
+    for (const former of noteVisitor(live.platform, room, state, place, grant.appointmentId))
       leaveRoom(live, room, former, 'connection_lost')
     if (visitBefore !== undefined && visitBefore !== state.currentVisit?.since) beginNextVisit(live, room)
   }
