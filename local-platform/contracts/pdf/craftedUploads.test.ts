@@ -203,6 +203,15 @@ it.each<[string, (on: Craft) => void]>([
     },
   ],
   [
+    'fills with a tile that has no size: some programs leave that empty, and others full',
+    ({ page, document: { context } }) => {
+      const tile = { PatternType: 1, PaintType: 1, TilingType: 1, BBox: [0, 0, 9, 9], XStep: 0, YStep: 9 }
+      page.node
+        .Resources()
+        ?.set(nameOf('Pattern'), context.obj({ Tile: context.register(context.stream('', tile)) }))
+    },
+  ],
+  [
     'has a drawing within itself: some programs show it once, and others many times',
     ({ page, document: { context } }) => {
       const own = context.nextRef()

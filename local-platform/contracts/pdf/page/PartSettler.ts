@@ -32,14 +32,18 @@ const isListOf = (value: unknown, count: number) =>
 const isShare = (value: unknown) =>
   value instanceof PDFNumber && value.asNumber() >= 0 && value.asNumber() <= 1
 
-const isStep = (value: unknown) => value instanceof PDFNumber && value.asNumber() !== 0
+/** What is filled with a faulty tile is full in one program and empty in the next. */
+function needSoundTile(tile: PDFDict) {
+  const [box, ...steps] = ['BBox', 'XStep', 'YStep'].map((key) => tile.lookup(PDFName.of(key)))
+  const sides = isListOf(box, 4) ? (box as PDFArray).asRectangle() : { width: 0, height: 0 }
+  const lengths = steps.map((step) => (step instanceof PDFNumber ? step.asNumber() : 0))
+  if ([sides.width, sides.height, ...lengths].includes(0)) throw new Error('A tile has no size.')
+}
 
 /** Where these are wrong, some programs draw without them, and others nothing. */
 const CHECKS = new Map<string, (value: unknown) => boolean>([
   ['BBox', (value) => isListOf(value, 4)],
   ['Matrix', (value) => isListOf(value, 6)],
-  ['XStep', isStep],
-  ['YStep', isStep],
   ['CA', isShare],
   ['ca', isShare],
 ])
@@ -133,6 +137,7 @@ export class PartSettler {
       if (!this.#isKnown(part, 'drawing'))
         this.#drawings.push({ ref: entry, stream: part, isGlyph: exact === 'glyph' })
     }
+    if (exact === 'pattern' && part instanceof PDFStream) needSoundTile(dict)
     this.#settleDict(dict, exact, around)
     // Only a mask by brightness has a ground; some programs give one to the others, too.
     if (exact === 'softMask' && dict.lookup(PDFName.of('S')) !== PDFName.of('Luminosity'))

@@ -10,6 +10,7 @@ interface Part {
 }
 
 const STREAM = 'Length Filter DecodeParms'
+const SHADING = `${STREAM} ShadingType BBox AntiAlias Function Coords Domain Matrix Extend BitsPerCoordinate BitsPerComponent BitsPerFlag Decode`
 
 /**
  * What a page is made of. An entry that isn't listed goes: programs differ about what most of them mean, and would show
@@ -57,12 +58,11 @@ const PARTS: Record<string, Part> = {
   softMask: { keeps: 'Type S BC TR', holds: { G: 'form' } },
   pattern: {
     keeps: `${STREAM} Type PatternType PaintType TilingType BBox XStep YStep Matrix`,
-    holds: { Resources: 'resources', Shading: 'shading' },
+    holds: { Resources: 'resources', Shading: 'shadingOfPattern' },
   },
-  shading: {
-    keeps: `${STREAM} ShadingType Background BBox AntiAlias Function Coords Domain Matrix Extend BitsPerCoordinate BitsPerComponent BitsPerFlag Decode`,
-    holds: { ColorSpace: 'colours' },
-  },
+  shading: { keeps: SHADING, holds: { ColorSpace: 'colours' } },
+  // Only a pattern has a ground; some programs give one to the others, too.
+  shadingOfPattern: { keeps: `${SHADING} Background`, holds: { ColorSpace: 'colours' } },
   note: {
     keeps: 'Type Subtype Rect QuadPoints F AS Dest StructParent',
     holds: { AP: 'looks', A: 'action' },

@@ -6,8 +6,10 @@ import {
   PDFName,
   PDFNumber,
   type PDFObject,
+  PDFStream,
   PDFString,
 } from '../pdfLib'
+import { ColoursInUse } from './ColoursInUse'
 import { DrawingReader, type Inset, type Step } from './DrawingReader'
 import type { IsHidden } from './layers'
 import {
@@ -76,6 +78,7 @@ class DrawingWriter {
   #saved = 0
   #isInText = false
   #isShape = false
+  readonly #colours = new ColoursInUse()
   /** For each open mark, whether it hides what it is around. */
   readonly #marks: boolean[] = []
 
@@ -93,6 +96,9 @@ class DrawingWriter {
     const given = this.#choose(word, operands)
     if (!given) return ''
     this.#follow(word)
+    const [colours] = given
+    const named = colours instanceof PDFName ? this.#lookUp('ColorSpace', colours) : undefined
+    this.#colours.follow(word, named ? this.#around.context.lookup(named) : (colours as PDFObject))
     if (word === 'd1') return this.#beginShape(given)
     if (word === 'Do') this.#around.noteDrawn(this.#lookUp('XObject', given[0]))
     return [...given.map(write), isHidden && PATHS.has(word) ? 'n' : word].join(' ')
@@ -140,7 +146,11 @@ class DrawingWriter {
   #choose(word: string, operands: Step['operands']): Step['operands'] | null {
     if (COLOURS.has(word)) {
       const [last, ...others] = operands.toReversed()
-      const isColour = typeof last === 'number' || this.#lookUp('Pattern', last) !== undefined
+      const pattern = this.#lookUp('Pattern', last)
+      const isColour = typeof last === 'number' || pattern !== undefined
+      if (others.length === 0 && this.#needsColour(pattern)) throw new Error('A tile has no colour.')
+      const numbers = operands.filter((one) => typeof one === 'number')
+      if (typeof last === 'number' && !this.#colours.fit(word, numbers)) return null
       return isColour && others.every((one) => typeof one === 'number') ? operands : null
     }
     const expected = STEPS.get(word)
@@ -149,6 +159,12 @@ class DrawingWriter {
       given?.length === expected?.length && expected?.every((one, at) => this.#fits(one, given?.[at]))
     const isKnownWay = word !== 'Tr' || WAYS_OF_WRITING.includes(Number(given?.[0]))
     return given && isSound && isKnownWay ? given : null
+  }
+
+  #needsColour(pattern: PDFObject | undefined): boolean {
+    const tile = pattern && this.#around.context.lookup(pattern)
+    const paint = tile instanceof PDFStream ? tile.dict.lookup(PDFName.of('PaintType')) : null
+    return paint instanceof PDFNumber && paint.asNumber() === 2
   }
 
   #fits(operand: Operand, value: Step['operands'][number] | undefined): boolean {

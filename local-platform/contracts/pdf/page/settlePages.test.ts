@@ -104,6 +104,7 @@ it.each([
     '500 0 d0\n0 0 4 7 re\nf',
   ],
   ['words by their codes', 'BT (1\\777\\60\\\r\n\r) Tj <3 1\n32> Tj ET', 'BT\n<31ff300d> Tj\n<3132> Tj\nET'],
+  ['colours of as many numbers as they have', '/DeviceRGB cs 1 sc 0 1 0 sc', '/DeviceRGB cs\n0 1 0 sc'],
   ['words in ways that all programs know', 'BT -1 Tr 3 Tr ET', 'BT\n3 Tr\nET'],
 ])('draws %s', async (_, drawing, settled) => {
   const { context } = await PDFDocument.create()
