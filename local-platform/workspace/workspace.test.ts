@@ -91,6 +91,19 @@ test('links to an address that a room has given up lead to no other workspace', 
   expect((await take('host', 'our-talks')).status).toBe(200)
 })
 
+test('what is planned under the address of a room stays with it, whatever gets that address next', async () => {
+  const take = (roomName: string) => ask('host', 'POST', '/rooms', { roomName, roomPermalink: 'town-hall' })
+  const first = (await take('Town hall')).body.data
+  const session = { title: 'Salaries', room_id: 'town-hall', scheduled_start: '2037-03-02T14:00:00Z' }
+  const { id } = (await ask('host', 'POST', '/entities/scheduled-meeting', session)).body
+  await ask('host', 'POST', `/rooms/${first.id}`, { roomPermalink: 'old-hall' })
+  const second = (await take('New hall')).body.data
+  const readRoom = async () => (await ask('host', 'GET', `/entities/scheduled-meeting/${id}`)).body.roomId
+  expect(await readRoom()).toBe(first.id)
+  await ask('host', 'DELETE', `/rooms/${second.id}`)
+  await ask('host', 'DELETE', `/entities/scheduled-meeting/${id}`)
+})
+
 test('colleagues see their own rooms and do what their role allows', async () => {
   expect((await listRooms('cole')).map(({ name }) => name)).toEqual(['Team Standup'])
   expect(await listRooms('other')).toEqual([])

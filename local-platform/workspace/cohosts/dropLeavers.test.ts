@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { sessionsIn } from '../../events/eventRecords'
+import { findRegistration } from '../../events/registrations/registration'
 import { startLiveTest } from '../../live/startLiveTest'
 
 const live = startLiveTest()
@@ -21,12 +22,22 @@ it('hands the planned sessions of a removed team member over to the owner, and l
     .body
   const askSpeakers = async (method: string, speaker?: object) =>
     (await platform.call(method, `/api/webinar-speakers/${id}`, { token: host, body: speaker })).body
+  const reviewed = { ...body, approval_mode: 'manual' }
+  const byApproval = (
+    await platform.call('POST', '/api/entities/scheduled-meeting', { token, body: reviewed })
+  ).body.id
+  for (const webinarId of [id, byApproval]) {
+    const seat = { webinarId, email: ada, firstName: 'Ada' }
+    await platform.call('POST', '/api/entities/webinar-registration', { token, body: seat })
+  }
   for (const email of [ada, 'guest@example.com']) await askSpeakers('POST', { name: 'Speaker', email })
   const team = (await platform.call('GET', '/api/team/members', { token: host })).body.data
   const member = team.find(({ email }: { email: string }) => email === ada)
   await platform.call('DELETE', `/api/team/members/${member.id}`, { token: host })
 
   expect(sessionsIn(platform).need(id)).toMatchObject({ coHostEmails: ['cole@example.com'], hostName: 'Ada' })
+  const seatIn = (webinarId: string) => findRegistration(platform, webinarId, ada)?.status
+  expect([id, byApproval].map(seatIn)).toEqual(['registered', 'pending_approval'])
   expect((await askSpeakers('GET')).speakers).toMatchObject([{ email: 'guest@example.com' }])
   const guest = { meetingId: id, email: 'gus@example.com', firstName: 'Gus', lastName: 'Vega' }
   await platform.call('POST', '/api/auth/pre-register', { body: guest })

@@ -2,6 +2,9 @@ import { textOf } from '@protocol/fields'
 import { readWebinarSettings, writeWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { type EventRecord, sessionsIn } from '../../events/eventRecords'
+import { setRegistrationStatus } from '../../events/registrations/decisions'
+import { statusWithSeat } from '../../events/registrations/register'
+import { findRegistration, hasSeat } from '../../events/registrations/registration'
 import { withdrawSpeaker } from '../../events/schedule/invitations'
 import { announceSession } from '../../events/schedule/sessionRoutes'
 import { changeSession, WEBINAR_ROLES } from '../../events/schedule/storeSession'
@@ -21,6 +24,15 @@ function settingsWithout(session: EventRecord, email: string, ownerEmail: string
   }
 }
 
+/** Where hosts decide who gets a seat, they decide anew about a leaver: colleagues can give one to themselves. */
+function reviewSeat(platform: Platform, session: EventRecord, email: string) {
+  const registration = findRegistration(platform, session.id, email)
+  const status = statusWithSeat(session)
+  const wasThere = session.endedAt && registration?.attendedLive
+  if (registration && hasSeat(registration) && !hasSeat({ status }) && !wasThere)
+    setRegistrationStatus(platform, registration.id, status)
+}
+
 function dropLeaver(platform: Platform, ownerId: string, userId: string) {
   const { records } = platform
   const [owner, leaver] = [records.of(USERS).get(ownerId), records.of(USERS).get(userId)]
@@ -34,6 +46,7 @@ function dropLeaver(platform: Platform, ownerId: string, userId: string) {
     records.of(WEBINAR_ROLES).removeWhere({ sessionId: session.id, email })
     // They may have made themselves a link onto the stage.
     withdrawSpeaker(platform, session, email)
+    reviewSeat(platform, session, email)
     // What is over goes on naming those who held it.
     const isOver = session.endedAt && session.recurringEvent !== true
     const changes = settingsWithout(session, email, owner.email)

@@ -8,6 +8,7 @@ import type { Stored } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
 import { endSession } from '../../live/session/runSession'
 import type { Platform } from '../../platform'
+import { ENTITY_RULES, entityKind } from '../entities/entityRules'
 import { keepFormerAddress } from './formerAddresses'
 import { type Room, ROOMS } from './roomRecord'
 
@@ -48,6 +49,21 @@ export function addRoom(
   })
 }
 
+/** Sessions and whatever else names the room by its address stay with it: the next room at that address gets none of them. */
+export function giveUpAddress(platform: Platform, room: Stored<Room>): void {
+  const { id, ownerId, roomPermalink } = room
+  keepFormerAddress(platform, room)
+  if (!roomPermalink) return
+  for (const name of ENTITY_RULES.keys()) {
+    const kind = platform.records.of(entityKind(name))
+    for (const { id: recordId, associatedRoomId } of kind.list({ ownerId, roomId: roomPermalink }))
+      kind.update(recordId, {
+        roomId: id,
+        ...(associatedRoomId === roomPermalink && { associatedRoomId: id }),
+      })
+  }
+}
+
 /** Ends the room's session, takes the room from the colleagues it was assigned to, and deletes it. */
 export function removeRoom(platform: Platform, room: Stored<Room>): void {
   const { id, ownerId } = room
@@ -60,7 +76,7 @@ export function removeRoom(platform: Platform, room: Stored<Room>): void {
     for (const { id: memberId, roomIds } of members.list({ ownerId }))
       if (roomIds.includes(id)) members.update(memberId, { roomIds: roomIds.filter((other) => other !== id) })
     records.of(ROOMS).remove(id)
-    keepFormerAddress(platform, room)
+    giveUpAddress(platform, room)
   })
   events.announce('record.deleted', ownerId ?? '', { kind: 'room', id })
 }

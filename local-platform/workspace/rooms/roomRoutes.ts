@@ -6,7 +6,6 @@ import { badRequest } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { entityKind } from '../entities/entityRules'
 import { listPresets } from '../presets/presetsFamily'
-import { keepFormerAddress } from './formerAddresses'
 import {
   isPermalinkFree,
   needFreeName,
@@ -14,7 +13,7 @@ import {
   proposePermalink,
   readRoomSettings,
 } from './readRoomChanges'
-import { addRoom, needPermission, needRoom, removeRoom, roomsInReach } from './roomAccess'
+import { addRoom, giveUpAddress, needPermission, needRoom, removeRoom, roomsInReach } from './roomAccess'
 import { type Room, ROOMS } from './roomRecord'
 import { roomViewFor, showCoHostedRooms } from './showRooms'
 
@@ -91,7 +90,7 @@ async function updateRoom(platform: Platform, request: RoomRequest) {
   const wanted = body.text('roomPermalink').trim().toLowerCase()
   if (wanted && wanted !== room.roomPermalink) {
     changes.roomPermalink = needFreePermalink(platform, wanted, caller.accountId)
-    keepFormerAddress(platform, room)
+    giveUpAddress(platform, room)
   }
   const changed = platform.records.of(ROOMS).update(id, { ...changes, editedAt: platform.clock.isoNow() })
   platform.events.announce('record.updated', caller.accountId, { kind: 'room', id })
