@@ -1,4 +1,4 @@
-import { type AnyRecord, textOf } from '@protocol/fields'
+import { type AnyRecord, listOf, recordOf, textOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { readWebinarSettings, writeWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
@@ -96,9 +96,19 @@ export const statusFields = (status: string) => ({
   currentStatus: status === 'completed' ? 'ended' : status,
 })
 
+/** Whether a session's invitations go to anybody beside the workspace's owner and team. */
+function invitesOutsiders({ records }: Platform, session: EventRecord): boolean {
+  const { ownerId } = session
+  const { co_host_emails, presenter_emails } = readWebinarSettings(session)
+  const invitees = listOf(session.invitees).map((invitee) => textOf(recordOf(invitee).email))
+  const team = records.of(TEAM_MEMBERS).list({ ownerId, status: 'active' })
+  const insiders = [records.of(USERS).get(ownerId ?? ''), ...team].map((person) => person?.email)
+  return [...invitees, ...co_host_emails, ...presenter_emails].some((email) => !insiders.includes(email))
+}
+
 /**
  * In a clinic, colleagues who are no clinicians are kept from what patients say by the kind of the room: none of them
- * takes an appointment out of the rooms for visits, or plans one elsewhere.
+ * takes an appointment out of the rooms for visits, or invites a patient elsewhere. The team meets wherever it likes.
  */
 export function needVisitRoom(
   platform: Platform,
@@ -106,15 +116,21 @@ export function needVisitRoom(
   saved: EventRecord,
   before: EventRecord | null = null,
 ) {
+  if (!isKeptFromVisits(platform, colleague)) return
   const isForAudience = (session: EventRecord) =>
     ['webinar', 'live_stream'].includes(typeOf(session)) || needsRegistration(platform, session)
   const isUnguarded = (session: EventRecord) =>
-    firstText(session, 'room_id') !== '' && !isVisit(platform, session) && !isForAudience(session)
+    firstText(session, 'room_id') !== '' &&
+    !isVisit(platform, session) &&
+    !isForAudience(session) &&
+    invitesOutsiders(platform, session)
   const isNew = isUnguarded(saved) && !(before && isUnguarded(before))
   const hasLeft = before !== null && isVisit(platform, before) && !isVisit(platform, saved)
-  if ((isNew || hasLeft) && isKeptFromVisits(platform, colleague))
+  if (isNew || hasLeft)
     throw forbidden(
-      text('Appointments take place in clinic rooms. Only the owner and clinicians can hold one elsewhere.'),
+      text(
+        'Appointments stay in clinic rooms. Elsewhere, only the owner and clinicians can invite people from outside the team, unless they register.',
+      ),
     )
 }
 
