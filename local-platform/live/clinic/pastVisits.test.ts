@@ -165,9 +165,28 @@ it('gives a visit’s recording to no co-host or registrant, also when the appoi
   expect(await watch(leaveMeeting('Seminar', room_id ?? '', id))).toHaveProperty('recording')
 })
 
+it('shows by the link of a patient’s recording no other patient whom the doctor has seen on the same page', async () => {
+  const { records } = platform
+  const talkRoomId = records.of(ROOMS).find({ name: 'Talk' })?.id ?? ''
+  const share = { ...NOT_SHARED, isPublic: true }
+  const record = (name: string, roomId: string) =>
+    records.of(RECORDINGS).update(leaveMeeting(name, roomId), { share, sessionGroupId: `page in ${roomId}` })
+  record('Ann', visitRoomId)
+  const { id: other } = record('Bert', visitRoomId)
+  for (const name of ['Before lunch', 'After lunch']) record(name, talkRoomId)
+  const open = async (path: string) =>
+    (await platform.call('GET', `/api/recording/share/link-to-${path}`)).body
+  const partsOf = async (name: string) =>
+    (await open(name)).allParts.map((part: { name: string }) => part.name)
+  expect(await partsOf('Ann')).toEqual(['Ann'])
+  expect(await partsOf('Before%20lunch')).toEqual(['Before lunch', 'After lunch'])
+  expect(await open(`Ann?recordingId=${other}`)).not.toHaveProperty('recording')
+})
+
 it('lets no colleague who is no doctor hold an appointment outside of the rooms for visits', async () => {
   const ask = await silviaAs({ ...ADMIN, telehealthRole: undefined })
-  const at = { title: 'Check-up', scheduled_start: new Date().toISOString() }
+  const of = (...emails: string[]) => ({ invitees: emails.map((email) => ({ email })) })
+  const at = { title: 'Check-up', scheduled_start: new Date().toISOString(), ...of('pia@home.example') }
   const plan = (fields: object) => ask('/entities/scheduled-meeting', 'POST', { ...at, ...fields })
   const change = async (id: string, changes: object) =>
     (await ask(`/entities/scheduled-meeting/${id}`, 'PUT', changes)).status
@@ -184,6 +203,11 @@ it('lets no colleague who is no doctor hold an appointment outside of the rooms 
   expect(tries).toEqual([403, 403, 403, 403, 403])
   expect([await change(visit.id, { title: 'Later' }), await change(talk.id, { title: 'Our day' })]).toEqual([
     200, 200,
+  ])
+  // The team meets wherever it likes, and a patient is not asked to join it there.
+  const staffMeeting = await plan({ room_id, ...of('dorian@example.com', 'klara@example.com') })
+  expect([staffMeeting.status, await change(staffMeeting.body.id, of('pia@home.example'))]).toEqual([
+    201, 403,
   ])
   // A class is for everybody who registers.
   const yoga = { name: 'Yoga', event_type: 'meeting', status: 'scheduled', require_registration: true }

@@ -82,6 +82,12 @@ export function mayWatchByLink(
   return isShared(platform, recording) && (caller !== null || !recording.share.requiresAuth)
 }
 
-/** The parts of a recording's capture, in their order. */
-export const listParts = ({ records }: Platform, { sessionGroupId, ownerId }: StoredRecording) =>
-  records.of(RECORDINGS).list({ sessionGroupId, ownerId }, { orderBy: 'startedAt' })
+/**
+ * The parts of a recording's capture, in their order. A doctor's page records one patient after the other: whoever has the
+ * link to their own visit gets no other one.
+ */
+export function listParts(platform: Platform, recording: StoredRecording): StoredRecording[] {
+  const { sessionGroupId, ownerId, roomId } = recording
+  if (!mayLookInto(platform, anyColleagueOf(ownerId), roomId)) return [recording]
+  return platform.records.of(RECORDINGS).list({ sessionGroupId, ownerId }, { orderBy: 'startedAt' })
+}
