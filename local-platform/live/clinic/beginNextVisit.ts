@@ -7,14 +7,20 @@ import { showOnStage } from '../stage/changeStage'
 import { renewElement } from '../stage/renewElement'
 import { shutOutFormerPatients } from './currentVisit'
 
-/** The doctor sees the next patient: nothing that everybody in the room is shown names the one before. */
-export function beginNextVisit({ platform, rooms }: Live, room: LiveRoom) {
+/** A session is called after the appointment by whose link the doctor came: other patients don't read whose it is. */
+export function callAfterRoom({ rooms }: Live, room: LiveRoom) {
   const record = rooms.find(room.id)?.record
   if (!room.state || !record) return
-  shutOutFormerPatients(platform, room, room.state)
-  // A session is called after the appointment by whose link the doctor came.
   room.state.sessionName = record.name
   tellSession(room, room.state)
+}
+
+/** The doctor sees the next patient: nothing that everybody in the room is shown names the one before. */
+export function beginNextVisit(live: Live, room: LiveRoom) {
+  const { platform } = live
+  if (!room.state) return
+  shutOutFormerPatients(platform, room, room.state)
+  callAfterRoom(live, room)
   clearOtherPatientsContracts(platform, room)
   freeKeptSeats(room)
   for (const [scope, stage] of Object.entries(room.state.stages)) {

@@ -3,7 +3,7 @@ import { io, type Socket } from 'socket.io-client'
 import { afterEach, expect, it } from 'vitest'
 import { LOUD, TestLine } from '../media/TestLine'
 import { startLiveTest } from '../startLiveTest'
-import type { TestPage } from '../TestPage'
+import type { PageSettings, TestPage } from '../TestPage'
 
 const test = startLiveTest()
 const room = 'riverside'
@@ -15,9 +15,18 @@ afterEach(() =>
   ),
 )
 
-async function openConsultingHours() {
+/** An appointment, with what its mail gives the patient. */
+async function planAppointment(title: string) {
   const token = await test.platform.signIn('dorian@example.com')
-  const doctor = await test.page('Dorian', { room, token }).enter()
+  const body = { title, room_id: room, scheduled_start: new Date().toISOString() }
+  const planned = await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })
+  const { hash } = new URL(planned.body.meetingLink, 'https://x.io')
+  return { scheduledMeetingId: planned.body.id, invite: hash.replace('#visitInvite=', '') }
+}
+
+async function openConsultingHours(join: PageSettings['join'] = {}) {
+  const token = await test.platform.signIn('dorian@example.com')
+  const doctor = await test.page('Dorian', { room, token, join }).enter()
   const { sessionId } = (await doctor.snapshot()).body.snapshot
   const asked = { token, body: { sessionId } }
   const issued = await test.platform.call('POST', `/api/telehealth/visits/${room}/invite`, asked)
@@ -99,10 +108,7 @@ it('keeps a patient whose link was lost out of the next visit, and their name', 
 
 it('has a patient wait again by their mail once the doctor, who had ended the visit, is back', async () => {
   const token = await test.platform.signIn('dorian@example.com')
-  const body = { title: 'Check-up', room_id: room, scheduled_start: new Date().toISOString() }
-  const planned = await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })
-  const { id: scheduledMeetingId, meetingLink } = planned.body
-  const invite = new URL(meetingLink, 'https://x.io').hash.replace('#visitInvite=', '')
+  const { scheduledMeetingId, invite } = await planAppointment('Check-up')
   const pia = test.page('Pia', { room, doorHeaders: { 'X-Halvo-Visit-Invite': invite } })
   const doctor = await test.page('Dorian', { room, token, join: { scheduledMeetingId } }).enter()
   await doctor.ask('meeting-state:end')
@@ -167,13 +173,8 @@ it('shows the next patient nothing of what the one before has written, and every
 
 it('shows the next patient nothing of the one before, though an interpreter stays from one to the other', async () => {
   const { doctor, admitPatient, seePatient } = await openConsultingHours()
-  const token = doctor.settings.token
-  const seeByMail = async (name: string) => {
-    const body = { title: name, room_id: room, scheduled_start: new Date().toISOString() }
-    const planned = await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })
-    const { hash } = new URL(planned.body.meetingLink, 'https://x.io')
-    return (await admitPatient(name, undefined, hash.replace('#visitInvite=', ''))).enter()
-  }
+  const seeByMail = async (name: string) =>
+    (await admitPatient(name, undefined, (await planAppointment(name)).invite)).enter()
   const ivo = await seePatient('Ivo, who interprets')
   const pia = await seeByMail('Pia')
   await write(pia, 'My rash is back')
@@ -187,6 +188,19 @@ it('shows the next patient nothing of the one before, though an interpreter stay
   await ivo.connect()
   expect(await ivo.join()).toBe('in')
   for (const page of [peter, ivo]) expect(await readsIn(page)).toEqual(['Good morning'])
+})
+
+it('does not name the patient for whom the doctor has opened the room to another one', async () => {
+  const [pia, peter] = [await planAppointment('Pia’s check-up'), await planAppointment('Peter’s check-up')]
+  const titleFor = async ({ invite }: typeof pia) => {
+    const opened = { scheduledMeetingId: pia.scheduledMeetingId, sessionName: 'Pia’s check-up' }
+    const { doctor, admitPatient } = await openConsultingHours(opened)
+    const patient = await (await admitPatient('Patient', undefined, invite)).enter()
+    const { sessionName } = (await patient.snapshot()).body.snapshot
+    await doctor.ask('meeting-state:end')
+    return sessionName
+  }
+  expect([await titleFor(peter), await titleFor(pia)]).toEqual(['Consultation 1', 'Pia’s check-up'])
 })
 
 it('tells two patients who use the same browser apart, and not one who takes another name', async () => {

@@ -3,7 +3,7 @@ import type { HostControls, MeetingType } from '@protocol/room/records'
 import type { Socket } from 'socket.io'
 import { firstText, isSessionOf, sessionsIn } from '../../events/eventRecords'
 import type { Room } from '../../workspace/rooms/roomRecord'
-import { beginNextVisit } from '../clinic/beginNextVisit'
+import { beginNextVisit, callAfterRoom } from '../clinic/beginNextVisit'
 import { noteVisitor } from '../clinic/currentVisit'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -58,7 +58,11 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
     const visitBefore = state.currentVisit?.since
     for (const former of noteVisitor(live.platform, room, state, place, grant.appointmentId))
       leaveRoom(live, room, former, 'connection_lost')
-    if (visitBefore !== undefined && visitBefore !== state.currentVisit?.since) beginNextVisit(live, room)
+    const visitNow = state.currentVisit?.since
+    if (visitBefore !== undefined && visitBefore !== visitNow) beginNextVisit(live, room)
+    // The patient for whom the doctor has opened the room may not have come.
+    const isFirst = visitBefore === undefined && visitNow !== undefined
+    if (isFirst && state.eventId && state.eventId !== grant.appointmentId) callAfterRoom(live, room)
   }
   room.listen(place)
   if (isHostNow(room, state, place) || state.hostId !== hostBefore) changeHost(room, place)
