@@ -56,10 +56,10 @@ export function profileRoutes(api: FastifyInstance, platform: Platform) {
 
   api.post('/auth/change-password', async (request, reply) => {
     const body = bodyOf(request)
-    await callers.needWithPassword(request, body.text('oldPassword'))
+    callers.need(request)
+    // Before the check, which must come last: whoever knows the old password would else undo a change made meanwhile.
     const passwordHash = await hashPassword(needNewPassword(body.text('newPassword')))
-    // A reset may have ended this session meanwhile.
-    const { user, signIn } = callers.need(request)
+    const { user, signIn } = await callers.needWithPassword(request, body.text('oldPassword'))
     return records.together(() => {
       replacePassword(platform, user, passwordHash, { exceptSignInId: signIn.id })
       // One that is not remembered ends within a day, and each tab has a copy of its own.

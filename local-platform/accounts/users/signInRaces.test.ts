@@ -97,3 +97,17 @@ it('lets no change of the old password undo a reset', async () => {
   await thief.end()
   expect([(await logIn(email)).status, (await logIn(email, NEW_PASSWORD)).status]).toEqual([400, 200])
 })
+
+it('takes one of two changes that are sent at once from the same session, and the other knows an old password', async () => {
+  const email = 'ada@example.com'
+  const { token } = (await post('auth/login', { email, password: PASSWORD })).body
+  const wishes = [NEW_PASSWORD, 'the password of a thief']
+  const change = (newPassword: string) =>
+    post('auth/change-password', { oldPassword: PASSWORD, newPassword }, token)
+  const isTaken = (await Promise.all(wishes.map(change))).map(({ status }) => status === 200)
+  const opens = (await Promise.all(wishes.map((wish) => logIn(email, wish)))).map(
+    ({ status }) => status === 200,
+  )
+  expect(isTaken.filter(Boolean)).toHaveLength(1)
+  expect(opens).toEqual(isTaken)
+})
