@@ -15,7 +15,7 @@ import { recordPollVote } from '../../workspace/elements/pollResults'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { SAVED_SESSIONS } from '../../workspace/history/savedSessions'
 import { LEADS } from '../../workspace/leads/leads'
-import { NOT_SHARED, RECORDINGS } from '../../workspace/recordings/recordingRecords'
+import { NOT_SHARED, RECORDINGS, type StoredRecording } from '../../workspace/recordings/recordingRecords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { QUESTIONS } from '../questions/questions'
 
@@ -169,11 +169,14 @@ it('shows by the link of a patient’s recording no other patient whom the docto
   const { records } = platform
   const talkRoomId = records.of(ROOMS).find({ name: 'Talk' })?.id ?? ''
   const share = { ...NOT_SHARED, isPublic: true }
-  const record = (name: string, roomId: string) =>
-    records.of(RECORDINGS).update(leaveMeeting(name, roomId), { share, sessionGroupId: `page in ${roomId}` })
-  record('Ann', visitRoomId)
-  const { id: other } = record('Bert', visitRoomId)
-  for (const name of ['Before lunch', 'After lunch']) record(name, talkRoomId)
+  const file = { key: 'video', size: 1 } as StoredRecording['file']
+  const record = (name: string, roomId: string, sessionId: string) => {
+    const onSamePage = { share, sessionGroupId: sessionId, sessionId, file }
+    return records.of(RECORDINGS).update(leaveMeeting(name, roomId), onSamePage)
+  }
+  record('Ann', visitRoomId, 'Ann')
+  const { id: other } = record('Bert', visitRoomId, 'Ann')
+  for (const name of ['Before lunch', 'After lunch']) record(name, talkRoomId, 'Before lunch')
   const open = async (path: string) =>
     (await platform.call('GET', `/api/recording/share/link-to-${path}`)).body
   const partsOf = async (name: string) =>
@@ -181,6 +184,18 @@ it('shows by the link of a patient’s recording no other patient whom the docto
   expect(await partsOf('Ann')).toEqual(['Ann'])
   expect(await partsOf('Before%20lunch')).toEqual(['Before lunch', 'After lunch'])
   expect(await open(`Ann?recordingId=${other}`)).not.toHaveProperty('recording')
+
+  // Nor does the history take the first patient's link for that of the whole sitting.
+  const token = await platform.signIn('klara@example.com')
+  const linkIn = async (sessionId: string) => {
+    const path = `/api/rooms/get-saved-session-by-id/${encodeURIComponent(sessionId)}`
+    const { recordings, shareToken } = (await platform.call('GET', path, { token })).body.data
+    return [recordings.length, shareToken]
+  }
+  expect([await linkIn('Ann'), await linkIn('Before lunch')]).toEqual([
+    [2, undefined],
+    [2, 'link-to-Before lunch'],
+  ])
 })
 
 it('lets no colleague who is no doctor hold an appointment outside of the rooms for visits', async () => {

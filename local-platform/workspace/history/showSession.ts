@@ -5,6 +5,7 @@ import { noneOf } from '../../ground/storage/conditions'
 import { QUESTIONS } from '../../live/questions/questions'
 import type { Platform } from '../../platform'
 import { showRecording } from '../recordings/showRecording'
+import { anyColleagueOf, mayLookInto } from '../rooms/pastMeetings'
 import { recordingsOf, type StoredSession } from './savedSessions'
 
 const questionsOf = ({ roomId, startedAt }: StoredSession) => ({
@@ -62,7 +63,9 @@ function showRecordings(platform: Platform, session: StoredSession, caller: Call
   const playable = recordingsOf(platform, session).filter(({ file }) => file)
   const recordings = playable.map((part) => showRecording(platform, part, caller))
   const [first] = playable
-  if (!first) return { recordings }
+  // In one sitting a doctor records several patients: which of them gets a link is chosen in the library.
+  const areOfPatients = !mayLookInto(platform, anyColleagueOf(session.ownerId), session.roomId)
+  if (!first || (areOfPatients && playable.length > 1)) return { recordings }
   const { share } = first
   return {
     recordings,

@@ -113,6 +113,14 @@ test('a web page in place of an answer deletes nothing, and an expired link is n
   expect(sent.some(({ method }) => method === 'PUT')).toBe(false)
 })
 
+test('recordings of several patients have no link in common', async () => {
+  fakeApi({ '*': () => WORDS })
+  const session = { ...ROW, recordings: [{ id: 'v1' }, { id: 'v2' }] }
+  show(<MeetingDetail session={session} onClose={() => {}} />)
+  expect(await screen.findByText('Watch part 2')).toBeTruthy()
+  expect([screen.queryByText('Copy share link'), screen.queryByText('Download')]).toEqual([null, null])
+})
+
 test.each([
   [{ workspace: { plan: { items: [{}] } } }, 'Open meeting notes'],
   [{ recap: { actionItems: Array.from({ length: 7 }, () => ({ text: 'Call' })) } }, '+2 more'],

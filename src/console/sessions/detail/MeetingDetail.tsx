@@ -135,6 +135,9 @@ export default function MeetingDetail({
   const meeting = { session, isOwn: session.viewerRole !== 'team_admin' }
   const paths = wordPathsOf(session)
   const questions = listOf(session.qaQuestions).filter(isRecord)
+  const hasRecording = Boolean(
+    session.recordingId || session.recordingUrl || listOf(session.recordings).length > 0,
+  )
   return (
     <Dialog open onOpenChange={onClose}>
       <DialogContent className="max-w-3xl max-sm:p-4">
@@ -145,7 +148,7 @@ export default function MeetingDetail({
           </DialogDescription>
           <MeetingBadges session={session} />
         </DialogHeader>
-        {Boolean(session.recordingId || session.recordingUrl) && <MeetingRecording {...meeting} />}
+        {hasRecording && <MeetingRecording {...meeting} />}
         <div className="flex flex-col gap-2">
           <OxaHistoryRecap meetingId={idText(session.roomId)} sessionId={idText(session.sessionId)} />
           <Participants session={session} defaultOpen={!session.hasTranscript} />

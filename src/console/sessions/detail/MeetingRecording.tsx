@@ -78,6 +78,8 @@ export function MeetingRecording({ session, isOwn }: { session: MeetingHistorySe
   const listed = listOf(session.recordings).filter(isRecord)
   const parts =
     listed.length > 0 ? listed : [{ id: recordingId, name: sessionTitleOf(session, t), fileUrl: directUrl }]
+  // Those of a clinic's patients belong to different people.
+  const isOne = recordingId !== '' || directUrl !== ''
   const canShare = isOwn && recordingId !== ''
   return (
     <div className="flex flex-col gap-2">
@@ -88,10 +90,12 @@ export function MeetingRecording({ session, isOwn }: { session: MeetingHistorySe
             {parts.length > 1 ? t('Watch part {number}', { number: place + 1 }) : t('Watch recording')}
           </Button>
         ))}
-        <Button variant="outline" disabled={download.isBusy} onClick={() => void download.run()}>
-          <Download aria-hidden />
-          {t('Download')}
-        </Button>
+        {isOne && (
+          <Button variant="outline" disabled={download.isBusy} onClick={() => void download.run()}>
+            <Download aria-hidden />
+            {t('Download')}
+          </Button>
+        )}
         {canShare && (
           <Button variant="outline" disabled={copy.isBusy} onClick={() => void copy.run()}>
             {copy.isBusy ? <Spinner /> : isCopied ? <Check aria-hidden /> : <Link2 aria-hidden />}
@@ -99,6 +103,11 @@ export function MeetingRecording({ session, isOwn }: { session: MeetingHistorySe
           </Button>
         )}
       </div>
+      {!isOne && (
+        <p className="text-xs text-muted-foreground">
+          {t('Share and download each of these recordings by itself, under Recordings.')}
+        </p>
+      )}
       {canShare && isPrivate && (
         <p className="text-xs text-muted-foreground">
           {t('This recording is private. Copying its link lets anyone with the link watch it.')}
