@@ -228,3 +228,37 @@ it('says nothing twice, and quotes people with their own words alone', async () 
   expect(await inSnapshotOf(hana)).toEqual([])
   expect(await say(gus, 'm5', { recipientId: 'constructor' })).toMatchObject({ reason: 'recipient_gone' })
 })
+
+it('keeps from a webinar’s audience what was written before it went on air, except what a host has pinned', async () => {
+  const room = 'show'
+  const hana = await test.host({ room }).enter()
+  const write = (id: string) => hana.ask('meeting-state:chat-message', { message: { id, message: id } })
+  const launch = () => hana.ask('meeting-state:session-update', { webinarStarted: true })
+
+  await write('rehearsal')
+  await write('welcome')
+  await hana.ask('meeting-state:message-pin', { messageId: 'welcome', isPinned: true })
+  await launch()
+  await write('hello')
+  const gus = await test.page('Gus', { room }).enter()
+  expect(await inSnapshotOf(gus)).toEqual(['welcome', 'hello'])
+  await hana.ask('meeting-state:message-edit', { messageId: 'rehearsal', message: 'Our secret' })
+  await hana.ask('meeting-state:message-pin', { messageId: 'welcome', isPinned: false })
+  const told = await gus.all('meeting-state:message-updated')
+  expect(told.map(({ message }) => message.id)).toEqual(['welcome'])
+
+  // The next webinar in this room may have another audience.
+  const end = { webinarEnd: true, admissionGrant: hana.grant }
+  await test.platform.call('POST', `/api/agora/force-end-meeting/${room}`, { body: end })
+  await launch()
+  expect(await inSnapshotOf(await test.page('Nia', { room }).enter())).toEqual([])
+  expect(await inSnapshotOf(hana)).toEqual(['rehearsal', 'welcome', 'hello'])
+})
+
+it('leaves the people of a meeting its chat when it becomes a webinar', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  await hana.ask('meeting-state:chat-message', { message: { id: 'm1', message: 'Hello' } })
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  expect(await inSnapshotOf(gus)).toEqual(['m1'])
+})

@@ -15,7 +15,7 @@ import { Denied, notAllowed, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, type Seat } from '../socket/seat'
 import { findOneTooMany } from './findOneTooMany'
 import { LONGEST_MESSAGE, readMentions, readMessage } from './readMessage'
-import { isForAll, mayRead, shownMessage } from './readableMessages'
+import { isForAll, isForAudience, mayRead, shownMessage } from './readableMessages'
 import { isViewerId } from '@protocol/room/viewers'
 
 const MOST_EMOJIS = 50
@@ -28,15 +28,17 @@ export function chatRefusal(state: RoomState, participantId: string): string | n
   return canPresentRole(role) || state.hostControls.allowGuestChat ? null : 'disabled_by_host'
 }
 
-/** Tells those who may read it. */
+/** Tells those who may read it, or could until it was changed. */
 export function tellMessage(
   room: LiveRoom,
   kept: KeptMessage,
   event: 'meeting-state:chat-message-broadcast' | 'meeting-state:message-updated',
+  before = kept,
 ) {
   const notice = { meetingId: room.key, message: shownMessage(kept) }
   const isOfFormerVisit = kept.serverTs < visitStartOf(room)
-  if (isForAll(kept) && !isOfFormerVisit) return room.tell(event, notice)
+  const isRead = isForAudience(room, kept) || isForAudience(room, before)
+  if (isRead && !isOfFormerVisit) return room.tell(event, notice)
   const present = Array.from(room.places.values(), ({ person }) => person.participantId)
   for (const id of new Set(isForAll(kept) ? present : [kept.userId, kept.recipientId])) {
     const place = id ? room.placeOfAnybody(id) : null
@@ -79,7 +81,7 @@ function changeMessage(
 ): ChatChangeAnswer {
   const message = { ...before, ...changes }
   state.messages = state.messages.map((one) => (one === before ? message : one))
-  tellMessage(room, message, 'meeting-state:message-updated')
+  tellMessage(room, message, 'meeting-state:message-updated', before)
   room.changed()
   return { ok: true, revision: message.revision, reactionRevision: message.reactionRevision }
 }

@@ -1,16 +1,35 @@
 import type { ChatMessage } from '@protocol/room/records'
 import { readsSince } from '../clinic/currentVisit'
 import type { LiveRoom } from '../rooms/liveRoom'
+import { maySend } from '../rooms/rights'
 import type { KeptMessage } from '../rooms/roomState'
 
 /** Direct messages are for their two people, and what a shadow-banned person writes is for them alone. */
 export const isForAll = ({ recipientId, isHidden }: KeptMessage): boolean => !recipientId && !isHidden
 
+/**
+ * The same for a webinar's audience. Of what was written before it went on air, in its rehearsal or in the webinar before,
+ * it reads only what a host has pinned or put on stage.
+ */
+export const isForAudience = ({ state }: LiveRoom, message: KeptMessage): boolean =>
+  isForAll(message) &&
+  (message.serverTs >= (state?.webinarLaunchedAt ?? 0) ||
+    message.isPinned === true ||
+    message.id === state?.featuredMessageId)
+
+/** Whether somebody was there when it was written, or is no audience. */
+const belongsToTalk = (room: LiveRoom, { serverTs }: KeptMessage, participantId: string | null): boolean => {
+  if (!room.state || participantId === null || maySend(room.state, participantId)) return true
+  const { cameAt = Infinity } = room.placeOfAnybody(participantId) ?? {}
+  return cameAt <= serverTs
+}
+
 /** Whether somebody in the room may read a message; null is for those who run it from outside. */
 export function mayRead(room: LiveRoom, message: KeptMessage, participantId: string | null): boolean {
   const { userId, recipientId, isHidden, serverTs } = message
   if (serverTs < readsSince(room, participantId)) return false
-  if (isForAll(message) || (participantId !== null && userId === participantId)) return true
+  if (isForAudience(room, message) || (participantId !== null && userId === participantId)) return true
+  if (isForAll(message)) return belongsToTalk(room, message, participantId)
   return !isHidden && recipientId === participantId
 }
 
