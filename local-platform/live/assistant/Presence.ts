@@ -1,4 +1,4 @@
-import { type OxaAssistantState, OXA_PARTICIPANT_ID } from '@protocol/oxa/live'
+import { type OxaAssistantState, OXA_PARTICIPANT_ID, type OxaRoomNotices } from '@protocol/oxa/live'
 import type { OxaLine } from '@protocol/oxa/records'
 import { EMPTY_OXA_WORKSPACE, oxaPresentedPayload, type OxaWorkspace } from '@protocol/oxa/workspace'
 import type { OxaEditor } from '@protocol/oxa/workspaceEdits'
@@ -8,7 +8,7 @@ import type { Platform } from '../../platform'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { RoomState } from '../rooms/roomState'
 import { speechOf } from '../speech/speech'
-import { forAudience, type LiveVisit } from './visit'
+import { canCommand, forAudience, type LiveVisit } from './visit'
 
 /** How long she shows an outcome, or that she is spoken to, before she is at rest again. */
 const PASSING_MOOD_MS = 3_000
@@ -28,12 +28,15 @@ function lookOf(mood: Mood, line?: OxaLine): Look {
 }
 
 /** The signed-in people of a session who may read what she has kept of it: no audience, and nobody whom a host has put out. */
-function readersOf({ places }: LiveRoom, { identities, removals }: RoomState): string[] {
+function readersOf({ places }: LiveRoom, state: RoomState): string[] {
+  const { identities, removals, roleAssignments } = state
   const present = Array.from(places.values(), ({ person }) => person.accountUserId)
   const isPutOut = (userId: string) =>
     removals.some(({ accountUserId }) => accountUserId === userId) && !present.includes(userId)
+  // Whoever has come down from a webinar's stage was told the role.
+  const isAudience = (id: string) => isViewerId(id) || !(canCommand(state, id) || id in roleAssignments)
   const readers = Object.entries(identities).flatMap(([id, userId]) =>
-    userId && !isViewerId(id) && !isPutOut(userId) ? userId : [],
+    userId && !isAudience(id) && !isPutOut(userId) ? userId : [],
   )
   return [...new Set(readers)]
 }
@@ -188,11 +191,20 @@ export class Presence {
     if (!visit) return
     this.#nextPushAt = performance.now() + JSON.stringify(visit.workspace).length / CHARACTERS_PER_MS
     const meetingId = room.key
-    room.tell('oxa:workspace', { meetingId, oxaSessionId: visit.id, workspace: visit.workspace })
+    this.#tellWorkspace({ meetingId, oxaSessionId: visit.id, workspace: visit.workspace })
     const presented = oxaPresentedPayload(visit.workspace)
     if (JSON.stringify(presented) === this.#pushedPresented) return
     this.#pushedPresented = JSON.stringify(presented)
     room.tell('oxa:present', { meetingId, presented })
     room.audience.tell('oxa:present', { meetingId, presented: forAudience(presented) })
+  }
+
+  /** What she keeps is for those who may ask things of her: a webinar's audience is in the room, too, by the Studio's door. */
+  #tellWorkspace(notice: OxaRoomNotices['oxa:workspace']): void {
+    const { room } = this
+    const { state } = room
+    if (state?.sessionType === 'meeting') return room.tell('oxa:workspace', notice)
+    for (const place of room.places.values())
+      if (state && canCommand(state, place.person.participantId)) room.tellOne(place, 'oxa:workspace', notice)
   }
 }

@@ -235,6 +235,25 @@ it('shows a webinar’s audience her mood and what is presented, and takes nothi
   expect((await vera.ask('oxa:edit', vote)).ok).toBe(false)
   expect((await vera.ask('oxa:command', { text: 'mute everyone' })).ok).toBe(false)
   expect(await vera.all('oxa:workspace')).toEqual([])
+
+  // Nor by the Studio's door, until they come on stage.
+  const token = await test.platform.signIn('other@example.com')
+  const gus = await test.page('Gus', { room: 'show', token }).enter()
+  const meetingId = test.platform.records.of(ROOMS).find({ roomPermalink: 'show' })!.id
+  const listRead = async () => [
+    'workspace' in (await gus.ask('oxa:sync')),
+    (await gus.all('oxa:workspace')).length > 0,
+    (await test.platform.call('GET', `/api/oxa/sessions?meetingId=${meetingId}`, { token })).body.data.length,
+  ]
+  const note = async () => {
+    await hana.ask('oxa:command', { text: 'add a to-do call Ana' })
+    await hana.next('oxa:workspace')
+  }
+  await note()
+  expect(await listRead()).toEqual([false, false, 0])
+  await hana.ask('meeting-state:role-assign', { participantId: gus.participantId, role: 'presenter' })
+  await note()
+  expect(await listRead()).toEqual([true, true, 1])
 })
 
 it('gives what she has kept to the people of the room, but to no audience and to nobody who was put out', async () => {
