@@ -134,6 +134,20 @@ describe('a payout', () => {
     expect(await withdraw(249.99)).toBe(200)
   })
 
+  it('goes to no new wallet without a mail to its owner', async () => {
+    const [orla, stella] = [await as('orla'), await as('stella')]
+    const { wallet } = (await orla.summary()).affiliate
+    const mailsAfter = async (walletAddress: string) => {
+      const { request } = (await orla.send('POST', '/rewards/withdrawals', { amount: 250, walletAddress }))
+        .body
+      await stella.send('POST', `/admin/rewards/withdrawals/${request._id}/reject`, {})
+      return (await readMessages(live.platform, 'orla@example.com')).map(({ text }) => text.includes(WALLET))
+    }
+    expect(await mailsAfter(wallet)).toEqual([])
+    expect(await mailsAfter(WALLET)).toEqual([true])
+    expect(await mailsAfter(WALLET)).toEqual([true])
+  })
+
   it('is the same request in Studio, console and administration', async () => {
     const [orla, stella, vera] = [await as('orla'), await as('stella'), await as('vera')]
     await orla.send('POST', '/rewards/withdrawals', { amount: 250, walletAddress: WALLET })

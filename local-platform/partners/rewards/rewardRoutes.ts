@@ -1,6 +1,8 @@
 import { isRallyWallet, MINIMUM_PAYOUT_CENTS, rewardsValueCents } from '@protocol/partners/payouts'
 import type { WeeklyRewardsPage } from '@protocol/partners/rewards'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { sendSecurityNotice } from '../../accounts/users/securityNotices'
+import { USERS } from '../../accounts/users/users'
 import { bodyOf, type Fields, queryOf } from '../../ground/http/fields'
 import { badRequest } from '../../ground/refusal'
 import type { Platform } from '../../platform'
@@ -8,6 +10,7 @@ import { needEarner, needPayoutsEnabled } from '../ledger/catchUp'
 import { balanceOf, lifetimeOf, toHundredths, toUnits } from '../ledger/ledger'
 import { weekOf } from '../ledger/payoutCalendar'
 import { PAYOUTS, requestPayout } from '../ledger/payouts'
+import { affiliateOf } from '../referrals/affiliates'
 import { achievementsOf, listWeeks, openMilestones, REWARD_RULES } from './grants'
 import { priceOf } from './rewardPrice'
 import { listTransactions, showWithdrawal } from './transactions'
@@ -69,6 +72,10 @@ function weeklyPageOf(platform: Platform, userId: string, before: string): Weekl
   }
 }
 
+const hasUsedWallet = (platform: Platform, ownerId: string, wallet: string): boolean =>
+  affiliateOf(platform, ownerId).wallet === wallet ||
+  platform.records.of(PAYOUTS).find({ ownerId, destination: wallet }) !== null
+
 function withdraw(platform: Platform, userId: string, body: Fields) {
   needPayoutsEnabled(platform)
   const amount = toHundredths(body.number('amount') ?? 0)
@@ -77,8 +84,16 @@ function withdraw(platform: Platform, userId: string, body: Fields) {
   if (valueCents < MINIMUM_PAYOUT_CENTS) throw badRequest('A payout needs at least $100.')
   const destination = body.text('walletAddress').trim()
   if (!isRallyWallet(destination)) throw badRequest('Enter a valid Rally wallet address.')
+  const isNewWallet = !hasUsedWallet(platform, userId, destination)
   const terms = { program: 'studio', method: 'rally', feeCents: null } as const
-  return requestPayout(platform, userId, { ...terms, amount, valueCents, destination })
+  const payout = requestPayout(platform, userId, { ...terms, amount, valueCents, destination })
+  // An open session is enough to name any wallet, so the owner hears of it.
+  if (isNewWallet)
+    sendSecurityNotice(platform, platform.records.of(USERS).need(userId), {
+      subject: 'Your rewards go to a new wallet',
+      lines: [`A payout of your rewards to ${destination} has been requested.`],
+    })
+  return payout
 }
 
 /** What users read of their own digital rewards, and their withdrawals. */
