@@ -308,19 +308,24 @@ it('names in a recording the patient who was there, and not the one before', asy
     ).body
   await leave(await letIn(invited('Pia')))
   const peter = await letIn(invited('Peter'))
+  await doctor.ask('meeting-state:session-update', { sessionName: 'Peter’s check-up' })
   const { sid } = await record('start')
   await record('ready', { readyToken: browsers[0]?.readyToken })
   browsers[0]?.captures(2)
   await leave(await letIn(invited('Petra, who came with Peter')))
   await leave(peter)
+  // The doctor has forgotten to stop it.
+  await letIn(invited('Paul'))
   await record('stop', { sid })
   const recording = test.platform.records
     .of(RECORDINGS)
     .list()
     .find((one) => one.sid === sid)
-  expect(recording?.participants.map(({ name }) => name)).toEqual([
+  expect([recording?.name, ...(recording?.participants.map(({ name }) => name) ?? [])]).toEqual([
+    'Consultation 1',
     'Dorian',
     'Peter',
+    'Paul',
     'Petra, who came with Peter',
   ])
 })

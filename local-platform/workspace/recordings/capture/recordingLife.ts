@@ -99,6 +99,8 @@ export function stopRecording(
   const wasUnheard = recording.transcriptStatus === 'none' && room.state?.hostControls.transcriptionOff
   changeRecording(platform, id, {
     ...(wasUnheard && { transcriptStatus: 'disabled' }),
+    // A recording that has gone on with the next patient is not called after the appointment of the first.
+    ...(recording.leftBefore && room.state && { name: room.state.sessionName }),
     status: 'processing',
     stoppedAt: new Date(stoppedAt).toISOString(),
     participants: Array.from(names, (name) => ({ name })),
