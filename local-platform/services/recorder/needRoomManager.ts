@@ -1,9 +1,12 @@
 import type { FastifyRequest } from 'fastify'
 import { bodyOf } from '../../ground/http/fields'
 import { notSignedIn, Refusal } from '../../ground/refusal'
-import { identifyAsker } from '../../live/doors/identifyAsker'
+import type { Person } from '../../live/doors/describeEntrant'
+import { identifyAsker, stillRunsRoom } from '../../live/doors/identifyAsker'
 import { grantIn } from '../../live/doors/tokenRoutes'
-import { liveOf } from '../../live/live'
+import { type Live, liveOf } from '../../live/live'
+import { standingOfAccount } from '../../live/people/withdrawLostStanding'
+import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Platform } from '../../platform'
 
 /** The room that a request names, for somebody who runs it: by their account, or as a co-host of this sitting. */
@@ -26,4 +29,11 @@ export function needRoomManager(
   /** Tells the pages of several hosts apart. */
   const askedBy = grant?.participantId ?? caller?.user.id ?? ''
   return { ...found, standing, isHost, askedBy, person }
+}
+
+/** Whether somebody whom it has answered still runs the room, by their rights of now: whoever has left the team does not. */
+export function mayStillManage(live: Live, room: LiveRoom, person: Person): boolean {
+  const { standing, accountUserId } = person
+  const present = standing && accountUserId ? standingOfAccount(live, room, accountUserId) : null
+  return stillRunsRoom(live, room, { ...person, standing: present })
 }

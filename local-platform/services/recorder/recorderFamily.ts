@@ -3,15 +3,13 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { bodyOf } from '../../ground/http/fields'
 import { badRequest, forbidden, notFound, Refusal } from '../../ground/refusal'
 import type { Person } from '../../live/doors/describeEntrant'
-import { stillRunsRoom } from '../../live/doors/identifyAsker'
-import { type Live, liveOf } from '../../live/live'
+import { liveOf } from '../../live/live'
 import { roomOfRecorderPass } from '../../live/people/joinAsRecorder'
-import { standingOfAccount } from '../../live/people/withdrawLostStanding'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import { Receipts } from '../../live/rooms/receipts'
 import type { Family, Platform } from '../../platform'
 import { capturesOf } from './capture/captures'
-import { needRoomManager } from './needRoomManager'
+import { mayStillManage, needRoomManager } from './needRoomManager'
 import { Recorder } from './Recorder'
 import type { RoomRecording } from './RoomRecording'
 
@@ -33,13 +31,6 @@ const stopGrantFor = ({ seals }: Platform, { room, sid }: RoomRecording, holder:
 
 const roomInBody = (platform: Platform, request: FastifyRequest) =>
   needRoomManager(platform, request, bodyOf(request).text('meetingId'))
-
-/** By their rights of now: whoever has left the team stops nothing. */
-function mayStillStop(live: Live, room: LiveRoom, holder: Person): boolean {
-  const { standing, accountUserId } = holder
-  const present = standing && accountUserId ? standingOfAccount(live, room, accountUserId) : null
-  return stillRunsRoom(live, room, { ...holder, standing: present })
-}
 
 function statusOf(recording: RoomRecording | undefined) {
   if (!recording) return { isRecording: false }
@@ -123,7 +114,8 @@ function stopRoutes(api: FastifyInstance, platform: Platform, recorder: Recorder
     const live = liveOf(platform)
     const room = grant?.sid === sid ? live.rooms.byId(grant.roomId) : null
     if (!room) return roomInBody(platform, request).room
-    if (grant?.holder && !mayStillStop(live, room, grant.holder)) throw forbidden('Only a host can do this.')
+    if (grant?.holder && !mayStillManage(live, room, grant.holder))
+      throw forbidden('Only a host can do this.')
     return room
   }
 

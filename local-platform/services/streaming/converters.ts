@@ -1,9 +1,12 @@
 import { cutText, listOf, recordOf, textOf } from '@protocol/fields'
 import type { Fields } from '../../ground/http/fields'
+import type { Person } from '../../live/doors/describeEntrant'
+import { liveOf } from '../../live/live'
+import { otherIdsOf } from '../../live/people/carryDecisions'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
-import { runsRoom } from '../../live/rooms/roles'
 import type { RoomState } from '../../live/rooms/roomState'
 import type { Platform } from '../../platform'
+import { mayStillManage } from '../recorder/needRoomManager'
 import { isRtmpAddress, REHEARSAL_NOTICE, STREAMING_DESTINATIONS } from './destinations'
 
 const MOST_CONVERTERS = 20
@@ -19,6 +22,8 @@ export interface Converter {
   notice: string
   /** Whose page lists it. */
   startedBy: string
+  /** Missing on those from before it was kept. */
+  starter?: Person
 }
 
 type Target = Pick<Converter, 'platform' | 'destinationId' | 'requestIdentity'> & { isUsable: boolean }
@@ -32,7 +37,7 @@ export class Converters {
   }
 
   /** Starts the saved destinations and the typed ones that a request names, if it says so in place of its sender's. */
-  start(room: LiveRoom, state: RoomState, body: Fields, startedBy: string) {
+  start(room: LiveRoom, state: RoomState, body: Fields, startedBy: string, starter: Person) {
     const isKept = (one: Converter) => !body.flag('replaceExisting') || one.startedBy !== startedBy
     const kept = (state.converters ?? []).filter(isKept)
     const targets = [
@@ -52,7 +57,9 @@ export class Converters {
       }
     })
     const converters = started.filter(({ state }) => state === 'running')
-    state.converters = [...kept, ...converters]
+    state.converters = [...kept, ...converters.map((one) => ({ ...one, starter }))]
+    // Nobody takes a meeting anywhere without the others seeing it, whatever their page says.
+    if (converters.length > 0 && !state.isLiveStreaming) this.#tellWhetherLive(room, state)
     room.changed()
     return { converters, unavailableConverters: started.filter(({ state }) => state !== 'running') }
   }
@@ -68,24 +75,28 @@ export class Converters {
     }))
   }
 
-  /** Whoever is put out takes nobody's picture along to a channel of their own. The workspace's channels go on. */
-  stopThoseOf(room: LiveRoom, participantId: string) {
-    const isTheirs = ({ startedBy, destinationId }: Converter) =>
-      startedBy === participantId && destinationId === undefined
-    if (!room.state?.converters?.some(isTheirs)) return
-    this.#end(room, isTheirs)
+  /** Whoever runs the room no more takes its picture to no channel of their own. The workspace's channels go on. */
+  stopThoseOfFormerHosts(room: LiveRoom) {
+    const { state } = room
+    if (!state?.converters?.some((one) => this.#hasLostStarter(room, one))) return
+    this.#end(room, (one) => this.#hasLostStarter(room, one))
     // Their page, which would say so, is gone or may not.
-    room.state.isLiveStreaming = room.state.converters.length > 0 || room.state.hasOwnStream === true
-    room.tell('meeting-state:livestream-changed', { isLiveStreaming: room.state.isLiveStreaming })
+    this.#tellWhetherLive(room, state)
   }
 
-  /** The same for those who have stayed and run the room no more. */
-  stopThoseOfDemoted(room: LiveRoom) {
-    const { state } = room
-    for (const { startedBy } of state?.converters ?? []) {
-      const place = room.placeOf(startedBy)
-      if (state && place && !runsRoom(state, place)) this.stopThoseOf(room, startedBy)
-    }
+  #tellWhetherLive(room: LiveRoom, state: RoomState) {
+    state.isLiveStreaming = !!state.converters?.length || state.hasOwnStream === true
+    room.tell('meeting-state:livestream-changed', { isLiveStreaming: state.isLiveStreaming })
+  }
+
+  #hasLostStarter(room: LiveRoom, { destinationId, startedBy, starter }: Converter): boolean {
+    if (destinationId !== undefined || !room.state) return false
+    const person = starter ?? { participantId: startedBy, accountUserId: null, standing: null }
+    // On another page their role has gone along.
+    const ids = [person.participantId, ...otherIdsOf(room.state, person.participantId)]
+    return !ids.some((participantId) =>
+      mayStillManage(liveOf(this.#platform), room, { ...person, participantId }),
+    )
   }
 
   #end(room: LiveRoom, isMeant: (one: Converter) => boolean): string[] {

@@ -1,10 +1,8 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { textOf } from '@protocol/fields'
 import { wait } from '@/lib/async/wait'
 import { bodyOf } from '../../ground/http/fields'
 import { forbidden, notFound, Refusal } from '../../ground/refusal'
 import { liveOf } from '../../live/live'
-import type { LeaveReason } from '../../live/people/leaveRoom'
 import type { RoomState } from '../../live/rooms/roomState'
 import type { Platform } from '../../platform'
 import { needBrowser } from '../recorder/capture/captures'
@@ -19,8 +17,6 @@ type FileRequest = FastifyRequest<{ Params: { ticket: string; file: string } }>
 /** A player gives a playlist twenty seconds. */
 const FIRST_SEGMENT_WAIT_MS = 15_000
 const REFUSAL_CODES = { missing: 'WEBINAR_ROOM_NOT_FOUND', forbidden: 'WEBINAR_BROADCAST_FORBIDDEN' }
-
-const PUT_OUT: readonly string[] = ['removed_by_host', 'banned_by_host'] satisfies LeaveReason[]
 
 const notOpen = () => new Refusal(409, 'Join the room before you go live.')
 
@@ -57,21 +53,16 @@ export function converterRoutes(api: FastifyInstance, platform: Platform) {
 
   api.post('/agora/streaming/start', (request) => {
     const found = needStreamer(find(request))
-    const { state } = needPresence(found)
+    const { state, person } = needPresence(found)
     const { room, askedBy } = found
-    return { ...converters.start(room, state, bodyOf(request), askedBy), channelName: room.key }
+    return { ...converters.start(room, state, bodyOf(request), askedBy, person), channelName: room.key }
   })
   api.post('/agora/streaming/stop', (request) => ({
     results: converters.stop(find(request).room, bodyOf(request)),
   }))
   api.post('/agora/streaming/layout', (request) => takeLayout(find(request).room.state, request))
 
-  platform.events.on('participant.left', ({ data }) => {
-    const room = liveOf(platform).rooms.byId(textOf(data.roomId))
-    if (room && PUT_OUT.includes(textOf(data.reason)))
-      converters.stopThoseOf(room, textOf(data.participantId))
-  })
-  liveOf(platform).rooms.followChanges((room) => converters.stopThoseOfDemoted(room))
+  liveOf(platform).rooms.followChanges((room) => converters.stopThoseOfFormerHosts(room))
 }
 
 /** The platform's own stream: its start and stop for hosts, its playlists and segments for those inside. */

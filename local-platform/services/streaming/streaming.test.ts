@@ -1,6 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { TEAM_MEMBERS } from '../../accounts/users/users'
+import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { startLiveTest } from '../../live/startLiveTest'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { fakeBrowsers } from '../recorder/testing/fakeBrowsers'
 
 const test = startLiveTest()
@@ -179,15 +180,45 @@ it("leaves one host's streams running when another ends theirs", async () => {
   expect((await askAs(gus, 'stop', { converterStops: converters, all: true })).results).toHaveLength(2)
   expect(await staysLive()).toBe(false)
 
+  const goesOff = () =>
+    hana.next('meeting-state:livestream-changed', ({ isLiveStreaming }) => !isLiveStreaming)
   const role = { participantId: gus.participantId }
   await askAs(gus, 'start', to('a channel of his own'))
   await hana.ask('meeting-state:cohost-set', { ...role, isCohost: false })
-  expect((await hana.next('meeting-state:livestream-changed')).isLiveStreaming).toBe(false)
+  await goesOff()
   await hana.ask('meeting-state:cohost-set', { ...role, isCohost: true })
   await askAs(gus, 'start', to('a channel of his own'))
   await hana.ask('meeting-state:ban', role)
-  expect((await hana.next('meeting-state:livestream-changed')).isLiveStreaming).toBe(false)
+  await goesOff()
   expect((await askAs(hana, 'stop', {})).results, 'he is out, and his stream with him').toEqual([])
+})
+
+it('ends the stream of a co-host who started it by their account alone, or has left, with their right', async () => {
+  const { hana } = await hostInRoom()
+  const { platform } = test
+  const [other, rooms] = [await platform.signIn('other@example.com'), platform.records.of(ROOMS)]
+  const userId = platform.records.of(USERS).find({ email: 'other@example.com' })?.id ?? ''
+  const { id: roomId = '' } = rooms.find({ roomPermalink: 'demo' }) ?? {}
+  const own = [{ name: 'own', rtmpUrl: 'rtmps://x.example/live', streamKey: 'k' }]
+  const enterAndStream = async () => {
+    rooms.update(roomId, { coHostIds: [userId] })
+    const olga = await test.page('Olga', { token: other }).enter()
+    const body = { channelName: 'demo', platforms: own }
+    await platform.call('POST', '/api/agora/streaming/start', { token: other, body })
+    expect((await hana.next('meeting-state:livestream-changed')).isLiveStreaming).toBe(true)
+    return olga
+  }
+  const gone = await enterAndStream()
+  gone.close()
+  const demotion = { meetingId: roomId, targetUserId: userId, action: 'demote' }
+  await platform.call('POST', '/api/meeting/update-cohost', {
+    token: await platform.signIn(),
+    body: demotion,
+  })
+  expect((await hana.next('meeting-state:livestream-changed')).isLiveStreaming).toBe(false)
+
+  await hana.ask('meeting-state:ban', { participantId: (await enterAndStream()).participantId })
+  expect((await hana.next('meeting-state:livestream-changed')).isLiveStreaming).toBe(false)
 })
 
 it("keeps a room live for as long as the platform's own stream runs", async () => {
