@@ -6,7 +6,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { USERS } from '../../accounts/users/users'
 import { within } from '../../ground/storage/conditions'
-import { readsSince } from '../../live/clinic/currentVisit'
+import { readsSince, visitStartOf } from '../../live/clinic/currentVisit'
 import { readGrant } from '../../live/doors/admissionGrants'
 import { isGrantGood } from '../../live/doors/isGrantGood'
 import { liveOf } from '../../live/live'
@@ -155,7 +155,8 @@ function cohostRoutes(api: FastifyInstance, platform: Platform) {
   function needCohost(request: FastifyRequest) {
     const { place, participantId, ...session } = needParticipant(platform, request)
     refuseUnless(place && runsRoom(session.state, place), 'not_authorized')
-    const since = readsSince(session.room, participantId)
+    const { room } = session
+    const since = place.standing ? 0 : Math.max(visitStartOf(room), readsSince(room, participantId))
     return { ...session, isReadable: ({ createdAt }: StoredCopy) => Date.parse(createdAt) >= since }
   }
 

@@ -4,7 +4,7 @@ import type { ChatChangeAnswer } from '@protocol/room/events'
 import type { ChatMessage } from '@protocol/room/records'
 import { canPresentRole } from '@protocol/roles'
 import type { TryLimit } from '../../ground/http/tryLimit'
-import { visitStartOf } from '../clinic/currentVisit'
+import { allReadSince } from '../clinic/currentVisit'
 import { noteEngagement } from '../people/noteEngagement'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -36,9 +36,9 @@ export function tellMessage(
   before = kept,
 ) {
   const notice = { meetingId: room.key, message: shownMessage(kept) }
-  const isOfFormerVisit = kept.serverTs < visitStartOf(room)
+  const wereAllThere = kept.serverTs >= allReadSince(room)
   const isRead = isForAudience(room, kept) || isForAudience(room, before)
-  if (isRead && !isOfFormerVisit) return room.tell(event, notice)
+  if (isRead && wereAllThere) return room.tell(event, notice)
   const present = Array.from(room.places.values(), ({ person }) => person.participantId)
   for (const id of new Set(isForAll(kept) ? present : [kept.userId, kept.recipientId])) {
     const place = id ? room.placeOfAnybody(id) : null

@@ -2,7 +2,7 @@ import { numberOrNull, recordOf } from '@protocol/fields'
 import { OXA_PARTICIPANT_ID } from '@protocol/oxa/live'
 import { chatFileTypeOf, isChatImage } from '@protocol/room/chatFiles'
 import type { ChatMessage } from '@protocol/room/records'
-import { visitStartOf } from '../clinic/currentVisit'
+import { allReadSince } from '../clinic/currentVisit'
 import type { KeptMessage } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
 import { shortText, type Seat } from '../socket/seat'
@@ -42,7 +42,7 @@ function readQuote(
   const quoted = state.messages.find((one) => one.id === shortText(recordOf(replyTo).id, 128))
   const isReadBy = (reader: string | null) => !!quoted && mayRead(room, quoted, reader)
   // A clinic's doctor still reads what the patient before has written.
-  if (!quoted || quoted.serverTs < visitStartOf(room)) return null
+  if (!quoted || quoted.serverTs < allReadSince(room)) return null
   if (!isReadBy(id) || !isReadBy(quoted.recipientId ? recipientId : id)) return null
   const { user, message, isDeleted, isOxa } = quoted
   return { id: quoted.id, user, message, isDeleted, ...(isOxa === true && { isOxa }) }

@@ -19,6 +19,11 @@ export interface CurrentVisit {
   personKeys: readonly PersonKey[]
   /** What they call themselves: a couple, or a clinic's patients, may come one after the other in the same browser. */
   names?: readonly string[]
+  /**
+   * From when on each of them reads, by participant id. The room cannot know whether somebody who comes while others are
+   * there is a relative, or the next patient whom the doctor lets in while the one before says goodbye.
+   */
+  readFrom?: Readonly<Record<string, number>>
   /** By whose link the patient came. */
   appointmentId?: string
 }
@@ -61,8 +66,8 @@ export function shutOutFormerPatients(platform: Platform, room: LiveRoom, state:
 }
 
 /**
- * Somebody has come into a clinic's room. Unless they belong to the patient who is there, or come back, a visit begins.
- * Whoever comes for another appointment is the next patient, though an interpreter or a relative has stayed.
+ * Somebody has come into a clinic's room. Unless they come back, or find all who belong to the patient there, a visit
+ * begins: an interpreter or a relative may stay from one patient to the next. So does one for another appointment.
  * Answers the places that are still kept for patients of the one before.
  */
 export function noteVisitor(
@@ -75,21 +80,38 @@ export function noteVisitor(
   const patients = listPatients(platform, room)
   if (!patients.includes(place)) return []
   const { currentVisit: before } = state
-  const keysOf = ({ person }: Place) => state.personKeys[person.participantId] ?? []
-  const { name } = place.person
+  const keysOf = (id: string) => state.personKeys[id] ?? []
+  const { participantId, name } = place.person
   const others = patients.filter((other) => other !== place)
-  const staying = others.filter(({ socket }) => socket)
+  const staying = others.filter(({ socket }) => socket).map(({ person }) => person)
+  const known = Object.keys(before?.readFrom ?? {})
+  const isStaying = (id: string) =>
+    staying.some((person) => isSamePerson(keysOf(id), keysOf(person.participantId)))
+  const now = Math.max(platform.clock.now(), (state.messages.at(-1)?.serverTs ?? 0) + 1)
+
+  const isBack = isOfVisit(before, keysOf(participantId), name)
   const isNext = !!appointmentId && !!before?.appointmentId && appointmentId !== before.appointmentId
-  if (before && ((staying.length > 0 && !isNext) || isOfVisit(before, keysOf(place), name))) {
-    const visit = extend(before, keysOf(place), name)
-    state.currentVisit = { ...visit, appointmentId: before.appointmentId ?? appointmentId }
+  if (before && (isBack || (staying.length > 0 && known.every(isStaying) && !isNext))) {
+    const formerId = known.find((id) => isSamePerson(keysOf(id), keysOf(participantId)))
+    const from = isBack ? readsSince(room, formerId ?? participantId) : now
+    state.currentVisit = {
+      ...extend(before, keysOf(participantId), name),
+      readFrom: { ...before.readFrom, [participantId]: from },
+      appointmentId: before.appointmentId ?? appointmentId,
+    }
     return []
   }
-  const lastMessageAt = state.messages.at(-1)?.serverTs ?? 0
-  const since = before ? Math.max(platform.clock.now(), lastMessageAt + 1) : 0
-  const present = [place, ...staying]
-  const names = present.map(({ person }) => person.name)
-  state.currentVisit = { since, personKeys: present.flatMap(keysOf), names, appointmentId }
+  const since = before ? now : 0
+  const present = [place.person, ...staying]
+  // Whoever stays loses nothing that they have read.
+  const kept = staying.map((person) => [person.participantId, readsSince(room, person.participantId)])
+  state.currentVisit = {
+    since,
+    personKeys: present.flatMap((person) => keysOf(person.participantId)),
+    names: present.map((person) => person.name),
+    readFrom: { ...Object.fromEntries(kept), [participantId]: since },
+    appointmentId,
+  }
   return before ? others.filter(({ socket }) => !socket) : []
 }
 
@@ -103,6 +125,10 @@ export const visitStartOf = ({ state }: LiveRoom): number => state?.currentVisit
 
 /** From when on somebody may read what the people in a room have left there; 0 for all of it, as in any other room. */
 export function readsSince(room: LiveRoom, participantId: string | null): number {
-  const isOfRoom = participantId === null || !!room.placeOf(participantId)?.standing
-  return isOfRoom ? 0 : visitStartOf(room)
+  if (participantId === null || room.placeOf(participantId)?.standing) return 0
+  return room.state?.currentVisit?.readFrom?.[participantId] ?? visitStartOf(room)
 }
+
+/** From when on all patients in a room, and who came along, may read: what is older is told to each of them alone. */
+export const allReadSince = (room: LiveRoom): number =>
+  Math.max(visitStartOf(room), ...Object.values(room.state?.currentVisit?.readFrom ?? {}))

@@ -164,30 +164,64 @@ it('shows the next patient nothing of what the one before has written, and every
   expect(await peter.ask('meeting-state:message-reaction', react)).toMatchObject({ ok: false })
   expect(JSON.stringify(await peter.all('meeting-state:message-updated'))).toBe('[]')
   const petra = await seePatient('Petra, who came with Peter')
-  for (const patient of [peter, petra]) expect(await readsIn(patient)).toEqual(['Good morning'])
+  expect([await readsIn(peter), await readsIn(petra)]).toEqual([['Good morning'], []])
   const answer = { id: 'a', message: 'Use the cream', replyTo: { id: 'My rash is back' } }
   await doctor.ask('meeting-state:chat-message', { message: answer, delivery: {} })
   expect(JSON.stringify((await peter.snapshot()).body)).not.toContain('rash')
   expect(await readsIn(doctor)).toEqual([...piasVisit, 'Good morning', 'Use the cream'])
 })
 
-it('shows the next patient nothing of the one before, though an interpreter stays from one to the other', async () => {
-  const { doctor, admitPatient, seePatient } = await openConsultingHours()
-  const seeByMail = async (name: string) =>
-    (await admitPatient(name, undefined, (await planAppointment(name)).invite)).enter()
-  const ivo = await seePatient('Ivo, who interprets')
-  const pia = await seeByMail('Pia')
+it.each(['the mails of their appointments', 'the invite of the sitting'])(
+  'shows the next patient nothing of the one before, though an interpreter stays: both come by %s',
+  async (way) => {
+    const { doctor, admitPatient, seePatient } = await openConsultingHours()
+    const come = async (name: string) => {
+      const invite = way.startsWith('the mails') ? (await planAppointment(name)).invite : undefined
+      return (await admitPatient(name, undefined, invite)).enter()
+    }
+    const ivo = await seePatient('Ivo, who interprets')
+    const pia = await come('Pia')
+    await write(pia, 'My rash is back')
+    pia.tell('meeting-state:leave')
+    await doctor.next('meeting-state:participant-left')
+    const peter = await come('Peter')
+    await write(peter, 'Good morning')
+    // A short loss of the interpreter's link begins no visit, and takes nothing that they have heard.
+    ivo.close()
+    await doctor.next('meeting-state:participant-connection')
+    await ivo.connect()
+    expect(await ivo.join()).toBe('in')
+    expect(await readsIn(peter)).toEqual(['Good morning'])
+    expect(await readsIn(ivo)).toEqual(['My rash is back', 'Good morning'])
+    // Nor does the one before come back unasked.
+    expect((await pia.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
+  },
+)
+
+it('shows whoever comes while another patient says goodbye nothing that was written before, and a family all of its own', async () => {
+  const { doctor, seePatient } = await openConsultingHours()
+  const leave = (page: TestPage) => {
+    page.tell('meeting-state:leave')
+    return doctor.next('meeting-state:participant-left')
+  }
+  const pia = await seePatient('Pia')
   await write(pia, 'My rash is back')
-  pia.tell('meeting-state:leave')
-  await doctor.next('meeting-state:participant-left')
-  const peter = await seeByMail('Peter')
-  await write(peter, 'Good morning')
-  // A short loss of the interpreter's link begins no visit.
-  ivo.close()
-  await doctor.next('meeting-state:participant-connection')
-  await ivo.connect()
-  expect(await ivo.join()).toBe('in')
-  for (const page of [peter, ivo]) expect(await readsIn(page)).toEqual(['Good morning'])
+  const peter = await seePatient('Peter')
+  await doctor.ask('meeting-state:message-pin', { messageId: 'My rash is back', isPinned: true })
+  const answer = { id: 'a', message: 'Use the cream', replyTo: { id: 'My rash is back' } }
+  await doctor.ask('meeting-state:chat-message', { message: answer, delivery: {} })
+  expect(JSON.stringify((await peter.snapshot()).body)).not.toContain('rash')
+  expect(await peter.all('meeting-state:message-updated')).toEqual([])
+
+  // The room cannot know whether they are a couple: who stays keeps what they have read when a third one comes.
+  await leave(pia)
+  await write(peter, 'Our son is here, too')
+  const paul = await seePatient('Paul')
+  await write(paul, 'Hello')
+  await leave(peter)
+  await peter.enter()
+  expect(await readsIn(peter)).toEqual(['Use the cream', 'Our son is here, too', 'Hello'])
+  expect(await readsIn(paul)).toEqual(['Hello'])
 })
 
 it('does not name the patient for whom the doctor has opened the room to another one', async () => {
@@ -203,21 +237,28 @@ it('does not name the patient for whom the doctor has opened the room to another
   expect([await titleFor(peter), await titleFor(pia)]).toEqual(['Consultation 1', 'Pia’s check-up'])
 })
 
-it('tells two patients who use the same browser apart, and not one who takes another name', async () => {
-  const { doctor, seePatient } = await openConsultingHours()
-  const leave = (page: TestPage) => {
-    page.tell('meeting-state:leave')
-    return doctor.next('meeting-state:participant-left')
-  }
-  const pia = await seePatient('Pia', 'tablet')
-  await write(pia, 'My rash is back')
-  await pia.ask('meeting-state:participant-rename', { agoraUid: pia.uid, name: 'Pia Patient' })
-  await leave(pia)
-  const renamed = await seePatient('pia patient', 'tablet')
-  expect(await readsIn(renamed)).toEqual(['My rash is back'])
-  await leave(renamed)
-  expect(await readsIn(await seePatient('Peter', 'tablet'))).toEqual([])
-})
+it.each([
+  ['alone with the doctor', []],
+  ['with an interpreter who stays', ['Ivo']],
+])(
+  'tells two patients who use the same browser apart, and not one who takes another name: %s',
+  async (_, staying) => {
+    const { doctor, seePatient } = await openConsultingHours()
+    for (const name of staying) await seePatient(name)
+    const leave = (page: TestPage) => {
+      page.tell('meeting-state:leave')
+      return doctor.next('meeting-state:participant-left')
+    }
+    const pia = await seePatient('Pia', 'tablet')
+    await write(pia, 'My rash is back')
+    await pia.ask('meeting-state:participant-rename', { agoraUid: pia.uid, name: 'Pia Patient' })
+    await leave(pia)
+    const renamed = await seePatient('pia patient', 'tablet')
+    expect(await readsIn(renamed)).toEqual(['My rash is back'])
+    await leave(renamed)
+    expect(await readsIn(await seePatient('Peter', 'tablet'))).toEqual([])
+  },
+)
 
 it('gives each patient an empty whiteboard, and the doctor what the patient sees', async () => {
   const { doctor, seePatient } = await openConsultingHours()
