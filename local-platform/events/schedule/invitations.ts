@@ -130,7 +130,9 @@ export function sendInvitations(
     const news = newsFor(email)
     if (were.get(email) === 'presenter' && are.get(email) !== 'presenter')
       withdrawSpeaker(platform, after, email)
-    if (news) deliveries.set(email, mailInvitation(platform, after, email, role, news))
+    // Whoever is invited no more reads what they knew: the session may be for somebody else now.
+    const known = news === 'cancelled' && before ? { ...before, updatedAt: after.updatedAt } : after
+    if (news) deliveries.set(email, mailInvitation(platform, known, email, role, news))
   }
   if (deliveries.size === 0) return { session: after, inviteEmailResults: { queued: false } }
 

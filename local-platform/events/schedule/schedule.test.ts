@@ -102,13 +102,13 @@ describe('sessions', () => {
     }
     const { id, inviteEmailResults } = await plan({
       room_id: 'demo',
-      invitees: [{ email: 'A@x.io' }, { email: 'b@x.io' }],
+      invitees: [{ email: 'A@x.io' }, { email: 'b@x.io' }, { email: 'dropped@x.io' }],
       ...series,
     })
     expect(inviteEmailResults).toEqual({ queued: true })
     expect((await change(id, { auto_record: true })).body.inviteEmailResults).toEqual({ queued: false })
-    await change(id, { invitees: [{ email: 'a@x.io' }] })
-    await change(id, { title: 'Weekly' })
+    await change(id, { invitees: [{ email: 'a@x.io' }, { email: 'dropped@x.io' }] })
+    await change(id, { title: 'Weekly', invitees: [{ email: 'a@x.io' }] })
     await change(id, { status: 'cancelled' })
     const mails = await mailsTo('a@x.io')
     expect(mails.map(({ subject }) => subject)).toEqual([
@@ -117,10 +117,12 @@ describe('sessions', () => {
       'Cancelled: Weekly',
     ])
     expect(mails[0]?.text).toContain('Every week')
-    expect((await mailsTo('b@x.io')).map(({ subject }) => subject)).toEqual([
-      'Invitation: Sync',
-      'Cancelled: Sync',
-    ])
+    // Nobody reads for whom their appointment is now.
+    for (const former of ['b@x.io', 'dropped@x.io'])
+      expect((await mailsTo(former)).map(({ subject }) => subject)).toEqual([
+        'Invitation: Sync',
+        'Cancelled: Sync',
+      ])
 
     const calendar = new ICAL.Component(ICAL.parse(mails[0]?.attachments[0]?.content ?? ''))
     const starts = new ICAL.Event(calendar.getFirstSubcomponent('vevent') ?? undefined).iterator()
