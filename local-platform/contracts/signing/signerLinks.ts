@@ -3,6 +3,7 @@ import { isContractExpired } from '@protocol/contracts/expiry'
 import { isSignerToken } from '@protocol/contracts/formats'
 import { digestOf } from '../../ground/oneTimeSecrets'
 import type { Platform } from '../../platform'
+import { findColleague } from '../colleagues'
 import { COPIES, type Party, type StoredCopy } from '../copies/copyRecord'
 import { type RefusalCode, refuseUnless } from '../refusals'
 
@@ -37,6 +38,9 @@ export function readSignerLink(platform: Platform, copyId: string, token: string
     timingSafeEqual(Buffer.from(token), Buffer.from(tokenOf(platform, copy.id, roleId, generation))),
   )
   refuseUnless(party, 'invalid_signer_link')
+  // Whoever has left the team signs nothing more in its name.
+  const isLost = party.userId !== undefined && !findColleague(platform, copy.ownerId, party.userId)
+  refuseUnless(!isLost, 'invalid_signer_link')
   if (generation !== copy.linkGeneration) return { copy, party, fault: 'signer_link_changed' }
   return {
     copy,

@@ -14,6 +14,7 @@ import { connectTestClients, freshKey, loseNextAnswer, type TestClients } from '
 import {
   drawTestSignature,
   openTestLink,
+  readTestSigner,
   sendTestContract,
   signAsTestHost,
   signByTestLink,
@@ -355,6 +356,22 @@ it('lets a team member sign their role and nothing more, and another account not
   expect(
     await member.manager.signHostCopy(copyId, { requestKey: randomUUID(), revision: 1, value }),
   ).toMatchObject({ status: 'partially_signed' })
+})
+
+it('takes no signature of the host’s side from somebody who has left the team, though they kept their link', async () => {
+  const ada = { origin: platform.origin, token: await platform.signIn('ada@example.com') }
+  const { copyId } = await sendTestContract(ada)
+  const signer = { copyId, roleId: 'host', name: 'Ada Admin', email: 'ada@example.com' }
+  const link = await readTestSigner(ada, signer)
+  const members = platform.records.of(TEAM_MEMBERS)
+  const { id } = members.find({ email: signer.email })!
+  members.update(id, { status: 'removed' })
+  await expect(host.recipient.getSignerIntro(copyId, link)).rejects.toMatchObject({
+    code: 'invalid_signer_link',
+  })
+  await expect(signByTestLink(platform.origin, link)).rejects.toThrow('invalid_signer_link')
+  members.update(id, { status: 'active' })
+  await signByTestLink(platform.origin, link)
 })
 
 it('writes the final PDF although the platform has crashed after the last signature, and nobody asks for it', async () => {
