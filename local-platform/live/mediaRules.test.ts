@@ -344,3 +344,13 @@ it('gives an attendee a seat in the audience, and no second place among the peop
   await expect.poll(() => watching.from(hana)).toEqual(['on', 'on'])
   expect([(await listViewers()).length, await watching.overhears(speaker)]).toEqual([1, true])
 })
+
+it('gives nobody who is in the room a second pair of ears in its audience', async () => {
+  const speaker = await onAir(await test.host().enter())
+  const { participantId, grant } = await test.page('Gus').enter()
+  const watching = test.page('Gus', { participantId, grant: grant ?? '', door: { uid: 4_711 } })
+  const door = await doorOf(await watching.connect())
+  const seat = { viewerSessionId: participantId, admissionGrant: watching.grant }
+  expect(await watching.ask('meeting-state:viewer-join', seat)).toMatchObject({ ok: true })
+  expect(await opensEars(door, speaker)).toBe(false)
+})

@@ -111,7 +111,8 @@ function judgeMember(live: Live, room: LiveRoom, token: MediaTokenContent, holde
   // An attendee's former uid is worth nothing beside the present one.
   const isWatching =
     !onlySends(token) && room.audience.isPresent(holder.viewerId) && hasUid(live, room, holder)
-  if (isWatching && token.channel === room.key) return AUDIENCE
+  // Whoever is in the room, too, hears what they hear there: from a breakout room, nothing of the main one.
+  if (isWatching && !room.placeOf(participantId) && token.channel === room.key) return AUDIENCE
   const standing = holder.accountUserId ? presentStandingOf(live, room, holder.accountUserId) : null
   return isGrantGood(live, room, holder, standing) ? 'waiting' : 'out'
 }
