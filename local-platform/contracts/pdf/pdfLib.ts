@@ -33,6 +33,7 @@ export const {
   PDFName,
   PDFNull,
   PDFNumber,
+  PDFObjectCopier,
   PDFObjectParser,
   PDFPage,
   PDFRawStream,

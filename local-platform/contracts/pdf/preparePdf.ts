@@ -8,7 +8,7 @@ import { settlePages } from './page/settlePages'
 /** Makes a document show the same terms in every program, now and under the signatures. */
 export async function settleDocument(document: PDFDocument) {
   await drawEntries(document)
-  settlePages(document)
+  await settlePages(document)
   flattenNotes(document)
 }
 

@@ -75,6 +75,8 @@ export function readStream(stream: PDFStream): Uint8Array {
 
 /** Goes through the parts of pages, removes what isn't known, and writes each drawing within them anew. */
 export class PartSettler {
+  /** All that were found. */
+  readonly fonts = new Set<PDFDict>()
   readonly #document: PDFDocument
   readonly #known = new Map<string, Set<unknown>>()
   readonly #isHidden: IsHidden
@@ -137,6 +139,7 @@ export class PartSettler {
       if (!this.#isKnown(part, 'drawing'))
         this.#drawings.push({ ref: entry, stream: part, isGlyph: exact === 'glyph' })
     }
+    if (exact === 'font') this.fonts.add(dict)
     if (exact === 'pattern' && part instanceof PDFStream) needSoundTile(dict)
     this.#settleDict(dict, exact, around)
     // Only a mask by brightness has a ground; some programs give one to the others, too.

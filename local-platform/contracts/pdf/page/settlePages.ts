@@ -11,6 +11,7 @@ import {
   PDFRef,
   PDFStream,
 } from '../pdfLib'
+import { settleFonts } from './settleFonts'
 import { PartSettler, readStream } from './PartSettler'
 
 /** Of the parts of a document, by its format. */
@@ -81,7 +82,7 @@ function sweep({ context }: PDFDocument) {
  * Writes a document's pages anew, out of what all programs understand alike. Otherwise its author could have other terms
  * shown above the same signatures, by another program, on paper or later, or move and hide what the signers enter.
  */
-export function settlePages(document: PDFDocument) {
+export async function settlePages(document: PDFDocument) {
   const { context } = document
   // Some programs take a larger one for a small one, and find another part there.
   if (context.largestObjectNumber > HIGHEST_NUMBER) throw new Error('A part has a number that none may have.')
@@ -95,5 +96,6 @@ export function settlePages(document: PDFDocument) {
     const drawing = settler.write(readPage(page), page.node.Resources())
     page.node.set(PDFName.of('Contents'), context.obj([context.register(context.flateStream(drawing))]))
   }
+  await settleFonts(context, settler.fonts)
   sweep(document)
 }

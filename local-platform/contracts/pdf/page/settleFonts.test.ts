@@ -1,0 +1,70 @@
+import { readFile } from 'node:fs/promises'
+import { createRequire } from 'node:module'
+import fontkit, { type Font } from '@cantoo/fontkit'
+import { getDocument, OPS } from 'pdfjs-dist/legacy/build/pdf.mjs'
+import { expect, it, onTestFinished } from 'vitest'
+import { PDFArray, PDFDict, PDFDocument, PDFName, PDFStream } from '../pdfLib'
+import { rewritePdf } from '../preparePdf'
+import { readStream } from './PartSettler'
+
+const FILE = createRequire(import.meta.url).resolve('dejavu-fonts-ttf/ttf/DejaVuSansCondensed.ttf')
+/** One program reads "aéö" and the next "aŽš", for each takes another table of the font. */
+const CODES = [0x61, 0x8e, 0x9a]
+
+async function writePdf(file: Uint8Array) {
+  const document = await PDFDocument.create()
+  const { context } = document
+  const { node } = document.addPage()
+  const font = {
+    Type: 'Font',
+    Subtype: 'TrueType',
+    BaseFont: 'Terms',
+    FirstChar: 0x61,
+    LastChar: 0x61,
+    Widths: [550],
+    FontDescriptor: {
+      Type: 'FontDescriptor',
+      FontName: 'Terms',
+      Flags: 32,
+      MissingWidth: 600,
+      FontFile2: context.register(context.flateStream(file)),
+    },
+  }
+  node.set(PDFName.of('Resources'), context.obj({ Font: { F: font } }))
+  const drawing = `BT /F 12 Tf 10 10 Td <${Buffer.from(CODES).toString('hex')}> Tj ET`
+  node.set(PDFName.of('Contents'), context.register(context.stream(drawing)))
+  return document.save()
+}
+
+async function readLetters(data: Uint8Array) {
+  const shown = await getDocument({ data: new Uint8Array(data), verbosity: 0 }).promise
+  onTestFinished(() => shown.destroy())
+  const { fnArray, argsArray } = await (await shown.getPage(1)).getOperatorList()
+  const letters: { unicode: string; width: number }[] = argsArray[fnArray.indexOf(OPS.showText)][0]
+  return letters.map(({ unicode, width }) => [unicode, width])
+}
+
+async function fontOf(data: Uint8Array) {
+  const document = await PDFDocument.load(data)
+  const fonts = document.getPage(0).node.Resources()?.lookup(PDFName.of('Font'), PDFDict)
+  return fonts!.lookup(PDFName.of('F'), PDFDict)
+}
+
+it('has every program draw the letters of a font that its signers are shown', async () => {
+  const file = await readFile(FILE)
+  const upload = await writePdf(file)
+  const settled = await rewritePdf(upload)
+  expect(await readLetters(settled)).toEqual(await readLetters(upload))
+
+  const inner = (await fontOf(settled)).lookup(PDFName.of('DescendantFonts'), PDFArray).lookup(0, PDFDict)
+  const glyphs = Buffer.from(readStream(inner.lookup(PDFName.of('CIDToGIDMap'), PDFStream)))
+  const font = fontkit.create(file) as Font
+  expect(CODES.map((code) => glyphs.readUInt16BE(code * 2))).toEqual(
+    Array.from('aéö', (letter) => font.glyphForCodePoint(letter.codePointAt(0)!)?.id),
+  )
+})
+
+it('leaves out a font that its signers are not shown', async () => {
+  const font = await fontOf(await rewritePdf(await writePdf(Buffer.from('damaged'))))
+  expect(String(font.lookup(PDFName.of('FontDescriptor')))).not.toContain('FontFile')
+})

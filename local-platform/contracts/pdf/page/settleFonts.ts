@@ -1,0 +1,143 @@
+import fontkit, { type Font } from '@cantoo/fontkit'
+import { getDocument, OPS } from 'pdfjs-dist/legacy/build/pdf.mjs'
+import {
+  type PDFContext,
+  PDFDict,
+  PDFDocument,
+  PDFName,
+  PDFObjectCopier,
+  PDFStream,
+  PDFString,
+} from '../pdfLib'
+
+const nameOf = (text: string) => PDFName.of(text)
+const CODES = Array.from({ length: 256 }, (_, code) => code)
+const FILES = ['FontFile', 'FontFile2', 'FontFile3'].map(nameOf)
+/** Of a letter that the font lacks: nothing is drawn. */
+const NO_GLYPH = 0xffff
+
+const hexOf = (number: number, length: number) => number.toString(16).padStart(length, '0')
+
+/** What the signers' program draws for a code. */
+interface Letter {
+  fontChar: string
+  isInFont: boolean
+  unicode: string
+  width: number
+}
+
+interface ReadFont {
+  type?: string
+  data?: Uint8Array
+}
+
+interface Reading {
+  font: PDFDict
+  letters: Letter[]
+  /** The number of each letter's drawing in the font's file. */
+  glyphs: number[]
+}
+
+const looksOf = (font: PDFDict) => {
+  const looks = font.lookup(nameOf('FontDescriptor'))
+  return looks instanceof PDFDict ? looks : undefined
+}
+
+const fileOf = (font: PDFDict) => FILES.find((key) => looksOf(font)?.lookup(key) instanceof PDFStream)
+
+/** Has the signers' program read each of the fonts: a page for each, with all the letters that it can have. */
+async function readFonts(context: PDFContext, fonts: readonly PDFDict[]): Promise<Reading[]> {
+  const sheet = await PDFDocument.create()
+  const copier = PDFObjectCopier.for(context, sheet.context)
+  const drawing = `BT /F 1 Tf <${CODES.map((code) => hexOf(code, 2)).join('')}> Tj ET`
+  for (const font of fonts) {
+    const { node } = sheet.addPage()
+    node.set(nameOf('Resources'), sheet.context.obj({ Font: { F: copier.copy(font) } }))
+    node.set(nameOf('Contents'), sheet.context.register(sheet.context.stream(drawing)))
+  }
+  const data = await sheet.save()
+  const shown = await getDocument({ data, fontExtraProperties: true, isEvalSupported: false, verbosity: 0 })
+    .promise
+  try {
+    const readings: Reading[] = []
+    for (const [index, font] of fonts.entries()) {
+      const page = await shown.getPage(index + 1)
+      const { fnArray, argsArray } = await page.getOperatorList()
+      const { type, data: file } = page.commonObjs.get(argsArray[fnArray.indexOf(OPS.setFont)][0]) as ReadFont
+      // Signers are shown another font in its place, and so is everybody.
+      if (!file) for (const key of FILES) looksOf(font)?.delete(key)
+      if (type !== 'TrueType' || !file) continue
+      const shownFont = fontkit.create(Buffer.from(file)) as Font
+      const text = argsArray[fnArray.indexOf(OPS.showText)][0] as (Letter | number)[]
+      const letters = text.filter((part) => typeof part === 'object')
+      const glyphs = letters.map(
+        ({ fontChar, isInFont }) =>
+          (isInFont && shownFont.glyphForCodePoint(fontChar.codePointAt(0) ?? 0)?.id) || NO_GLYPH,
+      )
+      readings.push({ font, letters, glyphs })
+    }
+    return readings
+  } finally {
+    await shown.destroy()
+  }
+}
+
+/** Says what each code of a font means. */
+const writeCodes = (context: PDFContext, meanings: string) =>
+  context.register(
+    context.flateStream(
+      `/CIDInit /ProcSet findresource begin 12 dict begin begincmap
+/CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> def
+/CMapName /Codes def /CMapType 1 def
+1 begincodespacerange <00> <ff> endcodespacerange
+${meanings}
+endcmap CMapName currentdict /CMap defineresource pop end end`,
+      { Type: 'CMap', CMapName: 'Codes', CIDSystemInfo: systemOf() },
+    ),
+  )
+
+const systemOf = () => ({
+  Registry: PDFString.of('Adobe'),
+  Ordering: PDFString.of('Identity'),
+  Supplement: 0,
+})
+
+const writeText = ({ unicode }: Letter, code: number) =>
+  `1 beginbfchar <${hexOf(code, 2)}> <${Array.from({ length: unicode.length }, (_, at) => hexOf(unicode.charCodeAt(at), 4)).join('')}> endbfchar`
+
+/**
+ * A TrueType font can lead one code to several letters, and each program chooses among them in its own way. Here each
+ * code gets the number of the one letter that signers are shown.
+ */
+export async function settleFonts(context: PDFContext, fonts: Iterable<PDFDict>) {
+  const simple = [...fonts].filter((font) => !font.has(nameOf('DescendantFonts')) && fileOf(font))
+  if (simple.length === 0) return
+  const codes = writeCodes(context, '1 begincidrange <00> <ff> 0 endcidrange')
+  for (const { font, letters, glyphs } of await readFonts(context, simple)) {
+    const BaseFont = font.get(nameOf('BaseFont')) ?? nameOf('Font')
+    const looks = looksOf(font)!
+    const file = looks.get(fileOf(font)!)!
+    for (const key of FILES) looks.delete(key)
+    looks.set(nameOf('FontFile2'), file)
+    const letterNumbers = Buffer.from(glyphs.flatMap((glyph) => [glyph >> 8, glyph & 0xff]))
+    const inner = context.obj({
+      Type: 'Font',
+      Subtype: 'CIDFontType2',
+      BaseFont,
+      CIDSystemInfo: systemOf(),
+      FontDescriptor: font.get(nameOf('FontDescriptor'))!,
+      W: [0, letters.map(({ width }) => width)],
+      CIDToGIDMap: context.register(context.flateStream(letterNumbers)),
+    })
+    for (const key of font.keys()) font.delete(key)
+    const settled = context.obj({
+      Type: 'Font',
+      Subtype: 'Type0',
+      BaseFont,
+      Encoding: codes,
+      DescendantFonts: [context.register(inner)],
+      ToUnicode: writeCodes(context, letters.map(writeText).join('\n')),
+    })
+    for (const [key, value] of settled.entries()) font.set(key, value)
+  }
+}
