@@ -131,6 +131,18 @@ it('makes an account the co-host of one room at once, and an address when it ope
   expect(await other.roomNames()).toEqual([])
 })
 
+it('takes a room also from a colleague who has named themselves its co-host', async () => {
+  const [host, ada] = [await as(), await as('ada@example.com')]
+  const [lost, kept] = [roomId('Board Room'), roomId('demo')]
+  for (const id of [lost, kept])
+    await ada.call('POST', `/rooms/${id}/cohost-invites`, { email: 'ada@example.com' })
+  const { id } = await findMember('ada@example.com')
+  await host.call('PATCH', `/team/members/${id}`, { role: 'cohost', roomIds: [kept] })
+  const coHostsOf = async (room: string) =>
+    (await host.call('GET', `/rooms/${room}`)).body.data.coHostPeople.length
+  expect([await coHostsOf(lost), await coHostsOf(kept)]).toEqual([0, 1])
+})
+
 it('leaves nothing of a deleted account: no running room, no team, no registration', async () => {
   let aheadMs = 0
   const remove = async (email?: string) => {

@@ -4,15 +4,16 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { text } from '@/lib/language/text'
 import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
 import { invitationsIn, sendInvitation } from '../../accounts/invites/invitations'
-import { type Caller, isRoomScoped } from '../../accounts/users/callers'
+import { type Caller, isRoomScoped, mayActInRoom } from '../../accounts/users/callers'
 import { TEAM_MEMBERS, type TeamMember } from '../../accounts/users/users'
 import { bodyOf, type Fields, normalizeEmail } from '../../ground/http/fields'
 import { cleanPersonName } from '../../ground/personName'
 import { badRequest, forbidden, notFound, Refusal } from '../../ground/refusal'
-import { noneOf, oneOf } from '../../ground/storage/conditions'
+import { holding, noneOf, oneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import { roomKeyOf } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
+import { without } from '../cohosts/roomCoHosts'
 import { entityKind } from '../entities/entityRules'
 import { ROOMS } from '../rooms/roomRecord'
 import { listTeam, showTeamMember } from './showTeam'
@@ -70,10 +71,20 @@ function listUsableRooms({ records }: Platform, ownerId: string) {
     .filter(({ id, launchCount }) => !idle.has(id) || launchCount || isNeeded(id))
 }
 
-/** Stores a change of somebody's place and lets it take effect wherever they are. */
-function changeMember(platform: Platform, { id }: Stored<TeamMember>, changes: Partial<TeamMember>) {
-  const member = platform.records.of(TEAM_MEMBERS).update(id, changes)
+/** Whoever has lost a room runs it no more as its co-host either: admins can name themselves. */
+function dropFromLostRooms({ records }: Platform, before: Stored<TeamMember>, member: Stored<TeamMember>) {
   const { ownerId, userId } = member
+  const rooms = records.of(ROOMS)
+  for (const { id, coHostIds } of userId ? rooms.list({ ownerId, coHostIds: holding([userId]) }) : [])
+    if (mayActInRoom({ member: before }, id) && !mayActInRoom({ member }, id))
+      rooms.update(id, { coHostIds: without(coHostIds, userId ?? '') })
+}
+
+/** Stores a change of somebody's place and lets it take effect wherever they are. */
+function changeMember(platform: Platform, before: Stored<TeamMember>, changes: Partial<TeamMember>) {
+  const member = platform.records.of(TEAM_MEMBERS).update(before.id, changes)
+  const { ownerId, userId } = member
+  dropFromLostRooms(platform, before, member)
   const hasLeft = changes.status === 'removed'
   if (userId) platform.events.announce('access.changed', ownerId ?? '', { userId, hasLeft })
   return { success: true, data: showTeamMember(platform, member) }
