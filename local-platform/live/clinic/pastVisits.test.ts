@@ -65,11 +65,15 @@ beforeAll(async () => {
   const { records } = platform
   clinicId = records.of(USERS).find({ email: 'klara@example.com' })?.id ?? ''
   visitRoomId = records.of(ROOMS).find({ roomPermalink: 'riverside' })?.id ?? ''
-  const talk = { ownerId: clinicId, name: 'Talk', roomPermalink: '', isStudioRoom: true } as const
+  const ofOwner = { token: await platform.signIn('klara@example.com') }
+  const make = async (kind: string, body: object) =>
+    (await platform.call('POST', `/api/entities/${kind}`, { ...ofOwner, body })).body
+  const talk = { title: 'Talk', session_type: 'webinar', scheduled_start: '2026-01-01T09:00:00Z' }
   const poll = { ownerId: clinicId, type: 'poll', name: 'How are you?' }
   pollId = records.of(ELEMENTS).create(poll).id
   leaveMeeting('Pia', visitRoomId)
-  leaveMeeting('Talk', records.of(ROOMS).create(talk).id)
+  leaveMeeting('Talk', (await make('scheduled-meeting', talk)).roomId)
+  leaveMeeting('Quick', (await make('event-folder', { name: 'Quick Meeting', session_type: 'meeting' })).id)
   leaveMeeting('Former', 'room-that-was-deleted')
 })
 afterAll(() => platform.stop())
@@ -86,19 +90,19 @@ async function silviaAs(place: Partial<TeamMember>) {
 const ADMIN = { role: 'admin', allRooms: true } as const
 
 it.each([
-  ['a doctor who is an admin', { ...ADMIN, telehealthRole: 'clinician' }, ['Pia', 'Talk', 'Former']],
+  ['a doctor who is an admin', { ...ADMIN, telehealthRole: 'clinician' }, ['Pia', 'Talk', 'Quick', 'Former']],
   ['an admin', { ...ADMIN, telehealthRole: undefined }, ['Talk']],
   ['an admin of the sales team', { ...ADMIN, telehealthRole: 'sales' }, ['Talk']],
 ] as const)('shows %s of past visits what is their business', async (_, place, seen) => {
   const ask = await silviaAs(place)
   for (const path of [...LISTS, `/polls/${pollId}/results-summary`]) {
     const listed = JSON.stringify((await ask(path)).body)
-    expect([path, ...['Pia', 'Talk', 'Former'].filter((name) => listed.includes(`"${name}"`))]).toEqual([
+    expect([
       path,
-      ...seen,
-    ])
+      ...['Pia', 'Talk', 'Quick', 'Former'].filter((name) => listed.includes(`"${name}"`)),
+    ]).toEqual([path, ...seen])
   }
-  const isDoctor = seen.length === 3
+  const isDoctor = seen.length > 1
   const visit = platform.records.of(RECORDINGS).find({ sessionId: 'Pia' })?.id ?? ''
   for (const path of [
     `/recording/${visit}`,
@@ -115,6 +119,18 @@ it.each([
     { type: 'leadCapture', settings: webhook },
   ])
     expect((await ask('/entities/element', 'POST', form)).status).toBe(isDoctor ? 201 : 403)
+})
+
+it('opens what was said in a clinic’s quick meetings to no receptionist who calls their room a webinar', async () => {
+  const roomId = platform.records.of(ROOMS).find({ name: 'Quick Meeting' })?.id ?? ''
+  const ask = await silviaAs({ ...ADMIN, telehealthRole: undefined })
+  const rename = (body: object) => ask(`/rooms/${roomId}`, 'POST', body)
+  expect((await rename({ roomType: 'webinar' })).status).toBe(403)
+  const plan = { title: 'Talk again', session_type: 'webinar', scheduled_start: '2026-01-01T09:00:00Z' }
+  await ask('/entities/scheduled-meeting', 'POST', { ...plan, room_id: roomId, ownRoomId: roomId })
+  expect(JSON.stringify((await ask('/recording/user/list')).body)).not.toContain('Quick')
+  // Whatever else there is to set is still theirs.
+  expect((await rename({ roomType: 'meeting', description: 'For the team' })).status).toBe(200)
 })
 
 it('lets a receptionist copy the form that a doctor has connected to a webhook', async () => {

@@ -74,7 +74,13 @@ const OF_EVERY_ENTITY: Searches = ['roomId', ['ownerId', 'updatedAt']]
 
 /** What lists of an entity are matched or ordered by, besides room, owner and the times of creation and change. */
 const SEARCHES: Readonly<Record<string, Searches>> = {
-  'scheduled-meeting': ['scheduledStart', 'endedAt', 'recurringEvent', ['ownerId', 'scheduledStart']],
+  'scheduled-meeting': [
+    'scheduledStart',
+    'endedAt',
+    'recurringEvent',
+    'ownRoomId',
+    ['ownerId', 'scheduledStart'],
+  ],
   'webinar-question': [['roomId', 'sessionStartedAt']],
   'webinar-registration': ['webinarId', ['webinarId', 'email'], ['webinarId', 'status'], 'email'],
   event: ['linkedMeetingId', 'isGlobalDefault'],

@@ -1,11 +1,13 @@
+import { isWebinarLikeSessionType } from '@protocol/roles'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { hashPassword } from '../../accounts/users/passwords'
 import { bodyOf, type Fields, queryOf } from '../../ground/http/fields'
 import { needUnbooked } from '../../events/schedule/plannedInRoom'
-import { badRequest } from '../../ground/refusal'
+import { badRequest, forbidden } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { entityKind } from '../entities/entityRules'
 import { listPresets } from '../presets/presetsFamily'
+import { mayLookInto } from './pastMeetings'
 import {
   isPermalinkFree,
   needFreeName,
@@ -85,6 +87,9 @@ async function updateRoom(platform: Platform, request: RoomRequest) {
   // Somebody may have left the team while the password was worked on.
   const { caller, room } = needEditor()
   needUsableProtection({ ...room, ...changes })
+  // Nobody gets to see a clinic's past meetings by calling them webinars. A visit stays one under any name.
+  const opensPast = room.kind !== 'visit' && isWebinarLikeSessionType(changes.sessionType)
+  if (opensPast && !mayLookInto(platform, caller, id)) throw forbidden()
   if ('roomName' in body.all)
     changes.name = needFreeName(platform, caller.accountId, body.text('roomName'), id)
   const wanted = body.text('roomPermalink').trim().toLowerCase()
