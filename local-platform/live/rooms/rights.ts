@@ -43,8 +43,15 @@ export const isCameraBarred = (state: RoomState, place: Place): boolean =>
     !isManagerRole(roleOf(state, place.person.participantId))) ||
   (place.isCameraHeld === true && areControlsLocked(state, place))
 
+/** What everybody sees over the stage: a guest of a meeting may as the host allows it, the audience of a webinar never. */
+export const mayShowAsGuest = (
+  state: RoomState,
+  participantId: string,
+  control: 'allowGuestScreenShare' | 'allowGuestAnnotate' | 'allowGuestLaserPointer',
+) => maySend(state, participantId) && mayAsGuest(state, participantId, control)
+
 /** Why somebody may not share their screen; null when they may. */
 export function shareRefusal(state: RoomState, participantId: string): string | null {
-  const isAllowed = maySend(state, participantId) && mayAsGuest(state, participantId, 'allowGuestScreenShare')
+  const isAllowed = mayShowAsGuest(state, participantId, 'allowGuestScreenShare')
   return state.shareBlocks[participantId] ?? (isAllowed ? null : 'disabled_by_host')
 }

@@ -2,7 +2,7 @@ import { contractMarksIdOf } from '@protocol/contracts/live'
 import { listOf, numberOrNull, recordOf, textOf } from '@protocol/fields'
 import type { AnnotationStroke } from '@protocol/room/records'
 import { shareIdOf } from '@/realtime/room/records/stage/screenShare'
-import { mayAsGuest } from '../rooms/rights'
+import { mayShowAsGuest } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
 import type { Stage } from '../rooms/roomState'
 import { Denied, notAllowed } from '../socket/denied'
@@ -75,7 +75,7 @@ function needStroke(seat: Seat, payload: { strokeId: unknown; stageScope?: unkno
 export const annotationHandlers: Handlers = {
   'meeting-state:annotation-start': ({ stroke, shareId, ...payload }, seat) => {
     const { state, id, room, place } = seat
-    if (!mayAsGuest(state, id, 'allowGuestAnnotate')) throw new Denied('disabled_by_host')
+    if (!mayShowAsGuest(state, id, 'allowGuestAnnotate')) throw new Denied('disabled_by_host')
     const { scope, stage } = needStage(seat, payload)
     const share = shortText(shareId, 128) || null
     const strokes = strokesUnder(seat, stage, share)

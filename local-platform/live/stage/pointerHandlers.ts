@@ -1,7 +1,7 @@
 import { numberOf } from '@protocol/fields'
 import { normalizeLaserPointerState } from '@/realtime/room/records/stage/laserPointer'
 import type { LaserPointerState } from '@protocol/room/records'
-import { mayAsGuest } from '../rooms/rights'
+import { mayShowAsGuest } from '../rooms/rights'
 import { emptySurface, type Stage, stageOf } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
 import { shortText, type Handlers, needManager, type Seat } from '../socket/seat'
@@ -79,7 +79,7 @@ export const pointerHandlers: Handlers = {
     const { state, id, place, live } = seat
     const on = needStage(seat, payload)
     const { laserPointer } = on.stage
-    if (laserPointer.disabled || !mayAsGuest(state, id, 'allowGuestLaserPointer')) {
+    if (laserPointer.disabled || !mayShowAsGuest(state, id, 'allowGuestLaserPointer')) {
       throw new Denied('disabled_by_host')
     }
     if (laserPointer.isActive && laserPointer.ownerParticipantId !== id) {

@@ -292,3 +292,17 @@ it('counts the layout for a shared screen apart from that for the people', async
     expect(await set(wrong)).toMatchObject({ code: 'invalid' })
   expect((await hana.snapshot()).body.snapshot.stageLayout).toMatchObject(held)
 })
+
+it('lets nobody of a webinar’s audience write or point on what is shown there, until they are on stage', async () => {
+  const hana = await test.host({ room: 'show' }).enter()
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const gus = await test.page('Gus', { room: 'show' }).enter()
+  const stroke = { id: 's1', tool: 'text', text: 'Buy here', points: [{ x: 0.5, y: 0.5 }] }
+  const tryBoth = async () => [
+    (await gus.ask('meeting-state:annotation-start', { stroke, shareId: null })).allowed,
+    (await gus.ask('meeting-state:laser-pointer-claim')).allowed,
+  ]
+  expect(await tryBoth()).toEqual([false, false])
+  await hana.ask('meeting-state:role-assign', { participantId: gus.participantId, role: 'presenter' })
+  expect(await tryBoth()).toEqual([true, true])
+})

@@ -14,16 +14,17 @@ import { studioPart } from '../../../state/studioPart'
 
 const LOCKED = text('Host locked your controls')
 const LASER_OFF = text('The host has turned the laser pointer off')
+const AUDIENCE = text('Only people on stage can draw or point')
 
 function readFacts({ room, role, entry }: Studio) {
   const { screenShareState: share, laserPointerState: laser, hostControls } = room.get()
-  const { canPresent, canManage, areControlsLocked } = role.get()
+  const { canPresent, canPublish, canManage, areControlsLocked } = role.get()
   const { participantId } = entry.get()
   const holdsLaser = laser.isActive && laser.ownerParticipantId === participantId
   const mayPoint = !laser.disabled && (canPresent || hostControls.allowGuestLaserPointer)
   const mayDraw = canPresent || hostControls.allowGuestAnnotate
   const refusal = (isAllowed: boolean, otherwise: string) =>
-    areControlsLocked ? LOCKED : isAllowed ? null : otherwise
+    areControlsLocked ? LOCKED : !canPublish ? AUDIENCE : isAllowed ? null : otherwise
   const contract = contractShare.get()
   return {
     /** A shared contract lies over a shared screen, and so takes pen and laser. */
