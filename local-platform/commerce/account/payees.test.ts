@@ -143,6 +143,13 @@ it('holds on stage, also for a guest who became co-host', async () => {
   const { elements } = await gus.ask('meeting-state:stage-sync')
   expect(elements).toHaveLength(1)
   expect(JSON.stringify(elements)).not.toContain(EVIL.paypalEmail)
+
+  // Whoever manages sales may, and the owner hears of it.
+  const element = { ...checkout, data: paying(EVIL) }
+  for (const press of [1, 2])
+    expect(await hana.ask('meeting-state:element-add', { element }), `${press}`).toMatchObject({ ok: true })
+  const mails = await readMessages(test.platform, 'host@example.com')
+  expect(mails.filter(({ text }) => text.includes('now goes to cole@example.com'))).toHaveLength(1)
 })
 
 it('pays nobody else for a copy of a checkout that was shared', async () => {

@@ -28,12 +28,12 @@ function payeesIn(value: unknown, isInside = false): string[] {
   )
 }
 
-/** Whether an element pays only whom one of these checkouts pays already: so it may still be changed, copied and shown. */
-function paysOnlyLike(element: unknown, checkouts: () => readonly unknown[]): boolean {
-  const payees = payeesIn(element)
-  if (payees.length === 0) return true
+/** Whom an element pays and none of these checkouts. One without any may still be changed, copied and shown. */
+function newPayeesIn(element: unknown, checkouts: () => readonly unknown[]): string[] {
+  const payees = new Set(payeesIn(element))
+  if (payees.size === 0) return []
   const known = new Set(payeesIn(checkouts()))
-  return payees.every((payee) => known.has(payee))
+  return [...payees].filter((payee) => !known.has(payee))
 }
 
 const checkoutsOf = ({ records }: Ground, ownerId: string) =>
@@ -73,23 +73,25 @@ function tellOfNewAccounts(platform: Platform, ownerId: string, payees: readonly
 
 /** Lets nobody else say whom a stored checkout pays. */
 export function needPayeesToStore(platform: Platform, caller: Caller, element: unknown): void {
-  const payees = payeesIn(element)
-  if (payees.length === 0) return
-  const known = new Set(payeesIn(checkoutsOf(platform, caller.accountId)))
-  const added = [...new Set(payees)].filter((payee) => !known.has(payee))
+  const added = newPayeesIn(element, () => checkoutsOf(platform, caller.accountId))
   if (added.length > 0 && !managesSelling(caller)) throw forSellers(MAY_NOT_NAME)
   tellOfNewAccounts(platform, caller.accountId, added)
 }
 
 /** The same on a stage. An order goes to the owner of the checkout there, so nobody else shows one from elsewhere. */
 export function needPayeesToShow(seat: Seat, element: Pick<StageElement, 'id' | 'type' | 'config'>): void {
-  if (sellsInRoom(seat)) return
-  const { live, room } = seat
+  const { live, room, state } = seat
   const shared = () => sharedWith(live.platform, room.ownerId).flatMap(({ elements }) => elements)
   const checkouts = () => [
     ...checkoutsOf(live.platform, room.ownerId),
     ...shared().filter(({ type }) => type === 'checkout'),
   ]
+  if (sellsInRoom(seat)) {
+    const onStage = () => Object.values(state.stages).flatMap(({ elements }) => elements)
+    const added = newPayeesIn(element, () => [...checkouts(), ...onStage()])
+    tellOfNewAccounts(live.platform, room.ownerId, added)
+    return
+  }
   const isFromHere = element.type !== 'checkout' || checkouts().some(({ id }) => id === element.id)
-  if (!isFromHere || !paysOnlyLike(element, checkouts)) throw new Denied('not_allowed', MAY_NOT_NAME)
+  if (!isFromHere || newPayeesIn(element, checkouts).length > 0) throw new Denied('not_allowed', MAY_NOT_NAME)
 }

@@ -172,12 +172,16 @@ describe('buying and paying', () => {
     ['Print', 'failed', 'Nothing was charged'],
     ['Vase', 'paid', 'You were charged once'],
   ])('after "Start again" with a %s, the payment of the Print is %s', async (name, status, words) => {
-    const { hana, ask, request } = await soldToGus()
+    const { hana, gus, ask, request } = await soldToGus()
     const page = await request()
     const element = { id: 'lot', type: 'auction', name, data: { item: { name } } }
     await hana.ask('meeting-state:element-add', { element })
     await ask(hana, 'start')
+    gus.tell('meeting-state:leave')
+    await hana.next('meeting-state:participant-left')
     await press(page, 'pay')
+    const mails = await readMessages(live.platform, WINNER.email)
+    expect(mails.map(({ subject }) => subject)).not.toContain('Payment Reminder: Print')
     expect(live.platform.records.of(PAYMENTS).find({}, { descending: true })?.status).toBe(status)
     expect(await (await fetch(page)).text()).toContain(words)
   })

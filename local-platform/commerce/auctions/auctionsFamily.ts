@@ -5,7 +5,7 @@ import { drawPicture } from '../../services/integrations/drawPicture'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { ORDERS } from '../orders/orders'
 import { remindWinner } from './auctionBills'
-import { BILLS, dollarsOf, RUNS } from './auctionRecords'
+import { BILLS, dollarsOf, isUpAgain, RUNS } from './auctionRecords'
 import { endOnTime, isBidder, tellOfStanding } from './auctionsInRooms'
 
 /** Tells the winner and the room's hosts what has become of an order, if it is over an auction's item. */
@@ -25,7 +25,7 @@ function sendNewPayPage(platform: Platform, orderId: string) {
   const { records } = platform
   const bill = records.of(BILLS).find({ orderId })
   const run = bill && records.of(RUNS).get(bill.sessionId)
-  if (!run) return
+  if (!run || isUpAgain(platform, orderId)) return
   const { state, places } = liveOf(platform).rooms.byId(bill.roomId) ?? {}
   const isInRoom =
     state &&
