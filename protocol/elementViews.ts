@@ -48,8 +48,12 @@ const HIDDEN = new Map<string, readonly string[]>([
   ],
 ])
 
-/** Whether what is hidden of an element are people's addresses, which not even everybody reads who runs the room. */
-export const holdsAddresses = ({ type }: Pick<StageElement, 'type'>) => type.toLowerCase() === 'contract'
+/**
+ * Whether not even everybody who runs the room reads what is hidden of an element: people's addresses, and what buyers pay
+ * for. A guest who was made co-host is neither of the team nor a buyer.
+ */
+export const isForTeam = ({ type }: Pick<StageElement, 'type'>) =>
+  ['contract', 'checkout'].includes(type.toLowerCase())
 
 /** Hidden for every type: who has clicked, and what a host asked the AI for, which may name a price or a code. */
 const ALWAYS_HIDDEN = ['_clicked_by', 'wendro_prompt']
@@ -90,7 +94,7 @@ function withoutInAnyBlock(fields: Fields, hidden: readonly string[]): Fields {
 }
 
 /** Some of an element's fields as those see them who do not run the room. */
-export function publicFields({ type, data }: StageElement, fields: Fields): Fields {
+export function publicFields({ type, data }: Pick<StageElement, 'type' | 'data'>, fields: Fields): Fields {
   return withoutInAnyBlock(fields, [
     ...ALWAYS_HIDDEN,
     ...(HIDDEN.get(type.toLowerCase()) ?? []),

@@ -1,5 +1,5 @@
 import type { MeetingSnapshot, StageElement } from '@protocol/room/records'
-import { holdsAddresses, publicElement } from '@protocol/elementViews'
+import { isForTeam, publicElement } from '@protocol/elementViews'
 import { mayRead, readableMessages, shownMessage } from '../chat/readableMessages'
 import { isBreakoutOpenTo } from '../breakouts/breakoutPlaces'
 import type { LiveRoom } from './liveRoom'
@@ -24,7 +24,7 @@ export const rightsOf = (state: RoomState, place: Place): Rights => ({
 
 export const elementsFor = (elements: StageElement[], viewer: Rights) =>
   elements.map((element) =>
-    (holdsAddresses(element) ? viewer.seesAddresses : viewer.runsRoom) ? element : publicElement(element),
+    (isForTeam(element) ? viewer.seesAddresses : viewer.runsRoom) ? element : publicElement(element),
   )
 
 /** The elements of the stages beside the main one that this person may be at: all of them for those who run the room. */

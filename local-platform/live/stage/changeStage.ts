@@ -1,4 +1,4 @@
-import { holdsAddresses, publicElement } from '@protocol/elementViews'
+import { isForTeam, publicElement } from '@protocol/elementViews'
 import type { StageElement } from '@protocol/room/records'
 import { putStageElement } from '@/realtime/room/records/elements/stageElements'
 import type { Addressees, LiveRoom } from '../rooms/liveRoom'
@@ -18,7 +18,7 @@ const markChange = ({ scope, stage }: OnStage) => ({
 
 /** Who is told all of an element, and who only what is for everybody. */
 export const readersOf = (element: StageElement): readonly [Addressees, Addressees] => {
-  const byAccount = holdsAddresses(element)
+  const byAccount = isForTeam(element)
   return [
     { to: 'managers', byAccount },
     { to: 'others', byAccount },

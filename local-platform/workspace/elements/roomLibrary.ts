@@ -1,4 +1,5 @@
 import type { FastifyRequest } from 'fastify'
+import { publicFields } from '@protocol/elementViews'
 import { idText } from '@protocol/fields'
 import { type Caller, isRoomScoped } from '../../accounts/users/callers'
 import { forbidden, notFound } from '../../ground/refusal'
@@ -47,6 +48,12 @@ const readOnly = (folders: readonly { elements: readonly object[] }[]) =>
     elements: folder.elements.map((element) => ({ ...element, readOnly: true })),
   }))
 
+/** An element for a guest who helps to run the room: codes and downloads are for those who pay. */
+const forHelpers = (element: ElementRecord): ElementRecord =>
+  element.type === 'checkout'
+    ? publicFields({ type: element.type, data: element.data ?? {} }, element)
+    : { ...element, data: dataForOthers(element) }
+
 /** A colleague of some rooms shows what is for all rooms, and changes only what is of theirs. */
 function withOthersReadOnly(platform: Platform, caller: Caller, folders: ReturnType<typeof foldersOf>) {
   if (!isRoomScoped(caller)) return folders
@@ -81,10 +88,5 @@ export function roomLibrary(platform: Platform, request: FastifyRequest, meeting
   }
   if (!identifyAsker(live, found, caller, grantIn(request)).runsRoom) throw forbidden()
   const shown = foldersOf(platform, anyColleagueOf(room.ownerId), room, { withAccountWide: false })
-  return readOnly(
-    shown.map((folder) => ({
-      ...folder,
-      elements: folder.elements.map((element) => ({ ...element, data: dataForOthers(element) })),
-    })),
-  )
+  return readOnly(shown.map((folder) => ({ ...folder, elements: folder.elements.map(forHelpers) })))
 }
