@@ -116,6 +116,23 @@ describe('buying', () => {
     expect(await subjects()).toEqual([`Order Confirmation #${first.orderNumber}`])
   })
 
+  it('tells codes and downloads to no guest, not even to one who helps to run the room', async () => {
+    const { cart, token } = await openShop({ confirmation: { downloadUrl: DOWNLOAD } })
+    const { id: roomId } = live.platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
+    const element = live.platform.records.of(entityKind('element')).update(cart.elementId, { roomId })
+    const [hana, eve] = [await live.host().enter(), await live.page('Eve').enter()]
+    await hana.ask('meeting-state:cohost-set', { participantId: eve.participantId, isCohost: true })
+    await hana.ask('meeting-state:element-add', { element })
+    const known = async (details: object) =>
+      JSON.stringify(
+        (await live.platform.call('GET', '/api/element/all-elements?meetingId=demo', details)).body,
+      )
+    const asHelper = [await known({ headers: { 'X-Halvo-Admission': eve.grant } }), eve.everHeard]
+    expect(JSON.stringify([asHelper, await eve.snapshot()])).not.toMatch(/LIVE|course\.zip/)
+    expect(asHelper[0]).toContain('Course')
+    expect(await known({ token })).toContain('LIVE')
+  })
+
   it('takes an order of nothing as paid, though the shop takes only cards', async () => {
     const pricing = { discountCodesEnabled: true, discountCodes: [{ code: 'GIFT', value: 100 }] }
     const shop = await openShop({
@@ -312,6 +329,26 @@ describe('buying', () => {
     await shop.asBuyer('capture-paypal-order', order)
     expect(await shop.figures()).toMatchObject({ totalRevenue: 64.94 })
     expect(await subjects()).toEqual([`Order Confirmation #${order.orderNumber}`])
+  })
+
+  it('keeps the pieces for whom PayPal has taken money from, however late that clears', async () => {
+    const shop = await openShop()
+    const stock = { ...shop.form, trackInventory: true, stockCount: 3 }
+    await shop.asHost('PUT', `/products/${shop.productId}`, stock)
+    const orders = [await shop.order('create-paypal-order'), await shop.order('create-paypal-order')]
+    await live.fault({ switch: 'paypal.held', times: 3 })
+    const captures = []
+    for (const order of orders) {
+      await shop.press(order.checkoutUrl, 'pay')
+      captures.push((await shop.asBuyer('capture-paypal-order', order)).status)
+    }
+    expect(captures, 'nothing is taken for what is sold').toEqual([200, 409])
+    // Nobody looks at the order meanwhile.
+    await live.moveClock(1.5 * HOUR_MS)
+    expect(await subjects()).toEqual([])
+    await live.moveClock(3 * HOUR_MS)
+    await expect.poll(subjects).toEqual([`Order Confirmation #${orders[0].orderNumber}`])
+    expect((await shop.asHost('GET', `/products/${shop.productId}`)).body.data.stockCount).toBe(1)
   })
 
   it('mails a guest only about their own paid order, once, in its own words', async () => {

@@ -1,19 +1,36 @@
+import { dueKind } from '../../ground/dueWork'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { isUpAgain } from '../auctions/auctionRecords'
-import { bookPaymentsOf } from '../payments/payments'
+import { bookPaymentsOf, capturePayment, PAYMENTS } from '../payments/payments'
 import { findShortage, PRODUCTS } from '../products/products'
 import { sendOrderLetter } from './orderLetters'
 import { type Order, ORDERS } from './orders'
 
-/** Stores that an order's money has arrived and takes its pieces from the stock. Call it inside a transaction. */
-function bookAsPaid({ records, clock }: Platform, order: Stored<Order>): Stored<Order> {
+/** Asks PayPal whether money that it holds has cleared: its buyer waits for the receipt, and nobody else may look. */
+const CLEARING = dueKind<{ paymentId: string }>('payment-clearing')
+const BETWEEN_LOOKS_MS = 3_600_000
+
+function takeFromStock({ records }: Platform, { lines }: Order) {
   const products = records.of(PRODUCTS)
-  for (const { productId = '', quantity } of order.lines) {
+  for (const { productId = '', quantity } of lines) {
     const product = products.get(productId)
     if (product?.trackInventory && product.stockCount !== null)
       products.update(productId, { stockCount: Math.max(0, product.stockCount - quantity) })
   }
+}
+
+/** Stores that PayPal has taken an order's money, which has yet to clear: the pieces are this buyer's from now on. */
+function bookAsCaptured(platform: Platform, order: Stored<Order>, paymentId: string) {
+  takeFromStock(platform, order)
+  platform.due.add(CLEARING, { paymentId }, { afterMs: BETWEEN_LOOKS_MS })
+  platform.records.of(ORDERS).update(order.id, { isCaptured: true })
+}
+
+/** Stores that an order's money has arrived. Call it inside a transaction. */
+function bookAsPaid(platform: Platform, order: Stored<Order>): Stored<Order> {
+  const { records, clock } = platform
+  if (!order.isCaptured) takeFromStock(platform, order)
   return records.of(ORDERS).update(order.id, {
     status: 'paid',
     paymentStatus: 'paid',
@@ -40,8 +57,9 @@ export function markOrderPaid(platform: Platform, order: Stored<Order>): Stored<
 export function followOrderPayments(platform: Platform): void {
   const orders = platform.records.of(ORDERS)
   bookPaymentsOf(platform, 'order', {
-    book({ subjectId }, outcome) {
+    book({ id, subjectId }, outcome) {
       if (outcome === 'paid') bookAsPaid(platform, orders.need(subjectId))
+      else if (outcome === 'held') bookAsCaptured(platform, orders.need(subjectId), id)
       else orders.update(subjectId, { status: outcome })
     },
     // An open order reserves nothing, or anybody could empty a shop without paying: who pays first gets the last piece.
@@ -53,6 +71,11 @@ export function followOrderPayments(platform: Platform): void {
         ? `Only ${short.count} left of ${short.name}`
         : `${short.name} has sold out in the meantime`
     },
+  })
+  platform.due.handle(CLEARING, ({ paymentId }) => {
+    const payment = platform.records.of(PAYMENTS).get(paymentId)
+    if (payment && capturePayment(platform, payment).status === 'held')
+      platform.due.add(CLEARING, { paymentId }, { afterMs: BETWEEN_LOOKS_MS })
   })
   platform.events.on('payment.settled', ({ data: { purpose, subjectId, outcome } }) => {
     if (purpose === 'order' && outcome === 'paid') tellPaid(platform, orders.need(String(subjectId)))

@@ -74,7 +74,7 @@ export const paymentUrlOf = (platform: Platform, { provider, id }: Stored<Paymen
   `${platform.origin}/api/outside/pay/${sessionIdOf(platform, provider, id)}`
 
 interface Bookkeeper {
-  book: (payment: Stored<Payment>, outcome: PaymentOutcome) => void
+  book: (payment: Stored<Payment>, outcome: PaymentOutcome | 'held') => void
   /** Asked just before money is taken; a sentence lets the payment fail instead. */
   objectTo?: (payment: Stored<Payment>) => string | undefined
 }
@@ -83,7 +83,7 @@ const bookkeepers = new WeakMap<Platform, Map<string, Bookkeeper>>()
 
 /**
  * Says how the records of a purpose follow their payments. `book` runs once for each payment, in the transaction that
- * ends it; mails and notices wait for the event "payment.settled".
+ * ends it, and once before that if PayPal holds the money; mails and notices wait for the event "payment.settled".
  */
 export function bookPaymentsOf(platform: Platform, purpose: string, keeper: Bookkeeper): void {
   bookkeepers.set(platform, (bookkeepers.get(platform) ?? new Map<string, Bookkeeper>()).set(purpose, keeper))
@@ -95,29 +95,37 @@ const isSettled = ({ status }: Payment): boolean => ['paid', 'failed', 'cancelle
 export const isTooLate = ({ clock }: Platform, { status, untilMs = Infinity }: Payment): boolean =>
   (status === 'open' || status === 'approved') && untilMs < clock.now()
 
-/** Ends a payment; one that comes too late is cancelled. The first outcome stands, whatever is pressed afterwards. */
-export function settlePayment(platform: Platform, paymentId: string, asked: PaymentOutcome): Stored<Payment> {
+/**
+ * Ends a payment, or lets PayPal hold it; one that comes too late is cancelled. The first outcome stands, whatever is
+ * pressed afterwards.
+ */
+export function settlePayment(
+  platform: Platform,
+  paymentId: string,
+  asked: PaymentOutcome | 'held',
+): Stored<Payment> {
   const { records, events } = platform
   const before = records.of(PAYMENTS).need(paymentId)
-  if (isSettled(before)) return before
+  if (isSettled(before) || before.status === asked) return before
   const wanted = isTooLate(platform, before) ? 'cancelled' : asked
   const { ownerId, purpose, subjectId } = before
   const keeper = bookkeepers.get(platform)?.get(purpose)
-  const objection = wanted === 'paid' ? keeper?.objectTo?.(before) : undefined
+  // What PayPal holds was taken from the buyer already: it is too late to sell to somebody else.
+  const takesMoney = before.status !== 'held' && (wanted === 'paid' || wanted === 'held')
+  const objection = takesMoney ? keeper?.objectTo?.(before) : undefined
   const outcome = objection ? 'failed' : wanted
   const payment = records.together(() => {
     const settled = records.of(PAYMENTS).update(paymentId, { status: outcome, objection })
     keeper?.book(settled, outcome)
     return settled
   })
-  events.announce('payment.settled', ownerId ?? '', { paymentId, purpose, subjectId, outcome })
+  if (outcome !== 'held')
+    events.announce('payment.settled', ownerId ?? '', { paymentId, purpose, subjectId, outcome })
   return payment
 }
 
 /** Takes the money that a buyer has approved at PayPal. Any other payment is answered as it is. */
 export function capturePayment(platform: Platform, payment: Stored<Payment>): Stored<Payment> {
   if (payment.status !== 'approved' && payment.status !== 'held') return payment
-  return platform.faults.switched('paypal.held')
-    ? platform.records.of(PAYMENTS).update(payment.id, { status: 'held' })
-    : settlePayment(platform, payment.id, 'paid')
+  return settlePayment(platform, payment.id, platform.faults.switched('paypal.held') ? 'held' : 'paid')
 }

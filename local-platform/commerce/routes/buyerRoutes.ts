@@ -104,13 +104,12 @@ export function buyerRoutes(api: FastifyInstance, platform: Platform) {
   }
 
   api.post(`${PATH}/capture-paypal-order`, OPEN_TO_VISITORS, (request) => {
-    const { status, subjectId, objection } = capturePayment(platform, needPayPalPayment(request))
+    const { subjectId, objection } = capturePayment(platform, needPayPalPayment(request))
     if (objection)
       throw new Refusal(409, text('Something in your order has sold out. You have not been charged.'), {
         code: 'CHECKOUT_REFUSED',
       })
-    const order = status === 'held' ? orders.update(subjectId, { isCaptured: true }) : orders.need(subjectId)
-    return { success: true, data: showPublicOrder(order) }
+    return { success: true, data: showPublicOrder(orders.need(subjectId)) }
   })
 
   api.post(`${PATH}/cancel-paypal-order`, OPEN_TO_VISITORS, (request) => {
