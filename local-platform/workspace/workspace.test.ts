@@ -96,10 +96,13 @@ test('what is planned under the address of a room stays with it, whatever gets t
   const first = (await take('Town hall')).body.data
   const session = { title: 'Salaries', room_id: 'town-hall', scheduled_start: '2037-03-02T14:00:00Z' }
   const { id } = (await ask('host', 'POST', '/entities/scheduled-meeting', session)).body
+  const page = { title: 'Salaries', linked_meeting_id: 'town-hall' }
+  const { id: pageId } = (await ask('host', 'POST', '/entities/event', page)).body
   await ask('host', 'POST', `/rooms/${first.id}`, { roomPermalink: 'old-hall' })
   const second = (await take('New hall')).body.data
-  const readRoom = async () => (await ask('host', 'GET', `/entities/scheduled-meeting/${id}`)).body.roomId
-  expect(await readRoom()).toBe(first.id)
+  const read = async (path: string) => (await ask('host', 'GET', `/entities/${path}`)).body
+  expect((await read(`scheduled-meeting/${id}`)).roomId).toBe(first.id)
+  expect((await read(`event/${pageId}`)).linkedMeetingId).toBe(first.id)
   await ask('host', 'DELETE', `/rooms/${second.id}`)
   await ask('host', 'DELETE', `/entities/scheduled-meeting/${id}`)
 })

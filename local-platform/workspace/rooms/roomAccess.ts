@@ -56,12 +56,15 @@ export function giveUpAddress(platform: Platform, room: Stored<Room>): void {
   if (!roomPermalink) return
   for (const name of ENTITY_RULES.keys()) {
     const kind = platform.records.of(entityKind(name))
-    for (const { id: recordId, associatedRoomId } of kind.list({ ownerId, roomId: roomPermalink }))
-      kind.update(recordId, {
-        roomId: id,
-        ...(associatedRoomId === roomPermalink && { associatedRoomId: id }),
-      })
+    for (const record of kind.list({ ownerId, roomId: roomPermalink })) {
+      const associated = record.associatedRoomId === roomPermalink && { associatedRoomId: id }
+      kind.update(record.id, { roomId: id, ...associated })
+    }
   }
+  // A landing page may name the room in place of its session.
+  const pages = platform.records.of(entityKind('event'))
+  for (const page of pages.list({ ownerId, linkedMeetingId: roomPermalink }))
+    pages.update(page.id, { linkedMeetingId: id })
 }
 
 /** Ends the room's session, takes the room from the colleagues it was assigned to, and deletes it. */
