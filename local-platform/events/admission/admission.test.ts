@@ -239,6 +239,20 @@ describe('seats', () => {
     expect(await sam.page.next('meeting-state:force-disconnect')).toMatchObject({ reason: 'banned_by_host' })
     expect(await sam.ask()).toMatchObject({ code: 'PARTICIPANT_BANNED' })
   })
+
+  it('tell their addresses to the team of the room alone, and not to a guest who helps to run it', async () => {
+    const host = await launch()
+    const link = { webinarId: eventOf('Product tour'), registrationToken: await tokenOf('rita') }
+    await attendee('Rita', link).watch()
+    const guest = await live.page('Gus', { room: 'show' }).enter()
+    await host.ask('meeting-state:cohost-set', { participantId: guest.participantId, isCohost: true })
+    const headers = { 'X-Halvo-Admission': guest.grant ?? '' }
+    const toGuest = await live.platform.call('GET', '/api/webinar-viewer/show/viewers', { headers })
+    expect(toGuest.body.viewers).toMatchObject([{ name: 'Rita', email: '' }])
+    expect((await listViewers(host.settings.token)).body.viewers).toMatchObject([
+      { email: 'rita@example.com' },
+    ])
+  })
 })
 
 describe('an attendee', () => {

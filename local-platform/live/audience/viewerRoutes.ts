@@ -89,12 +89,13 @@ function listViewers(live: Live, request: RoomRequest) {
   const found = rooms.find(request.params.name)
   if (!found) throw notFound()
   const sentGrant = grantIn(request)
-  const { caller, runsRoom } = identifyAsker(live, found, platform.callers.find(request), sentGrant)
+  const { caller, runsRoom, standing } = identifyAsker(live, found, platform.callers.find(request), sentGrant)
   if (!runsRoom) throw caller || sentGrant ? forbidden() : notSignedIn()
   return found.room.audience.present().map(({ id, place }) => ({
     sessionId: id.slice(VIEWER_ID_PREFIX.length),
     name: place.person.name,
-    email: place.email ?? '',
+    // A guest who was made co-host reads no addresses.
+    email: (standing && place.email) ?? '',
   }))
 }
 
