@@ -114,6 +114,20 @@ it('signs once for a repeated request, tells the host, and lets nobody sign for 
   ])
 })
 
+it('keeps the signature of a guest from whoever takes their name in a later meeting', async () => {
+  const element = await createOwn()
+  const { hana, gus, sign, stored } = await showInRoom(element)
+  await sign(gus, typed('participant', 'Gus G'))
+  expect((await sign(gus, typed('participant', 'G. Gus'))).ok).toBe(true)
+  const first = await stored()
+  await hana.ask('meeting-state:end')
+  const next = await showInRoom(element)
+  const { participantId } = gus
+  const mallory = await test.page('Mallory', { participantId }).enter()
+  expect((await next.sign(mallory, typed('participant', 'Mallory'))).ok).toBe(false)
+  expect(await stored()).toEqual(first)
+})
+
 it('lets nobody sign for the workspace, or get its mail, who only helps to run the room', async () => {
   const element = await createOwn()
   const { hana, gus, ida, sign, stored } = await showInRoom(element)

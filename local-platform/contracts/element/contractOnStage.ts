@@ -18,6 +18,7 @@ import {
 import { text } from '@/lib/language/text'
 import { USERS } from '../../accounts/users/users'
 import { letter } from '../../ground/letters'
+import { listSessionIds } from '../../live/recap/runs'
 import { runsRoom, seesAddresses } from '../../live/rooms/roles'
 import { type Stage, stageOf } from '../../live/rooms/roomState'
 import { Denied } from '../../live/socket/denied'
@@ -95,10 +96,15 @@ export const signerOf = ({ id, place }: Seat) => ({ participantId: id, userId: p
 
 const signerIdOf = ({ id, place }: Seat) => place.person.accountUserId ?? id
 
+/** Whether it is the asker's. Without an account, the name that their page has says so in that meeting alone. */
+const isOwnSignature = (seat: Seat, { user_id, session_id = '' }: ContractSignature): boolean =>
+  user_id === signerIdOf(seat) &&
+  (!!seat.place.person.accountUserId || listSessionIds(seat.state).includes(session_id))
+
 /** Whether somebody else has signed as the participant. */
 export function isSignedByAnother(seat: Seat, contract: ContractElement): boolean {
   const earlier = signatureOfParty(contract, 'participant')
-  return !!earlier && earlier.user_id !== signerIdOf(seat)
+  return !!earlier && !isOwnSignature(seat, earlier)
 }
 
 function needParty(seat: Seat, contract: ContractElement, party: ContractParty): void {
@@ -153,7 +159,7 @@ export function signShownContract(seat: Seat, shown: ShownContract, signature: u
   const mark = readSignatureMark(sent.signature_data, sent.signature_type)
   if (!party || !mark) throw new Denied('invalid', 'Please provide a signature')
   const earlier = signatureOfParty(contract, party)
-  if (earlier?.user_id === signerIdOf(seat) && earlier.signature_data === mark.data) return
+  if (earlier && isOwnSignature(seat, earlier) && earlier.signature_data === mark.data) return
   needParty(seat, contract, party)
   if (!takesSignatures(contract)) throw contractChanged(text('This contract takes no more signatures.'))
   const isShared = isSharedContractElement(contract)
@@ -169,6 +175,7 @@ export function signShownContract(seat: Seat, shown: ShownContract, signature: u
     signature_type: mark.method,
     signed_at: new Date(platform.clock.now()).toISOString(),
     ip_address: ip,
+    session_id: seat.state.sessionId,
     document_digest,
     ...provedAddressOf(platform.records.of(USERS).get(seat.place.person.accountUserId ?? '')),
     ...(sent.signature_source === 'in_room_local' && { signature_source: sent.signature_source }),

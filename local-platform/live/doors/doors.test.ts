@@ -197,8 +197,10 @@ it('gives nobody the identity of somebody else', async () => {
   await second.askDoor({ uid: first.uid })
   expect(second.uid).not.toBe(first.uid)
   // The identity of an account is for its pages, though they are not here yet.
-  const squatter = test.page('Sam', { participantId: `user-${'a'.repeat(24)}-1` })
-  expect(await squatter.askDoor()).toMatchObject(refusal('PARTICIPANT_ID_IN_USE'))
+  for (const participantId of [`user-${'a'.repeat(24)}-1`, 'a'.repeat(24)])
+    expect(await test.page('Sam', { participantId }).askDoor()).toMatchObject(
+      refusal('PARTICIPANT_ID_IN_USE'),
+    )
   // Nor does anybody enter as somebody who only watches.
   const watcher = test.page('Vic')
   await watcher.askDoor()

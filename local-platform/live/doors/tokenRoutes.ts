@@ -208,9 +208,12 @@ function needSeat(
   throw doorRefusal('REGISTRATION_SEAT_IN_USE', 'Your seat is in use on another device.')
 }
 
-/** Pages of people with an account name it in their identity: nobody else keeps them out by coming in under it. */
+/**
+ * Pages of people with an account name it in their identity: nobody else keeps them out by coming in under it. Nor does
+ * anybody come as the bare account, by which signatures and bids are kept.
+ */
 function isOfOtherAccount(participantId: string, accountUserId: string | null): boolean {
-  const [, named] = /^user-([0-9a-f]{24})-/.exec(participantId) ?? []
+  const [, named] = /^(?:user-)?([0-9a-f]{24})(?:-|$)/.exec(participantId) ?? []
   return named !== undefined && named !== accountUserId
 }
 

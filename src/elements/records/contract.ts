@@ -35,6 +35,8 @@ export interface ContractSignature {
   signature_source?: 'in_room_local'
   signed_at: string
   ip_address?: string
+  /** The meeting in which it was given. */
+  session_id?: string
   /** Of a shared contract: the text that the signer had on the screen. */
   reviewedContent?: string
   /** Stands for all that the signer had on the screen. */
