@@ -11,11 +11,12 @@ import type { Place } from '../rooms/place'
 import { entersAsCohost } from '../rooms/rights'
 import { applyRole, runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
-import { startSession } from '../session/runSession'
+import { endSession, startSession } from '../session/runSession'
 import { Denied } from '../socket/denied'
 import { shortText } from '../socket/seat'
 import { tellHostPresence } from '../waiting-room/hostPresence'
 import { arrived } from '../waiting-room/reviewWaitingRoom'
+import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { carryDecisions } from './carryDecisions'
 import { changeHost } from './changeHost'
 import { muteOnEntry } from './forceMutes'
@@ -33,6 +34,7 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   // The page asks again in a moment.
   if (room.joinsTooOften(personKeysOf(grant)[0])) throw new Denied('state_unavailable')
   const { participantId } = grant
+  endFormerEvent(live, entrant, payload)
   const isNewSession = room.state === null
   const state = room.state ?? openRoom(live, entrant, payload)
   const hostBefore = state.hostId
@@ -74,6 +76,26 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   live.peopleChanged.emit(room)
   if (place.standing) live.platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })
   return { room, place }
+}
+
+/**
+ * An empty room stays as it is for a moment, for pages that are loaded anew. A host who then opens it for the next event
+ * begins a session of its own: whoever comes to that one reads nothing of the last.
+ */
+function endFormerEvent(live: Live, { room, grant, standing }: Entrant, payload: JoinPayload) {
+  const { state, places, audience } = room
+  const next = standing && sessionsIn(live.platform).get(eventOf(live, room, payload))
+  if (!state?.eventId || !next || next.id === state.eventId || state.webinarLaunchedAt !== null) return
+  // After a restart nobody has a connection yet, and each page comes back into its session.
+  const isOthers = ({ person }: Place) => person.accountUserId !== grant.accountUserId
+  if (payload.resumeSessionId || [...places.values()].some(isOthers) || audience.present().length > 0) return
+  endSession(live, room)
+  const waiting = waitingRoomOf(room)
+  // Who is early for the next one waits on.
+  for (const [id, { decision }] of waiting.entries) if (decision) waiting.entries.delete(id)
+  // The door has let the host in already.
+  room.nextSittingId = grant.sittingId
+  room.uidOwners.set(grant.agoraUid, grant.participantId)
 }
 
 /**

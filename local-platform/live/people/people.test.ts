@@ -53,6 +53,32 @@ it('gives the owner the room back from whoever stands in, and from whomever that
   ).toMatchObject({ newHostName: 'Hana' })
 })
 
+it('begins a session of its own when a host opens the empty room for the next event at once', async () => {
+  const token = await test.platform.signIn()
+  const openFor = async (title: string) => {
+    const body = { title, room_id: 'demo', scheduled_start: new Date().toISOString() }
+    const { id } = (await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
+    return test.host({ join: { scheduledMeetingId: id, sessionName: title } }).enter()
+  }
+  const readsOf = async (page: TestPage) => {
+    const { sessionName, chatMessages } = (await page.snapshot()).body.snapshot
+    return [sessionName, ...chatMessages.map(({ message }: { message: string }) => message)]
+  }
+  const hana = await openFor('Call with Ann')
+  const ann = await test.page('Ann').enter()
+  await ann.ask('meeting-state:chat-message', { message: { id: 'm', message: 'My salary' } })
+  ann.tell('meeting-state:leave')
+  await hana.next('meeting-state:participant-left')
+  // A page that is loaded anew comes back into its meeting.
+  hana.close()
+  const { scheduledMeetingId } = hana.settings.join ?? {}
+  const again = await test.host({ join: { scheduledMeetingId } }).enter()
+  expect(await readsOf(again)).toEqual(['Call with Ann', 'My salary'])
+  again.close()
+  await openFor('Call with Bob')
+  expect(await readsOf(await test.page('Bob').enter())).toEqual(['Call with Bob'])
+})
+
 it('makes nobody co-host again in an earlier tab, once they have been demoted or put out', async () => {
   const hana = await test.host().enter()
   const door = { registrationDevice: 'browser of Gus' }
