@@ -89,7 +89,7 @@ export const hasSeat = ({ status }: Pick<Registration, 'status'>): boolean =>
 
 /** One address has one registration for an event, in whatever case it is written. */
 export function findRegistration(
-  platform: Platform,
+  platform: Pick<Platform, 'records'>,
   webinarId: string,
   email: string,
 ): StoredRegistration | null {
