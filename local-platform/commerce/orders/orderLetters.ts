@@ -1,3 +1,4 @@
+import { firstField, recordOf } from '@protocol/fields'
 import { actionSetting, type PostPurchaseAction } from '@/elements/records/selling/checkout'
 import { isOrderPaid } from '@/elements/records/selling/commerce'
 import { formatInEnglish } from '@/lib/minorUnits'
@@ -116,6 +117,18 @@ export function sendOrderLetter(platform: Platform, order: Stored<Order>, kind: 
     if (markTold(platform, order.id, kind))
       platform.outbox.send(kind === 'receipt' ? receipt() : downloadsLetter(order))
   })
+}
+
+/** Mails the buyer of a newly paid order what the checkout has promised: they may have closed the page that asks for it. */
+export function sendPromisedLetters(platform: Platform, order: Stored<Order>): void {
+  const { promises, paymentId, lines } = order
+  const actionOf = (wanted: string) => promises.actions.find(({ type }) => type === wanted)
+  // Who pays the host directly may have left long ago: the mail is their only way to the downloads.
+  if (promises.sendsReceipt || !paymentId || actionOf('send_email'))
+    sendOrderLetter(platform, order, 'receipt')
+  const mailsDownloads = firstField(recordOf(actionOf('deliver_digital')?.config), 'sendEmail', 'send_email')
+  if (mailsDownloads && lines.some(({ downloadUrl }) => downloadUrl))
+    sendOrderLetter(platform, order, 'downloads')
 }
 
 /** A buyer's page asks for a mail about its order. Neither receiver nor words are the page's to choose. */

@@ -4,7 +4,7 @@ import type { Platform } from '../../platform'
 import { isUpAgain } from '../auctions/auctionRecords'
 import { bookPaymentsOf, capturePayment, PAYMENTS } from '../payments/payments'
 import { findShortage, PRODUCTS } from '../products/products'
-import { sendOrderLetter } from './orderLetters'
+import { sendPromisedLetters } from './orderLetters'
 import { type Order, ORDERS } from './orders'
 
 /** Asks PayPal whether money that it holds has cleared: its buyer waits for the receipt, and nobody else may look. */
@@ -40,10 +40,9 @@ function bookAsPaid(platform: Platform, order: Stored<Order>): Stored<Order> {
 }
 
 function tellPaid(platform: Platform, order: Stored<Order>) {
-  const { id: orderId, ownerId, roomId, totalMinor, currency, promises, paymentId } = order
+  const { id: orderId, ownerId, roomId, totalMinor, currency } = order
   platform.events.announce('order.paid', ownerId ?? '', { orderId, roomId, totalMinor, currency })
-  // Who pays the host directly may have left long ago: the mail is their only way to the downloads.
-  if (promises.sendsReceipt || !paymentId) sendOrderLetter(platform, order, 'receipt')
+  sendPromisedLetters(platform, order)
 }
 
 /** The host says that the money of an order has reached them. */
