@@ -1,6 +1,8 @@
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { INTAKES } from '../../services/webhooks/intakes'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readLinkToken, readMessages, readSixDigits } from '../../testMailbox'
+import { USERS } from '../users/users'
 
 let platform: TestPlatform
 beforeAll(async () => {
@@ -30,6 +32,9 @@ it('sets a new password by code, once, and puts out whoever knew the old one', a
   const made = await platform.call('POST', '/api/api-keys', { token: before, body: { name: 'A thief’s' } })
   const hook = { url: 'https://thief.example.com/', events: ['registration.created'] }
   await platform.call('POST', '/api/webhooks', { token: before, body: hook })
+  const ownerId = platform.records.of(USERS).find({ email: HOST })!.id
+  const intake = { webinarId: 'w', enabled: true, secretDigest: '', secretEnding: '', requestCount: 0 }
+  platform.records.of(INTAKES).create({ ...intake, ownerId })
   const useKey = () => platform.call('GET', '/api/v1/registrants', { token: made.body.data.key })
   expect((await useKey()).status).toBe(200)
   await ask(HOST)
@@ -41,7 +46,7 @@ it('sets a new password by code, once, and puts out whoever knew the old one', a
   expect((await platform.call('GET', '/api/auth/profile', { token: before })).status).toBe(401)
   expect((await useKey()).status).toBe(401)
   const [notice] = await readMessages(platform, HOST)
-  expect(notice?.text).toMatch(/^Your password was changed[^]*Your API keys[^]*These keep[^:]*: webhooks\./)
+  expect(notice?.text).toMatch(/^Your password was changed[^]*Your API keys[^]*These keep[^:]*: webhooks, inbound webhooks\./)
   expect((await post('login', { email: HOST, password: PASSWORD })).status).toBe(400)
   expect((await post('login', { email: HOST, password: NEW_PASSWORD })).status).toBe(200)
   expect((await useCode(code, 'yet another password')).status).toBe(400)

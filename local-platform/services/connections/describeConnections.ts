@@ -3,6 +3,7 @@ import { TEAM_MEMBERS } from '../../accounts/users/users'
 import { noneOf, oneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
+import { INTAKES } from '../webhooks/intakes'
 import { WEBHOOKS } from '../webhooks/outboundWebhooks'
 import { API_KEYS } from './automation/apiKeys'
 import { CALENDAR_LINKS } from './calendar/calendarLinks'
@@ -11,6 +12,7 @@ import { QUENTA_LINKS } from './quenta/quentaLinks'
 
 const KINDS = [
   ['webhooks', WEBHOOKS],
+  ['inbound webhooks', INTAKES],
   ['API keys', API_KEYS],
   ['automations', GRANTS],
   ['Google Calendar', CALENDAR_LINKS],

@@ -6,21 +6,13 @@ import { bodyOf, Fields } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { digestOf, newSecret } from '../../ground/oneTimeSecrets'
 import { badRequest, notFound, Refusal } from '../../ground/refusal'
-import { recordKind, type Stored } from '../../ground/storage/records'
+import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { needIntegratedAccount } from '../connections/integrators'
+import { type Intake, INTAKES } from './intakes'
 import { maskSecret } from './outboundWebhooks'
 import { describeIntakeWebinar, listUpcomingWebinars, registerFromOutside } from './registerFromOutside'
 
-interface Intake {
-  webinarId: string
-  enabled: boolean
-  secretDigest: string
-  secretEnding: string
-  requestCount: number
-}
-
-const INTAKES = recordKind<Intake>('inbound-webhook')
 const PATH = '/inbound-webhooks'
 
 type IdRequest = FastifyRequest<{ Params: { id: string } }>

@@ -1,0 +1,12 @@
+import { recordKind } from '../../ground/storage/records'
+
+/** An address at which another system registers people for a webinar, and reads their personal links. */
+export interface Intake {
+  webinarId: string
+  enabled: boolean
+  secretDigest: string
+  secretEnding: string
+  requestCount: number
+}
+
+export const INTAKES = recordKind<Intake>('inbound-webhook')
