@@ -1,5 +1,5 @@
 import type { ChatMessage } from '@protocol/room/records'
-import { readsSince } from '../clinic/currentVisit'
+import { isOfTheirVisit } from '../clinic/currentVisit'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { maySend } from '../rooms/rights'
 import type { KeptMessage } from '../rooms/roomState'
@@ -27,7 +27,7 @@ const belongsToTalk = (room: LiveRoom, { serverTs }: KeptMessage, participantId:
 /** Whether somebody in the room may read a message; null is for those who run it from outside. */
 export function mayRead(room: LiveRoom, message: KeptMessage, participantId: string | null): boolean {
   const { userId, recipientId, isHidden, serverTs } = message
-  if (serverTs < readsSince(room, participantId)) return false
+  if (!isOfTheirVisit(room, participantId, serverTs)) return false
   if (isForAudience(room, message) || (participantId !== null && userId === participantId)) return true
   if (isForAll(message)) return belongsToTalk(room, message, participantId)
   return !isHidden && recipientId === participantId

@@ -15,6 +15,8 @@ import { currentHandoffOf, listPatients } from './handoffs'
 export interface CurrentVisit {
   /** What was written or drawn before is none of theirs. The first patient also gets what was prepared: 0. */
   since: number
+  /** Until when that was written; whoever comes along with them gets it, too. */
+  preparedUntil?: number
   /** Of the patient, and of whoever came along. */
   personKeys: readonly PersonKey[]
   /** What they call themselves: a couple, or a clinic's patients, may come one after the other in the same browser. */
@@ -107,6 +109,7 @@ export function noteVisitor(
   const kept = staying.map((person) => [person.participantId, readsSince(room, person.participantId)])
   state.currentVisit = {
     since,
+    ...(!before && { preparedUntil: now }),
     personKeys: present.flatMap((person) => keysOf(person.participantId)),
     names: present.map((person) => person.name),
     readFrom: { ...Object.fromEntries(kept), [participantId]: since },
@@ -128,6 +131,10 @@ export function readsSince(room: LiveRoom, participantId: string | null): number
   if (participantId === null || room.placeOf(participantId)?.standing) return 0
   return room.state?.currentVisit?.readFrom?.[participantId] ?? visitStartOf(room)
 }
+
+/** Whether what was written at some time is for somebody. */
+export const isOfTheirVisit = (room: LiveRoom, participantId: string | null, writtenAt: number): boolean =>
+  writtenAt >= readsSince(room, participantId) || writtenAt < (room.state?.currentVisit?.preparedUntil ?? 0)
 
 /** From when on all patients in a room, and who came along, may read: what is older is told to each of them alone. */
 export const allReadSince = (room: LiveRoom): number =>

@@ -179,9 +179,11 @@ it.each(['the mails of their appointments', 'the invite of the sitting'])(
       const invite = way.startsWith('the mails') ? (await planAppointment(name)).invite : undefined
       return (await admitPatient(name, undefined, invite)).enter()
     }
+    await write(doctor, 'Please have your card ready')
     const ivo = await seePatient('Ivo, who interprets')
     const pia = await come('Pia')
     await write(pia, 'My rash is back')
+    expect(await readsIn(pia)).toEqual(['Please have your card ready', 'My rash is back'])
     pia.tell('meeting-state:leave')
     await doctor.next('meeting-state:participant-left')
     const peter = await come('Peter')
@@ -192,7 +194,7 @@ it.each(['the mails of their appointments', 'the invite of the sitting'])(
     await ivo.connect()
     expect(await ivo.join()).toBe('in')
     expect(await readsIn(peter)).toEqual(['Good morning'])
-    expect(await readsIn(ivo)).toEqual(['My rash is back', 'Good morning'])
+    expect(await readsIn(ivo)).toEqual(['Please have your card ready', 'My rash is back', 'Good morning'])
     // Nor does the one before come back unasked.
     expect((await pia.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
   },
