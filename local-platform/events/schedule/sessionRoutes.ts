@@ -17,6 +17,7 @@ import { entityKind } from '../../workspace/entities/entityRules'
 import { readListQuery } from '../../workspace/entities/readListQuery'
 import { standingOf } from '../../workspace/recordings/recordingAccess'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
+import { mayGiveRecordings } from '../../workspace/rooms/pastMeetings'
 import { removeRoom } from '../../workspace/rooms/roomAccess'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
@@ -94,14 +95,16 @@ export function changeSessionAs(
 ) {
   const before = viewersOf(platform, session)
   const recordings = platform.records.of(RECORDINGS).list({ eventId: session.id })
-  const seesAll = recordings.every((recording) => standingOf(platform, caller, recording))
+  // What is still to be recorded, too: only an event that they have planned themselves is theirs to open.
+  const mayGive = mayGiveRecordings(caller.member) || session.createdBy === caller.user.id
+  const seesAll = mayGive && recordings.every((recording) => standingOf(platform, caller, recording))
   return platform.records.together(() => {
     const saved = changeSession(platform, session, fields, more)
     needVisitRoom(platform, caller, saved, session)
     needRightToGive(platform, caller, saved, session)
     if (!seesAll && viewersOf(platform, saved).some((viewer) => !before.includes(viewer)))
       throw forbidden(
-        text('This event has recordings that you may not see, so you cannot let anybody else watch them.'),
+        text('You may not see the recordings of this event, so you cannot let anybody else watch them.'),
       )
     return saved
   })

@@ -50,6 +50,18 @@ it('lets only those name co-hosts, who get an event’s recordings, who may see 
   expect((await save('ada', { co_host_emails: [COLE] }, id)).status).toBe(200)
 })
 
+it('lets only those prepare a replay for a colleague’s meeting who may see its recording', async () => {
+  const { save } = await meet()
+  const [ofHana, ofCole] = [(await save('hana', {})).body.id, (await save('cole', {})).body.id]
+  for (const opened of [{ replay_access: 'registration' }, { require_registration: true }]) {
+    expect((await save('cole', opened, ofHana)).status).toBe(403)
+    expect((await save('cole', opened, ofCole)).status).toBe(200)
+    expect((await save('ada', opened, ofHana)).status).toBe(200)
+    await save('ada', { replay_access: '', require_registration: false }, ofHana)
+  }
+  expect((await save('cole', { title: 'Monthly' }, ofHana)).status).toBe(200)
+})
+
 it.each([
   ['hana', true],
   ['ada', true],
