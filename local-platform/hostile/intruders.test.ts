@@ -37,7 +37,11 @@ it('lets one person in on one admission', async () => {
   }
   await wait()
   hana.tell('host-join', { authToken: hana.settings.token })
-  await hana.ask('admit-participant', { odId: door.email })
+  const admit = async () => {
+    const { waitingList } = await hana.ask('get-waiting-list')
+    await hana.ask('admit-participant', { odId: waitingList[0].odId })
+  }
+  await admit()
 
   const statusOf = async (settings: object) =>
     (await test.page('Guest', { room, ...settings }).askDoor()).status
@@ -55,7 +59,7 @@ it('lets one person in on one admission', async () => {
 
   // Whoever has lost the page on the way in can be let in anew.
   await wait()
-  await hana.ask('admit-participant', { odId: door.email })
+  await admit()
   await test.page('Gus', { room, door }).enter()
 })
 

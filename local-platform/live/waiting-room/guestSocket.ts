@@ -200,10 +200,11 @@ function askAnew(live: Live, waiting: WaitingRoom, entry: WaitingEntry) {
 
 function newEntry(live: Live, asking: Asking): WaitingEntry {
   const { room, waiting, odId, payload, caller, isSpecialist } = asking
-  const isTaken = waiting.entries.has(odId)
+  // Webinar attendees call themselves by their e-mail address: a guest who helps to run the room does not get that.
+  const isOtherId = waiting.entries.has(odId) || odId.includes('@')
   return {
     guest: {
-      odId: isTaken ? live.platform.records.nextId() : odId,
+      odId: isOtherId ? live.platform.records.nextId() : odId,
       odName: 'Guest',
       odAvatar: pictureOf(live.platform, caller?.user),
       isRegistered: live.isRegistered(room, payload.registrationToken),
@@ -211,7 +212,7 @@ function newEntry(live: Live, asking: Asking): WaitingEntry {
       admissionStatus: 'waiting',
       joinedAt: live.platform.clock.now(),
     },
-    ...(isTaken && { claimedId: odId }),
+    ...(isOtherId && { claimedId: odId }),
     proofs: proofsIn(payload, caller?.user.id ?? null),
     socket: null,
     formerSocket: null,

@@ -156,8 +156,10 @@ it('lets an attendee in under another id by e-mail and browser, but nobody who o
   await mallory.next('waiting-room-join-complete')
 
   const { lobby, waitingList } = await manage(hana)
-  expect(waitingList).toMatchObject([{ odId: email, odName: 'Gus' }, { odName: 'Mallory' }])
-  await lobby.ask('admit-participant', { odId: email, issuedAt: 1 })
+  expect(waitingList).toMatchObject([{ odName: 'Gus' }, { odName: 'Mallory' }])
+  // A guest whom the host has made co-host gets this list, too.
+  expect(JSON.stringify(waitingList)).not.toContain(email)
+  await lobby.ask('admit-participant', { odId: waitingList[0].odId, issuedAt: 1 })
   const stranger = test.page('Mallory', { room, door: { email, registrationDevice: 'another' } })
   expect((await stranger.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
   await test.page('Gus', { room, door: { email, registrationDevice: 'browser-of-gus' } }).enter()

@@ -24,7 +24,7 @@ export interface WaitingRecord {
   decision: AdmissionResponse | null
   /** The id under which somebody who was let in came to the door. */
   enteredAs?: string
-  /** What the guest's page calls itself, where somebody else waits under that id. */
+  /** What the guest's page calls itself, where the list names them by another id. */
   claimedId?: string
   /** Nobody had to wait any more: the door still asks this guest for the room's password. */
   isLetInByRule?: boolean
