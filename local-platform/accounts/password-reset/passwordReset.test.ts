@@ -46,7 +46,9 @@ it('sets a new password by code, once, and puts out whoever knew the old one', a
   expect((await platform.call('GET', '/api/auth/profile', { token: before })).status).toBe(401)
   expect((await useKey()).status).toBe(401)
   const [notice] = await readMessages(platform, HOST)
-  expect(notice?.text).toMatch(/^Your password was changed[^]*Your API keys[^]*These keep[^:]*: webhooks, inbound webhooks\./)
+  expect(notice?.text).toMatch(
+    /^Your password was changed[^]*Your API keys[^]*These keep[^:]*: webhooks, inbound webhooks\./,
+  )
   expect((await post('login', { email: HOST, password: PASSWORD })).status).toBe(400)
   expect((await post('login', { email: HOST, password: NEW_PASSWORD })).status).toBe(200)
   expect((await useCode(code, 'yet another password')).status).toBe(400)

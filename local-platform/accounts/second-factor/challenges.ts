@@ -4,6 +4,7 @@ import { badRequest } from '../../ground/refusal'
 import { digestOf, newSecret } from '../../ground/oneTimeSecrets'
 import type { Platform } from '../../platform'
 import { type Stored, recordKind } from '../../ground/storage/records'
+import { CHANGES } from './factorChanges'
 import { type Factors, hideAppKey } from './factors'
 import { lastFour, maskPhone } from './phoneNumbers'
 import { newSetupKey, setupUri } from './totp'
@@ -70,9 +71,13 @@ function forgetOld(platform: Platform) {
   challengesIn(platform).removeWhere({ expiresAt: within({ before: platform.clock.isoNow() }) })
 }
 
-/** Whoever began to sign in with an old password, or to replace a phone that is replaced, must not end it. */
+/**
+ * Whoever began to sign in with an old password, or to replace a phone that is replaced, must not end it; nor must a change
+ * of somebody's factors end that was proved with what they have no more.
+ */
 export function closeChallenges(platform: Platform, match: Partial<Challenge>) {
   challengesIn(platform).removeWhere(match)
+  if (match.userId) platform.records.of(CHANGES).removeWhere({ ownerId: match.userId })
 }
 
 /** Asks for a way that the person has: the app where there is one, else a text to the phone on file. */

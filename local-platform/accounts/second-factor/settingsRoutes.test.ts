@@ -64,3 +64,21 @@ it('changes a second factor only after the present one or the password is proved
     'Sign-in codes now go to the phone ending in 0188.',
   ])
 }, 30_000)
+
+it('ends a change of the second factor with the password by which it was begun', async () => {
+  const email = 'host@example.com'
+  const post = async (path: string, body: object, token?: string) =>
+    (await platform.call('POST', `/api/auth/${path}`, { token, body })).body
+  await platform.call('POST', '/local/reset')
+  const { token } = await post('login', { email, password: PASSWORD })
+  const { challenge } = await post('mfa/settings/start', { action: 'set_totp' }, token)
+  const { setupKey } = await post('mfa/settings/verify', { challenge, password: PASSWORD }, token)
+  const newPassword = 'another long password'
+  expect(await post('change-password', { oldPassword: PASSWORD, newPassword }, token)).toEqual({
+    success: true,
+  })
+  const code = codeOfStep(fromBase32(setupKey), stepAt(Date.now()))
+  expect(await post('mfa/settings/totp/confirm', { challenge, code }, token)).toMatchObject({
+    code: 'MFA_CHALLENGE_EXPIRED',
+  })
+})

@@ -5,37 +5,18 @@ import { bodyOf } from '../../ground/http/fields'
 import { TryLimit } from '../../ground/http/tryLimit'
 import { digestOf, newSecret, newSixDigits } from '../../ground/oneTimeSecrets'
 import { badRequest, forbidden, Refusal } from '../../ground/refusal'
-import { recordKind, type Stored } from '../../ground/storage/records'
+import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { USERS } from '../users/users'
 import { closeChallenges } from './challenges'
+import { ACTIONS, CHANGES, type FactorChange } from './factorChanges'
 import { type Factors, factorsOf, hideAppKey, revealAppKey, saveFactor } from './factors'
 import { lastFour, readPhone } from './phoneNumbers'
 import { forgetDevices } from './rememberedDevices'
 import { rateLimited } from './texts'
 import { findStep, newSetupKey, setupUri } from './totp'
 
-const ACTIONS = ['set_sms', 'set_totp', 'remove_sms', 'remove_totp'] as const
-
-/** A change of somebody's second factor that is under way. It belongs to the sign-in that began it. */
-interface FactorChange {
-  userId: string
-  signInId: string
-  secretDigest: string
-  action: (typeof ACTIONS)[number]
-  stage: 'verify' | 'setup_sms' | 'setup_totp'
-  /** Begun with the password alone: it ends when another way is set up meanwhile, which would have to be proved. */
-  isFirst?: true
-  /** The last text: where it went, and its code, hidden. */
-  text?: { phone: string; code: string }
-  /** The key for the new app, hidden. */
-  appKey?: string
-  expiresAt: number
-}
-
 type Change = Stored<FactorChange>
-
-const CHANGES = recordKind<FactorChange>('mfa-change', ['secretDigest'])
 
 const PATH = '/auth/mfa/settings'
 const TEXT_CODE = 'settings-code'
@@ -202,13 +183,12 @@ class FactorChanges {
     throw badRequest('That code is not right. Please check it and try again.', { code: 'MFA_CODE_INVALID' })
   }
 
-  #finish({ id, userId, action, isFirst }: Change, factor: Partial<Factors>) {
+  #finish({ userId, action, isFirst }: Change, factor: Partial<Factors>) {
     const platform = this.#platform
     if (isFirst && factorsOf(platform, userId)) throw changeExpired()
     const { sms, totp } = showMethods(platform, userId)
     platform.records.together(() => {
       saveFactor(platform, userId, factor)
-      this.#changes.remove(id)
       closeChallenges(platform, { userId })
       forgetDevices(platform, userId)
     })

@@ -138,11 +138,12 @@ export function decideRecovery(platform: Platform, recoveryId: string, state: 'a
   outbox.send(reviewLetter(records.of(USERS).need(recovery.userId).email, state))
 }
 
-/** The new phone is proven: the old one counts no more, nor do browsers that skipped it. */
+/** The new phone is proven: the old one counts no more, nor do browsers that skipped it, nor who is signed in on it. */
 export function finishRecovery(platform: Platform, recoveryId: string) {
-  const recovery = recoveriesIn(platform).update(recoveryId, { state: 'completed' })
-  closeChallenges(platform, { userId: recovery.userId })
-  forgetDevices(platform, recovery.userId)
+  const { userId } = recoveriesIn(platform).update(recoveryId, { state: 'completed' })
+  closeChallenges(platform, { userId })
+  forgetDevices(platform, userId)
+  platform.signIns.endAllOf(userId, 'revoked')
 }
 
 const requestLetter = (origin: string, to: string, confirmToken: string, cancelToken: string) =>
@@ -168,7 +169,7 @@ const reviewLetter = (to: string, state: 'approved' | 'denied') =>
     subject: state === 'approved' ? 'You can add your new phone' : 'Your recovery request was declined',
     lines: [
       state === 'approved'
-        ? 'Sign in, choose "I no longer have this phone" and paste your recovery code to finish. You have seven days.'
+        ? 'Sign in, choose "I no longer have this phone" and paste your recovery code to finish. You have seven days. Other devices are signed out then, also the lost one.'
         : 'We could not confirm that the request came from you. Please contact support.',
       'If you did not ask for a new phone, set a new password at once: somebody knows yours.',
     ],

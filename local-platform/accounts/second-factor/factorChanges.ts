@@ -1,0 +1,21 @@
+import { recordKind } from '../../ground/storage/records'
+
+export const ACTIONS = ['set_sms', 'set_totp', 'remove_sms', 'remove_totp'] as const
+
+/** A change of somebody's second factor that is under way. It belongs to the sign-in that began it. */
+export interface FactorChange {
+  userId: string
+  signInId: string
+  secretDigest: string
+  action: (typeof ACTIONS)[number]
+  stage: 'verify' | 'setup_sms' | 'setup_totp'
+  /** Begun with the password alone: it ends when another way is set up meanwhile, which would have to be proved. */
+  isFirst?: true
+  /** The last text: where it went, and its code, hidden. */
+  text?: { phone: string; code: string }
+  /** The key for the new app, hidden. */
+  appKey?: string
+  expiresAt: number
+}
+
+export const CHANGES = recordKind<FactorChange>('mfa-change', ['secretDigest'])
