@@ -18,6 +18,7 @@ import { LEADS } from '../../workspace/leads/leads'
 import { NOT_SHARED, RECORDINGS, type StoredRecording } from '../../workspace/recordings/recordingRecords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { QUESTIONS } from '../questions/questions'
+import { TestPage } from '../TestPage'
 
 let platform: TestPlatform
 let clinicId = ''
@@ -131,6 +132,23 @@ it('opens what was said in a clinic’s quick meetings to no receptionist who ca
   expect(JSON.stringify((await ask('/recording/user/list')).body)).not.toContain('Quick')
   // Whatever else there is to set is still theirs.
   expect((await rename({ roomType: 'meeting', description: 'For the team' })).status).toBe(200)
+})
+
+it('shows a receptionist a doctor’s quick meeting only once everybody there sees them', async () => {
+  const room = platform.records.of(ROOMS).find({ name: 'Quick Meeting' })?.id ?? ''
+  await silviaAs({ ...ADMIN, telehealthRole: undefined })
+  const [klara, silvia] = await Promise.all(
+    ['klara', 'silvia'].map(
+      async (name) =>
+        new TestPage(platform, name, { room, token: await platform.signIn(`${name}@example.com`) }),
+    ),
+  )
+  await klara!.enter()
+  await silvia!.askDoor()
+  expect((await silvia!.snapshot()).status).toBe(403)
+  await silvia!.enter()
+  expect((await silvia!.snapshot()).status).toBe(200)
+  for (const page of [klara!, silvia!]) page.close()
 })
 
 it('lets a receptionist copy the form that a doctor has connected to a webhook', async () => {

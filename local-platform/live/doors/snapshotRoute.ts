@@ -2,6 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import type { SnapshotReply } from '@protocol/room/records'
 import { forbidden, notFound } from '../../ground/refusal'
 import { queryOf } from '../../ground/http/fields'
+import { isKeptFromVisits, mayLookInto } from '../../workspace/rooms/pastMeetings'
 import type { Live } from '../live'
 import { roomOfRecorderPass } from '../people/joinAsRecorder'
 import { roleOf } from '../rooms/roles'
@@ -35,6 +36,9 @@ export function snapshotRoute(api: FastifyInstance, live: Live) {
     // Whoever was only let in reads nothing yet: pages ask again once they have joined.
     if (!own && !standing && !isRecorder) throw forbidden()
     if (!state) return { exists: false, serverNow }
+    // A clinic's doctor may see a patient here: colleagues from whom that is kept read along only where they are seen.
+    const isKeptOut = caller && isKeptFromVisits(platform, caller) && !mayLookInto(platform, caller, room.id)
+    if (!own && !isRecorder && isKeptOut) throw forbidden()
 
     const participantId = own?.person.participantId ?? grant?.participantId ?? null
     const role = participantId === null ? null : roleOf(state, participantId)
