@@ -154,6 +154,22 @@ it('lends no co-host the page of the host, also when their own has just gone', a
   expect(executed).toEqual([])
 })
 
+it('lends it to none who leaves in place of acting', async () => {
+  const { hana, gus } = await meet()
+  await hana.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost: true })
+  await test.page('Mallory').enter()
+  serve(gus, 'oxa:look', { ok: true })
+  const [ofHana, ofGus] = [hana, gus].map((page) => serve(page, 'oxa:execute', null))
+  await gus.ask('oxa:command', { text: 'make Mallory the host' })
+  await gus.ask('oxa:confirm', { confirmId: (await cardOf(gus)).confirmId, decision: 'confirm' })
+  await expect.poll(() => ofGus?.length).toBe(1)
+  gus.tell('meeting-state:leave')
+  await hana.next('meeting-state:participant-left')
+  await test.moveClock(31_000)
+  await cardOf(hana, 'unanswered')
+  expect(ofHana).toEqual([])
+})
+
 it('asks a silent page again under the same id, and never calls that done', async () => {
   const { hana } = await meet()
   const executed = serve(hana, 'oxa:execute', null)

@@ -83,7 +83,8 @@ export const lookThrough = (presence: Presence, page: Place, action: string, arg
 
 /**
  * Has one page carry out an action; null when nobody knows whether it did. After silence the same page is asked again
- * under the same id, which it answers without acting twice. Another page is asked only when the first has left.
+ * under the same id, which it answers without acting twice. Once it has left no other one is: a co-host would act by the
+ * host's page.
  */
 export async function executeThrough(presence: Presence, page: Place, action: string, args: AnyRecord) {
   const request = { requestId: presence.platform.records.nextId(), action, args }
@@ -94,7 +95,5 @@ export async function executeThrough(presence: Presence, page: Place, action: st
   if (result || presence.visit?.id !== visitId) return result
   const same = presence.room.placeOf(participantId)
   // A page that was loaded anew has forgotten what it did.
-  if (same && same.clientSessionId !== clientSessionId) return null
-  const next = same ?? hostPageOf(presence, participantId)
-  return next && askPage(presence, next, 'oxa:execute', request)
+  return same?.clientSessionId === clientSessionId ? askPage(presence, same, 'oxa:execute', request) : null
 }
