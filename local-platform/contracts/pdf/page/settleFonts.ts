@@ -70,10 +70,11 @@ async function readFonts(context: PDFContext, fonts: readonly PDFDict[]): Promis
       const shownFont = fontkit.create(Buffer.from(file)) as Font
       const text = argsArray[fnArray.indexOf(OPS.showText)][0] as (Letter | number)[]
       const letters = text.filter((part) => typeof part === 'object')
-      const glyphs = letters.map(
-        ({ fontChar, isInFont }) =>
-          (isInFont && shownFont.glyphForCodePoint(fontChar.codePointAt(0) ?? 0)?.id) || NO_GLYPH,
-      )
+      const glyphs = letters.map(({ fontChar, isInFont }) => {
+        const glyph = isInFont && shownFont.glyphForCodePoint(fontChar.codePointAt(0) ?? 0)?.id
+        // The program keeps the box that stands for an unknown letter at the end; in the file it comes first.
+        return glyph === shownFont.numGlyphs - 1 ? 0 : glyph || NO_GLYPH
+      })
       readings.push({ font, letters, glyphs })
     }
     return readings
