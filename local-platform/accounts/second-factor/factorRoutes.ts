@@ -2,6 +2,7 @@ import { timingSafeEqual } from 'node:crypto'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { answerSignIn } from '../users/answerSignIn'
 import { sendSecurityNotice } from '../users/securityNotices'
+import { readSessionCookie } from '../users/sessionCookie'
 import { USERS, TEAM_MEMBERS } from '../users/users'
 import { badRequest, Refusal } from '../../ground/refusal'
 import { bodyOf } from '../../ground/http/fields'
@@ -59,7 +60,7 @@ export function factorRoutes(api: FastifyInstance, platform: Platform) {
     if (challenge.mode === 'enroll' && way === 'sms')
       // Nobody waits for a new phone who still has the app: it went with the lost one.
       saveFactor(platform, userId, { phone: challenge.phone, ...(challenge.recoveryId && { appKey: null }) })
-    if (challenge.recoveryId) finishRecovery(platform, challenge.recoveryId)
+    if (challenge.recoveryId) finishRecovery(platform, challenge.recoveryId, readSessionCookie(request))
     challengesIn(platform).remove(challenge.id)
     const user = records.of(USERS).need(userId)
     if (body.flag('rememberDevice')) rememberDevice(platform, reply, user)

@@ -222,14 +222,13 @@ describe('a lost phone', () => {
     const factors = platform.records.of(FACTORS)
     const holderOf = (wanted: string | null) => factors.list().find(({ phone }) => phone === wanted)
     factors.update(holderOf(TESS_PHONE)?.id ?? '', { appKey: holderOf(null)?.appKey })
-    const onLostPhone = {
-      challenge: await challengeOf('tess'),
-      method: 'totp',
-      code: appCode(SEEDED_APP_KEY),
+    const signIn = async (step: number) => {
+      const code = appCode(SEEDED_APP_KEY, step * 30_000)
+      return (await post('totp/verify', { challenge: await challengeOf('tess'), method: 'totp', code })).body
+        .token
     }
-    const { token: lostToken } = (await post('totp/verify', onLostPhone)).body
-    const isLostPhoneIn = async () =>
-      (await platform.call('GET', '/api/rooms', { token: lostToken })).status === 200
+    const isIn = async (token: string) => (await platform.call('GET', '/api/rooms', { token })).status === 200
+    const [onLostPhone, onLaptop] = [await signIn(0), await signIn(1)]
     const { requestToken, confirmToken } = await ask()
     expect(requestToken).toMatch(/^[\w-]{43}$/)
     const open = await post('recovery/request', { challenge: await challengeOf('tess') })
@@ -257,10 +256,10 @@ describe('a lost phone', () => {
     expect(await stateOf(requestToken)).toBe('completing')
     await post('send', { challenge, phone: '+12015550188' })
     const code = await readSixDigits(platform, '+12015550188')
-    expect(await isLostPhoneIn()).toBe(true)
-    const { token: ownToken } = (await post('verify', { challenge, code, phone: '+12015550188' })).body
-    expect(await isLostPhoneIn()).toBe(false)
-    expect((await platform.call('GET', '/api/rooms', { token: ownToken })).status).toBe(200)
+    const headers = { cookie: `halvo_session=${onLaptop}` }
+    const signedIn = await post('verify', { challenge, code, phone: '+12015550188' }, { headers })
+    const tokens = [onLostPhone, onLaptop, signedIn.body.token]
+    expect(await Promise.all(tokens.map(isIn))).toEqual([false, true, true])
     expect(await stateOf(requestToken)).toBe('completed')
     expect((await logIn('tess')).body.mfa.maskedPhone).toContain('0188')
   })

@@ -138,12 +138,16 @@ export function decideRecovery(platform: Platform, recoveryId: string, state: 'a
   outbox.send(reviewLetter(records.of(USERS).need(recovery.userId).email, state))
 }
 
-/** The new phone is proven: the old one counts no more, nor do browsers that skipped it, nor who is signed in on it. */
-export function finishRecovery(platform: Platform, recoveryId: string) {
+/**
+ * The new phone is proven: the old one counts no more, nor do browsers that skipped it, nor who is signed in on it. The
+ * browser where this happens keeps what it has: its open pages would sign out the new session, too.
+ */
+export function finishRecovery(platform: Platform, recoveryId: string, ownSessionToken: string) {
   const { userId } = recoveriesIn(platform).update(recoveryId, { state: 'completed' })
   closeChallenges(platform, { userId })
   forgetDevices(platform, userId)
-  platform.signIns.endAllOf(userId, 'revoked')
+  const exceptId = platform.signIns.find(ownSessionToken)?.id
+  platform.signIns.endAllOf(userId, 'revoked', { exceptId })
 }
 
 const requestLetter = (origin: string, to: string, confirmToken: string, cancelToken: string) =>
