@@ -103,8 +103,11 @@ export class GoAheads {
   }
 
   #askGoAhead(errand: Errand, wish: ActionWish, found?: OxaActionResult['data']): void {
-    // A guest must not swap the card under a host's finger.
-    if (this.#open && !errand.isFromManager)
+    // Nobody must swap the card under a host's finger. The host may, and a co-host their own.
+    const mayReplace =
+      errand.askerId === this.#presence.room.state?.hostId ||
+      (errand.isFromManager && errand.askerId === this.#open?.errand.askerId)
+    if (this.#open && !mayReplace)
       return errand.answer('failed', text("I'm still waiting for a go-ahead on another request."))
     this.withdraw('replaced')
     const { platform, room } = this.#presence

@@ -170,6 +170,18 @@ it('lends it to none who leaves in place of acting', async () => {
   expect(ofHana).toEqual([])
 })
 
+it('lets no co-host swap the card that the host is about to confirm', async () => {
+  const { hana, gus } = await meet()
+  await hana.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost: true })
+  const executed = serve(hana, 'oxa:execute', { ok: true })
+  await hana.ask('oxa:command', { text: 'mute everyone' })
+  const { confirmId } = await cardOf(hana)
+  await gus.ask('oxa:command', { text: 'make me the host' })
+  await hana.ask('oxa:confirm', { confirmId, decision: 'confirm' })
+  await cardOf(hana, 'done')
+  expect(executed).toMatchObject([{ action: 'mute_everyone' }])
+})
+
 it('asks a silent page again under the same id, and never calls that done', async () => {
   const { hana } = await meet()
   const executed = serve(hana, 'oxa:execute', null)
