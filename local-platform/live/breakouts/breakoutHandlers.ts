@@ -101,6 +101,13 @@ function leaveVisit(seat: Seat) {
   }
 }
 
+/** Whoever visits no room changes nothing by leaving one, and nobody hears of it. */
+function endVisit(seat: Seat) {
+  if (!isVisiting(seat)) return
+  leaveVisit(seat)
+  tellBreakouts(seat.room)
+}
+
 function visit(seat: Seat, roomId: unknown) {
   needManager(seat)
   const target = needRoom(seat, roomId)
@@ -114,10 +121,9 @@ export const breakoutHandlers: Handlers = {
     needManager(seat)
     if (visitingRoomId && seat.state.breakouts?.rooms.some(({ roomId }) => roomId === visitingRoomId)) {
       visit(seat, visitingRoomId)
-    } else if (isVisiting(seat)) {
+    } else {
       // A page that was loaded anew starts in the main room.
-      leaveVisit(seat)
-      tellBreakouts(seat.room)
+      endVisit(seat)
     }
   },
 
@@ -238,10 +244,7 @@ export const breakoutHandlers: Handlers = {
   },
 
   'breakout:host-joined-room': ({ roomId }, seat) => visit(seat, roomId),
-  'breakout:host-left-room': (_, seat) => {
-    leaveVisit(seat)
-    tellBreakouts(seat.room)
-  },
+  'breakout:host-left-room': (_, seat) => endVisit(seat),
 
   'breakout:request-help': ({ roomId, joinedAt }, seat) => {
     const { room, place, live } = seat
@@ -250,7 +253,8 @@ export const breakoutHandlers: Handlers = {
     if (!member || member.joinedAt !== joinedAt) throw notThere()
     if (member.helpRequestedAt !== null) return { success: true }
     // Everybody gets all rooms with their people each time.
-    if (room.chatLimit.waitSeconds(place.personKey) > 0) throw new Denied('throttled', '', { retryable: true })
+    if (room.chatLimit.waitSeconds(place.personKey) > 0)
+      throw new Denied('throttled', '', { retryable: true })
     room.chatLimit.failed(place.personKey)
     member.helpRequestedAt = live.platform.clock.now()
     tellBreakouts(room)
@@ -260,7 +264,9 @@ export const breakoutHandlers: Handlers = {
   'breakout:cancel-help': (_, seat) => {
     const { agoraUid } = seat.place.person
     const members = (seat.state.breakouts?.rooms ?? []).flatMap(({ participants }) => participants)
-    const asking = members.filter(({ odId, helpRequestedAt }) => odId === agoraUid && helpRequestedAt !== null)
+    const asking = members.filter(
+      ({ odId, helpRequestedAt }) => odId === agoraUid && helpRequestedAt !== null,
+    )
     for (const member of asking) member.helpRequestedAt = null
     if (asking.length > 0) tellBreakouts(seat.room)
     return { success: true }

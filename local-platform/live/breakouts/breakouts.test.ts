@@ -232,13 +232,14 @@ it('tells nobody of calls for help that change nothing, and of no flood of them'
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   const participants = [{ odId: String(gus.uid), odName: 'Gus' }]
-  const [{ roomId }] = (await hana.ask('breakout:add-rooms', { rooms: [{ name: 'Red', participants }] })).rooms
+  const [{ roomId }] = (await hana.ask('breakout:add-rooms', { rooms: [{ name: 'Red', participants }] }))
+    .rooms
   await hana.ask('breakout:open-rooms')
   const { rooms } = await gus.next('breakout:session-updated', ({ status }) => status === 'active')
   const call = { roomId, joinedAt: rooms[0].participants[0].joinedAt }
   await hana.all('breakout:session-updated')
   hana.heard = []
-  for (let count = 0; count < 5; count += 1) await gus.ask('breakout:cancel-help')
+  for (const vain of ['breakout:cancel-help', 'breakout:host-left-room']) await gus.ask(vain)
   expect(await hana.all('breakout:session-updated')).toEqual([])
   for (let count = 0; count < 60; count += 1) {
     await gus.ask('breakout:request-help', call)
