@@ -279,6 +279,31 @@ it('has the smart link ready for somebody who was invited before they had an acc
   expect(await countLinks()).toBe(before + 1)
 })
 
+it('mails neither strangers nor its own members without end', async () => {
+  const users = platform.records.of(USERS)
+  const { id } = users.find({ email: 'other@example.com' })!
+  users.update(id, { isAddressUnproved: true })
+  const onboard = async (round: number) => {
+    const rows = Array.from({ length: 260 }, (_, row) => ({ email: `${round}-${row}@strangers.example.org` }))
+    return (await rival('POST', '/agency/bulk-onboard/commit', { rows })).status
+  }
+  expect([await onboard(1), await onboard(2)]).toEqual([200, 429])
+  users.update(id, { isAddressUnproved: undefined })
+
+  const yuki = await memberNamed('Yuki')
+  const statuses = []
+  for (let time = 0; time < 21; time += 1) {
+    await alma('POST', `/members/${yuki.id}/suspend`, { reason: 'Again', notifyMember: true })
+    const news = { audience: 'all', subject: 'News', body: 'Again' }
+    statuses.push((await alma('POST', '/agency/communications', news)).status)
+  }
+  expect(statuses.at(-1)).toBe(429)
+  const told = (await readMessages(platform, yuki.email)).filter(({ subject }) =>
+    subject?.includes('suspended'),
+  )
+  expect(told).toHaveLength(20)
+})
+
 it('reads in its log that a member has left', async () => {
   const body = { password: PASSWORD, confirmation: 'DELETE' }
   await (

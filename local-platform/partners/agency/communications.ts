@@ -2,6 +2,7 @@ import { choiceOf } from '@protocol/fields'
 import { type AgencyCommunications, type AgencySentMessage, MESSAGE_LENGTHS } from '@protocol/partners/agency'
 import { audiencesOf, membersIn } from '@/lib/agency/agencyAudiences'
 import { text } from '@/lib/language/text'
+import { countInvitation } from '../../accounts/invites/mailLimits'
 import type { Fields } from '../../ground/http/fields'
 import { letter } from '../../ground/letters'
 import { badRequest } from '../../ground/refusal'
@@ -48,6 +49,8 @@ export function sendCommunication(platform: Platform, visit: PortalVisit, body: 
   const { joined } = readHoldings(platform, agency)
   const audience = audiencesOf(joined).find(({ key }) => key === body.text('audience'))
   if (!audience?.recipientCount) throw badRequest(text('Nobody would get this message.'))
+  // Members can't leave a list that they are on: it counts as one mail to one person.
+  countInvitation(platform, agency.ownerId, 'members', { isNew: false })
   const messageType = choiceOf(body.text('messageType'), ['announcement', 'alert'], 'announcement')
   const { label: audienceLabel, recipientCount } = audience
   platform.records.together(() => {

@@ -3,6 +3,7 @@ import type { BulkOnboardResult, BulkOnboardVerdict } from '@protocol/partners/a
 import { isAgencyEmail } from '@/lib/agency/agencyBrand'
 import { parseNumberedCsv } from '@/lib/csv/readCsv'
 import { text } from '@/lib/language/text'
+import { countInvitation } from '../../accounts/invites/mailLimits'
 import { openResets } from '../../accounts/password-reset/resets'
 import { USERS } from '../../accounts/users/users'
 import { type Fields, normalizeEmail } from '../../ground/http/fields'
@@ -121,6 +122,7 @@ export function commitOnboarding(platform: Platform, visit: PortalVisit, body: F
   const people = rows.filter(({ status }) => status === 'valid').map(({ normalized }) => normalized)
   const offers = records.together(() =>
     people.map((person) => {
+      countInvitation(platform, agency.ownerId, person.email, { isListed: true })
       logAction(platform, visit, {
         type: 'member',
         actionLabel: text('Member added'),

@@ -1,6 +1,6 @@
 import { listOf, recordOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { countInvitation } from '../../accounts/invites/mailLimits'
+import { countInvitation, delayMail } from '../../accounts/invites/mailLimits'
 import { openResets } from '../../accounts/password-reset/resets'
 import { SIGN_INS } from '../../accounts/users/signIns'
 import { MB, upTo } from '../../ground/http/bodyLimits'
@@ -151,7 +151,8 @@ export function memberRoutes(api: FastifyInstance, platform: Platform) {
         )
       const body = bodyOf(request)
       const changed = setMemberStatus(platform, member, to, body.text(reason))
-      if (news && member.userId && body.flag('notifyMember'))
+      const isToBeTold = news && member.userId && body.flag('notifyMember')
+      if (isToBeTold && delayMail(platform, member.ownerId, member.email, { isNew: false }) === 0)
         outbox.send(letter({ to: member.email, subject: news, lines: [changed.statusReason ?? ''] }))
       return answer({ member: showClientMember(changed) })
     })
