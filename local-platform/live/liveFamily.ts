@@ -44,6 +44,7 @@ import { answerWaitingGuests } from './waiting-room/guestSocket'
 import { restoreWaitingRoom } from './waiting-room/keptGuests'
 import { answerWaitingRoomManagers } from './waiting-room/managerSocket'
 import { closeWhenEmpty, keepPlaceForAWhile } from './people/leaveRoom'
+import { withdrawFromThoseOfStandIns } from './people/withdrawLostStanding'
 import { answerConnection } from './socket/connection'
 import { answerRoomRequests } from './socket/roomSocket'
 import type { Handlers } from './socket/seat'
@@ -108,6 +109,7 @@ export const liveFamily: Family = {
     recapRoutes(api, live)
     speechRoutes(api, live)
     viewerRoutes(api, live, HANDLERS)
+    live.rooms.followChanges(withdrawFromThoseOfStandIns)
     setMediaRules(live)
     installRoomSwitches(live)
     endWithSignIn(live)

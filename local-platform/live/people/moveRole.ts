@@ -8,6 +8,8 @@ export function moveRole(state: RoomState, from: string, to: string) {
   state.lockedParticipants = rename(state.lockedParticipants)
   state.greenRoomParticipants = rename(state.greenRoomParticipants)
   state.shadowBannedParticipants = rename(state.shadowBannedParticipants)
+  const { [from]: maker, ...others } = state.madeByStandIn ?? {}
+  if (maker) state.madeByStandIn = { ...others, [to]: maker }
   const { [from]: role } = state.roleAssignments
   const { [from]: block } = state.shareBlocks
   if (role) state.roleAssignments[to] = role

@@ -53,6 +53,30 @@ it('gives the owner the room back from whoever stands in, and from whomever that
   ).toMatchObject({ newHostName: 'Hana' })
 })
 
+it('ends with the role of a guest who stood in for the host what they have given to others', async () => {
+  const hana = await test.host().enter()
+  const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]
+  const ivy = await test.page('Ivy').enter()
+  const appoint = (by: TestPage, { participantId }: TestPage, isCohost = true) =>
+    by.ask('meeting-state:cohost-set', { participantId, isCohost })
+  await appoint(hana, gus)
+  await appoint(hana, ivy)
+  hana.tell('meeting-state:leave')
+  await gus.next('meeting-state:host-changed')
+  await appoint(gus, nia)
+  await hana.enter()
+  const rolesOf = async () => {
+    const { participants } = (await hana.snapshot()).body.snapshot
+    return Object.values<{ name: string; role: string }>(participants).flatMap(({ name, role }) =>
+      role === 'admin' ? name : [],
+    )
+  }
+  expect((await rolesOf()).toSorted()).toEqual(['Gus', 'Ivy', 'Nia'])
+  await appoint(hana, gus, false)
+  await nia.next('meeting-state:cohost-changed', ({ participantId }) => participantId === nia.participantId)
+  expect(await rolesOf()).toEqual(['Ivy'])
+})
+
 it('begins a session of its own when a host opens the empty room for the next event at once', async () => {
   const token = await test.platform.signIn()
   const openFor = async (title: string) => {
@@ -77,6 +101,8 @@ it('begins a session of its own when a host opens the empty room for the next ev
   again.close()
   await openFor('Call with Bob')
   expect(await readsOf(await test.page('Bob').enter())).toEqual(['Call with Bob'])
+  // Ann's laptop wakes up: its page does not go on in the call with Bob.
+  expect((await ann.askDoor()).body).toMatchObject({ reason: 'meeting_ended' })
 })
 
 it('makes nobody co-host again in an earlier tab, once they have been demoted or put out', async () => {

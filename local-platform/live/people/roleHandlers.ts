@@ -57,6 +57,12 @@ function needOther(seat: Seat, participantId: unknown): Place {
   return target
 }
 
+/** What a guest gives away who only stands in for the host goes with their own role. */
+function noteStandIn({ state, place, id }: Seat, participantId: string) {
+  const { [participantId]: _, ...others } = state.madeByStandIn ?? {}
+  state.madeByStandIn = place.standing || state.isHostChosen ? others : { ...others, [participantId]: id }
+}
+
 /** Who is host, co-host, presenter and attendee. */
 export const roleHandlers: Handlers = {
   'meeting-state:cohost-set': ({ participantId, isCohost }, seat) => {
@@ -71,8 +77,10 @@ export const roleHandlers: Handlers = {
       needNoStandIn(seat, target)
     }
     const couldSend = maySend(state, id)
-    if (isCohost) state.cohostIds = [...state.cohostIds, id]
-    else dropRoles(room, state, id)
+    if (isCohost) {
+      state.cohostIds = [...state.cohostIds, id]
+      noteStandIn(seat, id)
+    } else dropRoles(room, state, id)
     delete state.roleAssignments[id]
     forgetFormerRoles(room, state, id)
     if (isCohost) delete state.shareBlocks[id]
@@ -108,7 +116,10 @@ export const roleHandlers: Handlers = {
 
     const couldSend = maySend(state, id)
     if (before === 'admin') dropRoles(room, state, id)
-    if (wanted === 'admin') state.cohostIds.push(id)
+    if (wanted === 'admin') {
+      state.cohostIds.push(id)
+      noteStandIn(seat, id)
+    }
     state.roleAssignments[id] = role
     forgetFormerRoles(room, state, id)
     if (wanted === 'presenter' || wanted === 'admin') delete state.shareBlocks[id]
@@ -131,6 +142,7 @@ export const roleHandlers: Handlers = {
     needHost(seat)
     const target = needOther(seat, newHostParticipantId)
     // A stand-in passes on what they have: the owner's place, until the owner is back.
+    noteStandIn(seat, target.person.participantId)
     seat.state.isHostChosen ||= seat.place.standing === 'owner'
     changeHost(seat.room, target)
     sendElements(seat.room, target)

@@ -1,3 +1,4 @@
+import { isManagerRole } from '@protocol/roles'
 import { withdrawUids } from '../doors/mediaUidOwners'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -6,9 +7,10 @@ import { isClosed } from '../../accounts/users/closedAccounts'
 import { USERS } from '../../accounts/users/users'
 import { type Standing, standingOf } from '../rooms/roomRecords'
 import { maySend } from '../rooms/rights'
-import { dropRole } from '../rooms/roles'
+import { dropRole, roleOf } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { tellHostPresence } from '../waiting-room/hostPresence'
+import { otherIdsOf } from './carryDecisions'
 import { passHostOn } from './changeHost'
 import { leaveRoom } from './leaveRoom'
 import { idsOf, settle } from './roleHandlers'
@@ -67,5 +69,20 @@ export function withdrawLostStanding(live: Live, ownerId: string | null, userId:
       if (live.rooms.find(room.id)?.record.kind === 'visit') putOutOfVisit(live, room, state, participantId)
     }
     room.changed()
+  }
+}
+
+/** Takes the controls from those whom a guest has made co-host while standing in for the host, once that one has none. */
+export function withdrawFromThoseOfStandIns(room: LiveRoom) {
+  const { state } = room
+  if (!state?.madeByStandIn) return
+  for (const [participantId, makerId] of Object.entries(state.madeByStandIn)) {
+    const runsIt = (id: string) => isManagerRole(roleOf(state, id))
+    // On another page their role has gone along.
+    if (!runsIt(participantId) || [makerId, ...otherIdsOf(state, makerId)].some(runsIt)) continue
+    const place = room.placeOf(participantId)
+    if (place?.standing) continue
+    if (place) demote(room, state, place)
+    else dropRole(state, participantId)
   }
 }

@@ -92,6 +92,8 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   formerSessionIds: string[]
   /** Whether the host was chosen in the room: the owner then does not take the place back by coming in. */
   isHostChosen: boolean
+  /** Who has made somebody a co-host, where that was a guest who only stood in for the host. */
+  madeByStandIn?: Record<string, string>
   shadowBannedParticipants: string[]
   /** People whose screen share stays off until they are promoted again, and why. */
   shareBlocks: Record<string, 'demoted_from_admin' | 'presenter_repromotion_required'>

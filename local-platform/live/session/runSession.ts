@@ -96,6 +96,7 @@ export function restartSession({ platform }: Live, room: LiveRoom) {
     hostId,
     isHostChosen,
     cohostIds,
+    madeByStandIn: before.madeByStandIn,
     roleAssignments,
     shareBlocks,
     admittedIds,
