@@ -235,11 +235,16 @@ function checkHeldGrant(
   // Whoever has signed in again has another sign-in, and the same account.
   const isOfOldSignIn = isTheirs && hasSignedOut(live, grant) && grant.accountUserId !== caller?.user.id
   if (!isTheirs || isOfOldSignIn) throw grantRefusal('place_expired')
-  if (grant.sittingId === room.sittingId) return grant
+  // A host who opens the room for the next event at once takes the sitting along, and nobody else does.
+  const isOfSession = room.uidOwners.get(grant.agoraUid) !== undefined || isKnownThere(room, participantId)
+  if (grant.sittingId === room.sittingId && isOfSession) return grant
   // Nobody slips from one meeting into the next: that takes an entry of its own.
   if (!body.flag('freshRoomEntry')) throw grantRefusal('meeting_ended')
   return null
 }
+
+const isKnownThere = ({ state }: LiveRoom, participantId: string): boolean =>
+  state !== null && Object.hasOwn(state.identities, participantId)
 
 const grantRefusal = (reason: 'place_expired' | 'meeting_ended') =>
   doorRefusal(
