@@ -65,6 +65,17 @@ export function leaveBreakouts(room: LiveRoom, { person: { agoraUid } }: Place, 
   room.tell('breakout:session-updated', breakouts)
 }
 
+/** Somebody's page has come back under another media uid: they are still where a host has sent them. */
+export function keepBreakoutSeat(room: LiveRoom, before: string, now: string) {
+  const breakouts = room.state?.breakouts
+  const member = breakouts?.rooms
+    .flatMap(({ participants }) => participants)
+    .find(({ odId }) => odId === before)
+  if (!breakouts || !member) return
+  member.odId = now
+  room.tell('breakout:session-updated', breakouts)
+}
+
 /** Keeps no seat any more for those whose link was lost. */
 export function freeKeptSeats(room: LiveRoom) {
   const breakouts = room.state?.breakouts

@@ -205,6 +205,18 @@ it('keeps whoever is sent to a breakout room from hearing the main one, until th
   expect(await gusLine.overhears(annLine)).toBe(true)
 })
 
+it('keeps people in their breakout room when their page comes back under another media uid', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  const participants = [{ odId: String(gus.uid) }]
+  await hana.ask('breakout:add-rooms', { rooms: [{ name: 'Red', participants }] })
+  await hana.ask('breakout:open-rooms')
+  await gus.askDoor({ uid: 4_711 })
+  expect(await gus.join()).toBe('in')
+  const { breakoutAssignments } = (await hana.snapshot()).body.snapshot
+  expect(breakoutAssignments).toMatchObject({ 4711: { roomName: 'Red' } })
+})
+
 it('ends the visit of a co-host together with their role', async () => {
   const [hana, ann, cora] = [
     await test.host().enter(),

@@ -1,5 +1,6 @@
 import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
 import type { JoinPayload } from '@protocol/room/events'
+import { keepBreakoutSeat } from '../breakouts/breakoutPlaces'
 import type { Live } from '../live'
 import type { Place } from '../rooms/place'
 import { shortText } from '../socket/seat'
@@ -17,7 +18,10 @@ export function takePlace(
   before: Place | null,
 ): Place {
   const { participantId, agoraUid } = grant
-  if (before && before.person.agoraUid !== agoraUid) leaveRoom(live, room, before, 'account_uid_rekey')
+  if (before && before.person.agoraUid !== agoraUid) {
+    leaveRoom(live, room, before, 'account_uid_rekey')
+    keepBreakoutSeat(room, before.person.agoraUid, agoraUid)
+  }
   const known = before?.person
   const name = known?.nameUpdatedAt
     ? known.name
