@@ -6,7 +6,7 @@ import type { ContractViewField } from '@protocol/contracts/records'
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { expect, it, onTestFinished } from 'vitest'
 import type { StoredCopy } from '../copies/copyRecord'
-import { PDFDict, PDFDocument, PDFName, type PDFPage, PDFRef, StandardFonts } from './pdfLib'
+import { PDFDict, PDFDocument, PDFName, type PDFPage, PDFRef, PDFString, StandardFonts } from './pdfLib'
 import { readPage } from './page/settlePages'
 import { preparePdf } from './preparePdf'
 import { writeSignedPdf } from './writeSignedPdf'
@@ -53,6 +53,23 @@ function addHiddenLayer({ page, document: { context, catalog } }: Craft) {
   const layer = context.register(context.obj({ Type: 'OCG', Name: 'Hidden' }))
   catalog.set(nameOf('OCProperties'), context.obj({ OCGs: [layer], D: { OFF: [layer] } }))
   page.node.Resources()?.set(nameOf('Properties'), context.obj({ Hidden: layer }))
+}
+
+/** Words in a font that says which letters it means by the name of a list. */
+function addWords({ page, document: { context }, draw }: Craft, list: string) {
+  const letters = { Registry: PDFString.of('Adobe'), Ordering: PDFString.of('GB1'), Supplement: 0 }
+  const FontDescriptor = { Type: 'FontDescriptor', FontName: 'Song', Flags: 4, Ascent: 900, Descent: -200 }
+  const inner = {
+    Type: 'Font',
+    Subtype: 'CIDFontType0',
+    BaseFont: 'Song',
+    CIDSystemInfo: letters,
+    FontDescriptor,
+  }
+  const DescendantFonts = [context.register(context.obj(inner))]
+  const font = { Type: 'Font', Subtype: 'Type0', BaseFont: 'Song', Encoding: list, DescendantFonts }
+  page.node.Resources()?.set(nameOf('Font'), context.obj({ F: font }))
+  draw('BT /F 12 Tf 30 330 Td <0061> Tj ET')
 }
 
 async function look(data: Uint8Array) {
@@ -212,6 +229,10 @@ it.each<[string, (on: Craft) => void]>([
     },
   ],
   [
+    'has words in a font that the signers’ program cannot read: it leaves them out, and others show them',
+    (on) => addWords(on, 'Nonsense-H'),
+  ],
+  [
     'has a drawing within itself: some programs show it once, and others many times',
     ({ page, document: { context } }) => {
       const own = context.nextRef()
@@ -227,6 +248,11 @@ it.each<[string, (on: Craft) => void]>([
   ],
 ])('refuses an upload that %s', async (_, make) => {
   await expect(craft(make).then(preparePdf)).rejects.toBeInstanceOf(Error)
+})
+
+it('takes an older Chinese document', async () => {
+  const { pages } = await preparePdf(await craft((on) => addWords(on, 'UniGB-UCS2-H')))
+  expect(pages).toHaveLength(3)
 })
 
 it('keeps what honest programs draw: letters and tiles made of pictures, shades, stamps without lists of their own', async () => {

@@ -1,3 +1,5 @@
+import { createRequire } from 'node:module'
+import { dirname, join } from 'node:path'
 import { getDocument, OPS } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { readingFile } from '../../ground/apart/BadFile'
 import { drawEntries, flattenNotes } from './flattenForm'
@@ -12,17 +14,20 @@ export async function settleDocument(document: PDFDocument) {
   flattenNotes(document)
 }
 
+/** Says how older Chinese, Japanese and Korean documents number their letters. */
+const CMAPS = join(dirname(createRequire(import.meta.url).resolve('pdfjs-dist/package.json')), 'cmaps/')
+
 /** Marks the end of a page's drawing. */
 const LAST = 'Last'
 
 /**
  * The program that shows a document to its signers gives up a page where it fails, and others go on: what follows there,
- * also the signatures, would be seen by some alone.
+ * also the signatures, would be seen by some alone. So would be words in a font that it cannot read: it leaves them out.
  */
 async function needWholePages(bytes: Uint8Array) {
   // Pictures cannot end a page, and take long.
-  const source = { data: new Uint8Array(bytes), isEvalSupported: false, verbosity: 0, maxImageSize: 0 }
-  const shown = await getDocument(source).promise
+  const limits = { isEvalSupported: false, verbosity: 0, maxImageSize: 0 }
+  const shown = await getDocument({ data: new Uint8Array(bytes), cMapUrl: CMAPS, ...limits }).promise
   try {
     for (let number = 1; number <= shown.numPages; number++) {
       const page = await shown.getPage(number)
@@ -31,6 +36,12 @@ async function needWholePages(bytes: Uint8Array) {
         (step, index) => step === OPS.beginMarkedContent && argsArray[index]?.[0]?.name === LAST,
       )
       if (!isWhole) throw new Error(`Page ${number} cannot be drawn to its end.`)
+      const fonts = new Set(
+        fnArray.flatMap((step, index) => (step === OPS.setFont ? argsArray[index][0] : [])),
+      )
+      // In place of a font stands what was wrong with it.
+      if ([...fonts].some((name) => typeof page.commonObjs.get(name) === 'string'))
+        throw new Error(`Page ${number} has a font that cannot be read.`)
       page.cleanup()
     }
   } finally {
