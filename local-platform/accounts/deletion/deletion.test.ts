@@ -68,23 +68,31 @@ it('cannot be brought back by a link to set its password', async () => {
   expect([late.body.code, idOf(email)]).toEqual(['RESET_LINK_INVALID', ''])
 })
 
-it('tells whoever has registered that a coming event is cancelled, and nobody of a past one', async () => {
-  const { call, signIn } = test.platform
-  const token = await signIn('other@example.com')
-  const sessions = '/api/entities/scheduled-meeting'
-  const inDays = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString()
-  for (const title of ['Coming up', 'Long over']) {
-    const plan = { title, session_type: 'webinar', scheduled_start: inDays(2), duration_minutes: 30 }
-    const { id } = (await call('POST', sessions, { token, body: plan })).body
-    const gina = { meetingId: id, firstName: 'Gina', lastName: 'Guest', email: 'gina@example.com' }
-    expect((await call('POST', '/api/auth/pre-register', { body: gina })).status).toBeLessThan(300)
-    if (title === 'Long over')
-      sessionsIn(test.platform).update(id, { scheduledStart: inDays(-2), scheduledEnd: '' })
-  }
-  await deleteAccounts('other@example.com')
-  const subjects = (await readMessages(test.platform, 'gina@example.com')).map(({ subject }) => subject)
-  expect(subjects.filter((subject) => subject?.startsWith('Cancelled'))).toEqual(['Cancelled: Coming up'])
-})
+it.each(['its owner', 'staff'])(
+  'by %s tells whoever has registered that a coming event is cancelled, and nobody of a past one',
+  async (who) => {
+    const { call, signIn } = test.platform
+    const token = await signIn('other@example.com')
+    const sessions = '/api/entities/scheduled-meeting'
+    const inDays = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString()
+    for (const title of ['Coming up', 'Long over']) {
+      const plan = { title, session_type: 'webinar', scheduled_start: inDays(2), duration_minutes: 30 }
+      const { id } = (await call('POST', sessions, { token, body: plan })).body
+      const gina = { meetingId: id, firstName: 'Gina', lastName: 'Guest', email: 'gina@example.com' }
+      expect((await call('POST', '/api/auth/pre-register', { body: gina })).status).toBeLessThan(300)
+      if (title === 'Long over')
+        sessionsIn(test.platform).update(id, { scheduledStart: inDays(-2), scheduledEnd: '' })
+    }
+    if (who === 'staff') {
+      const path = `/api/admin/platform/users/${idOf('other@example.com')}/delete-account`
+      const body = { confirmation: 'other@example.com' }
+      await call('POST', path, { token: await signIn('stella@example.com'), body })
+    } else await deleteAccounts('other@example.com')
+    expect(idOf('other@example.com')).toBe('')
+    const subjects = (await readMessages(test.platform, 'gina@example.com')).map(({ subject }) => subject)
+    expect(subjects.filter((subject) => subject?.startsWith('Cancelled'))).toEqual(['Cancelled: Coming up'])
+  },
+)
 
 it('keeps what customers have paid when their referrer goes, and expects no renewal of a deleted customer', async () => {
   const { records } = test.platform

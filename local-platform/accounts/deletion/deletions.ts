@@ -53,7 +53,10 @@ export function openDeletions(platform: Platform) {
       const statusToken = randomBytes(32).toString('base64url')
       const deletion = records.together(() => {
         const known = deletions.find({ userId })
-        if (!known) tellOwner(userId)
+        if (!known) {
+          tellOwner(userId)
+          events.announce('account.closing', userId)
+        }
         const asked = known ?? deletions.create({ userId, statusToken, isCompleted: false })
         const details = { deletionStatusToken: asked.statusToken }
         signIns.endAllOf(userId, 'account_deletion', { details })

@@ -229,6 +229,12 @@ const PEOPLE_IN_A_ROUND = 20
 export const mailAllRegistrants = ({ due }: Platform, { id: sessionId }: EventRecord, kind: RegistrantMail) =>
   due.add(ROUND, { sessionId, kind })
 
+/** The same without a pause, for an event that is about to be deleted. */
+export function mailRegistrantsNow(platform: Platform, { id: webinarId }: EventRecord, kind: RegistrantMail) {
+  const people = registrationsIn(platform).list({ webinarId, status: noneOf(TURNED_AWAY_STATUSES) })
+  for (const one of people) mailRegistrant(platform, one, kind)
+}
+
 function mailRound(platform: Platform, { sessionId, kind, before }: Round) {
   const isCancellation = kind === 'eventCancelled'
   // It may have been cancelled since the last round.

@@ -1,6 +1,7 @@
 import type { Family, Platform } from '../../platform'
-import { sessionsIn } from '../eventRecords'
+import { type EventRecord, sessionsIn } from '../eventRecords'
 import { readSchedule } from '../eventSettings'
+import { mailRegistrantsNow } from '../mails/registrantMails'
 import { eventPageRoutes } from './eventPageRoutes'
 import { followCoHosts } from './followCoHosts'
 import { seedSchedule } from './seedSchedule'
@@ -14,7 +15,12 @@ export const scheduleFamily: Family = {
     sessionRoutes(api, platform)
     eventPageRoutes(api, platform)
     followCoHosts(platform)
-    platform.events.on('account.deleting', ({ ownerId }) => cancelUpcoming(platform, ownerId))
+    // A full hall is told round by round, which takes its time.
+    platform.events.on('account.closing', ({ ownerId }) => void cancelUpcoming(platform, ownerId))
+    platform.events.on('account.deleting', ({ ownerId }) => {
+      for (const session of cancelUpcoming(platform, ownerId))
+        mailRegistrantsNow(platform, session, 'eventCancelled')
+    })
   },
   seed(platform, { hostId, isForChecks }) {
     if (isForChecks) seedSchedule(platform, hostId)
@@ -22,12 +28,14 @@ export const scheduleFamily: Family = {
 }
 
 /** Whoever has registered or was invited hears of it before the sessions go with their account. */
-function cancelUpcoming(platform: Platform, ownerId: string) {
+function cancelUpcoming(platform: Platform, ownerId: string): EventRecord[] {
   const sessions = sessionsIn(platform)
-  for (const session of sessions.list({ ownerId })) {
+  const upcoming = sessions.list({ ownerId }).filter((session) => {
     const { startMs, series } = readSchedule(session)
     const isAhead = series.recurringEvent || (startMs ?? 0) > platform.clock.now()
-    if (isAhead && lifecycleOf(platform, session) === 'published')
-      announceSession(platform, session, sessions.update(session.id, statusFields('cancelled')))
-  }
+    return isAhead && lifecycleOf(platform, session) === 'published'
+  })
+  for (const session of upcoming)
+    announceSession(platform, session, sessions.update(session.id, statusFields('cancelled')))
+  return upcoming
 }
