@@ -101,3 +101,12 @@ it('cannot be kept from the owner by typing wrong codes for their address', asyn
   for (let tries = 0; tries < 9; tries += 1) guesses.push((await useLink(link, 'another password')).status)
   expect(guesses).toEqual([...Array<number>(8).fill(400), 429])
 })
+
+it('judges no more than fifty wrong codes from one machine, however many addresses they are for', async () => {
+  const guess = (at: number) =>
+    post('recoveryWithCode', { email: `${at}@example.com`, code: '123456', password: NEW_PASSWORD })
+  const answers = await Promise.all(Array.from({ length: 60 }, (_, at) => guess(at)))
+  expect(answers.filter(({ status }) => status === 400)).toHaveLength(50)
+  await ask(HOST)
+  expect((await useLink(await readLinkToken(platform, HOST, '/ResetPassword?'))).status).toBe(200)
+})

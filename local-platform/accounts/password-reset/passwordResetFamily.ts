@@ -13,7 +13,9 @@ export const passwordResetFamily: Family = {
     const resets = openResets(platform)
     const requests = new TryLimit(clock.now, { allowed: 5, windowMs: 15 * MINUTE_MS })
     const tries = new TryLimit(clock.now, { allowed: 8, windowMs: 15 * MINUTE_MS })
-    events.on('platform.reset', () => [requests, tries].forEach((limit) => limit.clear()))
+    // Whoever guesses for a thousand addresses has a thousand times as many tries. A link needs none of these.
+    const wrongCodes = new TryLimit(clock.now, { allowed: 50, windowMs: 15 * MINUTE_MS })
+    events.on('platform.reset', () => [requests, tries, wrongCodes].forEach((limit) => limit.clear()))
     const refuseHaste = (limit: TryLimit, key: string) => {
       const waitSeconds = limit.waitSeconds(key)
       if (waitSeconds === 0) return
@@ -48,7 +50,9 @@ export const passwordResetFamily: Family = {
       const body = bodyOf(request)
       const email = normalizeEmail(body.text('email'))
       const password = needNewPassword(body.text('password'))
+      refuseHaste(wrongCodes, request.ip)
       const reset = resets.byCode(email, body.text('code'))
+      if (!reset) wrongCodes.failed(request.ip)
       if (await tryReset(email, reset, password)) return { success: true }
       throw badRequest('That code is wrong or has expired. Check it, or request a new one.')
     })
