@@ -56,8 +56,8 @@ function addHiddenLayer({ page, document: { context, catalog } }: Craft) {
 }
 
 /** Words in a font that says which letters it means by the name of a list. */
-function addWords({ page, document: { context }, draw }: Craft, list: string) {
-  const letters = { Registry: PDFString.of('Adobe'), Ordering: PDFString.of('GB1'), Supplement: 0 }
+function addWords({ page, document: { context }, draw }: Craft, list: string, order = 'GB1') {
+  const letters = { Registry: PDFString.of('Adobe'), Ordering: PDFString.of(order), Supplement: 0 }
   const FontDescriptor = { Type: 'FontDescriptor', FontName: 'Song', Flags: 4, Ascent: 900, Descent: -200 }
   const inner = {
     Type: 'Font',
@@ -231,6 +231,10 @@ it.each<[string, (on: Craft) => void]>([
   [
     'has words in a font that the signers’ program cannot read: it leaves them out, and others show them',
     (on) => addWords(on, 'Nonsense-H'),
+  ],
+  [
+    'numbers the letters of a font that it does not hold: each program takes another font',
+    (on) => addWords(on, 'Identity-H', 'Identity'),
   ],
   [
     'has a drawing within itself: some programs show it once, and others many times',

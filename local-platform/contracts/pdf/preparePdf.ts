@@ -5,6 +5,7 @@ import { readingFile } from '../../ground/apart/BadFile'
 import { drawEntries, flattenNotes } from './flattenForm'
 import { type MeasuredPage, measurePdf } from './measurePdf'
 import { beginMarkedContent, endMarkedContent, PDFDocument } from './pdfLib'
+import { isUsualFont } from './page/settleFonts'
 import { settlePages } from './page/settlePages'
 
 /** Makes a document show the same terms in every program, now and under the signatures. */
@@ -20,13 +21,17 @@ const CMAPS = join(dirname(createRequire(import.meta.url).resolve('pdfjs-dist/pa
 /** Marks the end of a page's drawing. */
 const LAST = 'Last'
 
+/** In place of a font may stand what was wrong with it. One of many letters cannot be replaced by just any other. */
+const isReadable = (font: string | { composite?: boolean; missingFile?: boolean; name: string }) =>
+  typeof font !== 'string' && !(font.composite && font.missingFile && !isUsualFont(font.name))
+
 /**
  * The program that shows a document to its signers gives up a page where it fails, and others go on: what follows there,
  * also the signatures, would be seen by some alone. So would be words in a font that it cannot read: it leaves them out.
  */
 async function needWholePages(bytes: Uint8Array) {
   // Pictures cannot end a page, and take long.
-  const limits = { isEvalSupported: false, verbosity: 0, maxImageSize: 0 }
+  const limits = { isEvalSupported: false, verbosity: 0, maxImageSize: 0, fontExtraProperties: true }
   const shown = await getDocument({ data: new Uint8Array(bytes), cMapUrl: CMAPS, ...limits }).promise
   try {
     for (let number = 1; number <= shown.numPages; number++) {
@@ -39,8 +44,7 @@ async function needWholePages(bytes: Uint8Array) {
       const fonts = new Set(
         fnArray.flatMap((step, index) => (step === OPS.setFont ? argsArray[index][0] : [])),
       )
-      // In place of a font stands what was wrong with it.
-      if ([...fonts].some((name) => typeof page.commonObjs.get(name) === 'string'))
+      if (![...fonts].every((name) => isReadable(page.commonObjs.get(name))))
         throw new Error(`Page ${number} has a font that cannot be read.`)
       page.cleanup()
     }

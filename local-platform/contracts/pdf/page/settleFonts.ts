@@ -1,6 +1,7 @@
 import fontkit, { type Font } from '@cantoo/fontkit'
 import { getDocument, OPS } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import {
+  PDFArray,
   type PDFContext,
   PDFDict,
   PDFDocument,
@@ -44,6 +45,44 @@ const looksOf = (font: PDFDict) => {
 }
 
 const fileOf = (font: PDFDict) => FILES.find((key) => looksOf(font)?.lookup(key) instanceof PDFStream)
+
+/** The usual fonts of scripts whose letters have numbers that every program knows. */
+const FONTS_BY_ORDER = new Map([
+  ['GB1', 'STSong-Light'],
+  ['CNS1', 'MSung-Light'],
+  ['Japan1', 'HeiseiMin-W3'],
+  ['Korea1', 'HYSMyeongJo-Medium'],
+])
+
+/** Whether all programs know what the letters of a font are that is not in the file. */
+export const isUsualFont = (name: string) => [...FONTS_BY_ORDER.values()].includes(name)
+
+/**
+ * Older Chinese, Japanese and Korean documents only name their fonts. Such a font can say a second time which letters it
+ * means, or have the name of one with other letters, and only some programs would go by that.
+ */
+function settleNamedFont(font: PDFDict) {
+  const list = font.lookup(nameOf('DescendantFonts'))
+  const inner = list instanceof PDFArray ? list.lookup(0) : undefined
+  if (!(inner instanceof PDFDict) || fileOf(inner)) return
+  const system = inner.lookup(nameOf('CIDSystemInfo'))
+  const order = system instanceof PDFDict ? system.lookup(nameOf('Ordering')) : undefined
+  const name = order instanceof PDFString ? FONTS_BY_ORDER.get(order.decodeText()) : undefined
+  const looks = looksOf(inner)
+  if (!looks) throw new Error('A font is not described.')
+  // Another one is left as it is, but must not pass for a usual font.
+  const known = looks.lookup(nameOf('FontName'))
+  if (name || !(known instanceof PDFName) || isUsualFont(known.decodeText()))
+    for (const [part, key] of [
+      [font, 'BaseFont'],
+      [inner, 'BaseFont'],
+      [looks, 'FontName'],
+    ] as const)
+      part.set(nameOf(key), nameOf(name ?? 'Unknown'))
+  if (!name) return
+  font.delete(nameOf('ToUnicode'))
+  inner.set(nameOf('Subtype'), nameOf('CIDFontType0'))
+}
 
 /** Has the signers' program read each of the fonts: a page for each, with all the letters that it can have. */
 async function readFonts(context: PDFContext, fonts: readonly PDFDict[]): Promise<Reading[]> {
@@ -111,7 +150,9 @@ const writeText = ({ unicode }: Letter, code: number) =>
  * code gets the number of the one letter that signers are shown.
  */
 export async function settleFonts(context: PDFContext, fonts: Iterable<PDFDict>) {
-  const simple = [...fonts].filter((font) => !font.has(nameOf('DescendantFonts')) && fileOf(font))
+  const isOfMany = (font: PDFDict) => font.has(nameOf('DescendantFonts'))
+  ;[...fonts].filter(isOfMany).forEach(settleNamedFont)
+  const simple = [...fonts].filter((font) => !isOfMany(font) && fileOf(font))
   if (simple.length === 0) return
   const codes = writeCodes(context, '1 begincidrange <00> <ff> 0 endcidrange')
   for (const { font, letters, glyphs } of await readFonts(context, simple)) {
