@@ -11,7 +11,7 @@ const FILE = createRequire(import.meta.url).resolve('dejavu-fonts-ttf/ttf/DejaVu
 /** One program reads "aéö" and the next "aŽš", for each takes another table of the font. */
 const CODES = [0x61, 0x8e, 0x9a]
 
-async function writePdf(file: Uint8Array) {
+async function writePdf(file: Uint8Array | null, more = {}) {
   const document = await PDFDocument.create()
   const { context } = document
   const { node } = document.addPage()
@@ -27,8 +27,9 @@ async function writePdf(file: Uint8Array) {
       FontName: 'Terms',
       Flags: 32,
       MissingWidth: 600,
-      FontFile2: context.register(context.flateStream(file)),
+      ...(file && { FontFile2: context.register(context.flateStream(file)) }),
     },
+    ...more,
   }
   node.set(PDFName.of('Resources'), context.obj({ Font: { F: font } }))
   const drawing = `BT /F 12 Tf 10 10 Td <${Buffer.from(CODES).toString('hex')}> Tj ET`
@@ -67,4 +68,13 @@ it('has every program draw the letters of a font that its signers are shown', as
 it('leaves out a font that its signers are not shown', async () => {
   const font = await fontOf(await rewritePdf(await writePdf(Buffer.from('damaged'))))
   expect(String(font.lookup(PDFName.of('FontDescriptor')))).not.toContain('FontFile')
+})
+
+it('leaves a font that is not in the file only one way to say what its letters are', async () => {
+  // Some programs go by the names, some by the codes, and some by the second list.
+  const Differences = [0x61, 'one', 0x8e, 'zero', 0x9a, 'zero']
+  const upload = await writePdf(null, { Encoding: { Differences }, ToUnicode: 'Identity-H' })
+  const font = await fontOf(await rewritePdf(upload))
+  expect(String(font.lookup(PDFName.of('Subtype')))).toBe('/Type1')
+  expect(font.has(PDFName.of('ToUnicode'))).toBe(false)
 })

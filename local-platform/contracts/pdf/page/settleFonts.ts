@@ -6,6 +6,7 @@ import {
   PDFDict,
   PDFDocument,
   PDFName,
+  PDFNumber,
   PDFObjectCopier,
   PDFStream,
   PDFString,
@@ -16,6 +17,9 @@ const CODES = Array.from({ length: 256 }, (_, code) => code)
 const FILES = ['FontFile', 'FontFile2', 'FontFile3'].map(nameOf)
 /** Of a letter that the font lacks: nothing is drawn. */
 const NO_GLYPH = 0xffff
+
+/** Says of a font that its letters are those of the Latin script. */
+const NOT_SYMBOLIC = 32
 
 const hexOf = (number: number, length: number) => number.toString(16).padStart(length, '0')
 
@@ -84,6 +88,18 @@ function settleNamedFont(font: PDFDict) {
   inner.set(nameOf('Subtype'), nameOf('CIDFontType0'))
 }
 
+/**
+ * A font that is not in the file, with letters that the document names one by one. Programs go by these names in a font of
+ * the first kind, and some in no other; a second list of letters would speak for names that nobody knows.
+ */
+function settleNamedLetters(font: PDFDict) {
+  if (fileOf(font) || !(font.lookup(nameOf('Encoding')) instanceof PDFDict)) return
+  font.delete(nameOf('ToUnicode'))
+  if (font.lookup(nameOf('Subtype')) !== nameOf('TrueType')) return
+  font.set(nameOf('Subtype'), nameOf('Type1'))
+  looksOf(font)?.set(nameOf('Flags'), PDFNumber.of(NOT_SYMBOLIC))
+}
+
 /** Has the signers' program read each of the fonts: a page for each, with all the letters that it can have. */
 async function readFonts(context: PDFContext, fonts: readonly PDFDict[]): Promise<Reading[]> {
   const sheet = await PDFDocument.create()
@@ -150,9 +166,12 @@ const writeText = ({ unicode }: Letter, code: number) =>
  * code gets the number of the one letter that signers are shown.
  */
 export async function settleFonts(context: PDFContext, fonts: Iterable<PDFDict>) {
-  const isOfMany = (font: PDFDict) => font.has(nameOf('DescendantFonts'))
-  ;[...fonts].filter(isOfMany).forEach(settleNamedFont)
-  const simple = [...fonts].filter((font) => !isOfMany(font) && fileOf(font))
+  const simple: PDFDict[] = []
+  for (const font of fonts) {
+    if (font.has(nameOf('DescendantFonts'))) settleNamedFont(font)
+    else if (fileOf(font)) simple.push(font)
+    else if (!font.has(nameOf('CharProcs'))) settleNamedLetters(font)
+  }
   if (simple.length === 0) return
   const codes = writeCodes(context, '1 begincidrange <00> <ff> 0 endcidrange')
   for (const { font, letters, glyphs } of await readFonts(context, simple)) {
