@@ -76,3 +76,18 @@ it.each([
     expect(await record()).toBe(isGiven ? id : null)
   },
 )
+
+it.each([
+  ['ada', true],
+  ['cole', false],
+] as const)(
+  'gives the recording no other way once %s, who has planned the event, has left the team',
+  async (who, isGiven) => {
+    const { tokens, save, record } = await meet()
+    const { id } = (await save(who, { require_registration: true })).body
+    const member = test.platform.records.of(TEAM_MEMBERS).find({ email: `${who}@example.com` })
+    await test.platform.call('DELETE', `/api/team/members/${member?.id}`, { token: tokens.hana })
+    await test.host({ join: { scheduledMeetingId: id } }).enter()
+    expect(await record()).toBe(isGiven ? id : null)
+  },
+)

@@ -37,7 +37,8 @@ function findRecordedEvent(platform: Platform, { id: roomId, ownerId, state }: L
   const session = sessionsIn(platform).get(state?.eventId ?? '')
   if (!session || session.ownRoomId === roomId) return state?.eventId ?? null
   const userId = textOf(session.createdBy)
-  const planner = platform.records.of(TEAM_MEMBERS).find({ userId, ownerId, status: 'active' })
+  // Whoever has left the team gives no more than before: their latest place there counts.
+  const planner = platform.records.of(TEAM_MEMBERS).find({ userId, ownerId }, { descending: true })
   return mayGiveRecordings(planner) ? session.id : null
 }
 
