@@ -121,6 +121,8 @@ async function readFonts(context: PDFContext, fonts: readonly PDFDict[]): Promis
       const { type, data: file } = page.commonObjs.get(argsArray[fnArray.indexOf(OPS.setFont)][0]) as ReadFont
       // Signers are shown another font in its place, and so is everybody.
       if (!file) for (const key of FILES) looksOf(font)?.delete(key)
+      // Some programs go by the names of letters only in fonts that say what they are.
+      if (file && type !== 'TrueType') font.set(nameOf('Subtype'), nameOf('Type1'))
       if (type !== 'TrueType' || !file) continue
       const shownFont = fontkit.create(Buffer.from(file)) as Font
       const text = argsArray[fnArray.indexOf(OPS.showText)][0] as (Letter | number)[]
