@@ -48,12 +48,8 @@ const HIDDEN = new Map<string, readonly string[]>([
   ],
 ])
 
-/**
- * Whether not even everybody who runs the room reads what is hidden of an element: people's addresses, and what buyers pay
- * for. A guest who was made co-host is neither of the team nor a buyer.
- */
-export const isForTeam = ({ type }: Pick<StageElement, 'type'>) =>
-  ['contract', 'checkout'].includes(type.toLowerCase())
+/** Whether what is hidden of an element are people's addresses, which not even everybody reads who runs the room. */
+export const isForTeam = ({ type }: Pick<StageElement, 'type'>) => type.toLowerCase() === 'contract'
 
 /** Hidden for every type: who has clicked, and what a host asked the AI for, which may name a price or a code. */
 const ALWAYS_HIDDEN = ['_clicked_by', 'wendro_prompt']

@@ -116,20 +116,34 @@ describe('buying', () => {
     expect(await subjects()).toEqual([`Order Confirmation #${first.orderNumber}`])
   })
 
-  it('tells codes and downloads to no guest, not even to one who helps to run the room', async () => {
+  it('tells codes and downloads only to the team, not to others who help to run the room', async () => {
     const { cart, token } = await openShop({ confirmation: { downloadUrl: DOWNLOAD } })
     const { id: roomId } = live.platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
     const element = live.platform.records.of(entityKind('element')).update(cart.elementId, { roomId })
-    const [hana, eve] = [await live.host().enter(), await live.page('Eve').enter()]
+    const body = { email: 'other@example.com' }
+    await live.platform.call('POST', `/api/rooms/${roomId}/cohost-invites`, { token, body })
+    const partner = { token: await live.platform.signIn(body.email) }
+    const hana = await live.host().enter()
+    const [eve, olga] = [await live.page('Eve').enter(), await live.page('Olga', partner).enter()]
     await hana.ask('meeting-state:cohost-set', { participantId: eve.participantId, isCohost: true })
     await hana.ask('meeting-state:element-add', { element })
+    const { discountCodes } = element.data as Record<string, unknown>
+    hana.tell('meeting-state:element-update', { elementId: element.id, config: { discountCodes } })
+    await hana.all('')
     const known = async (details: object) =>
       JSON.stringify(
         (await live.platform.call('GET', '/api/element/all-elements?meetingId=demo', details)).body,
       )
-    const asHelper = [await known({ headers: { 'X-Halvo-Admission': eve.grant } }), eve.everHeard]
-    expect(JSON.stringify([asHelper, await eve.snapshot()])).not.toMatch(/LIVE|course\.zip/)
-    expect(asHelper[0]).toContain('Course')
+    for (const [helper, details] of [
+      [eve, { headers: { 'X-Halvo-Admission': eve.grant } }],
+      [olga, partner],
+    ] as const) {
+      await helper.next('meeting-state:element-updated')
+      const library = await known(details)
+      expect(library).toContain('Course')
+      const heard = [library, helper.everHeard, await helper.snapshot()]
+      expect(JSON.stringify(heard)).not.toMatch(/LIVE|course\.zip/)
+    }
     expect(await known({ token })).toContain('LIVE')
   })
 

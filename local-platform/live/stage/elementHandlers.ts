@@ -69,10 +69,17 @@ function noteFirstClick({ id, state }: Seat, element: StageElement, productId = 
   return true
 }
 
+/**
+ * What of an element, or of a change of it, goes on stage. Orders are priced and served from the stored checkout, so its
+ * codes and downloads stay there: co-hosts from outside the team hear the stage, too.
+ */
+const forStage = <Fields extends Record<string, unknown>>(element: StageElement, fields: Fields) =>
+  element.type === 'checkout' ? (publicFields(element, fields) as Fields) : fields
+
 function readElement({ element }: { element?: unknown }): StageElement {
   const sent = normalizeStageElement(recordOf(element) as StageElement)
   if (!shortText(sent.id) || typeof sent.type !== 'string' || !sent.type) throw new Denied('invalid')
-  return needSize(sent, LARGEST_ELEMENT)
+  return needSize(forStage(sent, sent), LARGEST_ELEMENT)
 }
 
 /** Who may present a deck: the page that put it on stage, until another one takes over. */
@@ -145,7 +152,7 @@ export const elementHandlers: Handlers = {
     needManager(seat)
     const { scope, stage } = needStage(seat, payload)
     const element = needElement(stage, elementId)
-    const changes = recordOf(config)
+    const changes = forStage(element, recordOf(config))
     needPayeesToShow(seat, { id: element.id, type: element.type, config: changes })
     element.config = needSize({ ...element.config, ...changes }, LARGEST_ELEMENT)
     const notice = { elementId: element.id, _stageScope: scope, _stageRevision: nextRevision(stage) }

@@ -11,15 +11,15 @@ const show = (page: TestPage, element: Record<string, unknown>, more: Record<str
 it('shows guests their view of an element on every way', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
-  const data = { products: [{ name: 'Book', download_url: '/secret' }], discountCodes: ['HALF'] }
-  await show(hana, { id: 'e1', type: 'checkout', data, _pressId: 'p1' })
+  const data = { segments: [{ label: 'Book', code: 'HALF' }] }
+  await show(hana, { id: 'e1', type: 'spin_wheel', data, _pressId: 'p1' })
   const seen = [
     await gus.next('meeting-state:element-added'),
     (await gus.snapshot()).body.snapshot.activeElements[0],
     (await gus.ask('meeting-state:stage-sync', { stageScope: '' })).elements[0],
     (await gus.join(), await gus.next('meeting-state:active-elements-sync')).activeElements[0],
   ]
-  for (const element of seen) expect(element.data).toEqual({ products: [{ name: 'Book' }] })
+  for (const element of seen) expect(element.data).toEqual({ segments: [{ label: 'Book' }] })
   // The echo confirms the host's press, and holds everything.
   expect(await hana.next('meeting-state:element-added')).toMatchObject({
     _pressId: 'p1',
