@@ -90,8 +90,10 @@ it('stores what is small while an account has filled the disk, and nothing large
   expect([await save(1_000), await save(200_000)]).toEqual([201, 507])
 
   // Nor very much that is small.
-  let count = 0
-  while (count < 1_000 && (await save(99_000)) === 201) count += 1
+  const saveMany = () => Promise.all(Array.from({ length: 50 }, () => save(99_000)))
+  const answers: number[] = []
+  while (answers.length < 1_000 && !answers.includes(507)) answers.push(...(await saveMany()))
+  const count = answers.filter((status) => status === 201).length
   expect(count).toBeGreaterThan(400)
   expect(count).toBeLessThan(600)
   expect(await save(1_000)).toBe(507)
