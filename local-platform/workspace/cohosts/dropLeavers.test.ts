@@ -1,7 +1,9 @@
 import { expect, it } from 'vitest'
+import { TEAM_MEMBERS } from '../../accounts/users/users'
 import { sessionsIn } from '../../events/eventRecords'
 import { findRegistration } from '../../events/registrations/registration'
 import { startLiveTest } from '../../live/startLiveTest'
+import { readMessages } from '../../testMailbox'
 
 const live = startLiveTest()
 
@@ -67,4 +69,24 @@ it('leads a clinic’s requests for a specialist to its owner once the colleague
   expect(await readEmail()).toBe('dorian@example.com')
   await leave('dorian@example.com')
   expect(await readEmail()).toBe('klara@example.com')
+})
+
+it('tells whoever has left a clinic no more for whom an appointment is to which they were invited', async () => {
+  const { platform } = live
+  const [token, doctor] = [await platform.signIn('klara@example.com'), 'dorian@example.com']
+  const ask = async (method: string, path: string, body?: object) =>
+    (await platform.call(method, `/api${path}`, { token, body })).body
+  const readSubjects = async () => (await readMessages(platform, doctor)).map(({ subject }) => subject)
+  const slot = {
+    title: 'Check-up Pia',
+    room_id: 'riverside',
+    scheduled_start: '2037-03-02T14:00:00Z',
+    invitees: [{ email: doctor }, { email: 'patient@example.com' }],
+  }
+  const { id } = await ask('POST', '/entities/scheduled-meeting', slot)
+  const member = platform.records.of(TEAM_MEMBERS).find({ email: doctor })
+  await ask('DELETE', `/team/members/${member?.id}`)
+  await ask('PUT', `/entities/scheduled-meeting/${id}`, { title: 'Check-up Peter' })
+  expect(await readSubjects()).toEqual(['Cancelled: Check-up Pia', 'Invitation: Check-up Pia'])
+  expect(sessionsIn(platform).need(id)).toMatchObject({ emails: ['patient@example.com'] })
 })

@@ -1,4 +1,4 @@
-import { textOf } from '@protocol/fields'
+import { listOf, recordOf, textOf } from '@protocol/fields'
 import { readWebinarSettings, writeWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { type EventRecord, sessionsIn } from '../../events/eventRecords'
@@ -22,6 +22,13 @@ function settingsWithout(session: EventRecord, email: string, ownerEmail: string
     ...(co_host_emails.includes(email) && { co_host_emails: without(co_host_emails, email) }),
     ...(presenter_emails.includes(email) && { presenter_emails: without(presenter_emails, email) }),
   }
+}
+
+/** They would go on reading what is planned, and in a clinic for whom an appointment is now. */
+function inviteesWithout({ invitees }: EventRecord, email: string) {
+  const invited = listOf(invitees)
+  const others = invited.filter((invitee) => recordOf(invitee).email !== email)
+  return others.length < invited.length ? { invitees: others } : {}
 }
 
 /** Where hosts decide who gets a seat, they decide anew about a leaver: colleagues can give one to themselves. */
@@ -50,8 +57,9 @@ function dropLeaver(platform: Platform, ownerId: string, userId: string) {
     // What is over goes on naming those who held it.
     const isOver = session.endedAt && session.recurringEvent !== true
     const changes = settingsWithout(session, email, owner.email)
-    if (isOver || Object.keys(changes).length === 0) continue
-    const fields = writeWebinarSettings({}, changes, session)
+    const invited = inviteesWithout(session, email)
+    if (isOver || Object.keys({ ...changes, ...invited }).length === 0) continue
+    const fields = writeWebinarSettings(invited, changes, session)
     announceSession(platform, session, changeSession(platform, session, fields))
   }
 }
