@@ -5,7 +5,7 @@ import { badRequest, Refusal } from '../../ground/refusal'
 import { readAdmissionToken, sealAdmissionToken, viewerIdOf } from '../../live/audience/admissionTokens'
 import { MOST_SEATS, releaseUnusedSeats, seatAttendee } from '../../live/audience/seats'
 import { describeDoor, describeEntrant } from '../../live/doors/describeEntrant'
-import { entryRefusal, REFUSAL_TEXTS } from '../../live/doors/entryRefusal'
+import { type EntryRefusal, entryRefusal, REFUSAL_TEXTS } from '../../live/doors/entryRefusal'
 import { formerRegistrationOf, takeRegistrationSeat } from '../../live/doors/registrationSeats'
 import { opensWithPassword } from '../../live/doors/roomPassword'
 import type { Live } from '../../live/live'
@@ -83,6 +83,12 @@ function countFreeSeats({ room, event, standing }: Asking, registrationId: strin
   return Math.min(limit || MOST_SEATS, places, MOST_SEATS) - room.audience.seats.size
 }
 
+/** Attendees' pages know these refusals by names of their own. */
+const CALLED_HERE: Partial<Record<EntryRefusal, string>> = {
+  WAITING_ROOM_REQUIRED: 'WEBINAR_WAITING_ROOM_REQUIRED',
+  ROOM_NOT_STARTED: 'WEBINAR_BROADCAST_NOT_LIVE',
+}
+
 /** Throws unless the door is open for this person, or will be as soon as the broadcast begins. */
 function passDoor(asking: Asking) {
   const { live, room, record, event, body, id, accountUserId, standing, wasAdmitted } = asking
@@ -107,8 +113,7 @@ function passDoor(asking: Asking) {
   )
   const isPutOut = entrant.isBanned || entrant.removedForMs > 0
   if (reason && (status === 'live' || isPutOut)) {
-    const code = reason === 'WAITING_ROOM_REQUIRED' ? 'WEBINAR_WAITING_ROOM_REQUIRED' : reason
-    throw refusal(asking, 403, code, REFUSAL_TEXTS[reason])
+    throw refusal(asking, 403, CALLED_HERE[reason] ?? reason, REFUSAL_TEXTS[reason])
   }
   return {
     state: status === 'live' ? room.state : null,

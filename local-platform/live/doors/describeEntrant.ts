@@ -1,5 +1,6 @@
 import type { Live } from '../live'
 import { type KnownPerson, type PersonKey, personKeysOf } from '../people/personKey'
+import { peopleOf } from '../recap/runs'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { roleOf } from '../rooms/roles'
 import type { Removal, RoomState } from '../rooms/roomState'
@@ -71,13 +72,22 @@ export function describeEntrant(
   }
 }
 
+/** Whether all have left a meeting. A host who was alone in it has only gone to pass the link on. */
+function isDeserted({ state, places, audience }: LiveRoom): boolean {
+  if (!state || state.webinarLaunchedAt !== null || audience.present().length > 0) return false
+  const isSomebodyThere = [...places.values()].some(({ socket }) => socket !== null)
+  return !isSomebodyThere && new Set(peopleOf(state).values()).size > 1
+}
+
 /** The door as it stands for somebody; a patient with an appointment waits whatever the host has switched off. */
-export function describeDoor({ state }: LiveRoom, { mustWait = false } = {}): Door {
+export function describeDoor(room: LiveRoom, { mustWait = false } = {}): Door {
+  const { state } = room
   return {
     isOpen: state !== null,
     isLocked: state?.hostControls.meetingLocked ?? false,
     hasWaitingRoom: mustWait || (state?.hostControls.waitingRoomEnabled ?? false),
     isBeforeBroadcast: state?.sessionType === 'webinar' && state.webinarLaunchedAt === null,
+    isDeserted: isDeserted(room),
   }
 }
 

@@ -24,6 +24,8 @@ export interface Door {
   hasWaitingRoom: boolean
   /** An attendee of a webinar that has not been launched waits, too. */
   isBeforeBroadcast: boolean
+  /** Everybody has left: the session stays for a moment, for those who come back. */
+  isDeserted: boolean
 }
 
 export type EntryRefusal =
@@ -50,7 +52,9 @@ export function entryRefusal(entrant: Entrant, door: Door): EntryRefusal | null 
   if (door.isLocked) return 'MEETING_LOCKED'
   if (entrant.isSpeaker) return null
   if (door.isBeforeBroadcast) return 'WEBINAR_BROADCAST_NOT_LIVE'
-  return door.hasWaitingRoom ? 'WAITING_ROOM_REQUIRED' : null
+  if (door.hasWaitingRoom) return 'WAITING_ROOM_REQUIRED'
+  // Newcomers mean the host's next meeting, and would read the chat of the last one.
+  return door.isDeserted ? 'ROOM_NOT_STARTED' : null
 }
 
 /** What people read when the page has no sentence of its own. */

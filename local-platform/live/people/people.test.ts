@@ -99,8 +99,14 @@ it('begins a session of its own when a host opens the empty room for the next ev
   const again = await test.host({ join: { scheduledMeetingId } }).enter()
   expect(await readsOf(again)).toEqual(['Call with Ann', 'My salary'])
   again.close()
+  // Bob is early, and Ann may come back as long as the room is kept.
+  const bob = test.page('Bob')
+  await expect.poll(async () => (await bob.askDoor()).body.code).toBe('ROOM_NOT_STARTED')
+  expect(
+    (await test.page('Ann', { participantId: ann.participantId, grant: ann.grant! }).askDoor()).status,
+  ).toBe(200)
   await openFor('Call with Bob')
-  expect(await readsOf(await test.page('Bob').enter())).toEqual(['Call with Bob'])
+  expect(await readsOf(await bob.enter())).toEqual(['Call with Bob'])
   // Ann's laptop wakes up: its page does not go on in the call with Bob.
   expect((await ann.askDoor()).body).toMatchObject({ reason: 'meeting_ended' })
 })
