@@ -38,7 +38,10 @@ it('does not call a long talk too short because its language has no blanks', () 
 })
 
 it('writes the notes of a meeting of many hours at once, in little memory', () => {
-  const line = { speakerName: 'Ana', text: 'We talk about the budget of the spring campaign again and again.' }
+  const line = {
+    speakerName: 'Ana',
+    text: 'We talk about the budget of the spring campaign again and again.',
+  }
   const startedAt = performance.now()
   expect(writeNotes(Array.from({ length: 8_000 }, () => line))?.topics).toContain('Budget')
   expect(performance.now() - startedAt).toBeLessThan(3_000)
