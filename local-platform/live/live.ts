@@ -3,6 +3,7 @@ import type { HostControls } from '@protocol/room/records'
 import type { Platform } from '../platform'
 import type { LiveRoom } from './rooms/liveRoom'
 import { LiveRooms } from './rooms/liveRooms'
+import type { Place } from './rooms/place'
 import type { KeptMessage } from './rooms/roomState'
 import type { Seat } from './socket/seat'
 
@@ -16,6 +17,8 @@ export interface Live {
   messageDropped: Signal<[LiveRoom, KeptMessage]>
   /** Somebody has come, gone or lost their link, in a room or its waiting room, or was decided about there. */
   peopleChanged: Signal<[LiveRoom]>
+  /** A doctor sees the next patient, who has just come in: what was there before them ends with the last visit. */
+  nextPatientCame: Signal<[LiveRoom, Place]>
   /** The room service is down: nobody gets in, and the waiting room takes no decisions. */
   isPaused: boolean
   /** Whether a registration token is on the list of the room's event; the events say how they know. */
@@ -52,6 +55,7 @@ export function liveOf(platform: Platform): Live {
     messageAccepted: createSignal(),
     messageDropped: createSignal(),
     peopleChanged: createSignal(),
+    nextPatientCame: createSignal(),
     isPaused: false,
     isRegistered: () => false,
     registrationOf: () => null,

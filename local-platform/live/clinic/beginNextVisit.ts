@@ -2,6 +2,7 @@ import { clearOtherPatientsContracts } from '../../contracts/element/patientCont
 import { freeKeptSeats } from '../breakouts/breakoutPlaces'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
+import type { Place } from '../rooms/place'
 import { tellSession } from '../session/tellSession'
 import { showOnStage } from '../stage/changeStage'
 import { renewElement } from '../stage/renewElement'
@@ -16,9 +17,10 @@ export function callAfterRoom({ rooms }: Live, room: LiveRoom) {
 }
 
 /** The doctor sees the next patient: nothing that everybody in the room is shown names the one before. */
-export function beginNextVisit(live: Live, room: LiveRoom) {
+export function beginNextVisit(live: Live, room: LiveRoom, patient: Place) {
   const { platform } = live
   if (!room.state) return
+  live.nextPatientCame.emit(room, patient)
   shutOutFormerPatients(platform, room, room.state)
   callAfterRoom(live, room)
   clearOtherPatientsContracts(platform, room)

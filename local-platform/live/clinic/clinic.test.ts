@@ -4,6 +4,7 @@ import { WEBINAR_ROLES } from '../../events/schedule/storeSession'
 import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
 import { readMessages } from '../../testMailbox'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
+import { wordsOf } from '../../workspace/recordings/words/recordingWords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
@@ -292,41 +293,68 @@ it('puts the specialist out of call and media when the doctor takes the request 
   expect((await sam.askDoor()).body.code).toBe('telehealth_offer_not_live')
 })
 
-it('names in a recording the patient who was there, and not the one before', async () => {
+it('makes a recording of its own for each patient whom the doctor sees while it runs, with their words alone', async () => {
   const [browsers, { doctor, letIn, invited }] = [fakeBrowsers(), await openVisit()]
   const leave = async (page: TestPage) => {
     page.tell('meeting-state:leave')
     await doctor.next('meeting-state:participant-left')
   }
-  const token = await test.platform.signIn('dorian@example.com')
+  const { call, signIn, records } = test.platform
+  const token = await signIn('dorian@example.com')
   const record = async (action: string, more: object = {}) =>
-    (
-      await test.platform.call('POST', `/api/recording/${action}`, {
-        token,
-        body: { meetingId: room, ...more },
-      })
-    ).body
+    (await call('POST', `/api/recording/${action}`, { token, body: { meetingId: room, ...more } })).body
+  const { sessionId } = (await doctor.snapshot()).body.snapshot
+  const talk = async (page: TestPage) => {
+    const text = `I am ${page.name}`
+    const segment = { id: `${page.uid}|1`, speakerUid: page.uid, text }
+    await page.ask('meeting-state:transcript-segment', { sessionId, segment })
+    await page.ask('meeting-state:chat-message', { message: { id: text, message: text }, delivery: {} })
+  }
   await leave(await letIn(invited('Pia')))
   const peter = await letIn(invited('Peter'))
   await doctor.ask('meeting-state:session-update', { sessionName: 'Peter’s check-up' })
   const { sid } = await record('start')
   await record('ready', { readyToken: browsers[0]?.readyToken })
-  browsers[0]?.captures(2)
+  browsers[0]?.captures(3)
+  await talk(peter)
   await leave(await letIn(invited('Petra, who came with Peter')))
   await leave(peter)
   // The doctor has forgotten to stop it.
-  await letIn(invited('Paul'))
-  await record('stop', { sid })
-  const recording = test.platform.records
-    .of(RECORDINGS)
-    .list()
-    .find((one) => one.sid === sid)
-  expect([recording?.name, ...(recording?.participants.map(({ name }) => name) ?? [])]).toEqual([
-    'Consultation 1',
-    'Dorian',
-    'Peter',
-    'Paul',
-    'Petra, who came with Peter',
+  const paul = await letIn(invited('Paul'))
+  browsers[0]?.captures(2)
+  await talk(paul)
+  await record('pause')
+  await leave(paul)
+  const quinn = await letIn(invited('Quinn, who is not recorded'))
+  browsers[0]?.captures(1)
+  await talk(quinn)
+  await leave(quinn)
+  const rosa = await letIn(invited('Rosa'))
+  expect((await rosa.snapshot()).body.snapshot.recording).toMatchObject({ sid, recordingStatus: 'paused' })
+  expect(await record('resume')).toEqual({ success: true })
+  browsers[0]?.captures(1)
+  await talk(rosa)
+  expect(await record('stop', { sid })).toMatchObject({ captureStopped: true })
+
+  const saved = await vi.waitUntil(() => {
+    const all = records.of(RECORDINGS).list({ sessionId }, { orderBy: 'startedAt' })
+    return all.every(({ status }) => status === 'completed') && all
+  }, 20_000)
+  const wordsIn = (id: string) => {
+    const { segments, messages } = wordsOf(test.platform, id)
+    return [...segments, ...messages].map(({ text }) => text)
+  }
+  expect(
+    saved.map(({ id, name, participants, file }) => [
+      name,
+      participants.map((one) => one.name),
+      Math.round(file?.duration ?? 0),
+      wordsIn(id),
+    ]),
+  ).toEqual([
+    ['Peter’s check-up', ['Dorian', 'Peter', 'Petra, who came with Peter'], 3, Array(2).fill('I am Peter')],
+    ['Consultation 1', ['Dorian', 'Paul'], 2, Array(2).fill('I am Paul')],
+    ['Consultation 1', ['Dorian', 'Rosa'], 1, Array(2).fill('I am Rosa')],
   ])
 })
 

@@ -61,7 +61,7 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
     for (const former of noteVisitor(live.platform, room, state, place, grant.appointmentId))
       leaveRoom(live, room, former, 'connection_lost')
     const visitNow = state.currentVisit?.since
-    if (visitBefore !== undefined && visitBefore !== visitNow) beginNextVisit(live, room)
+    if (visitBefore !== undefined && visitBefore !== visitNow) beginNextVisit(live, room, place)
     // The patient for whom the doctor has opened the room may not have come.
     const isFirst = visitBefore === undefined && visitNow !== undefined
     if (isFirst && state.eventId && state.eventId !== grant.appointmentId) callAfterRoom(live, room)

@@ -60,10 +60,16 @@ function lineInVideo({ startedAt, pauses = [] }: Capture, segment: SpokenSegment
   return lineOf(segment, Date.parse(startedAt) + pausedMs)
 }
 
+/** The recording in which a sentence was begun. */
+const findRecording = (platform: Platform, key: SessionKey, segment: SpokenSegment) =>
+  recordingsOf(platform, key).find((one) => isOnRecord(one, segment))
+
 /** A recording begins: what was said since it was asked for stands at its start. */
 export function takeFirstWords(platform: Platform, recordingId: string): void {
   const recording = platform.records.of(RECORDINGS).need(recordingId)
-  const said = listSegments(platform, recording).filter((segment) => isOnRecord(recording, segment))
+  const said = listSegments(platform, recording)
+    .filter((segment) => isOnRecord(recording, segment))
+    .filter((segment) => findRecording(platform, recording, segment)?.id === recordingId)
   const lines = said.map((segment) => lineInVideo(recording, segment))
   if (lines.length > 0) addSpokenLines(platform, recordingId, lines)
 }
@@ -74,7 +80,7 @@ export function keepSegment(platform: Platform, room: LiveRoom, segment: SpokenS
   const { roomId, sessionId } = key
   const segments = platform.records.of(SEGMENTS)
   if (segments.find({ roomId, sessionId, segmentId: segment.id })) return false
-  const recording = recordingsOf(platform, key).findLast((one) => isOnRecord(one, segment))
+  const recording = findRecording(platform, key, segment)
   platform.records.together(() => {
     segments.create({ ...key, segmentId: segment.id, segment })
     if (recording) addSpokenLines(platform, recording.id, [lineInVideo(recording, segment)])

@@ -29,7 +29,9 @@ export class Recorder {
     events.on('room.ending', ({ data }) => void this.#recordings.get(String(data.roomId))?.stop())
     events.on('room.event-changed', ({ data }) => this.#followWebinar(String(data.roomId)))
     events.on('platform.reset', () => void this.#stopAll())
-    for (const room of liveOf(platform).rooms.all()) {
+    const { rooms, nextPatientCame } = liveOf(platform)
+    nextPatientCame.subscribe((room, patient) => this.of(room)?.beginNextVisit(patient))
+    for (const room of rooms.all()) {
       if (room.state?.recording.isRecording) showNoRecording(platform, room, RESTART_MESSAGE)
     }
     events.on(['record.deleted', 'account.deleted'], ({ name, data }) => {

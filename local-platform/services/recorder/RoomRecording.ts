@@ -2,6 +2,7 @@ import type { RecordingState } from '@protocol/room/records'
 import { text } from '@/lib/language/text'
 import { isDiskFull } from '../../ground/storage/database'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
+import type { Place } from '../../live/rooms/place'
 import { speechOf } from '../../live/speech/speech'
 import type { Platform } from '../../platform'
 import { openRecording, stopRecording } from '../../workspace/recordings/capture/recordingLife'
@@ -18,9 +19,15 @@ interface TakeFacts {
   sessionGroupId: string
 }
 
+interface Take {
+  id: string
+  file: RecordingFile
+}
+
 type Phase =
   | { at: 'starting' }
-  | { at: 'recording'; id: string; file: RecordingFile }
+  /** Between two patients of a clinic there is no take for a moment, or for as long as it is paused. */
+  | { at: 'recording'; take: Take | null }
   | { at: 'saving'; saved: Promise<void> }
 
 const LOST_MESSAGE = 'The recording stopped by itself. Start it again to record what follows.'
@@ -41,7 +48,7 @@ function show(room: LiveRoom, recording: RecordingState) {
   room.tell('meeting-state:recording-changed', room.state.recording)
 }
 
-/** One recording of a room, from the start of its browser until its file is in the library. */
+/** One recording of a room, from the start of its browser until its file is in the library; in a clinic, one for each visit. */
 export class RoomRecording {
   readonly sid: string
   readonly room: LiveRoom
@@ -55,6 +62,7 @@ export class RoomRecording {
   readonly #stopListening: () => void
   #phase: Phase = { at: 'starting' }
   #pauses: readonly Pause[] = []
+  #saved: Promise<unknown> = Promise.resolve()
 
   constructor(platform: Platform, capture: Capture, facts: TakeFacts, onSaved: () => void) {
     this.sid = facts.sid
@@ -95,20 +103,42 @@ export class RoomRecording {
     const pauses = isPaused
       ? [...this.#pauses, { from: now }]
       : this.#pauses.map((pause) => ({ to: now, ...pause }))
-    changeRecording(this.#platform, phase.id, { pauses })
+    if (phase.take) changeRecording(this.#platform, phase.take.id, { pauses })
     this.#pauses = pauses
-    if (isPaused) phase.file.pause()
+    if (isPaused) phase.take?.file.pause()
     else {
-      phase.file.resume()
+      if (!phase.take) this.#expectTake()
+      phase.take?.file.resume()
       this.#capture.askForKeyFrame()
     }
     this.#show()
   }
 
+  /** A clinic's next patient has come in. What was recorded until then is none of theirs, nor is theirs the others'. */
+  beginNextVisit(patient: Place): void {
+    const phase = this.#phase
+    if (phase.at === 'saving') return
+    const isPaused = this.#pausedAt !== null
+    if (phase.at === 'recording' && phase.take) {
+      this.#save(phase.take, patient)
+      this.#phase = { at: 'recording', take: null }
+    }
+    this.#expectTake()
+    if (isPaused) this.#pauses = [{ from: this.startedAt }]
+    this.#capture.askForKeyFrame()
+    this.#show()
+  }
+
+  /** What is said from now on belongs to the take that begins with the next whole picture. */
+  #expectTake() {
+    this.startedAt = this.#platform.clock.now()
+    this.#pauses = []
+  }
+
   /** The webinar is launched: from now on this is no rehearsal. */
   goOnAir(): void {
-    if (this.#phase.at === 'recording')
-      changeRecording(this.#platform, this.#phase.id, { isBackstage: false })
+    if (this.#phase.at === 'recording' && this.#phase.take)
+      changeRecording(this.#platform, this.#phase.take.id, { isBackstage: false })
   }
 
   /** Ends the capture at once; settles when what was captured is saved. */
@@ -116,17 +146,23 @@ export class RoomRecording {
     const phase = this.#phase
     if (phase.at === 'saving') return phase.saved
     this.#stopListening()
-    const saved = (phase.at === 'recording' ? this.#save(phase) : Promise.resolve())
-      .catch((error: unknown) => console.error('A recording could not be saved:', error))
-      .finally(this.#onSaved)
+    if (phase.at === 'recording' && phase.take) this.#save(phase.take)
+    const saved = this.#saved.then(this.#onSaved)
     this.#phase = { at: 'saving', saved }
     showNoRecording(this.#platform, this.room, failure)
     return saved
   }
 
-  async #save({ id, file }: { id: string; file: RecordingFile }) {
+  #save(take: Take, nextPatient?: Place) {
+    const saved = this.#finish(take, nextPatient).catch((error: unknown) =>
+      console.error('A recording could not be saved:', error),
+    )
+    this.#saved = Promise.all([this.#saved, saved])
+  }
+
+  async #finish({ id, file }: Take, nextPatient?: Place) {
     const stoppedAt = this.#platform.clock.now()
-    const stop = () => stopRecording(this.#platform, id, this.room, stoppedAt)
+    const stop = () => stopRecording(this.#platform, id, this.room, { stoppedAt, nextPatient })
     try {
       // At once, while the session has its chat. What a full disk refuses is tried again with the file.
       stop()
@@ -140,9 +176,11 @@ export class RoomRecording {
 
   #take(packet: CapturedPacket, format: CaptureFormat) {
     try {
-      if (this.#phase.at === 'starting' && packet.track === 'video' && packet.isKey) this.#begin(format)
-      if (this.#phase.at !== 'recording') return
-      this.#phase.file.add(packet)
+      const isAwaited = this.#phase.at === 'starting' || (this.#phase.at === 'recording' && !this.#phase.take)
+      if (isAwaited && packet.track === 'video' && packet.isKey && this.#pausedAt === null)
+        this.#begin(format)
+      if (this.#phase.at !== 'recording' || !this.#phase.take) return
+      this.#phase.take.file.add(packet)
       if (packet.isKey && packet.track === 'video' && !this.#platform.files.hasSpaceToRecord())
         void this.stop(FULL_MESSAGE)
     } catch (error) {
@@ -159,7 +197,7 @@ export class RoomRecording {
       (error) => void this.stop(isDiskFull(error) ? FULL_MESSAGE : LOST_MESSAGE),
     )
     this.startedAt = this.#platform.clock.now()
-    this.#phase = { at: 'recording', id, file }
+    this.#phase = { at: 'recording', take: { id, file } }
     this.#show()
   }
 

@@ -87,7 +87,7 @@ export async function saveLeftTakes(platform: Platform): Promise<void> {
   // All at once, and before the first file is done: a restored session may soon be over, and its chat gone.
   const stop = ({ id, roomId }: StoredRecording) => {
     const room = liveOf(platform).rooms.byId(roomId)
-    if (room) stopRecording(platform, id, room, room.state?.storedAt)
+    if (room) stopRecording(platform, id, room, { stoppedAt: room.state?.storedAt })
   }
   left.forEach(stop)
   for (const recording of left) {

@@ -10,6 +10,7 @@ import type { Stored } from '../../../ground/storage/records'
 import { isForAll } from '../../../live/chat/readableMessages'
 import { liveOf } from '../../../live/live'
 import type { LiveRoom } from '../../../live/rooms/liveRoom'
+import type { Place } from '../../../live/rooms/place'
 import type { KeptMessage, RoomState } from '../../../live/rooms/roomState'
 import type { Platform } from '../../../platform'
 import type { StoredFile } from '../../../services/files/fileStore'
@@ -81,26 +82,34 @@ export function openRecording(
   return changeRecording(platform, id, {})
 }
 
+interface RecordingEnd {
+  stoppedAt?: number
+  /** Whom the doctor sees next in the same sitting: they are in the room already, and not in this recording. */
+  nextPatient?: Place
+}
+
 /** The capture has stopped and its file is being finished. Call it while the session runs: its chat is kept now. */
 export function stopRecording(
   platform: Platform,
   id: string,
   room: LiveRoom,
-  stoppedAt = platform.clock.now(),
+  { stoppedAt = platform.clock.now(), nextPatient }: RecordingEnd = {},
 ): void {
   const recording = platform.records.of(RECORDINGS).get(id)
   if (recording?.status !== 'recording') return
   const names = new Set(
-    [...recording.participants, ...listPresent(room), ...listAttended(platform, recording, room)].map(
-      ({ name }) => name,
-    ),
+    [
+      ...recording.participants,
+      ...listPresent(room, nextPatient),
+      ...listAttended(platform, recording, room),
+    ].map(({ name }) => name),
   )
   if (room.state) keepChat(platform, recording, room.state)
   // Once a host has switched transcription off, it stays off for the session.
   const wasUnheard = recording.transcriptStatus === 'none' && room.state?.hostControls.transcriptionOff
   changeRecording(platform, id, {
     ...(wasUnheard && { transcriptStatus: 'disabled' }),
-    // A recording that has gone on with the next patient is not called after the appointment of the first.
+    // Only now it is known whose visit it was: the patient for whom the doctor has begun it may not have come.
     ...(recording.leftBefore && room.state && { name: room.state.sessionName }),
     status: 'processing',
     stoppedAt: new Date(stoppedAt).toISOString(),
@@ -153,8 +162,10 @@ export function failRecording(platform: Platform, id: string): void {
 export const listUnfinished = ({ records }: Platform): StoredRecording[] =>
   records.of(RECORDINGS).list({ status: oneOf(['recording', 'processing']) })
 
-const listPresent = ({ places }: LiveRoom) =>
-  Array.from(new Set(Array.from(places.values(), ({ person }) => person.name)), (name) => ({ name }))
+function listPresent({ places }: LiveRoom, nextPatient?: Place) {
+  const present = [...places.values()].filter((place) => place !== nextPatient)
+  return Array.from(new Set(present.map(({ person }) => person.name)), (name) => ({ name }))
+}
 
 /** Everybody whom the history has seen in the session: also who only watched a webinar, or has left by now. */
 const listAttended = (platform: Platform, recording: StoredRecording, room: LiveRoom) =>
