@@ -58,6 +58,14 @@ describe('records', () => {
     expect(await orders('is_on=true&sort=-created_date')).toEqual([30, 9, 10])
   })
 
+  it.each(['element?sort=data', 'element?data=x', 'scheduled-meeting?sort=-replay_share_token'])(
+    'lets nobody read by an order what is kept from them: %s',
+    async (query) => {
+      const token = await platform.signIn('silvia@example.com')
+      expect((await platform.call('GET', `/api/entities/${query}`, { token })).status).toBe(400)
+    },
+  )
+
   it('deletes on a request that says it is JSON and holds nothing', async () => {
     const { id } = await create('element-folder', { name: 'Old' })
     const headers = { 'Content-Type': 'application/json' }

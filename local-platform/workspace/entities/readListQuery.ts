@@ -10,6 +10,9 @@ const MOST_CONDITIONS = 20
 /** Of two names for one field, the one that records are stored under. */
 const STORED_NAMES = ['id', 'name', 'order', 'created_at', 'updated_at']
 
+/** Colleagues may get these without what patients or recordings hold. An order would tell them the rest, letter by letter. */
+const SHOWN_IN_PART = ['data', 'replayShareToken']
+
 /** What a list request asks for: fields to match, an order, and a part of the whole. */
 export function readListQuery(
   { searches }: RecordKind<AnyRecord>,
@@ -37,7 +40,7 @@ export function readListQuery(
 function fieldOf(key: string): string {
   const counterpart = counterpartOf(key)
   const field = toCamelCase(counterpart && !STORED_NAMES.includes(toSnakeCase(key)) ? counterpart : key)
-  if (!isFieldName(field) || field === 'anyOf')
+  if (!isFieldName(field) || field === 'anyOf' || SHOWN_IN_PART.includes(field))
     throw badRequest('The list is asked for by something that is no field.')
   return field
 }
