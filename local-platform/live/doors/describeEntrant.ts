@@ -24,7 +24,7 @@ export interface Person extends KnownPerson {
 /** Whether a removal means this page, too. */
 export function isMeantBy(
   removal: Removal,
-  { admittedIds }: RoomState,
+  { admittedIds }: Pick<RoomState, 'admittedIds'>,
   {
     participantId,
     keys,
@@ -73,7 +73,7 @@ export function describeEntrant(
 }
 
 /** Whether all have left a meeting. A host who was alone in it has only gone to pass the link on. */
-function isDeserted({ state, places, audience }: LiveRoom): boolean {
+export function isDeserted({ state, places, audience }: LiveRoom): boolean {
   if (!state || state.webinarLaunchedAt !== null || audience.present().length > 0) return false
   const isSomebodyThere = [...places.values()].some(({ socket }) => socket !== null)
   return !isSomebodyThere && new Set(peopleOf(state).values()).size > 1

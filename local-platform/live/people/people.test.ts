@@ -132,7 +132,10 @@ it('makes nobody co-host again in an earlier tab, once they have been demoted or
     earlier.tell('meeting-state:leave')
     await hana.next('meeting-state:participant-left')
     await lose()
+    // Whoever was put out may come back after a while.
+    await test.moveClock(6 * 60_000)
     expect(await isCohostInEarlierTab()).toBe(false)
+    await test.moveClock(0)
   }
 })
 

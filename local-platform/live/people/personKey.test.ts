@@ -26,6 +26,21 @@ it.each([
   expect(Object.keys(participants)).toHaveLength(otherStatus === 200 ? 3 : 2)
 })
 
+it('keeps somebody out after a kick who opens an earlier tab again, also where they have only watched', async () => {
+  const hana = await test.host().enter()
+  const [earlier, watching, nia] = [await tabOf('Gus').enter(), tabOf('Gus'), await tabOf('Nia').enter()]
+  await watching.askDoor()
+  await watching.connect()
+  const seat = { viewerSessionId: watching.participantId, admissionGrant: watching.grant }
+  expect(await watching.ask('meeting-state:viewer-join', seat)).toMatchObject({ ok: true })
+  for (const page of [earlier, watching, nia]) page.close()
+  await hana.next('meeting-state:participant-connection', ({ agoraUid }) => agoraUid === String(nia.uid))
+  await put(hana, 'kick', await tabOf('Gus').enter())
+  const code = 'PARTICIPANT_RECENTLY_REMOVED'
+  for (const page of [earlier, watching]) expect((await page.askDoor()).body).toMatchObject({ code })
+  expect((await nia.askDoor()).status).toBe(200)
+})
+
 it('keeps a banned account out that comes back signed out, and the owner in their own room', async () => {
   const hana = await test.host({ door: { registrationDevice: 'shared' } }).enter()
   const token = await test.platform.signIn('other@example.com')

@@ -1,4 +1,5 @@
 import { text } from '@/lib/language/text'
+import { attendeeIdOf } from '../audience/admissionTokens'
 import { heldForMs, isMeantBy } from '../doors/describeEntrant'
 import { forgetAbsentGuests } from '../doors/forgetAbsentGuests'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -8,7 +9,7 @@ import { roleOf } from '../rooms/roles'
 import type { Removal } from '../rooms/roomState'
 import { Denied, notThere } from '../socket/denied'
 import { shortText, type Handlers, needHost, needManager, type Seat } from '../socket/seat'
-import { dropRoles } from './carryDecisions'
+import { dropRoles, otherIdsOf } from './carryDecisions'
 import { removalNotice } from './identifyEntrant'
 import { leaveRoom } from './leaveRoom'
 import { needNoStandIn } from './needNoHost'
@@ -58,9 +59,20 @@ function remove({ live, room, state }: Seat, target: Place, removal: Removal) {
   leaveRoom(live, room, target, reason)
 }
 
+/** Who may still come in once somebody is put out. Two people may share a browser, but its closed pages may be theirs. */
+function admittedBeside({ live, room, state }: Seat, target: Place): string[] {
+  const closed = otherIdsOf(state, target.person.participantId).filter(
+    (id) => !room.placeOfAnybody(id)?.socket,
+  )
+  return state.admittedIds.filter(
+    (id) => !closed.includes(id) && !closed.includes(attendeeIdOf(live.platform, id)),
+  )
+}
+
 /** Puts a person out, on whichever pages they are in the room or watch it. Answers the ids of these pages. */
 function putOut(seat: Seat, target: Place, reason: Removal['reason']): string[] {
   const { room, state } = seat
+  const admittedIds = admittedBeside(seat, target)
   const removal = removalOf(seat, target, reason)
   const pages = [...room.places.values(), ...[...room.audience.seats.values()].map(({ place }) => place)]
   const others = pages.filter((page) => {
@@ -68,9 +80,10 @@ function putOut(seat: Seat, target: Place, reason: Removal['reason']): string[] 
     const keys = state.personKeys[id] ?? [page.personKey]
     const known = { participantId: doorIdOf(room, page), keys, standing: page.standing }
     const isOther = page !== target && id !== state.hostId && id !== seat.id
-    return isOther && isMeantBy(removal, state, known)
+    return isOther && isMeantBy(removal, { admittedIds }, known)
   })
   for (const page of others) needRightOver(seat, page)
+  state.admittedIds = admittedIds
   remove(seat, target, removal)
   for (const page of others) remove(seat, page, removalOf(seat, page, reason))
   forgetAbsentGuests(seat.live, room)
