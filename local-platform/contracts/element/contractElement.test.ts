@@ -192,6 +192,21 @@ it('lets only the chosen guest sign a shared contract, and only the text that is
   expect(reopened).toMatchObject({ preview: true, readOnly: true })
 })
 
+it('lets nobody sign a shared contract who takes the name of its receiver in a later meeting', async () => {
+  const { element } = await copyShared()
+  const enterAsGus = (name: string) =>
+    test.page(name, { participantId: 'guest-gus', door: { registrationDevice: `phone of ${name}` } }).enter()
+  let meeting = await showInRoom(element)
+  await enterAsGus('Gus')
+  await meeting.update(meeting.hana, { send: true, recipientParticipantId: 'guest-gus' })
+  for (const name of ['Mallory', 'Gus']) {
+    await meeting.hana.ask('meeting-state:end')
+    meeting = await showInRoom(element)
+    const signature = typed('participant', name, { reviewedContent: element.data.content })
+    expect((await meeting.sign(await enterAsGus(name), signature)).ok).toBe(name === 'Gus')
+  }
+})
+
 it('shows other accounts a shared contract without those who have signed it', async () => {
   const { body } = await copyShared()
   const data = { content: 'Terms', status: 'signed', signatures: [typed('participant', 'Gus')] }

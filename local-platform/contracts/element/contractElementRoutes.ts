@@ -35,9 +35,10 @@ const STATUS_OF_REASON: Record<string, number> = { not_allowed: 403, contract_ch
 /** The contract on the main stage, when it is meant for this attendee. */
 function describeForAttendee(seat: Seat) {
   const shown = findShownContract(seat, '')
-  if (!shown || !isDesignatedSigner(shown.contract, signerOf(seat))) return null
+  if (!shown || !isDesignatedSigner(shown.contract, signerOf(seat, shown.contract))) return null
   const { contract, element } = shown
-  const isSigner = canSignStageContract(contract, signerOf(seat)) && !isSignedByAnother(seat, contract)
+  const isSigner =
+    canSignStageContract(contract, signerOf(seat, contract)) && !isSignedByAnother(seat, contract)
   return {
     id: element.id,
     data: contractFor(seat, shown),

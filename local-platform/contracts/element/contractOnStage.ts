@@ -92,7 +92,11 @@ export function changeContract(seat: Seat, shown: ShownContract, changes: AnyRec
   events.announce('record.updated', seat.room.ownerId, { kind: 'element', id: stored.id })
 }
 
-export const signerOf = ({ id, place }: Seat) => ({ participantId: id, userId: place.person.accountUserId })
+/** The asker, as the receiver of a contract is named. In a later meeting, somebody else could come in under that name. */
+export function signerOf({ id, place, state }: Seat, { sent_to_person_key: key }: ContractElement) {
+  const isReceiver = !key || state.personKeys[id]?.some((own) => own === key)
+  return { participantId: isReceiver ? id : null, userId: place.person.accountUserId }
+}
 
 const signerIdOf = ({ id, place }: Seat) => place.person.accountUserId ?? id
 
@@ -118,7 +122,7 @@ function needParty(seat: Seat, contract: ContractElement, party: ContractParty):
       throw mayNotSign()
     return
   }
-  if (isManager || !canSignStageContract({ ...contract, canSign: undefined }, signerOf(seat)))
+  if (isManager || !canSignStageContract({ ...contract, canSign: undefined }, signerOf(seat, contract)))
     throw mayNotSign()
   if (isSignedByAnother(seat, contract))
     throw mayNotSign(text('Somebody else has already signed this contract.'))

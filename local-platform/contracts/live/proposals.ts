@@ -63,7 +63,7 @@ function propose(seat: Seat, sent: { contractId?: unknown; message?: unknown; re
   if (
     !isOpen ||
     runsRoom(state, place) ||
-    !isDesignatedSigner({ ...shown.contract, canSign: undefined }, signerOf(seat))
+    !isDesignatedSigner({ ...shown.contract, canSign: undefined }, signerOf(seat, shown.contract))
   )
     throw new Denied('not_allowed', 'This contract takes no proposals from you.')
   if (proposalsOf(seat).count(own) >= MOST_OF_A_PERSON)
