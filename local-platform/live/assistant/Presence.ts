@@ -27,16 +27,20 @@ function lookOf(mood: Mood, line?: OxaLine): Look {
   return { mood, caption: line }
 }
 
-/** The signed-in people of a session who may read what she has kept of it: no audience, and nobody whom a host has put out. */
-function readersOf({ places }: LiveRoom, state: RoomState): string[] {
+/**
+ * The signed-in people who may read what she has kept: those who were there with her, but no audience, and nobody whom a
+ * host has put out.
+ */
+function readersOf({ places }: LiveRoom, state: RoomState, whoWereThere: readonly string[]): string[] {
   const { identities, removals, roleAssignments } = state
   const present = Array.from(places.values(), ({ person }) => person.accountUserId)
   const isPutOut = (userId: string) =>
     removals.some(({ accountUserId }) => accountUserId === userId) && !present.includes(userId)
   // Whoever has come down from a webinar's stage was told the role.
   const isAudience = (id: string) => isViewerId(id) || !(canCommand(state, id) || id in roleAssignments)
+  const wasThere = (userId: string) => whoWereThere.includes(userId) || present.includes(userId)
   const readers = Object.entries(identities).flatMap(([id, userId]) =>
-    userId && !isAudience(id) && !isPutOut(userId) ? userId : [],
+    userId && wasThere(userId) && !isAudience(id) && !isPutOut(userId) ? userId : [],
   )
   return [...new Set(readers)]
 }
@@ -126,15 +130,23 @@ export class Presence {
     endOxaSession(this.platform, visit.id)
   }
 
-  /** Stores a change of the visit, together with everybody who has been in the room by now. */
+  /** Stores a change of the visit, together with everybody who has been there with her by now. */
   change(fields: Partial<LiveVisit>): void {
     const { state } = this.room
     if (!state?.assistant) return
-    const participantUserIds = readersOf(this.room, state)
+    const participantUserIds = readersOf(this.room, state, state.assistant.participantUserIds)
     state.assistant = { ...state.assistant, ...fields, roomName: state.sessionName, participantUserIds }
     const { paused: _, ...visit } = state.assistant
     saveOxaSession(this.platform, visit)
     this.room.changed()
+  }
+
+  /** Somebody has come, and may read what she keeps; or was put out, and may no more. */
+  reviewReaders(): void {
+    const { visit, room } = this
+    if (!visit || !room.state) return
+    const readers = readersOf(room, room.state, visit.participantUserIds)
+    if (readers.join() !== visit.participantUserIds.join()) this.change({})
   }
 
   setPaused(paused: boolean): void {

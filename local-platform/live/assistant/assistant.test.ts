@@ -306,6 +306,25 @@ it('gives what she has kept to the people of the room, but to no audience and to
   expect(await countReadable()).toBe(0)
 })
 
+it('gives it to whoever was there with her, however shortly, and not to those who had left before she came', async () => {
+  const meetingId = test.platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!.id
+  const hana = await test.host().enter()
+  const visit = async (email: string) => {
+    const token = await test.platform.signIn(email)
+    const guest = await test.page(email, { token }).enter()
+    guest.tell('meeting-state:leave')
+    await hana.next('meeting-state:participant-left')
+    return token
+  }
+  const before = await visit('other@example.com')
+  await hana.ask('oxa:invite')
+  const during = await visit('ada@example.com')
+  await hana.ask('oxa:command', { text: 'add a to-do call Ana' })
+  const countReadable = async (token: string) =>
+    (await test.platform.call('GET', `/api/oxa/sessions?meetingId=${meetingId}`, { token })).body.data.length
+  expect([await countReadable(before), await countReadable(during)]).toEqual([0, 1])
+})
+
 it('is still there with her workspace after the platform has restarted', async () => {
   const { hana } = await meet()
   await hana.ask('oxa:command', { text: 'add a note that prices stay' })

@@ -167,10 +167,9 @@ export function followRoomsAsAssistant(live: Live) {
     if (!room || !state?.oxa || state.wasAssistantInvited || state.hostId !== data.participantId) return
     if (isAutoJoinOn(platform, room.id)) assistantOf(platform, room).presence.join('auto')
   })
-  // Whoever was put out reads no more of what she keeps.
-  platform.events.on('participant.left', ({ data }) => {
+  platform.events.on(['participant.joined', 'participant.left'], ({ data }) => {
     const room = live.rooms.byId(textOf(data.roomId))
-    if (room) assistantOf(platform, room).presence.change({})
+    if (room) assistantOf(platform, room).presence.reviewReaders()
   })
   platform.events.on('room.ending', ({ data }) => {
     const room = live.rooms.byId(textOf(data.roomId))
