@@ -358,6 +358,28 @@ it('makes a recording of its own for each patient whom the doctor sees while it 
   ])
 })
 
+it('keeps what each patient said in a sitting apart when nobody has recorded it', async () => {
+  const { doctor, letIn, invited } = await openVisit()
+  const { sessionId } = (await doctor.snapshot()).body.snapshot
+  for (const name of ['Pia', 'Paul']) {
+    const patient = await letIn(invited(name))
+    const segment = { id: `${patient.uid}|1`, speakerUid: patient.uid, text: `I am ${name}` }
+    await patient.ask('meeting-state:transcript-segment', { sessionId, segment })
+    patient.tell('meeting-state:leave')
+    await doctor.next('meeting-state:participant-left')
+  }
+  await doctor.ask('meeting-state:end')
+  const kept = await vi.waitUntil(() => {
+    const all = test.platform.records.of(RECORDINGS).list({ sessionId }, { orderBy: 'startedAt' })
+    return all.length > 0 && all
+  })
+  const textsIn = (id: string) => wordsOf(test.platform, id).segments.map(({ text }) => text)
+  expect(kept.map(({ id, participants }) => [participants, textsIn(id)])).toEqual([
+    [[{ name: 'Pia' }], ['I am Pia']],
+    [[{ name: 'Paul' }], ['I am Paul']],
+  ])
+})
+
 it('leaves a specialist no rights who was the host of the visit', async () => {
   fakeBrowsers()
   const { doctor, letIn, request, reaches, invited } = await openVisit()

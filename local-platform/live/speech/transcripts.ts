@@ -2,7 +2,12 @@ import { textOf } from '@protocol/fields'
 import type { SpokenSegment } from '@protocol/room/captions'
 import { recordKind } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
-import { findSavedSession, recordingsOf, type SessionKey } from '../../workspace/history/savedSessions'
+import {
+  findSavedSession,
+  recordingsOf,
+  type SessionKey,
+  type StoredSession,
+} from '../../workspace/history/savedSessions'
 import {
   NOT_SHARED,
   type Recording,
@@ -10,13 +15,20 @@ import {
   type SpokenLine,
 } from '../../workspace/recordings/recordingRecords'
 import { addSpokenLines, changeWords, summarize } from '../../workspace/recordings/words/recordingWords'
+import { visitStartOf } from '../clinic/currentVisit'
 import type { LiveRoom } from '../rooms/liveRoom'
 
+interface StoredSegment {
+  roomId: string
+  sessionId: string
+  segmentId: string
+  segment: SpokenSegment
+  /** Of the clinic's visit that ran then; 0 for the first one of a sitting, and in any other room. */
+  visitStart?: number
+}
+
 /** The sentences of running sessions. With the session's end they move into a recording, and are gone here. */
-const SEGMENTS = recordKind<{ roomId: string; sessionId: string; segmentId: string; segment: SpokenSegment }>(
-  'transcript-segment',
-  [['roomId', 'sessionId', 'segmentId']],
-)
+const SEGMENTS = recordKind<StoredSegment>('transcript-segment', [['roomId', 'sessionId', 'segmentId']])
 
 const keyOf = ({ ownerId, id, state }: LiveRoom) => ({
   ownerId,
@@ -82,36 +94,77 @@ export function keepSegment(platform: Platform, room: LiveRoom, segment: SpokenS
   if (segments.find({ roomId, sessionId, segmentId: segment.id })) return false
   const recording = findRecording(platform, key, segment)
   platform.records.together(() => {
-    segments.create({ ...key, segmentId: segment.id, segment })
+    segments.create({ ...key, segmentId: segment.id, segment, visitStart: visitStartOf(room) })
     if (recording) addSpokenLines(platform, recording.id, [lineInVideo(recording, segment)])
   })
   return true
 }
 
-/** A meeting that nobody has recorded keeps its words in a recording without a video. */
+interface SpokenVisit {
+  /** 0 for the first one, and in any other room than a clinic's. */
+  start: number
+  said: SpokenSegment[]
+}
+
+/** What was said in a session, apart for each patient whom a doctor has seen in it. Some words come after their visit. */
+function listVisits(platform: Platform, key: SessionKey): SpokenVisit[] {
+  const { roomId, sessionId } = key
+  const stored = platform.records.of(SEGMENTS).list({ roomId, sessionId })
+  const starts = [...new Set(stored.map(({ visitStart = 0 }) => visitStart))].toSorted((a, b) => a - b)
+  const visits = starts.map((start): SpokenVisit => ({ start, said: [] }))
+  for (const segment of listSegments(platform, key))
+    (visits.findLast(({ start }) => start <= segment.startMs) ?? visits[0])?.said.push(segment)
+  return visits.filter(({ said }) => said.length > 0)
+}
+
+/** A meeting that nobody has recorded keeps its words in a recording without a video; in a clinic, one for each visit. */
 function keepWordsAlone(platform: Platform, key: SessionKey) {
-  const segments = listSegments(platform, key)
   const session = findSavedSession(platform, key)
-  if (!session || segments.length === 0 || recordingsOf(platform, key).length > 0) return
+  if (!session || recordingsOf(platform, key).length > 0) return
+  const visits = listVisits(platform, key)
+  const isOfMany = visits.some(({ start }) => start > 0)
+  visits.forEach(({ start, said }, index) => {
+    const speakers = Array.from(new Set(said.map(({ speaker }) => speaker)), (name) => ({ name }))
+    keepWords(platform, session, said, {
+      startMs: start || session.startedAt,
+      endMs: visits[index + 1]?.start ?? platform.clock.now(),
+      participants: isOfMany ? speakers : session.participants.map(({ name }) => ({ name })),
+    })
+  })
+}
+
+function keepWords(
+  platform: Platform,
+  session: StoredSession,
+  said: readonly SpokenSegment[],
+  {
+    startMs,
+    endMs,
+    participants,
+  }: Pick<SpokenSegment, 'startMs' | 'endMs'> & Pick<Recording, 'participants'>,
+) {
+  const { ownerId, roomId, sessionId } = session
   const recording = platform.records.of(RECORDINGS).create({
-    ...key,
+    ownerId,
+    roomId,
+    sessionId,
     recordingType: 'transcript_only',
     name: session.name,
     roomName: session.roomName,
     // An event's replay is a video.
     eventId: null,
     sid: '',
-    sessionGroupId: `${key.roomId}:${key.sessionId}`,
+    sessionGroupId: `${roomId}:${sessionId}`,
     status: 'completed',
-    startedAt: new Date(session.startedAt).toISOString(),
-    stoppedAt: platform.clock.isoNow(),
-    participants: session.participants.map(({ name }) => ({ name })),
+    startedAt: new Date(startMs).toISOString(),
+    stoppedAt: new Date(endMs).toISOString(),
+    participants,
     folderId: null,
     share: NOT_SHARED,
     viewCount: 0,
     transcriptStatus: 'completed',
   })
-  changeWords(platform, recording, { segments: segments.map((one) => lineOf(one, session.startedAt)) })
+  changeWords(platform, recording, { segments: said.map((one) => lineOf(one, startMs)) })
   summarize(platform, recording)
 }
 
