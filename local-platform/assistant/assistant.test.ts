@@ -108,8 +108,11 @@ test('a call that a clinic plans is a visit, with a link that lets its patient i
   const doctor = await platform.signIn('klara@example.com')
   await decide(await chat('Schedule a call with Pia tomorrow at noon', {}, doctor), 'confirm', doctor)
   const [call] = (await ask('GET', '/entities/scheduled-meeting', doctor)).body
-  expect(platform.records.of(ROOMS).get(call.roomId)).toMatchObject({ kind: 'visit' })
+  const readRoom = () => platform.records.of(ROOMS).get(call.roomId)
+  expect(readRoom()).toMatchObject({ kind: 'visit' })
   expect(call.meetingLink).toContain('#visitInvite=')
+  await ask('PUT', `/entities/scheduled-meeting/${call.id}`, doctor, { title: 'Call with Pia Patient' })
+  expect(JSON.stringify(readRoom()), 'rooms are listed for people who know no patients').not.toContain('Pia')
 })
 
 test('those who were there read the recap, without the private requests of others', async () => {

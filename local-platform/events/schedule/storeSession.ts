@@ -31,11 +31,14 @@ export interface Planner {
   createdBy: string
 }
 
+/** An appointment's title says who comes. Rooms are listed by name, and a clinic's also to its agency. */
+const VISIT_ROOM_NAME = 'Planned appointment'
+
 /** What a room that serves one session takes over from it. */
-function roomSettingsOf(session: AnyRecord): Omit<Room, 'roomPermalink'> {
+function roomSettingsOf(session: AnyRecord, kind?: string): Omit<Room, 'roomPermalink'> {
   const settings = readWebinarSettings(session)
   return {
-    name: titleOf(session),
+    name: kind === 'visit' ? VISIT_ROOM_NAME : titleOf(session),
     sessionType: typeOf(session),
     waitingRoomEnabled: settings.waiting_room_enabled,
     allowChat: settings.chat_enabled,
@@ -58,9 +61,10 @@ function addOwnRoom(
   // What a clinic plans and gives no room is an appointment, too, unless anybody can register for it on its page.
   const isForVisit =
     !hasPage && typeOf(session) === 'meeting' && isClinicTelehealthAccount(records.of(USERS).get(ownerId))
+  const kind = isForVisit ? 'visit' : undefined
   const fields = {
-    ...roomSettingsOf(session),
-    ...(isForVisit && { kind: 'visit' }),
+    ...roomSettingsOf(session, kind),
+    kind,
     roomPermalink: '',
     isStudioRoom: true,
     ownerId,
@@ -86,7 +90,7 @@ function followSession(platform: Platform, session: EventRecord): EventRecord {
     roles.create({ ownerId: session.ownerId, sessionId: session.id, email, role })
   }
   const room = records.of(ROOMS).get(textOf(session.ownRoomId))
-  if (room) records.of(ROOMS).update(room.id, roomSettingsOf(session))
+  if (room) records.of(ROOMS).update(room.id, roomSettingsOf(session, room.kind))
   return session
 }
 

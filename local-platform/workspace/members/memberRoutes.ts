@@ -184,7 +184,8 @@ export function memberRoutes(api: FastifyInstance, platform: Platform) {
 
   api.get('/members/:id/room-details', (request: IdRequest) => {
     const { userId } = needMember(platform, request)
-    const rooms = userId ? records.of(ROOMS).list({ ownerId: userId }) : []
+    // Those of single sessions are called after these, and say whom the member meets.
+    const rooms = userId ? records.of(ROOMS).list({ ownerId: userId, isStudioRoom: null }) : []
     const isLive = (id: string) => Boolean(liveOf(platform).rooms.byId(id)?.state)
     return answer({
       roomCount: rooms.length,

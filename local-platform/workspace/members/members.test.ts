@@ -25,6 +25,9 @@ it('makes an account that its client can shut and open again, and nobody else', 
   await host.call('POST', '/auth/recoveryWithCode', { email, code, password: PASSWORD })
   const mia = await as(email)
   expect((await host.call('GET', `${path}/login-history`)).body.data).toMatchObject([{ method: 'password' }])
+  await mia.call('POST', '/entities/event-folder', { name: 'Talk with Bo' })
+  const { rooms } = (await host.call('GET', `${path}/room-details`)).body.data
+  expect(rooms).toMatchObject([{ roomName: "Mia's Room" }])
   expect((await other.call('POST', `${path}/suspend`)).status).toBe(404)
   expect((await other.call('GET', `/members/client/${host.id}`)).status).toBe(403)
 
