@@ -1,6 +1,7 @@
 import { FileText } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { type Action, describeFailure, useAction } from '@/components/actions/useAction'
+import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Button } from '@/components/ui/Button'
 import { DialogFooter } from '@/components/ui/Dialog'
 import { Field } from '@/components/ui/Field'
@@ -113,7 +114,10 @@ interface ContractFormDialogProps {
 /** Uploads a contract, or edits one that is not locked. It is open while it is mounted. */
 export function ContractFormDialog({ contract, saving, onClose }: ContractFormDialogProps) {
   const t = useTranslation()
-  const [form, setForm] = useState<ContractForm>(contract ?? EMPTY_CONTRACT_FORM)
+  const [saved] = useState<ContractForm>(contract ?? EMPTY_CONTRACT_FORM)
+  const [form, setForm] = useState(saved)
+  const leave = useUnsavedWork(form !== saved)
+  const cancel = () => void leave(onClose)
   const [wasTried, setTried] = useState(false)
   const upload = useDocumentUpload((document) =>
     setForm((held) => ({ ...held, ...document, name: held.name || withoutExtension(document.fileName) })),
@@ -135,7 +139,7 @@ export function ContractFormDialog({ contract, saving, onClose }: ContractFormDi
       description={t(
         'Attach a PDF or image (JPG/PNG) and record signer details. Files are stored in the Halvo media library.',
       )}
-      onClose={onClose}
+      onClose={cancel}
       className="max-w-xl"
     >
       <form
@@ -174,7 +178,7 @@ export function ContractFormDialog({ contract, saving, onClose }: ContractFormDi
         </div>
         <TextField multiline rows={2} label={t('Notes')} {...bind('notes')} />
         <DialogFooter>
-          <Button type="button" variant="outline" onClick={onClose}>
+          <Button type="button" variant="outline" onClick={cancel}>
             {t('Cancel')}
           </Button>
           <Button disabled={saving.isBusy || upload.isBusy || lacksSignerEmail(form)}>
