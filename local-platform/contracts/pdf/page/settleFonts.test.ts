@@ -8,6 +8,7 @@ import { rewritePdf } from '../preparePdf'
 import { readStream } from './PartSettler'
 
 const FILE = createRequire(import.meta.url).resolve('dejavu-fonts-ttf/ttf/DejaVuSansCondensed.ttf')
+const TABLE = createRequire(import.meta.url).resolve('pdfjs-dist/standard_fonts/FoxitSerif.pfb')
 /** One program reads "aéö" and the next "aŽš", for each takes another table of the font. */
 const CODES = [0x61, 0x8e, 0x9a]
 
@@ -26,6 +27,7 @@ async function writePdf(file: Uint8Array | null, more = {}) {
       Type: 'FontDescriptor',
       FontName: 'Terms',
       Flags: 32,
+      FontBBox: [0, 0, 1000, 1000],
       MissingWidth: 600,
       ...(file && { FontFile2: context.register(context.flateStream(file)) }),
     },
@@ -63,6 +65,35 @@ it('has every program draw the letters of a font that its signers are shown', as
   expect(CODES.map((code) => glyphs.readUInt16BE(code * 2))).toEqual(
     Array.from('aéö', (letter) => font.glyphForCodePoint(letter.codePointAt(0)!)?.id),
   )
+})
+
+const LETTERS = ['.notdef', 'p', 'uni0031']
+
+/** A font of the first kind: a program, ciphered from its middle on. */
+function writeProgram() {
+  const letters = LETTERS.map((name) => `/${name} 6 RD \x8b\xf8\x88\x0d\x8b\x0e ND\n`).join('')
+  let key = 55665
+  const cipher = (letter: number) => {
+    const byte = letter ^ (key >> 8)
+    key = ((byte + key) * 52845 + 22719) & 0xffff
+    return byte
+  }
+  const rest = `by chance /lenIV -1 def /CharStrings 3 dict dup begin\n${letters}end`
+  const head = '%!PS-AdobeFont-1.0: Terms\n/Encoding StandardEncoding def\ncurrentfile eexec\n'
+  return Buffer.concat([Buffer.from(head), Buffer.from(rest, 'latin1').map(cipher)])
+}
+
+it.each([
+  ['a program', writeProgram(), ['p', '.notdef', '.notdef']],
+  ['a table', await readFile(TABLE), ['p', 'one', '.notdef']],
+])('calls the letters of a font that is %s by the names that it has for them', async (_, file, names) => {
+  const Differences = [0x61, 'uni0070', 0x8e, 'one', 0x9a, 'unknown']
+  const font = await fontOf(
+    await rewritePdf(await writePdf(file, { Subtype: 'Type1', Encoding: { Differences } })),
+  )
+  const list = font.lookup(PDFName.of('Encoding'), PDFDict).lookup(PDFName.of('Differences'), PDFArray)
+  const given = CODES.map((code) => String(list.get(code * 2 + 1)))
+  expect(given).toEqual(names.map((name) => `/${name}`))
 })
 
 it('leaves out a font that its signers are not shown', async () => {

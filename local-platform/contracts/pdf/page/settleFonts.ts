@@ -11,6 +11,8 @@ import {
   PDFStream,
   PDFString,
 } from '../pdfLib'
+import { readLetterNames, UNKNOWN_LETTER } from './letterNames'
+import { readStream } from './PartSettler'
 
 const nameOf = (text: string) => PDFName.of(text)
 const CODES = Array.from({ length: 256 }, (_, code) => code)
@@ -18,8 +20,8 @@ const FILES = ['FontFile', 'FontFile2', 'FontFile3'].map(nameOf)
 /** Of a letter that the font lacks: nothing is drawn. */
 const NO_GLYPH = 0xffff
 
-/** Says of a font that its letters are those of the Latin script. */
-const NOT_SYMBOLIC = 32
+/** Says of a font that its letters are its own, or those of the Latin script. */
+const [SYMBOLIC, NOT_SYMBOLIC] = [4, 32]
 
 const hexOf = (number: number, length: number) => number.toString(16).padStart(length, '0')
 
@@ -34,6 +36,8 @@ interface Letter {
 interface ReadFont {
   type?: string
   data?: Uint8Array
+  /** For each code, the place of its letter in `data`. */
+  toFontChar: (number | undefined)[]
 }
 
 interface Reading {
@@ -100,6 +104,28 @@ function settleNamedLetters(font: PDFDict) {
   looksOf(font)?.set(nameOf('Flags'), PDFNumber.of(NOT_SYMBOLIC))
 }
 
+/**
+ * In fonts of the first kind, letters have names. Each code gets the name of the letter that signers are shown, as the
+ * font has it: some programs also know "p" by "uni0070", and others draw nothing then.
+ */
+function nameLetters(font: PDFDict, shownFont: Font, places: readonly (number | undefined)[]) {
+  const names = readLetterNames(Buffer.from(readStream(looksOf(font)!.lookup(fileOf(font)!, PDFStream))))
+  // The program that signers see adds one.
+  if (names.length < shownFont.numGlyphs - 1) throw new Error('The letters of a font have no names.')
+  const Differences = CODES.flatMap((code) => {
+    const place = places[code]
+    const glyph = place === undefined ? 0 : (shownFont.glyphForCodePoint(place)?.id ?? 0)
+    const name = names[glyph] || UNKNOWN_LETTER
+    // Of two letters with one name, the second is known by its code alone, in every program.
+    const isKnownByName = name === UNKNOWN_LETTER || names.indexOf(name) === glyph
+    return isKnownByName ? [code, nameOf(name.replaceAll('#', '#23'))] : []
+  })
+  font.set(nameOf('Subtype'), nameOf('Type1'))
+  font.set(nameOf('Encoding'), font.context.obj({ Type: 'Encoding', Differences }))
+  // Else, some programs look for letters that it lacks in other fonts.
+  looksOf(font)!.set(nameOf('Flags'), PDFNumber.of(SYMBOLIC))
+}
+
 /** Has the signers' program read each of the fonts: a page for each, with all the letters that it can have. */
 async function readFonts(context: PDFContext, fonts: readonly PDFDict[]): Promise<Reading[]> {
   const sheet = await PDFDocument.create()
@@ -118,13 +144,15 @@ async function readFonts(context: PDFContext, fonts: readonly PDFDict[]): Promis
     for (const [index, font] of fonts.entries()) {
       const page = await shown.getPage(index + 1)
       const { fnArray, argsArray } = await page.getOperatorList()
-      const { type, data: file } = page.commonObjs.get(argsArray[fnArray.indexOf(OPS.setFont)][0]) as ReadFont
+      const read = page.commonObjs.get(argsArray[fnArray.indexOf(OPS.setFont)][0]) as ReadFont
       // Signers are shown another font in its place, and so is everybody.
-      if (!file) for (const key of FILES) looksOf(font)?.delete(key)
-      // Some programs go by the names of letters only in fonts that say what they are.
-      if (file && type !== 'TrueType') font.set(nameOf('Subtype'), nameOf('Type1'))
-      if (type !== 'TrueType' || !file) continue
-      const shownFont = fontkit.create(Buffer.from(file)) as Font
+      if (!read.data) for (const key of FILES) looksOf(font)?.delete(key)
+      if (!read.data) continue
+      const shownFont = fontkit.create(Buffer.from(read.data)) as Font
+      if (read.type !== 'TrueType') {
+        nameLetters(font, shownFont, read.toFontChar)
+        continue
+      }
       const text = argsArray[fnArray.indexOf(OPS.showText)][0] as (Letter | number)[]
       const letters = text.filter((part) => typeof part === 'object')
       const glyphs = letters.map(({ fontChar, isInFont }) => {
