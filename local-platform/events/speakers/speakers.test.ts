@@ -89,3 +89,19 @@ it('makes a guest like any other of somebody who spoke in the room before', asyn
   await test.host({ room }).enter()
   expect((await onLink(link).askDoor()).body.code).toBe('WEBINAR_BROADCAST_NOT_LIVE')
 })
+
+it('leads nobody past the waiting room of a call that the host has in the same room before the webinar', async () => {
+  const scheduled_start = new Date(Date.now() + 3_600_000).toISOString()
+  const path = `/api/entities/scheduled-meeting/${webinarId}`
+  await test.platform.call('PUT', path, { token: hostToken, body: { room_id: 'demo', scheduled_start } })
+  const onStage = { ...onLink((await call('POST', '', SAM)).body.speaker.link).settings, room: 'demo' }
+  const controls = { waitingRoomEnabled: true }
+  const enter = async (scheduledMeetingId: string | null) => {
+    const hana = await test.host({ join: { scheduledMeetingId } }).enter()
+    await hana.ask('meeting-state:host-controls-update', { controls })
+    const { status } = await test.page('Sam', onStage).askDoor()
+    await hana.ask('meeting-state:end')
+    return status
+  }
+  expect([await enter(null), await enter(webinarId)]).toEqual([403, 200])
+})

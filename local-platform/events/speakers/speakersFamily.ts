@@ -67,10 +67,13 @@ export const speakersFamily: Family = {
       return { id, name, email, link: speakerLinkOf(platform, session, speaker) }
     }
     const live = liveOf(platform)
-    // Nobody who was put out comes back on stage by a link that they have made: its guest is one like any other.
     live.isSpeaker = (room, seatId) => {
       const speaker = speakers.get(seatId)
-      return speaker !== null && !isPutOut(live, room, speaker.invitedBy)
+      const { eventId, sessionType } = room.state ?? {}
+      // Hosts also have calls of their own in the room, and who is early for the webinar must not walk into them.
+      const isOtherCall = sessionType === 'meeting' && eventId !== speaker?.webinarId
+      // Nobody who was put out comes back on stage by a link that they have made: its guest is one like any other.
+      return speaker !== null && !isOtherCall && !isPutOut(live, room, speaker.invitedBy)
     }
 
     platform.events.on('room.ended', ({ data }) => speakers.removeWhere({ untilEndIn: textOf(data.roomId) }))
