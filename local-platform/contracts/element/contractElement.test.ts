@@ -128,6 +128,15 @@ it('keeps the signature of a guest from whoever takes their name in a later meet
   expect(await stored()).toEqual(first)
 })
 
+it('shows no signature that nobody has given, also on a contract that no library holds', async () => {
+  const { hana, gus, show } = await showInRoom({ id: 'made-up', name: 'NDA', data: { content: 'Terms' } })
+  const _signatures = [typed('host', 'Hana'), typed('participant', 'Gus')]
+  hana.tell('meeting-state:element-runtime', { elementId: 'made-up', data: { _signatures } })
+  await show()
+  const { elements } = await gus.ask('meeting-state:stage-sync')
+  expect(contractSignatureList(elements[0].data)).toEqual([])
+})
+
 it('lets nobody sign for the workspace, or get its mail, who only helps to run the room', async () => {
   const element = await createOwn()
   const { hana, gus, ida, sign, stored } = await showInRoom(element)

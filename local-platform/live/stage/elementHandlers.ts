@@ -170,7 +170,8 @@ export const elementHandlers: Handlers = {
     const { _spinState: spin, ...slots } = recordOf(data)
     if (spin !== undefined) turnWheel(seat, on, element, recordOf(spin))
     const allowed = Object.entries(slots).filter(([key]) => key.startsWith('_') && !ROOM_SLOTS.includes(key))
-    if (allowed.length === 0) return
+    // Nothing runs in a contract: what people sign, and have signed, is the library's.
+    if (allowed.length === 0 || element.type === 'contract') return
     needManager(seat)
     if (element.type === 'presentation') needPresenter(seat, element)
     changeElementData(seat.room, on, element, withWonCode(element, Object.fromEntries(allowed)))
