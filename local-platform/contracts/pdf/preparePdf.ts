@@ -1,10 +1,9 @@
-import { createRequire } from 'node:module'
-import { dirname, join } from 'node:path'
 import { getDocument, OPS } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { readingFile } from '../../ground/apart/BadFile'
 import { drawEntries, flattenNotes } from './flattenForm'
 import { type MeasuredPage, measurePdf } from './measurePdf'
 import { beginMarkedContent, endMarkedContent, PDFDocument } from './pdfLib'
+import { CMAPS } from './page/codeLists'
 import { isUsualFont } from './page/settleFonts'
 import { settlePages } from './page/settlePages'
 
@@ -14,9 +13,6 @@ export async function settleDocument(document: PDFDocument) {
   await settlePages(document)
   flattenNotes(document)
 }
-
-/** Says how older Chinese, Japanese and Korean documents number their letters. */
-const CMAPS = join(dirname(createRequire(import.meta.url).resolve('pdfjs-dist/package.json')), 'cmaps/')
 
 /** Marks the end of a page's drawing. */
 const LAST = 'Last'

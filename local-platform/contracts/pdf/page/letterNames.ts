@@ -1,7 +1,11 @@
 import fontkit, { type Font } from '@cantoo/fontkit'
 
 type WithTable = Font & {
-  'CFF ': { topDict: { CharStrings: unknown[] }; getGlyphName(glyph: number): string | null }
+  'CFF ': {
+    isCIDFont: boolean
+    topDict: { CharStrings: unknown[] }
+    getGlyphName(glyph: number): string | null
+  }
 }
 
 export const UNKNOWN_LETTER = '.notdef'
@@ -49,10 +53,16 @@ function wrapTable(table: Buffer): Buffer {
   return Buffer.concat([head, table])
 }
 
-function readTable(file: Buffer): string[] {
+function tableOf(file: Buffer) {
   const isFont = file.toString('latin1', 0, 4) === 'OTTO'
-  const font = fontkit.create(isFont ? file : wrapTable(file.subarray(file.indexOf(1)))) as WithTable
-  const table = font['CFF ']
+  return (fontkit.create(isFont ? file : wrapTable(file.subarray(file.indexOf(1)))) as WithTable)['CFF ']
+}
+
+/** Whether a font is nothing but a table of letters that have names. In others, letters have numbers. */
+export const isPlainTable = (file: Buffer): boolean => file[0] === 1 && !tableOf(file).isCIDFont
+
+function readTable(file: Buffer): string[] {
+  const table = tableOf(file)
   return table.topDict.CharStrings.map((_, glyph) => table.getGlyphName(glyph) ?? UNKNOWN_LETTER)
 }
 

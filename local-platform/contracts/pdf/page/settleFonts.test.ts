@@ -96,6 +96,35 @@ it.each([
   expect(given).toEqual(names.map((name) => `/${name}`))
 })
 
+it('has every program find the letters of a font by one list of codes, and by no second one', async () => {
+  const document = await PDFDocument.load(await writePdf(await readFile(TABLE)))
+  const { context } = document
+  const font = document.getPage(0).node.Resources()!.lookup(PDFName.of('Font'), PDFDict)
+  const inner = { Type: 'Font', Subtype: 'CIDFontType0', BaseFont: 'Terms', DW: 600 }
+  const codes = '/Identity-H usecmap 1 begincidchar <618e> 40 endcidchar'
+  const outer = context.obj({
+    Type: 'Font',
+    Subtype: 'Type0',
+    BaseFont: 'Terms',
+    Encoding: context.register(context.stream(codes, { Type: 'CMap', CMapName: 'Codes' })),
+    DescendantFonts: [
+      {
+        ...inner,
+        FontDescriptor: font.lookup(PDFName.of('F'), PDFDict).get(PDFName.of('FontDescriptor'))!,
+        CIDToGIDMap: context.register(context.stream(Buffer.alloc(200, 1))),
+      },
+    ],
+  })
+  font.set(PDFName.of('F'), outer)
+  const settled = await fontOf(await rewritePdf(await document.save({ updateFieldAppearances: false })))
+  expect(String(settled.lookup(PDFName.of('DescendantFonts'), PDFArray).lookup(0))).not.toContain(
+    'CIDToGIDMap',
+  )
+  const list = Buffer.from(readStream(settled.lookup(PDFName.of('Encoding'), PDFStream))).toString()
+  expect(list).toContain('<618d> 24832 endcidrange\n1 begincidrange <618e> <618e> 40 endcidrange')
+  expect(list).not.toContain('usecmap')
+})
+
 it('leaves out a font that its signers are not shown', async () => {
   const font = await fontOf(await rewritePdf(await writePdf(Buffer.from('damaged'))))
   expect(String(font.lookup(PDFName.of('FontDescriptor')))).not.toContain('FontFile')
