@@ -15,11 +15,22 @@ export interface ViewerHandoff {
 
 /** By storage key: the ids also hold where the browser stores nothing. */
 const sessionIds = new Map<string, string>()
+/**
+ * The ids that this tab's waiting room has handed over. Nobody else's are taken from an address: who knows the id of an
+ * attendee has their seat, with what is written to them, and signs in their name.
+ */
+const handedOver = new Set<string>()
 let remembered: { scope: string; handoff: ViewerHandoff } | null = null
 let generation = 0
 
 export const makeViewerSessionId = (): string =>
   crypto.randomUUID?.() ?? `viewer-${Date.now()}-${Math.random().toString(36).slice(2, 10)}`
+
+/** The hash by which the waiting room hands an attendee to the Viewer. */
+export function handOver(viewerSession: string, viewerName: string): string {
+  handedOver.add(viewerSession)
+  return `#${new URLSearchParams({ viewerSession, viewerName })}`
+}
 
 /** The hand-off to this room. It is taken out of the address, and remembered until the page is at another room. */
 export function readViewerHandoff(): ViewerHandoff | null {
@@ -33,7 +44,8 @@ export function readViewerHandoff(): ViewerHandoff | null {
   const isAdopted = remembered?.handoff.adoptedSession === id || sessionIds.get(viewerSessionKey(room)) === id
   if (!isAdopted) generation += 1
   const name = hash.get('viewerName') ?? ''
-  remembered = { scope, handoff: { session: isAdopted ? null : id, adoptedSession: id, name, generation } }
+  const session = !isAdopted && handedOver.has(id) ? id : null
+  remembered = { scope, handoff: { session, adoptedSession: id, name, generation } }
   removeHashParams('viewerSession', 'viewerName')
   return remembered.handoff
 }

@@ -221,6 +221,12 @@ describe('the waiting room', () => {
     expect(readViewerHandoff()?.generation).toBe(generation)
   })
 
+  it('takes nobody’s id from a link that somebody else has made', () => {
+    window.history.replaceState(null, '', '/Viewer?room=lure#viewerSession=known-to-another&viewerName=Rita')
+    expect(getViewerSessionId('lure')).not.toBe('known-to-another')
+    expect(window.location.hash).toBe('')
+  })
+
   it("takes only the query of a webinar's own link", () => {
     const webinar = { id: 'w1', meeting_link: 'https://elsewhere.example/stage?panel=qa&x=1' }
     expect(buildWaitingRoomViewerUrl(webinar, '?webinar_id=w2&r=abc&panel=chat')).toBe(

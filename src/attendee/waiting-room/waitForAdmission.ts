@@ -7,6 +7,7 @@ import type { LiveRecord } from '@/lib/live/Live'
 import { writeStorageItem } from '@/lib/platform/storage'
 import { setViewerSeatHandoff } from '@/realtime/room/credentials/viewerSeatHandoff'
 import { viewerSessionKey } from '../identity/viewerKeys'
+import { handOver } from '../identity/viewerSession'
 import {
   type AdmissionRequest,
   isAwaitingApproval,
@@ -41,13 +42,12 @@ export interface Wait {
   goTo: (address: string, options: { replace: boolean }) => void
 }
 
-function handOver({ guest, viewerUrl, goTo }: Wait, roomId: string, answer: AnyRecord): void {
+function goToViewer({ guest, viewerUrl, goTo }: Wait, roomId: string, answer: AnyRecord): void {
   const { viewerSessionId, name } = guest
   setViewerSeatHandoff(viewerSessionId, textOf(answer.admissionToken))
   writeStorageItem('sessionStorage', viewerSessionKey(roomId), viewerSessionId)
-  const hash = new URLSearchParams({ viewerSession: viewerSessionId, viewerName: name })
   // In place of this page: the way back would only lead into the session again.
-  goTo(`${viewerUrl()}#${hash}`, { replace: true })
+  goTo(viewerUrl() + handOver(viewerSessionId, name), { replace: true })
 }
 
 function findExit({ guest, eventName }: Wait, verdict: Verdict, roomId: string): string | null {
@@ -80,7 +80,7 @@ export function waitForAdmission(wait: Wait): () => void {
     // The Viewer asks for a password or a sign-in itself.
     const goesOn = verdict.is === 'admitted' || verdict.is === 'password' || verdict.is === 'sign-in'
     if (exit) wait.goTo(exit, { replace: true })
-    if (goesOn) handOver(wait, namedRoom || guest.roomId, answer)
+    if (goesOn) goToViewer(wait, namedRoom || guest.roomId, answer)
     if (exit || goesOn) return null
 
     const isBusy = reply.status === 503 && answer.code === 'SERVER_BUSY'

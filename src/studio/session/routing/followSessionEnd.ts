@@ -16,6 +16,8 @@ const FORCED_LABEL = 'Error handling forced disconnect:'
 function handOverToViewer(studio: Studio, room: string): string {
   const { registrationToken, webinarId, sessionType, name, participantId } = studio.entry.get()
   writeStorageItem('sessionStorage', `halvo-viewer-prejoin-complete:${room}`, 'true')
+  // Of an id in its address the Viewer takes none that this tab does not know.
+  writeStorageItem('sessionStorage', `webinar-viewer-session:${room}`, participantId)
   if (name) writeStorageItem('sessionStorage', `halvo-viewer-prejoin-name:${room}`, name)
   const filled = (values: Record<string, string>) =>
     new URLSearchParams(Object.entries(values).filter(([, value]) => value))
