@@ -1,9 +1,7 @@
 import { randomUUID } from 'node:crypto'
-import Database from 'libsql'
 import { expect, it } from 'vitest'
 import { TEAM_MEMBERS, type TeamMember, USERS } from '../accounts/users/users'
 import { saveTestTemplate } from '../contracts/testing/sendTestContract'
-import type { ListedRoute } from '../ground/controls/listRoutes'
 import { startLiveTest } from '../live/startLiveTest'
 import type { Any, TestPage } from '../live/TestPage'
 import { readMessages } from '../testMailbox'
@@ -13,7 +11,7 @@ import { NOT_SHARED, RECORDINGS } from '../workspace/recordings/recordingRecords
 import { addWords } from '../workspace/recordings/words/recordingWords'
 import { CLIENT_MEMBERS } from '../workspace/members/clientMembers'
 import { ROOMS } from '../workspace/rooms/roomRecord'
-import { filledWith, protocolEvents } from './junk'
+import { type Asker, askEveryEvent, askEveryRoute, isWordIn } from './askEverything'
 
 /**
  * A patient with a name that nobody else has leaves everything behind that one can leave in a visit. Then everybody who
@@ -21,12 +19,12 @@ import { filledWith, protocolEvents } from './junk'
  * patient can leave belongs into `leaveEverything`.
  */
 const NAME = 'Quandahl'
+const WORD = 'quandahl'
 const ROOM = 'riverside'
 const DESK = 'specialists@example.com'
 const test = startLiveTest()
 
-const isNamedIn = (answer: unknown) =>
-  (typeof answer === 'string' ? answer : JSON.stringify(answer ?? '')).toLowerCase().includes('quandahl')
+const isNamedIn = (answer: unknown) => isWordIn(WORD, answer)
 
 async function openVisit() {
   const { platform } = test
@@ -183,87 +181,18 @@ async function callSpecialist({ ask, letIn, requestSpecialist }: Visit, patient:
   return letIn('Sid', { 'X-Halvo-Warm-Handoff': `${handoffId}.${claimSecret}` }, { warmHandoff })
 }
 
-interface Walker {
-  token?: string
-  grant?: string | null
-}
-
-/** Reads that are sent as POST. */
-const QUESTIONS_ASKED: [path: string, body: object][] = [
-  ...['Show my leads', 'Show my recordings', 'What meetings do I have today?'].map(
-    (message): [string, object] => ['/api/oxa/chat', { message }],
-  ),
-  ['/api/functions/analytics.getGlobalStats', { range: '30d' }],
-]
-
 /** Asks every GET route for whatever names the patient, and answers those that tell of them. */
-async function walkAs({ token, grant }: Walker, sessionId: string): Promise<string[]> {
+function walkAs(asker: Asker, sessionId: string): Promise<string[]> {
   const { platform } = test
-  const database = new Database(`${platform.dataFolder}/platform.db`)
-  const named = database
-    .prepare("SELECT kind, max(id) AS id, body FROM records WHERE body LIKE '%quandahl%' GROUP BY kind")
-    .all() as Any[]
-  database.close()
-  const { id: roomId, ownerId: clinicId } = platform.records.of(ROOMS).find({ roomPermalink: ROOM })!
+  const { ownerId: clinicId } = platform.records.of(ROOMS).find({ roomPermalink: ROOM })!
   // Its agency knows the clinic as a client, and staff as a user.
   const client = platform.records.of(CLIENT_MEMBERS).find({ userId: clinicId ?? '' })!
-  const subjects = [
-    ...[roomId, ROOM, sessionId, client.id, client.userId ?? ''].map((id) => ({ id, kind: 'room' })),
-    ...named.flatMap(({ id, kind, body }) => {
-      const { shareToken } = JSON.parse(body)
-      return [{ id, kind }, ...(shareToken ? [{ id: shareToken, kind }] : [])]
-    }),
-  ]
-  const query = new URLSearchParams({
-    ...Object.fromEntries(['room', 'eventId', 'meetingId', 'roomId'].map((name) => [name, roomId])),
-    ...Object.fromEntries(['name', 'roomKey', 'folderId'].map((name) => [name, ROOM])),
-    sessionId,
-    includeNotes: '1',
-    revision: '1',
-  })
-  const routes = ((await platform.call('GET', '/local/routes')).body as ListedRoute[]).filter(
-    ({ method, url }) => method === 'GET' && /^\/api\/[^*]/.test(url),
+  return askEveryRoute(
+    platform,
+    WORD,
+    { room: ROOM, sessionId, ids: [client.id, client.userId ?? ''] },
+    asker,
   )
-  const headers = { ...(grant && { 'X-Halvo-Admission': grant }) }
-  const tellsOf = async (method: string, path: string, body?: object) =>
-    isNamedIn((await platform.call(method, path, { token, headers, body })).body)
-  const telling = []
-  for (const { url } of routes) {
-    const paths = (url.includes(':') ? subjects : subjects.slice(0, 1)).map(({ id, kind }) =>
-      url.replace(/:(\w+)\??/g, (_, name: string) => {
-        if (name === 'name' && url.includes('/entities/')) return kind.replace('entity:', '')
-        return name === 'sessionId' ? sessionId : encodeURIComponent(id)
-      }),
-    )
-    const asked = [...new Set(paths)].flatMap((path) => [path, `${path}?${query}`])
-    const found = await Promise.all(asked.map((path) => tellsOf('GET', path)))
-    if (found.includes(true)) telling.push(url)
-  }
-  for (const [path, body] of QUESTIONS_ASKED) if (await tellsOf('POST', path, body)) telling.push(path)
-  return telling
-}
-
-/** Who leaves or moves hears nothing any more, and by another name the patient would not be found. */
-const NOT_SENT = /leave|end|join|fleet|rename/
-/** They are sent before what changes the room. */
-const READS = /get|sync|read|signers|recipients|request/
-
-/** Sends every event that pages know, and answers those whose answer tells of the patient. */
-async function askEveryEvent(page: TestPage, value: string): Promise<string[]> {
-  const telling: string[] = []
-  const events = protocolEvents().filter(({ name }) => !NOT_SENT.test(name))
-  const sorted = events.toSorted(
-    (one, other) => Number(READS.test(other.name)) - Number(READS.test(one.name)),
-  )
-  for (const { name, fields } of sorted) {
-    const own = { meetingId: ROOM, stageScope: '', authToken: page.settings.token }
-    const payload = { ...filledWith(fields, value), ...own }
-    page.socket.emit(name, payload, (answer: unknown) => {
-      if (isNamedIn(answer)) telling.push(name)
-    })
-    await page.all('')
-  }
-  return telling
 }
 
 const hearsOf = (page: TestPage) => page.everHeard.filter(({ notice }) => isNamedIn(notice))
@@ -298,9 +227,11 @@ it('tells nobody of a patient who is no doctor of the clinic', { timeout: 600_00
   ] as const)
     expect([who, await walkAs({ token }, sessionId)], 'during the visit').toEqual([who, []])
   for (const page of listeners)
-    expect([page.name, await askEveryEvent(page, patient.participantId)]).toEqual([page.name, []])
+    expect([page.name, await askEveryEvent(WORD, page, patient.participantId)]).toEqual([page.name, []])
 
-  expect(await askEveryEvent(patient, roomId), 'their own signature').toContain('meeting-state:stage-sync')
+  expect(await askEveryEvent(WORD, patient, roomId), 'their own signature').toContain(
+    'meeting-state:stage-sync',
+  )
   patient.tell('meeting-state:leave')
   await doctor.next('meeting-state:participant-left')
   const next = await see('Peter')
@@ -309,8 +240,8 @@ it('tells nobody of a patient who is no doctor of the clinic', { timeout: 600_00
   expect(await walkAs({ grant: specialist.grant }, sessionId), 'a specialist for the next patient').toEqual(
     [],
   )
-  expect(await askEveryEvent(specialist, patient.participantId)).toEqual([])
-  expect(await askEveryEvent(next, patient.participantId)).toEqual([])
+  expect(await askEveryEvent(WORD, specialist, patient.participantId)).toEqual([])
+  expect(await askEveryEvent(WORD, next, patient.participantId)).toEqual([])
   expect([next, specialist, ...listeners].flatMap(hearsOf)).toEqual([])
 
   doctor.tell('meeting-state:end')

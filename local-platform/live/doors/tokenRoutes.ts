@@ -14,6 +14,7 @@ import { deviceMarkOf } from '../people/personKey'
 import { isPersonId, type LiveRoom } from '../rooms/liveRoom'
 import { entersAsCohost, maySend, shareRefusal } from '../rooms/rights'
 import { type Standing, standingOf } from '../rooms/roomRecords'
+import { endDesertedMeeting } from '../session/endDesertedMeeting'
 import { findAdmission } from '../waiting-room/findAdmission'
 import { proofsIn } from '../waiting-room/guestProofs'
 import { type AdmissionGrant, readGrant, sealGrant } from './admissionGrants'
@@ -101,6 +102,9 @@ function admit(
   const standing = standingOf(caller, record)
   const wishedUid = idText(body.all.uid)
   const participantId = body.text('participantId') || `guest-${wishedUid || platform.records.nextId()}`
+  // A clinic's patients follow each other within one sitting, for which they have its invite.
+  if (caller && standing && record.kind !== 'visit' && body.flag('freshRoomEntry'))
+    endDesertedMeeting(live, room, { participantId, accountUserId: caller.user.id, standing })
   const held = checkHeldGrant(live, room, { participantId, caller, request, body })
   // A sign-in that has run out takes nobody's name from them.
   const accountUserId = caller?.user.id ?? held?.accountUserId ?? null

@@ -11,12 +11,12 @@ import type { Place } from '../rooms/place'
 import { entersAsCohost } from '../rooms/rights'
 import { applyRole, runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
-import { endSession, startSession } from '../session/runSession'
+import { endForNext } from '../session/endDesertedMeeting'
+import { startSession } from '../session/runSession'
 import { Denied } from '../socket/denied'
 import { shortText } from '../socket/seat'
 import { tellHostPresence } from '../waiting-room/hostPresence'
 import { arrived } from '../waiting-room/reviewWaitingRoom'
-import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { carryDecisions } from './carryDecisions'
 import { changeHost } from './changeHost'
 import { muteOnEntry } from './forceMutes'
@@ -89,10 +89,7 @@ function endFormerEvent(live: Live, { room, grant, standing }: Entrant, payload:
   // After a restart nobody has a connection yet, and each page comes back into its session.
   const isOthers = ({ person }: Place) => person.accountUserId !== grant.accountUserId
   if (payload.resumeSessionId || [...places.values()].some(isOthers) || audience.present().length > 0) return
-  endSession(live, room)
-  const waiting = waitingRoomOf(room)
-  // Who is early for the next one waits on.
-  for (const [id, { decision }] of waiting.entries) if (decision) waiting.entries.delete(id)
+  endForNext(live, room)
   // The door has let the host in already.
   room.nextSittingId = grant.sittingId
   room.uidOwners.set(grant.agoraUid, grant.participantId)

@@ -1,0 +1,72 @@
+import { expect, it } from 'vitest'
+import { USERS } from '../../accounts/users/users'
+import { type Room, ROOMS } from '../../workspace/rooms/roomRecord'
+import { startLiveTest } from '../startLiveTest'
+import type { TestPage } from '../TestPage'
+
+const test = startLiveTest()
+/** Somebody presses Join; a page that is loaded anew does not. */
+const door = { freshRoomEntry: true }
+
+function changeRoom(changes: Partial<Room>) {
+  const rooms = test.platform.records.of(ROOMS)
+  rooms.update(rooms.find({ roomPermalink: 'demo' })!.id, changes)
+}
+
+async function meet() {
+  const hana = await test.host({ door }).enter()
+  const gus = await test.page('Gus').enter()
+  await gus.ask('meeting-state:chat-message', { message: { id: 'm', message: 'Our plan' } })
+  return { hana, gus }
+}
+const readsIn = async (page: TestPage): Promise<string[]> =>
+  (await page.snapshot()).body.snapshot.chatMessages.map(({ message }: { message: string }) => message)
+const leave = (page: TestPage) => page.ask('meeting-state:leave', { leftOnPurpose: true })
+
+it('begins the next meeting once all have left and a host presses Join, for whom early guests wait', async () => {
+  const { hana, gus } = await meet()
+  changeRoom({ waitingRoomEnabled: true })
+  await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
+  const nia = await test.page('Nia').connect()
+  nia.tell('join-waiting-room', { odId: nia.participantId, odName: 'Nia' })
+  await nia.next('waiting-room-join-complete')
+  await leave(gus)
+  await leave(hana)
+  // In the same tab, and with what it has kept.
+  const { participantId, grant } = hana
+  const again = await test.host({ door, participantId, grant: grant ?? undefined }).enter()
+  expect(await readsIn(again)).toEqual([])
+  again.tell('host-join', { hostId: participantId, authToken: again.settings.token })
+  expect((await again.next('waiting-room-update')).waitingList).toMatchObject([{ odName: 'Nia' }])
+  // The laptop of the last meeting's guest wakes up.
+  expect((await gus.askDoor()).body).toMatchObject({ reason: 'meeting_ended' })
+})
+
+it('goes on with a meeting that is not over', async () => {
+  const { hana, gus } = await meet()
+  // The host has closed the tab, and a guest is still there.
+  await leave(hana)
+  const back = await test.host({ door }).enter()
+  expect(await readsIn(back)).toEqual(['Our plan'])
+
+  // All links are lost for a moment. A colleague who comes meanwhile ends nobody's meeting.
+  const { id: coleId } = test.platform.records.of(USERS).find({ email: 'other@example.com' })!
+  changeRoom({ coHostIds: [coleId] })
+  back.close()
+  gus.close()
+  await expect.poll(async () => (await test.page('Nia').askDoor()).body.code).toBe('ROOM_NOT_STARTED')
+  const token = await test.platform.signIn('other@example.com')
+  await test.page('Cole', { token, door }).enter()
+  for (const page of [back, gus]) {
+    await page.connect()
+    expect(await page.join()).toBe('in')
+    expect(await readsIn(page)).toEqual(['Our plan'])
+  }
+})
+
+it('keeps what a host has prepared alone and left for a moment', async () => {
+  const hana = await test.host({ door }).enter()
+  await hana.ask('meeting-state:chat-message', { message: { id: 'm', message: 'Welcome' } })
+  await leave(hana)
+  expect(await readsIn(await test.host({ door }).enter())).toEqual(['Welcome'])
+})

@@ -1,0 +1,26 @@
+import { isDeserted, listRemovals, type Person } from '../doors/describeEntrant'
+import type { Live } from '../live'
+import type { LiveRoom } from '../rooms/liveRoom'
+import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
+import { endSession } from './runSession'
+
+/**
+ * A meeting that all have left stays for a moment, for pages that are loaded anew or get their line back. A host who
+ * presses Join meanwhile begins the next one: whoever comes to that gets nothing of the last.
+ */
+export function endDesertedMeeting(live: Live, room: LiveRoom, host: Person) {
+  const { state, places } = room
+  if (!state || !isDeserted(room)) return
+  // For a colleague who comes for the first time, people whose line is lost may still be in it.
+  if (places.size > 0 && !Object.values(state.identities).includes(host.accountUserId)) return
+  // Nobody sheds a removal by coming back to the empty room.
+  if (listRemovals(live, room, host).length > 0) return
+  endForNext(live, room)
+}
+
+/** Ends the session; who is early for the next one waits on. */
+export function endForNext(live: Live, room: LiveRoom) {
+  endSession(live, room)
+  const { entries } = waitingRoomOf(room)
+  for (const [id, { decision }] of entries) if (decision) entries.delete(id)
+}
