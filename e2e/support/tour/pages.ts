@@ -162,8 +162,8 @@ export const PAGE_SCREENS: Record<AnyPage, readonly TourScreen[]> = {
     {
       area: 'attendee',
       name: 'before-start',
-      at: async (find) =>
-        `${await find.linkFor('rita@example.com', '/Viewer')}#viewerSession=early&viewerName=Rita`,
+      at: (find) => find.linkFor('rita@example.com', '/Viewer'),
+      press: ['Join'],
     },
     {
       area: 'attendee',

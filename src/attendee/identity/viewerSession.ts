@@ -16,8 +16,8 @@ export interface ViewerHandoff {
 /** By storage key: the ids also hold where the browser stores nothing. */
 const sessionIds = new Map<string, string>()
 /**
- * The ids that this tab's waiting room has handed over. Nobody else's are taken from an address: who knows the id of an
- * attendee has their seat, with what is written to them, and signs in their name.
+ * The ids that this tab's waiting room has handed over. A link that somebody else has made hands nobody over: its maker
+ * would know the attendee's id, and have their seat, with what is written to them and the right to sign in their name.
  */
 const handedOver = new Set<string>()
 let remembered: { scope: string; handoff: ViewerHandoff } | null = null
@@ -41,12 +41,12 @@ export function readViewerHandoff(): ViewerHandoff | null {
   const id = hash.get('viewerSession')
   if (!id) return remembered?.handoff ?? null
 
+  removeHashParams('viewerSession', 'viewerName')
+  if (!handedOver.has(id)) return remembered?.handoff ?? null
   const isAdopted = remembered?.handoff.adoptedSession === id || sessionIds.get(viewerSessionKey(room)) === id
   if (!isAdopted) generation += 1
   const name = hash.get('viewerName') ?? ''
-  const session = !isAdopted && handedOver.has(id) ? id : null
-  remembered = { scope, handoff: { session, adoptedSession: id, name, generation } }
-  removeHashParams('viewerSession', 'viewerName')
+  remembered = { scope, handoff: { session: isAdopted ? null : id, adoptedSession: id, name, generation } }
   return remembered.handoff
 }
 

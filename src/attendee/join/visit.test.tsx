@@ -221,8 +221,9 @@ describe('the waiting room', () => {
     expect(readViewerHandoff()?.generation).toBe(generation)
   })
 
-  it('takes nobody’s id from a link that somebody else has made', () => {
+  it('takes neither id nor name from a link that somebody else has made', () => {
     window.history.replaceState(null, '', '/Viewer?room=lure#viewerSession=known-to-another&viewerName=Rita')
+    expect(readViewerPrejoinState('lure', '').complete).toBe(false)
     expect(getViewerSessionId('lure')).not.toBe('known-to-another')
     expect(window.location.hash).toBe('')
   })

@@ -16,7 +16,7 @@ const FORCED_LABEL = 'Error handling forced disconnect:'
 function handOverToViewer(studio: Studio, room: string): string {
   const { registrationToken, webinarId, sessionType, name, participantId } = studio.entry.get()
   writeStorageItem('sessionStorage', `halvo-viewer-prejoin-complete:${room}`, 'true')
-  // Of an id in its address the Viewer takes none that this tab does not know.
+  // The Viewer takes no id from an address that this tab does not know.
   writeStorageItem('sessionStorage', `webinar-viewer-session:${room}`, participantId)
   if (name) writeStorageItem('sessionStorage', `halvo-viewer-prejoin-name:${room}`, name)
   const filled = (values: Record<string, string>) =>
