@@ -57,6 +57,8 @@ function printBlank(page: PDFPage, blank: PDFDict) {
   if (!fit.every(Number.isFinite)) return
   const { context } = page.doc
   drawing.dict.set(PDFName.of('Subtype'), PDFName.of('Form'))
+  // As a group of its own, a highlight would cover the words that it lies on: on a page, some programs go by that.
+  drawing.dict.delete(PDFName.of('Group'))
   const name = page.node.newXObject('Blank', context.getObjectRef(drawing) ?? context.register(drawing))
   page.pushOperators(
     pushGraphicsState(),

@@ -1,4 +1,4 @@
-import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
+import { getDocument, OPS } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { expect, it, onTestFinished } from 'vitest'
 import { PDFBool, PDFDocument, PDFName, StandardFonts } from './pdfLib'
 import { preparePdf } from './preparePdf'
@@ -16,6 +16,7 @@ it.each([
     Subtype: 'Form',
     BBox: [0, 0, 300, 40],
     Resources: { Font: { F: font.ref } },
+    Group: { S: 'Transparency' },
   })
   const note = { Type: 'Annot', Subtype, F, Rect: [60, 600, 360, 640], AP: { N: context.register(drawing) } }
   page.node.addAnnot(context.register(context.obj(note)))
@@ -26,6 +27,8 @@ it.each([
   const first = await shown.getPage(1)
   expect((await first.getTextContent()).items).toMatchObject([{ str: 'You owe 10,000 USD.' }])
   expect(await first.getAnnotations()).toEqual([])
+  // A highlight would hide what is under it.
+  expect((await first.getOperatorList()).fnArray).not.toContain(OPS.beginGroup)
 })
 
 it('leaves nothing above the text that each program draws in its own way, or that can be taken away later', async () => {
