@@ -3,11 +3,35 @@ import { promisify } from 'node:util'
 
 const KEY_LENGTH = 32
 
-const derive = promisify<string, Buffer, number, Buffer>(scrypt)
+const makeKey = promisify<string, Buffer, number, Buffer>(scrypt)
+
+/** Each takes one of the four threads that also read and save all files. */
+const MOST_AT_ONCE = 2
+let running = 0
+const waiting: (() => void)[] = []
+
+function beginNext() {
+  if (running === MOST_AT_ONCE || waiting.length === 0) return
+  running += 1
+  waiting.shift()?.()
+}
+
+async function derive(password: string, salt: Buffer): Promise<Buffer> {
+  await new Promise<void>((begin) => {
+    waiting.push(begin)
+    beginNext()
+  })
+  try {
+    return await makeKey(password, salt, KEY_LENGTH)
+  } finally {
+    running -= 1
+    beginNext()
+  }
+}
 
 export async function hashPassword(password: string): Promise<string> {
   const salt = randomBytes(16)
-  const key = await derive(password, salt, KEY_LENGTH)
+  const key = await derive(password, salt)
   return `scrypt$${salt.toString('base64url')}$${key.toString('base64url')}`
 }
 
@@ -15,11 +39,7 @@ export async function hashPassword(password: string): Promise<string> {
 export async function isPassword(password: string, hash: string | null | undefined): Promise<boolean> {
   const [kind, salt, key] = (hash ?? '').split('$')
   const isUsable = kind === 'scrypt' && salt && key
-  const given = await derive(
-    password,
-    isUsable ? Buffer.from(salt, 'base64url') : randomBytes(16),
-    KEY_LENGTH,
-  )
+  const given = await derive(password, isUsable ? Buffer.from(salt, 'base64url') : randomBytes(16))
   return Boolean(isUsable) && timingSafeEqual(given, Buffer.from(key ?? '', 'base64url'))
 }
 
