@@ -55,6 +55,34 @@ test('a host and a guest meet: from the link, through a reload, to the end for e
   await hana.sees('Gus')
 })
 
+test('a host who reloads goes on with the meeting, and who opens the room anew for somebody else does not', async ({
+  person,
+}) => {
+  test.slow()
+  const [hana, gus] = [await person('Hana', { signedIn: true }), await person('Gus')]
+  await hana.enters()
+  await gus.enters()
+  await gus.says('Our plan')
+  await hana.opensTab('Chat')
+  await hana.readsInChat('Our plan')
+  await gus.leaves()
+  await hana.page.reload()
+  await hana.isInside()
+  await hana.opensTab('Chat')
+  await hana.readsInChat('Our plan')
+
+  await hana.leaves()
+  await hana.enters()
+  const nia = await person('Nia')
+  await nia.enters()
+  await nia.says('Good morning')
+  await hana.opensTab('Chat')
+  for (const one of [hana, nia]) {
+    await one.readsInChat('Good morning')
+    await expect(one.page.getByText('Our plan')).toHaveCount(0)
+  }
+})
+
 test('password, lock and waiting room keep a guest out until the host wants them in', async ({
   person,
   platform,
