@@ -11,6 +11,12 @@ export function findColleague({ records }: Ground, ownerId: string, userId: stri
   return belongs ? records.of(USERS).get(userId) : null
 }
 
+/** Whether somebody of this address has left the workspace's team since then, and is not back. */
+export function hasLeftSince({ records }: Ground, ownerId: string, email: string, since: string): boolean {
+  const place = records.of(TEAM_MEMBERS).find({ ownerId, email }, { descending: true })
+  return place?.status === 'removed' && place.updatedAt > since
+}
+
 /** Where a copy's sender is reached: with the workspace's owner once the sender has left it. */
 export const senderAddressOf = (ground: Ground, { ownerId, sender }: Pick<Copy, 'ownerId' | 'sender'>) =>
   (findColleague(ground, ownerId, sender.userId) ?? ground.records.of(USERS).need(ownerId)).email

@@ -8,7 +8,7 @@ import { isKeptFromVisits } from '../../workspace/rooms/pastMeetings'
 import { isOfRunningSession } from '../inRooms'
 import { refuseUnless } from '../refusals'
 import { applyCopyEvent, type CopyEvent, isCompleted, partiesToInvite } from './copyLife'
-import { invite, mailSignedCopy, signedCopyAddresses, tellSender } from './copyMails'
+import { invite, mailSignedCopy, signedCopyReaders, tellSender } from './copyMails'
 import {
   ACTIVITY,
   CLOSED_REVISIONS,
@@ -110,7 +110,8 @@ export function changeCopy(platform: Platform, copyId: string, event: CopyEvent)
     tellSender(platform, after, event)
     if (after.artifact.status === 'pending' && before.artifact.status !== 'pending')
       due.add(FINAL_PDF, { copyId })
-    if (event.type === 'finalize' && event.file) mailSignedCopy(platform, after, signedCopyAddresses(after))
+    if (event.type === 'finalize' && event.file)
+      mailSignedCopy(platform, after, signedCopyReaders(platform, after))
     announceCopy(platform, after)
     return after
   })

@@ -4,7 +4,7 @@ import { countInvitation } from '../../accounts/invites/mailLimits'
 import { normalizeEmail } from '../../ground/http/fields'
 import { type Letter, letter } from '../../ground/letters'
 import type { Platform } from '../../platform'
-import { findColleague, senderAddressOf } from '../colleagues'
+import { findColleague, hasLeftSince, senderAddressOf } from '../colleagues'
 import { CONTRACT_FILES } from '../contractFiles'
 import { signerLinkOf } from '../signing/signerLinks'
 import { type CopyEvent, isCompleted } from './copyLife'
@@ -150,13 +150,30 @@ export function tellSender(platform: Platform, copy: Copy, event: CopyEvent) {
 }
 
 /** Who may get the signed PDF: each address of a party or an observer, once. */
-export const signedCopyAddresses = ({ parties, observers }: Copy): string[] => [
+export const signedCopyAddresses = ({
+  parties,
+  observers,
+}: Pick<Copy, 'parties' | 'observers'>): string[] => [
   ...new Set(
     [...parties, ...observers].flatMap(({ email }: Party | ContractObserver) =>
       email ? [normalizeEmail(email)] : [],
     ),
   ),
 ]
+
+/** Who gets it by itself: nobody who signed or watched for the workspace, and has left its team since. */
+export function signedCopyReaders(
+  platform: Platform,
+  { ownerId, createdAt, parties, observers }: StoredCopy,
+) {
+  const isLost = ({ userId }: Party) => userId !== undefined && !findColleague(platform, ownerId, userId)
+  const hasLeft = ({ email }: ContractObserver) =>
+    hasLeftSince(platform, ownerId, normalizeEmail(email), createdAt)
+  return signedCopyAddresses({
+    parties: parties.filter((party) => !isLost(party)),
+    observers: observers.filter((observer) => !hasLeft(observer)),
+  })
+}
 
 export function mailSignedCopy(platform: Platform, copy: Copy, addresses: readonly string[]) {
   const { key } = platform.records.of(CONTRACT_FILES).need(copy.artifact.fileId ?? '')
