@@ -169,7 +169,8 @@ export const PAGE_SCREENS: Record<AnyPage, readonly TourScreen[]> = {
       area: 'attendee',
       name: 'queue',
       at: async (find) =>
-        `${(await find.linkFor('rita@example.com', '/Viewer')).replace('/Viewer', '/WaitingRoom')}#viewerName=Rita`,
+        (await find.linkFor('rita@example.com', '/Viewer')).replace('/Viewer', '/WaitingRoom'),
+      press: ['Join'],
     },
   ],
   ExitPage: [

@@ -32,10 +32,30 @@ export function readViewerAddress(search = window.location.search): ViewerAddres
   }
 }
 
+/**
+ * What pages of this tab have handed to each other in the address. A link that somebody else has made hands nobody over:
+ * its maker would know the attendee's id, and so have their seat, with what is written to them and the right to sign in
+ * their name; and nobody joins without having pressed for it.
+ */
+const handedOver = new Set<string>()
+
+/** The hash by which one page of an attendee hands them to the next. */
+export function handOver(values: { viewerSession?: string; viewerName: string }): string {
+  for (const value of Object.values(values)) handedOver.add(value)
+  return `#${new URLSearchParams(values)}`
+}
+
+/** A value of the address's hash, if a page of this tab has written it. */
+export function readHandedOver(name: 'viewerSession' | 'viewerName'): string | null {
+  const value = new URLSearchParams(window.location.hash.slice(1)).get(name)
+  return value !== null && handedOver.has(value) ? value : null
+}
+
 /** Takes parameters out of the address's hash without a new entry in the history. */
 export function removeHashParams(...names: string[]): void {
   const { pathname, search, hash } = window.location
   const params = new URLSearchParams(hash.slice(1))
+  if (!names.some((name) => params.has(name))) return
   for (const name of names) params.delete(name)
   window.history.replaceState(window.history.state, '', pathname + search + (params.size ? `#${params}` : ''))
 }

@@ -1,6 +1,6 @@
 import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/platform/storage'
 import { clearRoomAdmissionGrants } from '@/realtime/room/credentials/admissionGrants'
-import { readViewerAddress, removeHashParams } from './viewerAddress'
+import { readHandedOver, readViewerAddress, removeHashParams } from './viewerAddress'
 import { prejoinCompleteKey, prejoinNameKey, viewerSessionKey } from './viewerKeys'
 
 /** An attendee as the waiting room hands them to the Viewer, in the hash of the address. */
@@ -15,37 +15,28 @@ export interface ViewerHandoff {
 
 /** By storage key: the ids also hold where the browser stores nothing. */
 const sessionIds = new Map<string, string>()
-/**
- * The ids that this tab's waiting room has handed over. A link that somebody else has made hands nobody over: its maker
- * would know the attendee's id, and have their seat, with what is written to them and the right to sign in their name.
- */
-const handedOver = new Set<string>()
 let remembered: { scope: string; handoff: ViewerHandoff } | null = null
 let generation = 0
 
 export const makeViewerSessionId = (): string =>
   crypto.randomUUID?.() ?? `viewer-${Date.now()}-${Math.random().toString(36).slice(2, 10)}`
 
-/** The hash by which the waiting room hands an attendee to the Viewer. */
-export function handOver(viewerSession: string, viewerName: string): string {
-  handedOver.add(viewerSession)
-  return `#${new URLSearchParams({ viewerSession, viewerName })}`
-}
-
 /** The hand-off to this room. It is taken out of the address, and remembered until the page is at another room. */
 export function readViewerHandoff(): ViewerHandoff | null {
   const { room, webinarId } = readViewerAddress()
   const scope = `${room}|${webinarId}`
   if (remembered?.scope !== scope) remembered = null
-  const hash = new URLSearchParams(window.location.hash.slice(1))
-  const id = hash.get('viewerSession')
+  // A name alone is for the waiting room.
+  if (!new URLSearchParams(window.location.hash.slice(1)).has('viewerSession'))
+    return remembered?.handoff ?? null
+
+  const id = readHandedOver('viewerSession')
+  const name = readHandedOver('viewerName') ?? ''
+  removeHashParams('viewerSession', 'viewerName')
   if (!id) return remembered?.handoff ?? null
 
-  removeHashParams('viewerSession', 'viewerName')
-  if (!handedOver.has(id)) return remembered?.handoff ?? null
   const isAdopted = remembered?.handoff.adoptedSession === id || sessionIds.get(viewerSessionKey(room)) === id
   if (!isAdopted) generation += 1
-  const name = hash.get('viewerName') ?? ''
   remembered = { scope, handoff: { session: isAdopted ? null : id, adoptedSession: id, name, generation } }
   return remembered.handoff
 }

@@ -2,7 +2,7 @@ import { rememberExitFeedbackName } from '@/entry/links/exit/exitFeedbackName'
 import { exitPageUrl } from '@/entry/links/exit/exitPageUrl'
 import { createPageUrl } from '@/lib/links/pageUrl'
 import { postEventReplayRedirect } from '@/public/model/replay/replayPaths'
-import { firstParam } from '../identity/viewerAddress'
+import { firstParam, handOver } from '../identity/viewerAddress'
 
 /** Those of the named parameters that the present address has. */
 export function carriedParams(names: readonly string[], search = window.location.search): [string, string][] {
@@ -23,7 +23,7 @@ export function webinarWaitingRoomUrl({ roomId, webinarId, name }: Attending): s
     ...(webinarId ? [['webinar_id', webinarId]] : []),
     ...carriedParams(['email', 'r', 'registrationToken', 'type', 'panel', 'name', 'switch']),
   ])
-  return `${createPageUrl('WaitingRoom')}?${query}#${new URLSearchParams({ viewerName: name })}`
+  return `${createPageUrl('WaitingRoom')}?${query}${handOver({ viewerName: name })}`
 }
 
 export interface EndedWebinar extends Attending {

@@ -13,7 +13,12 @@ import { useTranslation } from '@/lib/language/translate'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import { API_BASE_URL } from '@/lib/settings/appParams'
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
-import { readViewerAddress, removeHashParams, type ViewerAddress } from '../identity/viewerAddress'
+import {
+  readHandedOver,
+  readViewerAddress,
+  removeHashParams,
+  type ViewerAddress,
+} from '../identity/viewerAddress'
 import { RefusalCard } from './RefusalCard'
 import { readEventBrand, usePublicWebinar } from './usePublicWebinar'
 import { WaitingCard } from './WaitingCard'
@@ -54,11 +59,9 @@ function MissingSession({ address: { room, webinarId, registrationToken } }: { a
 
 /** The attendee's name, once they have given it here or on the Viewer. */
 function usePrejoinName(lookupKey: string) {
-  const [handedName] = useState(() => new URLSearchParams(window.location.hash.slice(1)).get('viewerName'))
+  const [handedName] = useState(() => readHandedOver('viewerName'))
   const [name, setName] = useState(() => handedName || readPrejoinName(lookupKey))
-  useEffect(() => {
-    if (handedName !== null) removeHashParams('viewerName')
-  }, [handedName])
+  useEffect(() => removeHashParams('viewerName'), [])
   useEffect(() => {
     if (name !== null) rememberPrejoin(lookupKey, name)
   }, [lookupKey, name])

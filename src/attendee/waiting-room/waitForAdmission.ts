@@ -6,8 +6,8 @@ import { askAgain } from '@/lib/async/askAgain'
 import type { LiveRecord } from '@/lib/live/Live'
 import { writeStorageItem } from '@/lib/platform/storage'
 import { setViewerSeatHandoff } from '@/realtime/room/credentials/viewerSeatHandoff'
+import { handOver } from '../identity/viewerAddress'
 import { viewerSessionKey } from '../identity/viewerKeys'
-import { handOver } from '../identity/viewerSession'
 import {
   type AdmissionRequest,
   isAwaitingApproval,
@@ -47,7 +47,7 @@ function goToViewer({ guest, viewerUrl, goTo }: Wait, roomId: string, answer: An
   setViewerSeatHandoff(viewerSessionId, textOf(answer.admissionToken))
   writeStorageItem('sessionStorage', viewerSessionKey(roomId), viewerSessionId)
   // In place of this page: the way back would only lead into the session again.
-  goTo(viewerUrl() + handOver(viewerSessionId, name), { replace: true })
+  goTo(viewerUrl() + handOver({ viewerSession: viewerSessionId, viewerName: name }), { replace: true })
 }
 
 function findExit({ guest, eventName }: Wait, verdict: Verdict, roomId: string): string | null {
