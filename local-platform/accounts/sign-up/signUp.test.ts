@@ -69,3 +69,9 @@ it('fills no mailbox of an address that was only typed, and still tells its owne
   await open.call('POST', '/api/auth/recoveryWithCode', { body })
   expect((await readMessages(open, email))[0]?.text).toContain('Until now nobody had confirmed the address')
 })
+
+it('opens no accounts without end for one place: each is kept', async () => {
+  const answers = await Promise.all(Array.from({ length: 620 }, () => register(open)))
+  expect(answers.filter(({ status }) => status === 409).length).toBeGreaterThan(500)
+  expect(answers.at(-1)?.status).toBe(429)
+})

@@ -1,16 +1,29 @@
-import { createAccount, needConsent, needEmail, needName, needNewPassword } from '../users/newAccounts'
+import {
+  createAccount,
+  needConsent,
+  needEmail,
+  needName,
+  needNewPassword,
+  refuseTakenAddress,
+} from '../users/newAccounts'
 import { hashPassword } from '../users/passwords'
 import { forbidden } from '../../ground/refusal'
 import { bodyOf, normalizeEmail } from '../../ground/http/fields'
+import { countTry, TryLimit } from '../../ground/http/tryLimit'
 import type { Family, Platform } from '../../platform'
 import { intendedReferral, readReferralCode } from '../../partners/referrals/referralsFamily'
 import { letIn } from '../second-factor/letIn'
 import { addressCodeRoutes } from './addressCodes'
 
+/** From one place on the net: a full hall shares it. Each account is kept, and may mail strangers. */
+const NEWCOMERS = { allowed: 600, windowMs: 10 * 60_000 }
+
 /** Opens accounts for people who come by themselves, where the installation lets them. */
 export const signUpFamily: Family = {
   routes(api, platform) {
     addressCodeRoutes(api, platform)
+    const newcomers = new TryLimit(platform.clock.now, NEWCOMERS)
+    platform.events.on('platform.reset', () => newcomers.clear())
 
     api.post('/auth/register', async (request, reply) => {
       needOpenSignUp(platform)
@@ -19,6 +32,8 @@ export const signUpFamily: Family = {
       const email = needEmail(normalizeEmail(body.text('email')))
       const password = needNewPassword(body.text('password'))
       needConsent(body)
+      countTry(newcomers, request.ip)
+      refuseTakenAddress(platform, email)
       const referredBy = readReferralCode(body) || intendedReferral(platform, email, request.ip)
       const user = createAccount(platform, {
         name,
