@@ -1,6 +1,6 @@
 import { setImmediate as nextRound } from 'node:timers/promises'
 import { expect, it, vi } from 'vitest'
-import { Effort, laterPart } from './effort'
+import { crowdFrom, Effort, laterPart } from './effort'
 
 const workFor = (ms: number) => {
   const until = performance.now() + ms
@@ -39,4 +39,31 @@ it('goes on after a piece that fails', async () => {
   })
   expect(await isDone).toBe(0)
   expect(failures).toHaveBeenCalledOnce()
+})
+
+it('keeps nobody elsewhere waiting for a thousand connections from one address, each of which does little', async () => {
+  let now = 0
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now)
+  const done: string[] = []
+  const work = (effort: Effort, name: string) =>
+    effort.begin(() =>
+      effort.count(() => {
+        now += 1
+        done.push(name)
+      }),
+    )
+  const many = Array.from({ length: 1_000 }, () => new Effort(crowdFrom('192.0.2.1')))
+  for (const one of many) work(one, 'many')
+  expect(done.length).toBeLessThan(600)
+  work(new Effort(crowdFrom('192.0.2.2')), 'elsewhere')
+  expect(done.at(-1)).toBe('elsewhere')
+  await vi.waitFor(() => expect(done).toHaveLength(1_001))
+  clock.mockRestore()
+})
+
+it('takes all addresses for one that the same line has', () => {
+  const crowd = crowdFrom('2001:db8:1:2::5')
+  expect(crowdFrom('2001:db8:1:2:a:b:c:d')).toBe(crowd)
+  expect(crowdFrom('2001:db8:1:3::5')).not.toBe(crowd)
+  expect(crowdFrom('::ffff:192.0.2.3')).not.toBe(crowdFrom('::ffff:192.0.2.4'))
 })

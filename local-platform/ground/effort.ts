@@ -2,13 +2,46 @@ import { watchForFlood } from './sockets/watchForFlood'
 
 /** In ten seconds. Who needs more, as on a stage before a thousand people, gets it in turns. */
 const LITTLE_MS = 50
+/** The same for all who come from one address, such as an office that joins a meeting. */
+const LITTLE_OF_ALL_MS = 500
 /** How long all others wait at most, if no single piece of work takes longer. */
 const ROUND_MS = 50
 
 /** Who waits for the next turn: all who keep the platform busy, one after the other. */
-const line = new Set<Effort>()
+const line = new Set<Crowd>()
 /** Counts as the running work's. */
 let countAlong: ((work: () => void) => void) | null = null
+
+/**
+ * People who share their turns, because nobody can tell whether they are many: one machine can open a thousand connections,
+ * each of which needs little.
+ */
+export class Crowd {
+  readonly isMuch = watchForFlood(LITTLE_OF_ALL_MS)
+  readonly #waiting = new Set<Effort>()
+
+  wait(effort: Effort) {
+    this.#waiting.add(effort)
+    line.add(this)
+    goOn()
+  }
+
+  /** Whose turn it was goes to the end of the line, here and among all. */
+  takeTurn() {
+    const [next] = this.#waiting
+    line.delete(this)
+    if (!next) return
+    const work = next.nextWork()
+    this.#waiting.delete(next)
+    if (next.behind > 0) this.#waiting.add(next)
+    if (this.#waiting.size > 0) line.add(this)
+    try {
+      work?.()
+    } catch (error) {
+      console.error('Something that waited for its turn failed:', error)
+    }
+  }
+}
 
 /**
  * What somebody makes the platform do. Few notice that it is counted: whoever keeps it busy takes turns with all others who
@@ -18,19 +51,25 @@ let countAlong: ((work: () => void) => void) | null = null
 export class Effort {
   readonly #isMuch = watchForFlood(LITTLE_MS)
   readonly #waiting: (() => void)[] = []
+  readonly #crowd: Crowd
+
+  constructor(crowd = new Crowd()) {
+    this.#crowd = crowd
+  }
 
   /** Does it now or in turn. */
   begin(work: () => void) {
-    if (this.#waiting.length === 0 && !this.#isMuch(0)) return work()
+    if (this.#waiting.length === 0 && !this.#isMuch(0) && !this.#crowd.isMuch(0)) return work()
     this.#waiting.push(work)
-    line.add(this)
-    goOn()
+    this.#crowd.wait(this)
   }
 
   /** How many pieces of work wait for their turns. */
   get behind(): number {
     return this.#waiting.length
   }
+
+  nextWork = (): (() => void) | undefined => this.#waiting.shift()
 
   /** Counts work as theirs, and each `laterPart` of it. */
   count<T>(work: () => T): T {
@@ -41,19 +80,9 @@ export class Effort {
       return work()
     } finally {
       countAlong = before
-      this.#isMuch(performance.now() - startedAt)
-    }
-  }
-
-  /** Whose turn it was goes to the end of the line. */
-  takeTurn() {
-    const work = this.#waiting.shift()
-    line.delete(this)
-    if (this.#waiting.length > 0) line.add(this)
-    try {
-      work?.()
-    } catch (error) {
-      console.error('Something that waited for its turn failed:', error)
+      const tookMs = performance.now() - startedAt
+      this.#isMuch(tookMs)
+      this.#crowd.isMuch(tookMs)
     }
   }
 }
@@ -86,4 +115,24 @@ function takeTurns() {
 export function laterPart(work: () => void): () => void {
   const count = countAlong
   return count ? () => count(work) : work
+}
+
+const crowds = new Map<string, WeakRef<Crowd>>()
+const emptied = new FinalizationRegistry<string>((place) => {
+  if (!crowds.get(place)?.deref()) crowds.delete(place)
+})
+
+/** What the addresses of one connection have in common: of the new kind, it has as many as it likes. */
+export const placeOf = (address: string): string =>
+  address.includes('.') ? address : address.split(':', 4).join(':')
+
+/** All who come from one address. */
+export function crowdFrom(address: string): Crowd {
+  const place = placeOf(address)
+  const known = crowds.get(place)?.deref()
+  if (known) return known
+  const crowd = new Crowd()
+  crowds.set(place, new WeakRef(crowd))
+  emptied.register(crowd, place)
+  return crowd
 }

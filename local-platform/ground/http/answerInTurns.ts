@@ -1,6 +1,6 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { type Callers, tokenOf } from '../../accounts/users/callers'
-import { Effort } from '../effort'
+import { Effort, placeOf } from '../effort'
 import { digestOf } from '../oneTimeSecrets'
 import { openTurns } from '../openTurns'
 import { queryOf } from './fields'
@@ -18,7 +18,7 @@ const REMEMBERED_MS = 10_000
 /**
  * Requests of one person that come at once begin one after the other, with everybody else's in between: two hundred large
  * answers would else be made before anybody is heard again. Each key has its turns, or a made-up one beside it would do.
- * Strangers have no key that they could not make up: all who ask for the same wait for each other.
+ * Strangers have no key that they could not make up: all who ask for the same from one address wait for each other.
  */
 export function answerInTurns(app: FastifyInstance, { callers }: { callers: Pick<Callers, 'find'> }) {
   const askers = new Map<string, Asker>()
@@ -27,9 +27,8 @@ export function answerInTurns(app: FastifyInstance, { callers }: { callers: Pick
   const listKeys = (request: FastifyRequest): string[] => {
     const { url, method } = request.routeOptions
     const place = [request.headers['x-halvo-admission'], queryOf(request).text('viewerSessionId')].flat()
-    return [callers.find(request) ? tokenOf(request) : `${String(method)} ${url}`, ...place].flatMap(
-      (key) => key || [],
-    )
+    const stranger = `${String(method)} ${url} ${placeOf(request.ip)}`
+    return [callers.find(request) ? tokenOf(request) : stranger, ...place].flatMap((key) => key || [])
   }
 
   /** Keys are what strangers send, as long and as many as they like: it holds a digest of each, and not for long. */

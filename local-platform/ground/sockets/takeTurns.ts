@@ -1,5 +1,5 @@
 import type { Socket } from 'socket.io'
-import { Effort } from '../effort'
+import { crowdFrom, Effort } from '../effort'
 import { openTurns } from '../openTurns'
 
 /** More than a page sends at once, its farewell included, which must be done before its connection closes. */
@@ -11,7 +11,7 @@ const efforts = new WeakMap<Socket['conn'], Effort>()
 
 /** What the page behind a socket makes the platform do, whichever of its sockets asks for it. */
 export function effortOf({ conn }: Socket): Effort {
-  const effort = efforts.get(conn) ?? new Effort()
+  const effort = efforts.get(conn) ?? new Effort(crowdFrom(conn.remoteAddress))
   efforts.set(conn, effort)
   return effort
 }
@@ -25,8 +25,17 @@ export function takeTurns(socket: Socket, putOut: (socket: Socket) => void) {
   const effort = effortOf(socket)
   socket.use((_, pass) =>
     begin(() => {
-      if (effort.behind < MOST_BEHIND) effort.begin(() => socket.connected && pass())
-      else putOut(socket)
+      if (effort.behind >= MOST_BEHIND) return putOut(socket)
+      effort.begin(() => {
+        if (effort.behind === 0) webSocketOf(socket)?.resume()
+        if (socket.connected) pass()
+      })
+      // What it sends meanwhile stays with the sender: only to read it all would keep the platform busy.
+      if (effort.behind > 0) webSocketOf(socket)?.pause()
     }),
   )
 }
+
+/** None while a page only asks by requests. */
+const webSocketOf = ({ conn }: Socket) =>
+  (conn.transport as { socket?: { pause: () => void; resume: () => void } }).socket
