@@ -26,7 +26,7 @@ interface Take {
 
 type Phase =
   | { at: 'starting' }
-  /** Between two patients of a clinic there is no take for a moment, or for as long as it is paused. */
+  /** From one take to the next there is none for a moment, or for as long as it is paused. */
   | { at: 'recording'; take: Take | null }
   | { at: 'saving'; saved: Promise<void> }
 
@@ -48,7 +48,10 @@ function show(room: LiveRoom, recording: RecordingState) {
   room.tell('meeting-state:recording-changed', room.state.recording)
 }
 
-/** One recording of a room, from the start of its browser until its file is in the library; in a clinic, one for each visit. */
+/**
+ * One recording of a room, from the start of its browser until its file is in the library; in a clinic, one for each visit,
+ * and of a webinar one for its rehearsal and one for what its audience sees.
+ */
 export class RoomRecording {
   readonly sid: string
   readonly room: LiveRoom
@@ -62,12 +65,15 @@ export class RoomRecording {
   readonly #stopListening: () => void
   #phase: Phase = { at: 'starting' }
   #pauses: readonly Pause[] = []
+  /** Only the team is there, and waits for a webinar's launch. */
+  #isRehearsal: boolean
   #saved: Promise<unknown> = Promise.resolve()
 
   constructor(platform: Platform, capture: Capture, facts: TakeFacts, onSaved: () => void) {
     this.sid = facts.sid
     this.room = facts.room
     this.webinarLaunchedAt = facts.room.state?.webinarLaunchedAt ?? null
+    this.#isRehearsal = facts.room.state?.sessionType === 'webinar' && this.webinarLaunchedAt === null
     this.startedAt = platform.clock.now()
     this.#platform = platform
     this.#capture = capture
@@ -116,11 +122,21 @@ export class RoomRecording {
 
   /** A clinic's next patient has come in. What was recorded until then is none of theirs, nor is theirs the others'. */
   beginNextVisit(patient: Place): void {
+    this.#beginNextTake(patient)
+  }
+
+  /** The webinar is launched: what was said in its rehearsal is no part of the replay that its registrants get. */
+  goOnAir(): void {
+    if (this.#isRehearsal) this.#beginNextTake()
+    this.#isRehearsal = false
+  }
+
+  #beginNextTake(nextPatient?: Place) {
     const phase = this.#phase
     if (phase.at === 'saving') return
     const isPaused = this.#pausedAt !== null
     if (phase.at === 'recording' && phase.take) {
-      this.#save(phase.take, patient)
+      this.#save(phase.take, nextPatient)
       this.#phase = { at: 'recording', take: null }
     }
     this.#expectTake()
@@ -133,12 +149,6 @@ export class RoomRecording {
   #expectTake() {
     this.startedAt = this.#platform.clock.now()
     this.#pauses = []
-  }
-
-  /** The webinar is launched: from now on this is no rehearsal. */
-  goOnAir(): void {
-    if (this.#phase.at === 'recording' && this.#phase.take)
-      changeRecording(this.#platform, this.#phase.take.id, { isBackstage: false })
   }
 
   /** Ends the capture at once; settles when what was captured is saved. */

@@ -157,13 +157,15 @@ it('makes the replay of a webinar of what its audience saw, not of the team alon
     undefined,
   ])
   const show = await start()
-  show.browser.captures(1)
+  show.browser.captures(4)
   await hana.ask('meeting-state:session-update', { webinarStarted: true })
   const endShow = { token, body: { webinarEnd: true } }
   const replay = await finish(show, () =>
     test.platform.call('POST', '/api/agora/force-end-meeting/demo', endShow),
   )
-  expect(replay).toEqual(['ready', (await saved(show.sid)).id])
+  // The recording has begun in the rehearsal, and lasts on; what registrants get begins with the launch.
+  const { file, sid } = test.platform.records.of(RECORDINGS).need(String(replay[1]))
+  expect([replay[0], sid, file?.duration]).toEqual(['ready', show.sid, expect.closeTo(1, 1)])
   const talk = await start()
   expect(await finish(talk, () => ask('stop', { sid: talk.sid }))).toEqual(replay)
 })

@@ -62,7 +62,8 @@ export function showSession(platform: Platform, session: StoredSession, caller: 
 function showRecordings(platform: Platform, session: StoredSession, caller: Caller) {
   const playable = recordingsOf(platform, session).filter(({ file }) => file)
   const recordings = playable.map((part) => showRecording(platform, part, caller))
-  const [first] = playable
+  // Whoever gets the link of a webinar is to see the webinar.
+  const first = playable.find(({ isBackstage }) => !isBackstage) ?? playable[0]
   // In one sitting a doctor records several patients: which of them gets a link is chosen in the library.
   const areOfPatients = !mayLookInto(platform, anyColleagueOf(session.ownerId), session.roomId)
   if (!first || (areOfPatients && playable.length > 1)) return { recordings }
