@@ -8,7 +8,7 @@ afterEach(cleanup)
 
 it.each(['Cancel', 'Close', 'Escape'])('asks before "%s" throws away what was entered', async (way) => {
   const onClose = vi.fn<() => void>()
-  const saving = { run: vi.fn<() => Promise<boolean>>(), isBusy: false }
+  const saving = { run: async () => true, isBusy: false, busyWith: null, error: '', clearError() {} }
   render(
     <MemoryRouter>
       <ContractFormDialog saving={saving} onClose={onClose} />

@@ -1,10 +1,11 @@
 import type { LiveContractShare } from '@protocol/contracts/live'
 import type { ContractRecipientView } from '@protocol/contracts/records'
-import { useMemo, useRef, useState } from 'react'
+import { use, useMemo, useRef, useState } from 'react'
 import { translateErrorMessage } from '@/lib/language/errorText'
 import { type Translate, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { countSignerProgress } from '../../core/document/roles'
+import { ContractShareMarksContext } from '../../core/viewer/marks/ContractShareMarksContext'
 import { usePageRegistry } from '../../core/viewer/usePageRegistry'
 import { namesOfOthers } from '../../signing/page/describeCopy'
 import { VisitDocument, VisitSigningDialog } from '../../signing/page/VisitParts'
@@ -70,7 +71,13 @@ export default function SigningOnStage({ api, copyId, share }: SigningOnStagePro
     setProposalZoom(followView.zoom)
     visit.editProposal({ isOpen: !proposal.isOpen })
   }
-  const status = view && describeStatus(t, view, isSigned, share.leaderName)
+  // A clause that was struck out in the meeting still stands in what they sign.
+  const isDrawnOn = !!use(ContractShareMarksContext)?.strokes.length && !isSigned
+  const status =
+    view &&
+    (isDrawnOn
+      ? t('Drawings on the pages are not part of the contract.')
+      : describeStatus(t, view, isSigned, share.leaderName))
 
   return (
     <>

@@ -2,7 +2,7 @@ import { textOf } from '@protocol/fields'
 import type { AnnotationStroke } from '@protocol/room/records'
 import { memo, useEffect, useId, useState } from 'react'
 import { STAGE_LEVELS } from '../../chrome'
-import { DEFAULT_PEN_COLOR } from './palettes'
+import { ANNOTATION_COLORS, DEFAULT_PEN_COLOR } from './palettes'
 import { annotationPath, pointsOf, VANISH, type AnnotationPoint } from './strokes'
 import './pointing.css'
 
@@ -58,9 +58,9 @@ function VanishingLine({ points }: Points) {
   )
 }
 
-/** Only a colour passes: the stroke of a stranger must not name a picture to load. */
-const inkOf = ({ color = '' }: AnnotationStroke) =>
-  /^#[\da-f]{3,8}$/i.test(color) ? color : DEFAULT_PEN_COLOR
+/** Only the toolbar's pens pass: a stranger's stroke must name no picture to load, nor pass for print on a contract. */
+const inkOf = ({ color }: AnnotationStroke) =>
+  ANNOTATION_COLORS.find(({ hex }) => hex === color)?.hex ?? DEFAULT_PEN_COLOR
 
 const Stroke = memo(function Stroke({ stroke }: { stroke: AnnotationStroke }) {
   const Shape = stroke.tool === 'arrow' ? Arrow : stroke.tool === 'vanishing' ? VanishingLine : Line

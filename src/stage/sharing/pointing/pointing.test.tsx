@@ -78,6 +78,18 @@ describe('drawing', () => {
   })
 })
 
+it('draws in the colours of the pens alone, so that nothing looks like print on a contract', () => {
+  const strokes = ['#ef4444', '#000000', '#111', 'url(#x)', undefined].map((color, at) => ({
+    id: `${at}`,
+    participantId: 'gus',
+    color,
+    points: [{ x: 0.1, y: 0.1 }],
+  }))
+  render(<AnnotationShareSurface shareId="share" annotationState={{ shareId: 'share', strokes }} />)
+  const inks = [...document.querySelectorAll('[data-stroke]')].map((drawn) => drawn.getAttribute('stroke'))
+  expect(inks).toEqual(['#ef4444', ...Array(4).fill('#a855f7')])
+})
+
 it('the laser is seeded, reports the first and last of a burst, and hides beside the picture', () => {
   vi.useFakeTimers()
   const reports: LaserReport[] = []

@@ -3,14 +3,17 @@ import { AnnotationShareSurface } from '@/stage/sharing/pointing/AnnotationShare
 import { ContractLaserDot } from './ContractLaserDot'
 import { ContractShareMarksContext } from './ContractShareMarksContext'
 
-/** The room's marks and laser over one page. What they lie on stays readable under every pen: people sign it. */
+/**
+ * The room's marks and laser over one page. People sign what they lie on: it stays readable under every pen, and no
+ * stroke has a shadow, which would be grey print under a white one.
+ */
 export function ContractMarksLayer({ index }: { index: number }) {
   const marks = use(ContractShareMarksContext)
   const shareId = marks?.shareId
   if (!marks || !shareId) return null
   const strokes = marks.strokes.filter(({ page }) => page === index)
   return (
-    <div className="pointer-events-none absolute inset-0 z-2 opacity-65 mix-blend-multiply">
+    <div className="pointer-events-none absolute inset-0 z-2 opacity-65 mix-blend-multiply [&_svg]:filter-none">
       {(strokes.length > 0 || marks.enabled) && (
         <AnnotationShareSurface
           {...marks}
