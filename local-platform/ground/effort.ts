@@ -9,8 +9,8 @@ const ROUND_MS = 50
 
 /** Who waits for the next turn: all who keep the platform busy, one after the other. */
 const line = new Set<Crowd>()
-/** Counts as the running work's. */
-let countAlong: ((work: () => void) => void) | null = null
+/** Whose work is running. */
+let counted: Effort | null = null
 
 /**
  * People who share their turns, because nobody can tell whether they are many: one machine can open a thousand connections,
@@ -73,13 +73,13 @@ export class Effort {
 
   /** Counts work as theirs, and each `laterPart` of it. */
   count<T>(work: () => T): T {
-    const before = countAlong
+    const before = counted
     const startedAt = performance.now()
-    countAlong = (part) => this.count(part)
+    counted = this
     try {
       return work()
     } finally {
-      countAlong = before
+      counted = before
       const tookMs = performance.now() - startedAt
       this.#isMuch(tookMs)
       this.#crowd.isMuch(tookMs)
@@ -113,9 +113,12 @@ function takeTurns() {
 
 /** Work that is put off until the running one is done, and counts as a part of it. */
 export function laterPart(work: () => void): () => void {
-  const count = countAlong
-  return count ? () => count(work) : work
+  const effort = counted
+  return effort ? () => effort.count(work) : work
 }
+
+/** By whom those are told apart who wait for something scarce. Ask before the first wait. */
+export const whoseWork = (): object | null => counted
 
 const crowds = new Map<string, WeakRef<Crowd>>()
 const emptied = new FinalizationRegistry<string>((place) => {

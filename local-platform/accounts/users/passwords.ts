@@ -1,5 +1,6 @@
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
+import { whoseWork } from '../../ground/effort'
 
 const KEY_LENGTH = 32
 
@@ -8,17 +9,27 @@ const makeKey = promisify<string, Buffer, number, Buffer>(scrypt)
 /** Each takes one of the four threads that also read and save all files. */
 const MOST_AT_ONCE = 2
 let running = 0
-const waiting: (() => void)[] = []
+/** Those who wait, by whose work it is for: somebody who signs in without end keeps nobody else out. */
+const waiting = new Map<object | null, (() => void)[]>()
 
 function beginNext() {
-  if (running === MOST_AT_ONCE || waiting.length === 0) return
+  const [next] = waiting
+  if (!next || running === MOST_AT_ONCE) return
+  const [asker, turns] = next
+  const begin = turns.shift()
+  // Whose turn it was goes to the end of the line.
+  waiting.delete(asker)
+  if (turns.length > 0) waiting.set(asker, turns)
   running += 1
-  waiting.shift()?.()
+  begin?.()
 }
 
 async function derive(password: string, salt: Buffer): Promise<Buffer> {
+  const asker = whoseWork()
   await new Promise<void>((begin) => {
-    waiting.push(begin)
+    const turns = waiting.get(asker)
+    if (turns) turns.push(begin)
+    else waiting.set(asker, [begin])
     beginNext()
   })
   try {
