@@ -41,7 +41,7 @@ const HIDDEN = new Map<string, readonly string[]>([
       'host_email',
       'participant_email',
       'integration',
-      'sent_to_person_key',
+      'sent_to_device',
       'signatures.ip_address',
       'signatures.user_email',
       'signatures.is_address_proved',

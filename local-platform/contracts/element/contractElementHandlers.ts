@@ -55,7 +55,7 @@ function changeOfSending(seat: Seat, contract: ContractElement, recipientId: unk
       contract.sent_for_signature_at ?? new Date(seat.live.platform.clock.now()).toISOString(),
     sent_to_participant_id: recipient.participantId,
     sent_to_user_id: recipient.accountUserId,
-    sent_to_person_key: seat.state.personKeys[recipient.participantId]?.[0],
+    sent_to_device: seat.state.personKeys[recipient.participantId]?.find((key) => key.startsWith('device:')),
     sent_to_name: recipient.name,
   }
 }

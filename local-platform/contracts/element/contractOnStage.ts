@@ -93,8 +93,8 @@ export function changeContract(seat: Seat, shown: ShownContract, changes: AnyRec
 }
 
 /** The asker, as the receiver of a contract is named. In a later meeting, somebody else could come in under that name. */
-export function signerOf({ id, place, state }: Seat, { sent_to_person_key: key }: ContractElement) {
-  const isReceiver = !key || state.personKeys[id]?.some((own) => own === key)
+export function signerOf({ id, place, state }: Seat, { sent_to_device: device }: ContractElement) {
+  const isReceiver = !device || state.personKeys[id]?.some((key) => key === device)
   return { participantId: isReceiver ? id : null, userId: place.person.accountUserId }
 }
 

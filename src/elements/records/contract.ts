@@ -86,8 +86,8 @@ export interface ContractElement {
   sent_to_participant_id?: string
   sent_to_user_id?: string
   sent_to_name?: string
-  /** What the platform knows the receiver by. */
-  sent_to_person_key?: string
+  /** What the platform knows the receiver's browser by. */
+  sent_to_device?: string
   host_email?: string
   /** Names one showing of a shared contract. */
   contractRunId?: string
