@@ -9,6 +9,8 @@ export interface AdmissionGrant {
   accountUserId: string | null
   /** The sign-in by which the account came; null for guests. */
   signInId?: string | null
+  /** How often that had got a new token by then. */
+  signInRenewals?: number
   sittingId: string
   /** The registration whose seat the person has. */
   registrationId: string | null

@@ -3,7 +3,7 @@ import { type KnownPerson, type PersonKey, personKeysOf } from '../people/person
 import { peopleOf } from '../recap/runs'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { roleOf } from '../rooms/roles'
-import type { Removal, RoomState } from '../rooms/roomState'
+import { isRehearsal, type Removal, type RoomState } from '../rooms/roomState'
 import type { Standing } from '../rooms/roomRecords'
 import type { AdmissionGrant } from './admissionGrants'
 import { type Door, type Entrant, type EntryRefusal, entryRefusal } from './entryRefusal'
@@ -18,6 +18,7 @@ export interface Person extends KnownPerson {
   accountUserId: string | null
   /** The sign-in by which the account came. */
   signInId?: string | null
+  signInRenewals?: number
   standing: Standing
 }
 
@@ -86,7 +87,7 @@ export function describeDoor(room: LiveRoom, { mustWait = false } = {}): Door {
     isOpen: state !== null,
     isLocked: state?.hostControls.meetingLocked ?? false,
     hasWaitingRoom: mustWait || (state?.hostControls.waitingRoomEnabled ?? false),
-    isBeforeBroadcast: state?.sessionType === 'webinar' && state.webinarLaunchedAt === null,
+    isBeforeBroadcast: state !== null && isRehearsal(state),
     isDeserted: isDeserted(room),
   }
 }

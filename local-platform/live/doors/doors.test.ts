@@ -274,6 +274,30 @@ it('keeps a meeting over a restart of the platform', async () => {
   expect((await gus.snapshot()).body.snapshot).toMatchObject({ sessionId, hostId: hana.participantId })
 })
 
+it('puts out for good who has a copy of the host’s own session once the host, who has changed the password there, is back', async () => {
+  const stolen = await test.platform.signIn()
+  const host = await test.page('Hana', { token: stolen }).enter()
+  const body = { oldPassword: 'correct horse battery', newPassword: 'another horse battery 9' }
+  const { token } = (await test.platform.call('POST', '/api/auth/change-password', { token: stolen, body }))
+    .body
+  // The meeting goes on in the tab beside, also after a lost link.
+  expect((await host.snapshot()).status).toBe(200)
+  host.close()
+  const { participantId, clientSessionId, grant, uid } = host
+  const reconnected = test.page('Hana', { token, participantId, clientSessionId, grant: grant! })
+  reconnected.uid = uid
+  await reconnected.connect()
+  expect(await reconnected.join()).toBe('in')
+
+  await test.page('Hana', { token }).enter()
+  const thief = test.page('Thief', { participantId, clientSessionId, grant: grant! })
+  thief.uid = uid
+  await thief.connect()
+  expect(await thief.join()).toBe('door_changed')
+  expect((await thief.snapshot()).status).toBe(403)
+  expect((await thief.askDoor()).body).toMatchObject({ reason: 'place_expired' })
+})
+
 it('takes the running room from a thief once the password is changed, whatever grant they hold', async () => {
   const { signIn } = test.platform
   const [token, stolen] = [await signIn(), await signIn()]

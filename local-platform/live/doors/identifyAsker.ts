@@ -20,6 +20,7 @@ const personOf = ({ user, signIn }: Caller) => ({
   participantId: user.id,
   accountUserId: user.id,
   signInId: signIn.id,
+  signInRenewals: signIn.renewals,
 })
 
 /** Whether a host has put somebody out of the running room, or taken the controls that their account gives them. */

@@ -8,10 +8,18 @@ import type { EntryRefusal } from './entryRefusal'
 import { hasLostSeat } from './registrationSeats'
 import { hasUid } from './mediaUidOwners'
 
-/** An account's place in a room ends with the sign-in that took it, as after a change of password. */
-export function hasSignedOut({ platform }: Live, { signInId }: Pick<AdmissionGrant, 'signInId'>): boolean {
-  const signIn = signInId ? platform.records.of(SIGN_INS).get(signInId) : undefined
-  return signIn !== undefined && signIn?.endedAt !== null
+/**
+ * An account's place in a room ends with the sign-in that took it, as after a change of password. The browser in which that
+ * was changed stays signed in by a new token: once its person has come in by that, whoever has a copy of the old one is out.
+ */
+export function hasSignedOut(
+  { platform }: Live,
+  { state }: LiveRoom,
+  { signInId, signInRenewals = 0 }: Pick<AdmissionGrant, 'signInId' | 'signInRenewals'>,
+): boolean {
+  if (!signInId) return false
+  const isOfOldToken = signInRenewals < (state?.signInRenewals?.[signInId] ?? 0)
+  return isOfOldToken || platform.records.of(SIGN_INS).get(signInId)?.endedAt !== null
 }
 
 /** Why a grant opens the room no more; null while it does. */
@@ -22,7 +30,7 @@ export function grantFault(
   standing: Standing,
 ): EntryRefusal | 'GRANT_SPENT' | null {
   if (grant.roomId !== room.id || grant.sittingId !== room.sittingId) return 'GRANT_SPENT'
-  if (hasLostSeat(room, grant) || !hasUid(live, room, grant) || hasSignedOut(live, grant))
+  if (hasLostSeat(room, grant) || !hasUid(live, room, grant) || hasSignedOut(live, room, grant))
     return 'GRANT_SPENT'
   // Before the session starts, only those have a grant who may start it.
   return room.state && refusalSinceEntry(live, room, { ...grant, standing })

@@ -173,6 +173,7 @@ function admit(
     agoraUid: giveUid(room, participantId, wishedUid),
     accountUserId,
     signInId: caller?.signIn.id ?? held?.signInId,
+    signInRenewals: caller ? caller.signIn.renewals : held?.signInRenewals,
     sittingId: room.sittingId,
     registrationId,
     device,
@@ -237,7 +238,7 @@ function checkHeldGrant(
   const grant = readGrant(live.platform, sent)
   const isTheirs = grant?.roomId === room.id && grant.participantId === participantId
   // Whoever has signed in again has another sign-in, and the same account.
-  const isOfOldSignIn = isTheirs && hasSignedOut(live, grant) && grant.accountUserId !== caller?.user.id
+  const isOfOldSignIn = isTheirs && hasSignedOut(live, room, grant) && grant.accountUserId !== caller?.user.id
   if (!isTheirs || isOfOldSignIn) throw grantRefusal('place_expired')
   // A host who opens the room for the next event at once takes the sitting along, and nobody else does.
   const isOfSession = room.uidOwners.get(grant.agoraUid) !== undefined || isKnownThere(room, participantId)

@@ -47,6 +47,8 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   place.socket = socket
   state.identities[participantId] = grant.accountUserId
   state.personKeys[participantId] = personKeysOf(grant)
+  if (grant.signInId && grant.signInRenewals)
+    state.signInRenewals = { ...state.signInRenewals, [grant.signInId]: grant.signInRenewals }
   if (!before) carryDecisions(room, state, place)
   if (!state.admittedIds.includes(participantId)) state.admittedIds.push(participantId)
 

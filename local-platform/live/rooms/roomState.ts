@@ -106,6 +106,8 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   awayUntil?: Record<string, number>
   /** Every identity of this sitting and its account: nobody else may come in under it. */
   identities: Record<string, string | null>
+  /** Of sign-ins that have got new tokens: the newest one by which their person has come in. */
+  signInRenewals?: Record<string, number>
   /** All that is known of the person behind each identity, the surest first. */
   personKeys: Record<string, readonly PersonKey[]>
   /** When the last of those who have left was surely still there. */
@@ -158,6 +160,19 @@ export const emptySurface = (): StageSurface => ({
 export function stageOf(state: RoomState, scope: string): Stage {
   return (state.stages[scope] ??= { elements: [], revision: 0, ...emptySurface() })
 }
+
+/**
+ * Whether only the team is in, and an audience waits for the start: that of a webinar, or of a planned live stream. What
+ * is on air at other places anyway, the audience may see, too.
+ */
+export const isRehearsal = ({
+  sessionType,
+  eventId,
+  isLiveStreaming,
+  webinarLaunchedAt,
+}: Pick<RoomState, 'sessionType' | 'eventId' | 'isLiveStreaming' | 'webinarLaunchedAt'>): boolean =>
+  webinarLaunchedAt === null &&
+  (sessionType === 'webinar' || (sessionType === 'livestream' && eventId !== null && !isLiveStreaming))
 
 export interface SessionStart {
   sessionId: string

@@ -99,7 +99,9 @@ class Broadcasts {
     const live = liveOf(this.#platform)
     const standing = before && host.accountUserId ? presentStandingOf(live, room, host.accountUserId) : null
     return (
-      isThere(room, host) && !hasSignedOut(live, host) && stillRunsRoom(live, room, { ...host, standing })
+      isThere(room, host) &&
+      !hasSignedOut(live, room, host) &&
+      stillRunsRoom(live, room, { ...host, standing })
     )
   }
 
