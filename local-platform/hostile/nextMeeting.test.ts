@@ -130,7 +130,9 @@ const planNext = async (token?: string) => {
 
 /** How the first meeting ends, and how the host comes to the next one. */
 const ENDS: Record<string, (people: TestPage[]) => Promise<PageSettings | void>> = {
-  'the host ends it for all': async ([host]) => void (await host!.ask('meeting-state:end')),
+  'the host ends it for all': async ([host]) => {
+    await host!.ask('meeting-state:end')
+  },
   'all leave, and the host is back after two minutes': async (people) => {
     await leave(people)
     await test.moveClock(120_000)
