@@ -140,7 +140,7 @@ it.each([
   expect([baseline > y, baseline < y + height]).toEqual([true, true])
 })
 
-it('loses nothing: amendments, a text too long for its field, and letters that no font has', async () => {
+it('loses nothing: amendments, a text too long for its field, letters that no font has, and what was left empty', async () => {
   const pages = await signAndRead(
     sample.pdf,
     { 'client:text': `अ ${'word '.repeat(700)}END` },
@@ -151,7 +151,7 @@ it('loses nothing: amendments, a text too long for its field, and letters that n
     .map((items) => items.map(({ text }) => text).join(' '))
   expect(`${amendments} ${more}`).toMatch(/^Amendments.*LAST/)
   expect(rest.join(' ')).toMatch(
-    /^Entries in full.*\[U\+905\].*END.*Record of signing.*Анна Ковальчук.*Filled in +Company \(page 1\)/,
+    /^Entries in full.*\[U\+905\].*END.*Record of signing.*Анна Ковальчук.*Filled in +Company \(page 1\).*Left empty +Email for invoices \(page 1\)/,
   )
 })
 

@@ -131,11 +131,18 @@ const entriesOf = ({ fields }: Copy, { values }: Signature) =>
     })
     .join(', ')
 
+/** What a party was asked for and left out: the host's words for it stood on the signing page, and nowhere else in here. */
+const emptyOf = ({ fields }: Copy, { roleId, values }: Signature) =>
+  fields
+    .filter(({ id, roleId: owner }) => owner === roleId && !(Object.hasOwn(values, id) && values[id]))
+    .map(({ label, type, page }) => `${label || type} (page ${page + 1})`)
+    .join(', ')
+
 function listSigners(record: Appendix, copy: Copy) {
   const { parties, signatures } = copy
   for (const party of parties) {
     const signature = signatures.find(({ roleId }) => roleId === party.roleId)
-    record.heading(`${signature?.legalName ?? party.name} (${party.roleName})`, 6)
+    record.heading(`${signature?.legalName ?? party.name} (${party.roleName})`, 7)
     if (!signature) {
       record.facts([['Signed', 'No']])
       continue
@@ -146,6 +153,7 @@ function listSigners(record: Appendix, copy: Copy) {
       ['Identified by', proofOf(party, signature)],
       ['Network address', signature.address],
       ['Filled in', entriesOf(copy, signature) || '–'],
+      ['Left empty', emptyOf(copy, signature) || '–'],
     ])
   }
 }

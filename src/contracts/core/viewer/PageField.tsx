@@ -1,7 +1,7 @@
-import type { ContractViewField } from '@protocol/contracts/records'
+import type { ContractFieldType, ContractViewField } from '@protocol/contracts/records'
 import { isRecord, textOf } from '@protocol/fields'
 import { type CSSProperties, type PointerEvent, useRef, useState } from 'react'
-import { useTranslation } from '@/lib/language/translate'
+import { text, type Translate, useTranslation } from '@/lib/language/translate'
 import { clampFieldGeometry, type FieldBox } from '../document/fields'
 import { getSignatureFontFamily } from '../signature/signatureFonts'
 
@@ -25,7 +25,27 @@ export interface PageFieldProps {
   onEdit?: (fieldId: string, box: FieldBox) => void
 }
 
-function FieldContent({ field, value, signatureImages }: PageFieldProps & { value: unknown }) {
+const KINDS: Record<ContractFieldType, string> = {
+  signature: text('Signature'),
+  initials: text('Initials'),
+  date: text('Date'),
+  email: text('Email'),
+  text: text('Text'),
+  checkbox: text('Checkbox'),
+}
+
+/**
+ * What a field is called on its page. Signers are asked for what is theirs to enter by the host's labels. Any other of
+ * these would read like a term there, and be missing in the signed PDF.
+ */
+function nameOf(t: Translate, { field, ownRoleId }: PageFieldProps): string {
+  const { type, label, roleId } = field
+  const isAskedFor = roleId === ownRoleId && ['text', 'email', 'checkbox'].includes(type)
+  return ((!ownRoleId || isAskedFor) && label) || t(KINDS[type])
+}
+
+function FieldContent(props: PageFieldProps & { value: unknown }) {
+  const { field, value, signatureImages } = props
   const t = useTranslation()
   if (isRecord(value) && value.method === 'typed')
     return (
@@ -48,7 +68,7 @@ function FieldContent({ field, value, signatureImages }: PageFieldProps & { valu
   }
   if (typeof value === 'boolean') return <span>{value ? '☑' : '☐'}</span>
   if (typeof value === 'string' || typeof value === 'number') return <span>{value}</span>
-  const name = field.type === 'checkbox' ? '☐' : field.label || field.type
+  const name = field.type === 'checkbox' ? '☐' : nameOf(t, props)
   return <span>{field.required ? `${name} *` : name}</span>
 }
 
@@ -115,11 +135,7 @@ export function PageField(props: PageFieldProps) {
   const { values, isDraft } = props.signatures?.find(({ roleId }) => roleId === field.roleId) ?? {}
   const value = values && Object.hasOwn(values, field.id) ? values[field.id] : null
   const isSelected = props.selectedId === field.id
-  const name = [
-    field.label || field.type,
-    role?.name ?? t('Unassigned'),
-    `${t('page')} ${field.page + 1}`,
-  ].join(', ')
+  const name = [nameOf(t, props), role?.name ?? t('Unassigned'), `${t('page')} ${field.page + 1}`].join(', ')
   const content = <FieldContent {...props} value={value} />
   const style = {
     left: `${box.x * 100}%`,

@@ -92,6 +92,21 @@ it('writes out what somebody has entered and a field cannot show, for the next o
   expect(screen.queryByRole('definition')).toBeNull()
 })
 
+it('shows a signer no words of the host that only stand in fields which others have yet to fill', () => {
+  const fields = ['tenant', 'owner'].map((roleId) => ({
+    ...FIELD,
+    id: roleId,
+    roleId,
+    label: `For ${roleId}`,
+  }))
+  const { container, rerender } = render(<Viewer fields={fields} />)
+  const words = () =>
+    [...container.querySelectorAll('.hv-contract-field')].map(({ textContent }) => textContent)
+  expect(words()).toEqual(['For tenant', 'For owner'])
+  rerender(<Viewer fields={fields} ownRoleId="tenant" />)
+  expect(words()).toEqual(['For tenant', 'Text'])
+})
+
 it('follows a leader without echoing, and reports once its own reader scrolls', async () => {
   const onViewChange = vi.fn()
   const { rerender } = render(<Viewer followView={{ page: 1, offset: 0.25 }} onViewChange={onViewChange} />)
