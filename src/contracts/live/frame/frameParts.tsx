@@ -99,11 +99,12 @@ export function FrameBanner({ title, isDone, action, children }: BannerProps) {
   )
 }
 
-export function Amendments({ text }: { text: string | undefined }) {
+/** `isOpen`: for somebody who is to sign them, too. */
+export function Amendments({ text, isOpen }: { text: string | undefined; isOpen?: boolean }) {
   const t = useTranslation()
   if (!text) return null
   return (
-    <details className={BANNER_CLASSES}>
+    <details className={BANNER_CLASSES} open={isOpen}>
       <summary className="focus-ring cursor-pointer rounded-sm font-medium">{t('Amendments')}</summary>
       <p className="mt-1 wrap-anywhere whitespace-pre-wrap text-muted-foreground">{text}</p>
     </details>

@@ -99,7 +99,7 @@ export function SignerBanners({
       {!isCompleted && !isSigned && visit.liveSigner?.lacksEmail(view) && (
         <FrameBanner>{t('Enter your email when signing to receive your copy.')}</FrameBanner>
       )}
-      {!final && <Amendments text={view.amendments} />}
+      {!final && <Amendments isOpen text={view.amendments} />}
       {isProposing && (
         <div className={BANNER_CLASSES}>
           <div className="mx-auto max-w-xl py-1">
