@@ -1,5 +1,6 @@
 import { listOf, numberOrNull, textOf } from '@protocol/fields'
 import { liveOf } from '../live/live'
+import { isRehearsal } from '../live/rooms/roomState'
 import type { PlatformEvent } from '../ground/events'
 import type { Platform } from '../platform'
 import { type EventRecord, firstText, isSessionOf, sessionsIn } from './eventRecords'
@@ -17,8 +18,7 @@ import {
 /** The session that a room holds now. A webinar counts from its launch: a rehearsal neither starts nor ends it. */
 function findHeldSession(platform: Platform, roomId: string): EventRecord | null {
   const state = liveOf(platform).rooms.byId(roomId)?.state
-  const isOnAir = state && (state.sessionType !== 'webinar' || state.webinarLaunchedAt !== null)
-  const session = isOnAir && state.eventId ? sessionsIn(platform).get(state.eventId) : null
+  const session = state?.eventId && !isRehearsal(state) ? sessionsIn(platform).get(state.eventId) : null
   const mayRun = session && !['draft', 'cancelled', 'canceled'].includes(firstText(session, 'status'))
   return mayRun && isSessionOf(platform, session, roomId) ? session : null
 }

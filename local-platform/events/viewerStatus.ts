@@ -1,14 +1,14 @@
 import type { Platform } from '../platform'
 import { liveOf } from '../live/live'
-import type { RoomState } from '../live/rooms/roomState'
+import { isRehearsal, type RoomState } from '../live/rooms/roomState'
 import { isSessionOf, sessionsIn } from './eventRecords'
 import { findEventState } from './publicEvent'
 
 type Status = 'live' | 'waiting' | 'ended' | 'unknown'
 
-function statusOfSession({ sessionType, webinarLaunchedAt, webinarEndedAt }: RoomState): Status {
-  if (sessionType !== 'webinar' || webinarLaunchedAt) return 'live'
-  return webinarEndedAt ? 'ended' : 'waiting'
+function statusOfSession(state: RoomState): Status {
+  if (!isRehearsal(state)) return 'live'
+  return state.webinarEndedAt ? 'ended' : 'waiting'
 }
 
 /** Whether there is anything to watch, for pages that wait outside. The event they wait for may not be the one that runs. */

@@ -3,6 +3,7 @@ import { text } from '@/lib/language/text'
 import { Refusal } from '../../ground/refusal'
 import type { Live } from '../../live/live'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
+import { isRehearsal } from '../../live/rooms/roomState'
 import { type EventRecord, firstText, isSessionOf, sessionsIn } from '../eventRecords'
 import { nounOf } from '../eventSettings'
 import { findEventState } from '../publicEvent'
@@ -54,6 +55,6 @@ export function broadcastStatusOf(
   if (!state || (event && state.eventId && state.eventId !== event.id)) return 'waiting'
   if (state.webinarLaunchedAt) return 'live'
   if (state.webinarEndedAt && (!event || state.eventId)) return 'ended'
-  const isWebinar = state.sessionType === 'webinar' || (event !== null && nounOf(event) !== 'meeting')
-  return isWebinar ? 'waiting' : 'live'
+  const hasAudience = isRehearsal(state) || (event !== null && nounOf(event) !== 'meeting')
+  return hasAudience ? 'waiting' : 'live'
 }

@@ -12,6 +12,7 @@ import { whiteLabelOf } from '../../partners/agency/agencies'
 import { acceptCoHostInvite } from '../../workspace/cohosts/roomCoHosts'
 import { roleOf } from '../rooms/roles'
 import { standingOf } from '../rooms/roomRecords'
+import { isRehearsal } from '../rooms/roomState'
 import { type AdmissionGrant, readGrant } from './admissionGrants'
 import { grantIn } from './tokenRoutes'
 import { idTimeOf } from '../../ground/storage/ids'
@@ -57,7 +58,7 @@ function leadAudienceOn({ platform }: Live, { key, state }: LiveRoom) {
   const webinarId = state.eventId
   const event = sessionsIn(platform).get(webinarId)
   if (event && needsRegistration(platform, event)) return { door: `/Register?webinar_id=${webinarId}` }
-  if (state.sessionType !== 'webinar') return {}
+  if (state.sessionType !== 'webinar' && !isRehearsal(state)) return {}
   const onNow = state.webinarLaunchedAt !== null
   return { forward: { roomId: key, webinarId, onNow, title: firstText(event ?? {}, 'title') } }
 }

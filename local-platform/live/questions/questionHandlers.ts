@@ -1,6 +1,7 @@
 import type { ChatMessage } from '@protocol/room/records'
 import { isId } from '../../ground/storage/ids'
 import { acceptMessage } from '../chat/chatHandlers'
+import { isRehearsal } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
 import { needManager, shortText, type Handlers, type Seat } from '../socket/seat'
 import { QUESTIONS } from './questions'
@@ -20,7 +21,7 @@ function needAsker({ live, room, state, id }: Seat, questionId: string) {
   if (recipientId === id) throw new Denied('cannot_message_self')
   if (room.placeOfAnybody(recipientId)) return { recipientId, qaQuestion: question.question }
   throw new Denied(
-    state.sessionType === 'webinar' && !state.webinarLaunchedAt ? 'webinar_not_started' : 'recipient_offline',
+    isRehearsal(state) ? 'webinar_not_started' : 'recipient_offline',
   )
 }
 

@@ -3,6 +3,7 @@ import type { RoomNotices } from '@protocol/room/events'
 import { personForOthers } from '../rooms/personForOthers'
 import { applyRole, runsRoom } from '../rooms/roles'
 import { mayAsGuest, maySend } from '../rooms/rights'
+import { isRehearsal } from '../rooms/roomState'
 import { tellNeighbours } from '../breakouts/breakoutPlaces'
 import { countReaction, noteEngagement } from '../people/noteEngagement'
 import { tellSendingPermission } from '../people/tellSendingPermission'
@@ -91,9 +92,12 @@ export const sessionHandlers: Handlers = {
 
   'meeting-state:livestream-update': ({ isLiveStreaming }, seat) => {
     needManager(seat)
-    const { state, room } = seat
+    const { state, room, live } = seat
+    const wasRehearsal = isRehearsal(state)
     // A page speaks for its own destinations only; another host's may still be on air.
     state.isLiveStreaming = isLiveStreaming === true || !!state.converters?.length || !!state.hasOwnStream
+    if (wasRehearsal && !isRehearsal(state))
+      live.platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })
     room.tell('meeting-state:livestream-changed', { isLiveStreaming: state.isLiveStreaming })
     room.changed()
   },

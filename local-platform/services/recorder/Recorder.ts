@@ -2,6 +2,7 @@ import { Refusal } from '../../ground/refusal'
 import { text } from '@/lib/language/text'
 import { liveOf } from '../../live/live'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
+import { isRehearsal } from '../../live/rooms/roomState'
 import type { Platform } from '../../platform'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { capturesOf } from './capture/captures'
@@ -73,9 +74,10 @@ export class Recorder {
   #followWebinar(roomId: string) {
     const recording = this.#recordings.get(roomId)
     if (!recording) return
-    const launchedAt = recording.room.state?.webinarLaunchedAt ?? null
+    const { state } = recording.room
+    const launchedAt = state?.webinarLaunchedAt ?? null
     if (recording.webinarLaunchedAt !== null && launchedAt === null) void recording.stop()
-    if (recording.webinarLaunchedAt === null && launchedAt !== null) recording.goOnAir()
+    if (state && !isRehearsal(state)) recording.goOnAir()
     recording.webinarLaunchedAt = launchedAt
   }
 }

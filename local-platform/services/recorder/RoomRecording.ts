@@ -3,6 +3,7 @@ import { text } from '@/lib/language/text'
 import { isDiskFull } from '../../ground/storage/database'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Place } from '../../live/rooms/place'
+import { isRehearsal } from '../../live/rooms/roomState'
 import { speechOf } from '../../live/speech/speech'
 import type { Platform } from '../../platform'
 import { openRecording, stopRecording } from '../../workspace/recordings/capture/recordingLife'
@@ -73,7 +74,7 @@ export class RoomRecording {
     this.sid = facts.sid
     this.room = facts.room
     this.webinarLaunchedAt = facts.room.state?.webinarLaunchedAt ?? null
-    this.#isRehearsal = facts.room.state?.sessionType === 'webinar' && this.webinarLaunchedAt === null
+    this.#isRehearsal = facts.room.state !== null && isRehearsal(facts.room.state)
     this.startedAt = platform.clock.now()
     this.#platform = platform
     this.#capture = capture

@@ -11,7 +11,7 @@ import { isForAll } from '../../../live/chat/readableMessages'
 import { liveOf } from '../../../live/live'
 import type { LiveRoom } from '../../../live/rooms/liveRoom'
 import type { Place } from '../../../live/rooms/place'
-import type { KeptMessage, RoomState } from '../../../live/rooms/roomState'
+import { isRehearsal, type KeptMessage, type RoomState } from '../../../live/rooms/roomState'
 import type { Platform } from '../../../platform'
 import type { StoredFile } from '../../../services/files/fileStore'
 import { findSavedSession, recordingsOf } from '../../history/savedSessions'
@@ -63,7 +63,7 @@ export function openRecording(
     roomName,
     sessionId,
     eventId: findRecordedEvent(platform, room),
-    isBackstage: state?.sessionType === 'webinar' && state.webinarLaunchedAt === null,
+    isBackstage: state !== null && isRehearsal(state),
     sid,
     // A page names the group: the room's id keeps it from joining the recordings of another room.
     sessionGroupId: `${roomId}:${sessionGroupId || sid}`,

@@ -1,0 +1,60 @@
+import { expect, it } from 'vitest'
+import { startLiveTest } from '../startLiveTest'
+
+const test = startLiveTest()
+
+async function seenFromOutside(webinarId: string) {
+  const { platform, page } = test
+  const admit = (link: object) =>
+    platform.call('POST', '/api/webinar-viewer/demo/admit', {
+      body: { viewerSessionId: `watching ${JSON.stringify(link)}`, name: 'Vera', ...link },
+    })
+  const token = await platform.signIn()
+  const event = await platform.call('GET', `/api/entities/scheduled-meeting/${webinarId}`, { token })
+  const found = await platform.call('GET', '/api/element/meeting-by-name?name=demo')
+  return {
+    studio: (await page('Gus').askDoor()).body.code ?? 'open',
+    viewers: [(await admit({})).body.status, (await admit({ webinarId })).body.status],
+    leadsTo: found.body.forward?.webinarId,
+    event: event.body.currentStatus,
+  }
+}
+
+it.each([
+  ['webinar', 'webinar'],
+  ['live_stream', 'livestream'],
+])('keeps the audience of a planned %s out until it is started', async (session_type, sessionType) => {
+  const { platform, host } = test
+  const token = await platform.signIn()
+  const plan = { title: 'Kiln opening', room_id: 'demo', session_type, scheduled_start: new Date() }
+  const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body: plan })).body
+  const join = { scheduledMeetingId: id, sessionType }
+  const waiting = {
+    studio: 'WEBINAR_BROADCAST_NOT_LIVE',
+    viewers: ['waiting', 'waiting'],
+    leadsTo: id,
+    event: 'scheduled',
+  }
+  const early = await host({ join }).enter()
+  expect(await seenFromOutside(id)).toEqual(waiting)
+  // They only try it out, and come back later.
+  await early.ask('meeting-state:end')
+  const hana = await host({ join }).enter()
+  expect(await seenFromOutside(id)).toEqual(waiting)
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  expect(await seenFromOutside(id)).toMatchObject({ studio: 'open', viewers: ['live', 'live'], event: 'live' })
+})
+
+it('lets everybody into a live stream that is not planned, or is on air at other places', async () => {
+  const { platform, host } = test
+  const token = await platform.signIn()
+  const quick = await host({ join: { sessionType: 'livestream' } }).enter()
+  expect(await seenFromOutside('')).toMatchObject({ studio: 'open', viewers: ['live', 'live'] })
+  await quick.ask('meeting-state:end')
+  const plan = { title: 'Opening', room_id: 'demo', session_type: 'live_stream', scheduled_start: new Date() }
+  const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body: plan })).body
+  const hana = await host({ join: { scheduledMeetingId: id, sessionType: 'livestream' } }).enter()
+  hana.tell('meeting-state:livestream-update', { isLiveStreaming: true })
+  await hana.next('meeting-state:livestream-changed')
+  expect(await seenFromOutside(id)).toMatchObject({ studio: 'open', event: 'live' })
+})
