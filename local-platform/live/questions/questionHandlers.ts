@@ -20,9 +20,7 @@ function needAsker({ live, room, state, id }: Seat, questionId: string) {
   if (!recipientId) throw new Denied('recipient_unverified')
   if (recipientId === id) throw new Denied('cannot_message_self')
   if (room.placeOfAnybody(recipientId)) return { recipientId, qaQuestion: question.question }
-  throw new Denied(
-    isRehearsal(state) ? 'webinar_not_started' : 'recipient_offline',
-  )
+  throw new Denied(isRehearsal(state) ? 'webinar_not_started' : 'recipient_offline')
 }
 
 /** A host's private answer to a question travels as a message of the chat. */

@@ -42,7 +42,11 @@ it.each([
   const hana = await host({ join }).enter()
   expect(await seenFromOutside(id)).toEqual(waiting)
   await hana.ask('meeting-state:session-update', { webinarStarted: true })
-  expect(await seenFromOutside(id)).toMatchObject({ studio: 'open', viewers: ['live', 'live'], event: 'live' })
+  expect(await seenFromOutside(id)).toMatchObject({
+    studio: 'open',
+    viewers: ['live', 'live'],
+    event: 'live',
+  })
 })
 
 it('lets everybody into a live stream that is not planned, or is on air at other places', async () => {
