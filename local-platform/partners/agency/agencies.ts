@@ -10,7 +10,7 @@ import { AGENCY_BRAND_COLOR_DEFAULTS } from '@/lib/agency/agencyBrand'
 import { PRODUCT_NAME } from '@/lib/branding/productBrand'
 import { text } from '@/lib/language/text'
 import { type Caller, isRoomScoped } from '../../accounts/users/callers'
-import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
+import { TEAM_MEMBERS, type User, USERS } from '../../accounts/users/users'
 import { letter } from '../../ground/letters'
 import { forbidden } from '../../ground/refusal'
 import { noneOf } from '../../ground/storage/conditions'
@@ -149,6 +149,18 @@ export function homeOf(platform: Platform, email: string): { name: string; origi
   const isOfAgency = user?.passwordHash && (own || !(user.ownsWorkspace || wasElsewhere()))
   const site = isOfAgency ? liveSiteOf(platform, agency) : ''
   return { name: agency.name, origin: site || platform.origin }
+}
+
+/** What went to a colleague who has left, and answers to what the agency sends, go to its owner from then on. */
+export function takeAgencyMail({ records }: Ground, owner: Stored<User>, leaver: string) {
+  const agency = records.of(AGENCIES).find({ ownerId: owner.id })
+  if (!agency) return
+  const { id, supportEmail, handoffSender } = agency
+  const settle = (address: string) => (address.toLowerCase() === leaver ? owner.email : address)
+  const replyToEmail = settle(handoffSender.replyToEmail)
+  records
+    .of(AGENCIES)
+    .update(id, { supportEmail: settle(supportEmail), handoffSender: { ...handoffSender, replyToEmail } })
 }
 
 /** Mails the agency's support address, unless it has switched off news of this kind. */

@@ -8,6 +8,7 @@ import { findRegistration, hasSeat } from '../../events/registrations/registrati
 import { withdrawSpeaker } from '../../events/schedule/invitations'
 import { announceSession } from '../../events/schedule/sessionRoutes'
 import { changeSession, WEBINAR_ROLES } from '../../events/schedule/storeSession'
+import { takeAgencyMail } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
 import { takeHandoffEmail } from '../account/handoffEmail'
 import { ROOMS } from '../rooms/roomRecord'
@@ -46,6 +47,7 @@ function dropLeaver(platform: Platform, ownerId: string, userId: string) {
   if (!owner || !leaver) return
   const { email } = leaver
   takeHandoffEmail(platform, owner, email)
+  takeAgencyMail(platform, owner, email)
   const rooms = records.of(ROOMS)
   for (const { id, coHostIds } of rooms.list({ ownerId }))
     if (coHostIds?.includes(userId)) rooms.update(id, { coHostIds: without(coHostIds, userId) })
