@@ -1,6 +1,11 @@
 import { expect, it } from 'vitest'
 import type { StageElement } from '@protocol/room/records'
-import { contractSignatureList, contractStatusOf } from '@/elements/records/contract'
+import {
+  contractSignatureList,
+  contractStatusOf,
+  labelOfParty,
+  readContract,
+} from '@/elements/records/contract'
 import { normalizeStageElement } from '@/realtime/room/records/elements/stageElements'
 import { startLiveTest } from '../../live/startLiveTest'
 import type { Any, TestPage } from '../../live/TestPage'
@@ -393,6 +398,16 @@ it('takes a signature only for what is on the signer’s screen, on stage and in
   expect((await sign(gus, typed('participant', 'Gus', seen))).reason).toBe('contract_changed')
   expect((await sign(gus, typed('participant', 'Gus'))).ok).toBe(true)
   expect((await sign(hana, typed('host', 'Hana'))).contract.status).toBe('completed')
+})
+
+it('keeps what the host had written over a signature', async () => {
+  const label = 'For the free month only'
+  const element = await createOwn({ signatures: { fields: [{ id: 'g', role: 'guest', label }] } })
+  const { gus, hana, sign, stored } = await showInRoom(element)
+  await sign(gus, typed('participant', 'Gus'))
+  await sign(hana, typed('host', 'Hana'))
+  const contract = readContract(await stored())
+  expect([labelOfParty(contract, 'participant'), labelOfParty(contract, 'host')]).toEqual([label, undefined])
 })
 
 it('notes only an address that the signer has proved', async () => {

@@ -33,6 +33,8 @@ export interface ContractSignature {
   signature_data: string
   signature_type?: SignatureMethod
   signature_source?: 'in_room_local'
+  /** The host's words over it, as its signer saw them. */
+  label?: string
   signed_at: string
   ip_address?: string
   /** The meeting in which it was given. */
@@ -174,6 +176,15 @@ export function signatureMethodsOf(contract: ContractElement): [SignatureMethod,
 
 export const signatureOfParty = (contract: { signatures?: unknown }, party: ContractParty) =>
   contractSignatureList(contract).find((entry) => entry.party === party)
+
+/** What the host has written over a party's signature, if anything. The settings that say so go once anybody has signed. */
+export function labelOfParty(contract: ContractElement, party: ContractParty): string | undefined {
+  const role = party === 'host' ? 'host' : 'guest'
+  const settings = signatureSettingsOf(contract)
+  const label =
+    signatureOfParty(contract, party)?.label ?? settings?.fields.find((field) => field.role === role)?.label
+  return DEFAULT_FIELDS.some((usual) => usual.label === label) ? undefined : label
+}
 
 export const haveBothSigned = (contract: { signatures?: unknown }): boolean =>
   CONTRACT_PARTIES.every((party) => signatureOfParty(contract, party))

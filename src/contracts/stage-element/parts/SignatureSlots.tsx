@@ -5,9 +5,9 @@ import {
   CONTRACT_PARTIES,
   type ContractParty,
   contractSignatureList,
+  labelOfParty,
   signatureMethodsOf,
   signatureOfParty,
-  signatureSettingsOf,
   takesSignatures,
 } from '@/elements/records/contract'
 import { getIntlLocale } from '@/lib/language/activeLocale'
@@ -35,10 +35,8 @@ function SignatureSlot({ view, party, onSign }: SignatureSlotsProps & { party: C
   const { contract } = view
   const signature = signatureOfParty(contract, party)
   const isOwn = viewerRights(view).signsAs === party
-  const role = party === 'host' ? 'host' : 'guest'
   const label =
-    signatureSettingsOf(contract)?.fields.find((field) => field.role === role)?.label ||
-    (party === 'host' ? t('Host signature') : t('Guest signature'))
+    labelOfParty(contract, party) || (party === 'host' ? t('Host signature') : t('Guest signature'))
   return (
     <section aria-label={label} className="flex flex-col gap-2">
       <h3 className="flex items-center gap-1.5 text-xs font-medium text-muted-foreground">
