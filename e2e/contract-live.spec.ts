@@ -25,6 +25,9 @@ test('two guests sign together on stage, although one of them came after the lau
     [gus, lea].map(async (guest) => {
       await expect(guest.button('Sign')).toBeVisible({ timeout: 60_000 })
       await guest.reads('Page 2 of 3 · 100%')
+      // They sign the last page, too, though the host has not turned to it.
+      await guest.page.getByRole('region', { name: 'Contract preview' }).press('End')
+      await guest.reads('Page 3 of 3 · 100%')
       await guest.signsOnStage()
     }),
   )

@@ -48,7 +48,10 @@ interface SigningOnStageProps {
   share: LiveContractShare
 }
 
-/** A participant's own copy on stage. It follows the leader, except while they write a proposal. */
+/**
+ * A participant's own copy on stage. It follows the leader, except while they write a proposal; in between they scroll as
+ * they like, for they also sign the pages that nobody has shown them.
+ */
 export default function SigningOnStage({ api, copyId, share }: SigningOnStageProps) {
   const t = useTranslation()
   const visit = useRecipientVisit(
@@ -100,7 +103,6 @@ export default function SigningOnStage({ api, copyId, share }: SigningOnStagePro
             {...{ visit, copy, zoom }}
             annotatable
             toolbar={false}
-            locked={!isProposing}
             followView={isProposing ? null : followView}
             onScrollFraction={setPosition}
           />
