@@ -118,10 +118,6 @@ const leave = async (pages: TestPage[]) => {
     page.close()
   }
 }
-const cut = async (pages: TestPage[]) => {
-  for (const page of pages) page.close()
-  await new Promise((resolve) => setTimeout(resolve, 100))
-}
 const planNext = async (token?: string) => {
   const body = { title: 'Next call', room_id: 'demo', scheduled_start: new Date().toISOString() }
   const { id } = (await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
@@ -148,8 +144,8 @@ const ENDS: Record<string, (people: TestPage[]) => Promise<PageSettings | void>>
     const { participantId, grant } = people[0]!
     return { participantId, grant: grant ?? undefined }
   },
-  'all links are cut, and the host is back after 10 seconds': async (people) => {
-    await cut(people)
+  'all close their tabs, and the host is back after 10 seconds': async (people) => {
+    for (const page of people) await page.closeTab()
     await test.moveClock(10_000)
   },
   'all leave, and the platform starts again': async (people) => {

@@ -190,4 +190,18 @@ export class TestPage {
   close() {
     this.#socket?.disconnect()
   }
+
+  /** The line breaks as it does when a network fails. */
+  cut() {
+    this.socket.io.engine.close()
+  }
+
+  /** As a browser does it when its tab is closed. */
+  async closeTab() {
+    const { engine } = this.socket.io
+    if (engine.transport.name !== 'websocket') await new Promise((resolve) => engine.once('upgrade', resolve))
+    const { ws } = engine.transport as unknown as { ws: { close: (code: number) => void } }
+    ws.close(1001)
+    await new Promise((resolve) => engine.once('close', resolve))
+  }
 }

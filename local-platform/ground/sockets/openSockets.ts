@@ -8,6 +8,7 @@ import type { Fault, Faults } from '../faults'
 import { isAllowedOrigin } from '../http/allowOrigins'
 import type { Records } from '../storage/records'
 import { findExcess } from '../findExcess'
+import { noteClosedPage } from './closedPages'
 import { closeWhenUnread } from './closeWhenUnread'
 import { watchForFlood } from './watchForFlood'
 import { guardEvents } from './guardEvents'
@@ -72,6 +73,7 @@ export function openSockets(
   sockets.on('new_namespace', guard)
   sockets.engine.on('connection', closeOnFlood)
   sockets.engine.on('connection', closeWhenUnread)
+  sockets.engine.on('connection', noteClosedPage)
 
   sockets.use((socket: PersonSocket, next) => {
     const { token } = socket.handshake.auth

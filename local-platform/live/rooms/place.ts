@@ -29,6 +29,8 @@ export interface PlaceRecord {
   mayShowCamera?: boolean
   /** While this person's controls are locked the camera stays off: it was off, or a host has switched it off. */
   isCameraHeld?: boolean
+  /** The link is lost because the page was closed or loaded anew, so it does not come back by itself. */
+  isPageClosed?: boolean
 }
 
 export interface Place extends PlaceRecord {

@@ -1,5 +1,4 @@
 import { expect, it } from 'vitest'
-import { USERS } from '../../accounts/users/users'
 import { type Room, ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
@@ -43,25 +42,28 @@ it('begins the next meeting once all have left and a host presses Join, for whom
 })
 
 it('goes on with a meeting that is not over', async () => {
-  const { hana, gus } = await meet()
+  const { hana } = await meet()
   // The host has closed the tab, and a guest is still there.
   await leave(hana)
   const back = await test.host({ door }).enter()
   expect(await readsIn(back)).toEqual(['Our plan'])
+})
 
-  // All links are lost for a moment. A colleague who comes meanwhile ends nobody's meeting.
-  const { id: coleId } = test.platform.records.of(USERS).find({ email: 'other@example.com' })!
-  changeRoom({ coHostIds: [coleId] })
-  back.close()
-  gus.close()
+const FAILURES: Record<string, (people: TestPage[]) => unknown> = {
+  'the platform starts again': () => test.platform.restart(),
+  'the network fails': (people) => people.forEach((page) => page.cut()),
+  'all load their pages anew': (people) => Promise.all(people.map((page) => page.closeTab())),
+}
+
+it.each(Object.keys(FAILURES))('ends no meeting by a host who is back first, when %s', async (failure) => {
+  const { hana, gus } = await meet()
+  await FAILURES[failure]!([hana, gus])
   await expect.poll(async () => (await test.page('Nia').askDoor()).body.code).toBe('ROOM_NOT_STARTED')
-  const token = await test.platform.signIn('other@example.com')
-  await test.page('Cole', { token, door }).enter()
-  for (const page of [back, gus]) {
-    await page.connect()
-    expect(await page.join()).toBe('in')
-    expect(await readsIn(page)).toEqual(['Our plan'])
-  }
+  // In a new tab, by the room's link.
+  const again = await test.host({ door }).enter()
+  await gus.connect()
+  expect(await gus.join()).toBe('in')
+  for (const page of [again, gus]) expect(await readsIn(page)).toEqual(['Our plan'])
 })
 
 it('keeps what a host has prepared alone and left for a moment', async () => {

@@ -1,6 +1,7 @@
 import { isRecord } from '@protocol/fields'
 import type { ActionDelivery, RoomNoticeName, RoomRequestName } from '@protocol/room/events'
 import type { Socket } from 'socket.io'
+import { hasClosedPage } from '../../ground/sockets/closedPages'
 import type { Live } from '../live'
 import { loseLink } from '../people/leaveRoom'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -61,7 +62,9 @@ export function answerRoomRequests(live: Live, socket: Socket, handlers: Handler
   }
   socket.on('disconnect', () => {
     const seat = seatOf(live, socket)
-    if (seat?.place.socket === socket) loseLink(live, seat.room, seat.place)
+    if (seat?.place.socket !== socket) return
+    seat.place.isPageClosed = hasClosedPage(socket)
+    loseLink(live, seat.room, seat.place)
   })
 }
 
