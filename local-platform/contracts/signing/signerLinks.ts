@@ -1,6 +1,7 @@
 import { timingSafeEqual } from 'node:crypto'
 import { isContractExpired } from '@protocol/contracts/expiry'
 import { isSignerToken } from '@protocol/contracts/formats'
+import { isClosed } from '../../accounts/users/closedAccounts'
 import { digestOf } from '../../ground/oneTimeSecrets'
 import type { Platform } from '../../platform'
 import { findColleague } from '../colleagues'
@@ -38,9 +39,11 @@ export function readSignerLink(platform: Platform, copyId: string, token: string
     timingSafeEqual(Buffer.from(token), Buffer.from(tokenOf(platform, copy.id, roleId, generation))),
   )
   refuseUnless(party, 'invalid_signer_link')
-  // Whoever has left the team signs nothing more in its name.
-  const isLost = party.userId !== undefined && !findColleague(platform, copy.ownerId, party.userId)
-  refuseUnless(!isLost, 'invalid_signer_link')
+  if (party.userId !== undefined) {
+    // Whoever has left the team, or whose account is closed, signs nothing more in its name.
+    const colleague = findColleague(platform, copy.ownerId, party.userId)
+    refuseUnless(colleague && !isClosed(colleague), 'invalid_signer_link')
+  }
   if (generation !== copy.linkGeneration) return { copy, party, fault: 'signer_link_changed' }
   return {
     copy,

@@ -358,11 +358,11 @@ it('lets a team member sign their role and nothing more, and another account not
   ).toMatchObject({ status: 'partially_signed' })
 })
 
-it('takes no signature of the host’s side from somebody who has left the team, though they kept their link', async () => {
-  const ada = { origin: platform.origin, token: await platform.signIn('ada@example.com') }
-  const { copyId } = await sendTestContract(ada)
+it('takes no signature of the host’s side from somebody who has left the team, or whose account is closed, though they kept their link', async () => {
+  const sender = { origin: platform.origin, token: await platform.signIn('ada@example.com') }
+  const { copyId } = await sendTestContract(sender)
   const signer = { copyId, roleId: 'host', name: 'Ada Admin', email: 'ada@example.com' }
-  const link = await readTestSigner(ada, signer)
+  const link = await readTestSigner(sender, signer)
   const members = platform.records.of(TEAM_MEMBERS)
   const { id } = members.find({ email: signer.email })!
   members.update(id, { status: 'removed' })
@@ -371,6 +371,11 @@ it('takes no signature of the host’s side from somebody who has left the team,
   })
   await expect(signByTestLink(platform.origin, link)).rejects.toThrow('invalid_signer_link')
   members.update(id, { status: 'active' })
+  const users = platform.records.of(USERS)
+  const ada = users.find({ email: signer.email })!
+  users.update(ada.id, { staffBlock: 'disabled' })
+  await expect(signByTestLink(platform.origin, link)).rejects.toThrow('invalid_signer_link')
+  users.update(ada.id, { staffBlock: undefined })
   await signByTestLink(platform.origin, link)
 })
 
