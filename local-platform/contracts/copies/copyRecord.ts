@@ -39,6 +39,8 @@ export interface Signature extends Required<ContractSignatureRecord> {
   accountEmail?: string
   /** The network address that the signature came from. */
   address: string
+  /** Whose signatures came only while this one was being given: anybody can write words in place of a name. */
+  unseen?: readonly string[]
 }
 
 export interface Sender {

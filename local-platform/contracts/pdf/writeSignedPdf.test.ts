@@ -159,7 +159,8 @@ it.each([
   ['a code sent to anna@example.com', { road: 'link' }],
   ['Only the name given in the live session: Anna', { road: 'room' }],
   ['Signed in as anna@work.example', { road: 'room', accountEmail: 'anna@work.example' }],
-] as const)('says what has proved who signed: "%s"', async (sentence, proof) => {
+  ['What was signed in that moment by Hana Host', { road: 'link', unseen: ['Hana Host'] }],
+] as const)('says what has proved who signed, and what they had not seen: "%s"', async (sentence, proof) => {
   const record = (await signAndRead(sample.pdf, {}, '', proof)).at(-1) ?? []
   expect(record.map(({ text }) => text).join(' ')).toContain(sentence)
 })

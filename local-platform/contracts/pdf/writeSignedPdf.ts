@@ -154,6 +154,9 @@ function listSigners(record: Appendix, copy: Copy) {
       ['Network address', signature.address],
       ['Filled in', entriesOf(copy, signature) || '–'],
       ['Left empty', emptyOf(copy, signature) || '–'],
+      ...(signature.unseen
+        ? [['Not yet seen', `What was signed in that moment by ${signature.unseen.join(', ')}`] as const]
+        : []),
     ])
   }
 }

@@ -219,6 +219,23 @@ it('asks signers to read anew what somebody else has written while they were sig
   })
 })
 
+it('notes whose signature somebody had not seen yet, for words can stand in it, too', async () => {
+  const { copyId, template, signers } = await sendTestContract(host.sender, {
+    roles: [
+      { name: 'Client', kind: 'signer' },
+      { name: 'Partner', kind: 'signer' },
+    ],
+  })
+  for (const signer of signers) {
+    const link = await openTestLink(platform.origin, signer)
+    const value = sampleSignValue(template.fields, signer.roleId, signer.name, signer.email)
+    const command = { type: 'sign', requestKey: randomUUID(), revision: 1, value, readSignatures: 0 } as const
+    await host.recipient.submitCommand(copyId, command, link)
+  }
+  const { signatures } = platform.records.of(COPIES).need(copyId)
+  expect(signatures.map(({ unseen }) => unseen)).toEqual([undefined, [signers[0].name]])
+})
+
 it('keeps no marks that turn a number around on a page, and not in the signed PDF', async () => {
   const { recipient, manager, sender } = host
   const { copyId, template, signers } = await sendTestContract(sender)

@@ -124,7 +124,9 @@ function eventOf(
     now: platform.clock.now(),
     hasUploaded,
   }
-  return { type, revision, signature: readSignature(value, copy, signing) }
+  const unseen = unread.map(({ legalName }) => legalName)
+  const signature = readSignature(value, copy, signing)
+  return { type, revision, signature: unseen.length > 0 ? { ...signature, unseen } : signature }
 }
 
 /** Signs or proposes, once for each key. */
