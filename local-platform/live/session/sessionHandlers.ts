@@ -3,7 +3,6 @@ import type { RoomNotices } from '@protocol/room/events'
 import { personForOthers } from '../rooms/personForOthers'
 import { applyRole, runsRoom } from '../rooms/roles'
 import { mayAsGuest, maySend } from '../rooms/rights'
-import { isRehearsal } from '../rooms/roomState'
 import { tellNeighbours } from '../breakouts/breakoutPlaces'
 import { countReaction, noteEngagement } from '../people/noteEngagement'
 import { tellSendingPermission } from '../people/tellSendingPermission'
@@ -13,7 +12,7 @@ import { endForbiddenShares } from '../stage/screenShares'
 import { reviewWaitingRoom } from '../waiting-room/reviewWaitingRoom'
 import { tellWaiting } from '../waiting-room/waitingRoomOf'
 import { endMeeting } from './endMeeting'
-import { tellSession } from './tellSession'
+import { setLiveStreaming, tellSession } from './tellSession'
 
 const LARGEST_RECORD = 256_000
 const LARGEST_REACTION = 2_000
@@ -93,12 +92,9 @@ export const sessionHandlers: Handlers = {
   'meeting-state:livestream-update': ({ isLiveStreaming }, seat) => {
     needManager(seat)
     const { state, room, live } = seat
-    const wasRehearsal = isRehearsal(state)
     // A page speaks for its own destinations only; another host's may still be on air.
-    state.isLiveStreaming = isLiveStreaming === true || !!state.converters?.length || !!state.hasOwnStream
-    if (wasRehearsal && !isRehearsal(state))
-      live.platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })
-    room.tell('meeting-state:livestream-changed', { isLiveStreaming: state.isLiveStreaming })
+    const isOnAir = isLiveStreaming === true || !!state.converters?.length || !!state.hasOwnStream
+    setLiveStreaming(live.platform, room, state, isOnAir)
     room.changed()
   },
 

@@ -1,9 +1,24 @@
+import type { Platform } from '../../platform'
 import type { LiveRoom } from '../rooms/liveRoom'
-import type { RoomState } from '../rooms/roomState'
+import { isRehearsal, type RoomState } from '../rooms/roomState'
 
 /** Tells everybody in a room how its session is called, and whether it is on air. */
 export function tellSession(room: LiveRoom, state: RoomState) {
   const { sessionName, sessionType, webinarLaunchedAt, webinarEndedAt, lastWebinarEndedAt } = state
   const session = { sessionName, sessionType, webinarLaunchedAt, webinarEndedAt, lastWebinarEndedAt }
   room.tell('meeting-state:session-changed', session)
+}
+
+/** Notes whether the room's picture goes out, and tells everybody. A planned live stream begins with that. */
+export function setLiveStreaming(
+  { events }: Platform,
+  room: LiveRoom,
+  state: RoomState,
+  isLiveStreaming: boolean,
+) {
+  const wasRehearsal = isRehearsal(state)
+  state.isLiveStreaming = isLiveStreaming
+  if (wasRehearsal && !isRehearsal(state))
+    events.announce('room.event-changed', room.ownerId, { roomId: room.id })
+  room.tell('meeting-state:livestream-changed', { isLiveStreaming })
 }

@@ -2,7 +2,6 @@ import { Refusal } from '../../ground/refusal'
 import { text } from '@/lib/language/text'
 import { liveOf } from '../../live/live'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
-import { isRehearsal } from '../../live/rooms/roomState'
 import type { Platform } from '../../platform'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { capturesOf } from './capture/captures'
@@ -32,6 +31,7 @@ export class Recorder {
     events.on('platform.reset', () => void this.#stopAll())
     const { rooms, nextPatientCame } = liveOf(platform)
     nextPatientCame.subscribe((room, patient) => this.of(room)?.beginNextVisit(patient))
+    rooms.followChanges((room) => this.of(room)?.followAudience())
     for (const room of rooms.all()) {
       if (room.state?.recording.isRecording) showNoRecording(platform, room, RESTART_MESSAGE)
     }
@@ -74,10 +74,8 @@ export class Recorder {
   #followWebinar(roomId: string) {
     const recording = this.#recordings.get(roomId)
     if (!recording) return
-    const { state } = recording.room
-    const launchedAt = state?.webinarLaunchedAt ?? null
+    const launchedAt = recording.room.state?.webinarLaunchedAt ?? null
     if (recording.webinarLaunchedAt !== null && launchedAt === null) void recording.stop()
-    if (state && !isRehearsal(state)) recording.goOnAir()
     recording.webinarLaunchedAt = launchedAt
   }
 }

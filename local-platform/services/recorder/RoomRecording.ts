@@ -66,7 +66,7 @@ export class RoomRecording {
   readonly #stopListening: () => void
   #phase: Phase = { at: 'starting' }
   #pauses: readonly Pause[] = []
-  /** Only the team is there, and waits for a webinar's launch. */
+  /** Only the team is there. */
   #isRehearsal: boolean
   #saved: Promise<unknown> = Promise.resolve()
 
@@ -126,10 +126,12 @@ export class RoomRecording {
     this.#beginNextTake(patient)
   }
 
-  /** The webinar is launched: what was said in its rehearsal is no part of the replay that its registrants get. */
-  goOnAir(): void {
-    if (this.#isRehearsal) this.#beginNextTake()
-    this.#isRehearsal = false
+  /** What the team says before the launch, or once a live stream is off air, is no part of the replay for registrants. */
+  followAudience(): void {
+    const { state } = this.room
+    if (!state || isRehearsal(state) === this.#isRehearsal) return
+    this.#isRehearsal = !this.#isRehearsal
+    this.#beginNextTake()
   }
 
   #beginNextTake(nextPatient?: Place) {

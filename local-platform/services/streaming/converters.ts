@@ -5,6 +5,7 @@ import { liveOf } from '../../live/live'
 import { otherIdsOf } from '../../live/people/carryDecisions'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { RoomState } from '../../live/rooms/roomState'
+import { setLiveStreaming } from '../../live/session/tellSession'
 import type { Platform } from '../../platform'
 import { mayStillManage } from '../recorder/needRoomManager'
 import { isRtmpAddress, REHEARSAL_NOTICE, STREAMING_DESTINATIONS } from './destinations'
@@ -85,8 +86,8 @@ export class Converters {
   }
 
   #tellWhetherLive(room: LiveRoom, state: RoomState) {
-    state.isLiveStreaming = !!state.converters?.length || state.hasOwnStream === true
-    room.tell('meeting-state:livestream-changed', { isLiveStreaming: state.isLiveStreaming })
+    const isOnAir = !!state.converters?.length || state.hasOwnStream === true
+    setLiveStreaming(this.#platform, room, state, isOnAir)
   }
 
   #hasLostStarter(room: LiveRoom, { destinationId, startedBy, starter }: Converter): boolean {

@@ -1,14 +1,17 @@
+import type { JoinPayload } from '@protocol/room/events'
 import { afterEach, expect, it, vi } from 'vitest'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
+import { sessionsIn } from '../../events/eventRecords'
 import { startLiveTest } from '../../live/startLiveTest'
+import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { fakeBrowsers } from '../recorder/testing/fakeBrowsers'
 
 const test = startLiveTest()
 afterEach(() => vi.unstubAllEnvs())
 
-async function hostInRoom() {
-  const hana = await test.host().enter()
+async function hostInRoom(join?: Partial<JoinPayload>) {
+  const hana = await test.host({ join }).enter()
   const token = await test.platform.signIn()
   const ask = (path: string, body: object = {}) =>
     test.platform.call('POST', `/api${path}`, {
@@ -47,6 +50,36 @@ it('streams a webinar from its first watcher until its end, on the browser that 
   await ask('/agora/force-end-meeting/demo', { webinarEnd: true })
   expect((await read(playlistName)).status).toBe(410)
   await expect.poll(() => browsers).toMatchObject([{ isClosed: true }])
+})
+
+it('holds a planned live stream while it goes out, and makes its replay of nothing else', async () => {
+  const browsers = fakeBrowsers()
+  const { call, records, signIn } = test.platform
+  const plan = { title: 'Kiln', room_id: 'demo', session_type: 'live_stream', scheduled_start: new Date() }
+  const token = await signIn()
+  const { id } = (await call('POST', '/api/entities/scheduled-meeting', { token, body: plan })).body
+  const { hana, ask } = await hostInRoom({ scheduledMeetingId: id, sessionType: 'livestream' })
+  const { sid } = (await ask('/recording/start')).body
+  const browser = browsers[0]!
+  await ask('/recording/ready', { readyToken: browser.readyToken })
+  browser.captures(5)
+  const channel = { name: 'youtube', rtmpUrl: 'rtmp://live.example.com/app', streamKey: 'key' }
+  await ask('/agora/streaming/start', { platforms: [channel] })
+  hana.tell('meeting-state:livestream-update', { isLiveStreaming: true })
+  await hana.next('meeting-state:livestream-changed')
+  expect(sessionsIn(test.platform).need(id)).toMatchObject({ currentStatus: 'live' })
+
+  browser.captures(2)
+  await ask('/agora/streaming/stop', { all: true })
+  hana.tell('meeting-state:livestream-update', { isLiveStreaming: false })
+  await hana.next('meeting-state:livestream-changed', ({ isLiveStreaming }) => !isLiveStreaming)
+  browser.captures(9)
+  await hana.ask('meeting-state:end')
+  const parts = () => records.of(RECORDINGS).list({ sid, status: 'completed' })
+  await vi.waitUntil(() => parts().length === 3, { timeout: 20_000 })
+  const event = sessionsIn(test.platform).need(id)
+  const replay = parts().find((part) => part.id === event.replayRecordingId)
+  expect([event.currentStatus, replay?.file?.duration]).toEqual(['ended', expect.closeTo(2, 1)])
 })
 
 it('plays for nobody with the address of somebody who was put out, or of a guest who has left', async () => {
