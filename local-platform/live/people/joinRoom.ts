@@ -1,6 +1,7 @@
 import type { JoinPayload } from '@protocol/room/events'
 import type { HostControls, MeetingType } from '@protocol/room/records'
 import type { Socket } from 'socket.io'
+import { normalizeMeetingType } from '@/realtime/room/records/session/meetingTypes'
 import { firstText, isSessionOf, sessionsIn } from '../../events/eventRecords'
 import type { Room } from '../../workspace/rooms/roomRecord'
 import { beginNextVisit, callAfterRoom } from '../clinic/beginNextVisit'
@@ -13,6 +14,7 @@ import { applyRole, runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { endForNext } from '../session/endDesertedMeeting'
 import { startSession } from '../session/runSession'
+import { tellSession } from '../session/tellSession'
 import { Denied } from '../socket/denied'
 import { shortText } from '../socket/seat'
 import { tellHostPresence } from '../waiting-room/hostPresence'
@@ -53,8 +55,7 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   if (!state.admittedIds.includes(participantId)) state.admittedIds.push(participantId)
 
   const isCohost = entersAsCohost(state, participantId, place.standing)
-  if (isCohost && mayBringEvent(room, state, place))
-    state.eventId = eventOf(live, room, payload) || state.eventId
+  if (isCohost && mayBringEvent(room, state, place)) bringEvent(live, room, state, place, payload)
   if (isCohost && !state.cohostIds.includes(participantId)) state.cohostIds.push(participantId)
   applyRole(state, place)
   if (!before) muteOnEntry(state, place)
@@ -107,6 +108,17 @@ function mayBringEvent(room: LiveRoom, state: RoomState, place: Place): boolean 
   return state.webinarLaunchedAt === null && (place.standing === 'owner' || !isHeld)
 }
 
+/** An event brings its kind along. Guests of a call become its audience only once a host has started it. */
+function bringEvent(live: Live, room: LiveRoom, state: RoomState, host: Place, payload: JoinPayload) {
+  state.eventId = eventOf(live, room, payload) || state.eventId
+  const type = plannedTypeOf(live, state.eventId)
+  const isGuest = (place: Place) => place !== host && !runsRoom(state, place)
+  const hasGuests = room.audience.present().length > 0 || [...room.places.values()].some(isGuest)
+  if (!type || state.sessionType !== 'meeting' || hasGuests) return
+  state.sessionType = type
+  tellSession(room, state)
+}
+
 /** Whoever runs the room takes the host's empty place; the owner takes it back from a stand-in. */
 function isHostNow(room: LiveRoom, state: RoomState, place: Place): boolean {
   const host = room.placeOf(state.hostId)
@@ -117,12 +129,17 @@ function isHostNow(room: LiveRoom, state: RoomState, place: Place): boolean {
 
 function openRoom(live: Live, { room, standing, caller }: Entrant, payload: JoinPayload): RoomState {
   const record = live.rooms.find(room.id)?.record
+  const eventId = eventOf(live, room, payload)
   if (!standing || !record) throw new Denied('door_changed')
   return startSession(live, room, {
     startedBy: caller?.user.id,
     sessionName: shortText(payload.sessionName, 200) || record.name,
-    sessionType: meetingTypeOf(record.sessionType) ?? meetingTypeOf(payload.sessionType) ?? 'meeting',
-    hostControls: { ...controlsOfRoom(record), ...live.controlsOfEvent(eventOf(live, room, payload)) },
+    sessionType:
+      plannedTypeOf(live, eventId) ??
+      meetingTypeOf(record.sessionType) ??
+      meetingTypeOf(payload.sessionType) ??
+      'meeting',
+    hostControls: { ...controlsOfRoom(record), ...live.controlsOfEvent(eventId) },
   })
 }
 
@@ -155,6 +172,13 @@ const MEETING_TYPES: readonly string[] = ['meeting', 'webinar', 'livestream'] sa
 
 const meetingTypeOf = (value: unknown) =>
   typeof value === 'string' && MEETING_TYPES.includes(value) ? (value as MeetingType) : null
+
+/** A webinar or live stream is one in any room, also where meetings are held otherwise; null for other events. */
+function plannedTypeOf({ platform }: Live, eventId: string | null): MeetingType | null {
+  const event = sessionsIn(platform).get(eventId ?? '')
+  const type = meetingTypeOf(normalizeMeetingType(event && firstText(event, 'session_type')))
+  return type === 'meeting' ? null : type
+}
 
 /** The connection before this one of the same page. On a move it serves until the page is done with it. */
 function retire(room: LiveRoom, socket: Socket, isMove: boolean) {

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
 
 const test = startLiveTest()
@@ -61,4 +62,32 @@ it('lets everybody into a live stream that is not planned, or is on air at other
   hana.tell('meeting-state:livestream-update', { isLiveStreaming: true })
   await hana.next('meeting-state:livestream-changed')
   expect(await seenFromOutside(id)).toMatchObject({ studio: 'open', event: 'live' })
+})
+
+it('holds a webinar as one also in a room for meetings, and lets the guests of a call finish it', async () => {
+  const { platform, host, page } = test
+  const token = await platform.signIn()
+  const { id: roomId } = platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
+  await platform.call('POST', `/api/rooms/${roomId}`, { token, body: { roomType: 'Meeting' } })
+  const plan = { title: 'Show', room_id: 'demo', session_type: 'webinar', scheduled_start: new Date() }
+  const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body: plan })).body
+  const webinar = { scheduledMeetingId: id }
+  const typeOf = async (hana: typeof first) => (await hana.snapshot()).body.snapshot.sessionType
+
+  const first = await host({ join: webinar }).enter()
+  expect(await typeOf(first)).toBe('webinar')
+  await first.ask('meeting-state:end')
+  // The host is in the room already, and opens the webinar's link there.
+  await host().enter()
+  const second = await host({ join: webinar }).enter()
+  expect(await typeOf(second)).toBe('webinar')
+  await second.ask('meeting-state:end')
+
+  await host().enter()
+  const gus = await page('Gus').enter()
+  const third = await host({ join: webinar }).enter()
+  expect(await typeOf(third)).toBe('meeting')
+  await gus.ask('meeting-state:leave', { leftOnPurpose: true })
+  const fourth = await host({ join: webinar }).enter()
+  expect(await typeOf(fourth)).toBe('webinar')
 })

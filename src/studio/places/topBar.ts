@@ -44,7 +44,7 @@ export const TOP_BAR_CONTROLS: readonly ControlEntry[] = [
   {
     id: 'webinar',
     Part: lazyExtra(() => import('../top-bar/controls/WebinarControl')),
-    isShown: ({ canManage, isWebinarLike }) => canManage && isWebinarLike,
+    isShown: (role) => forStreamers(role) || role.offersWebinarStart,
     staysOnPhone: true,
   },
   { id: 'announce', Part: AnnounceControl, isShown: forManagers },

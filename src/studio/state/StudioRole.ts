@@ -28,6 +28,8 @@ export interface StudioRole {
   sessionType: string
   /** People without a role of their own only watch. */
   isWebinarLike: boolean
+  /** Came to hold a webinar. Its room may still be in a meeting. */
+  offersWebinarStart: boolean
   /** Takes part with camera and microphone. */
   canPublish: boolean
   /** The host has locked this person's controls. */
@@ -75,6 +77,7 @@ export function readStudioRole(entry: StudioEntry, room: RoomFacts): StudioRole 
     isVisitRoom: entry.isVisitRoom,
     sessionType,
     isWebinarLike: isWebinarLikeSessionType(sessionType),
+    offersWebinarStart: canManage && entry.sessionType === 'webinar' && entry.webinarId !== '',
     canPublish: role !== 'viewer',
     areControlsLocked: !canManage && room.lockedParticipants.includes(entry.participantId),
     isMicrophoneBarred: (muteAttendees || !guestCanMute) && !canPresent,
