@@ -31,8 +31,12 @@ function formatSigningTime(at: string): string {
 
 function SignatureSlot({ view, party, onSign }: SignatureSlotsProps & { party: ContractParty }) {
   const t = useTranslation()
-  const [isSigning, setSigning] = useState(false)
   const { contract } = view
+  const [isSigning, setSigning] = useState(false)
+  // Until a guest has signed, the host may change what they have read, on a phone out of their sight.
+  const terms = party === 'participant' ? contract._documentDigest : undefined
+  const [knownTerms, setKnownTerms] = useState(terms)
+  const hasChanged = knownTerms !== terms
   const signature = signatureOfParty(contract, party)
   const isOwn = viewerRights(view).signsAs === party
   const label =
@@ -43,7 +47,7 @@ function SignatureSlot({ view, party, onSign }: SignatureSlotsProps & { party: C
         <span className="truncate">{label}</span>
         {signature && <CircleCheck aria-label={t('Signed')} className="size-3.5 shrink-0 text-success" />}
       </h3>
-      {isOwn && isSigning ? (
+      {isOwn && isSigning && !hasChanged ? (
         <SigningForm
           methods={signatureMethodsOf(contract)}
           onSign={(mark) => onSign(party, mark)}
@@ -72,11 +76,19 @@ function SignatureSlot({ view, party, onSign }: SignatureSlotsProps & { party: C
                 : t('Not signed yet')}
             </p>
           )}
+          {isOwn && hasChanged && (
+            <p role="alert" className="text-xs text-warning">
+              {t('Review the updated contract before signing.')}
+            </p>
+          )}
           {isOwn && (
             <Button
               variant={signature ? 'ghost' : 'default'}
               size={signature ? 'sm' : 'lg'}
-              onClick={() => setSigning(true)}
+              onClick={() => {
+                setKnownTerms(terms)
+                setSigning(true)
+              }}
             >
               <PenLine aria-hidden />
               {signature ? t('Sign again') : t('Sign contract')}
