@@ -19,6 +19,8 @@ export interface Live {
   peopleChanged: Signal<[LiveRoom]>
   /** A doctor sees the next patient, who has just come in: what was there before them ends with the last visit. */
   nextPatientCame: Signal<[LiveRoom, Place]>
+  /** A guest comes to hosts with whom others have been before: what these have left is not for them. */
+  nextTalkBegins: Signal<[LiveRoom]>
   /** The room service is down: nobody gets in, and the waiting room takes no decisions. */
   isPaused: boolean
   /** Whether a registration token is on the list of the room's event; the events say how they know. */
@@ -56,6 +58,7 @@ export function liveOf(platform: Platform): Live {
     messageDropped: createSignal(),
     peopleChanged: createSignal(),
     nextPatientCame: createSignal(),
+    nextTalkBegins: createSignal(),
     isPaused: false,
     isRegistered: () => false,
     registrationOf: () => null,

@@ -72,10 +72,19 @@ export class RoomAssistant {
     this.goAheads = new GoAheads(this.presence)
   }
 
-  leave(reason: 'dismissed' | 'meeting_ended'): void {
+  leave(reason: 'dismissed' | 'next_guest' | 'meeting_ended'): void {
     this.goAheads.withdraw('expired')
     this.presence.leave(reason)
     this.#notes = new NoteTaker()
+  }
+
+  /** What she keeps is for those who were there: with the hosts' next guest she begins anew. */
+  beginNextTalk(): void {
+    const { visit } = this.presence
+    if (!visit) return
+    this.leave('next_guest')
+    this.presence.join(visit.invitedByName)
+    if (visit.paused) this.presence.setPaused(true)
   }
 
   /** A finished sentence is a request to her, or something for her notes. While she is paused it is neither: then people type. */

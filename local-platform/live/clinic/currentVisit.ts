@@ -30,18 +30,25 @@ export interface CurrentVisit {
   appointmentId?: string
 }
 
+/** People who were in a room together, in an ordinary meeting too. */
+export type Company = Pick<CurrentVisit, 'since' | 'personKeys' | 'names'>
+
 /** Who comes back types their name again, and seldom letter by letter as before. */
 const hasName = (names: readonly string[], name: string) =>
   names.map(normalizeSpokenName).includes(normalizeSpokenName(name))
 
 /** Whether somebody belongs to a visit: the patient on another page, or whoever came along. */
 export const isOfVisit = (
-  visit: CurrentVisit | undefined,
+  visit: Company | undefined,
   personKeys: readonly PersonKey[],
   name: string,
 ): boolean => isSamePerson(personKeys, visit?.personKeys) && (!visit?.names || hasName(visit.names, name))
 
-const extend = (visit: CurrentVisit, personKeys: readonly PersonKey[], name: string): CurrentVisit => ({
+export const extend = <Visit extends Company>(
+  visit: Visit,
+  personKeys: readonly PersonKey[],
+  name: string,
+): Visit => ({
   ...visit,
   personKeys: [...new Set([...visit.personKeys, ...personKeys])],
   names: [...new Set([...(visit.names ?? []), name])],
@@ -120,7 +127,11 @@ export function noteVisitor(
 
 /** Whoever has another name from now on is no other patient when they come back. */
 export function noteNewName(state: RoomState, { person, standing }: Place) {
-  if (state.currentVisit && !standing) state.currentVisit = extend(state.currentVisit, [], person.name)
+  if (standing) return
+  if (state.currentVisit) state.currentVisit = extend(state.currentVisit, [], person.name)
+  state.talks = state.talks?.map((talk) =>
+    isSamePerson(talk.personKeys, state.personKeys[person.participantId]) ? extend(talk, [], person.name) : talk,
+  )
 }
 
 /** When the visit began that runs now; 0 in any other room, and for the first one of a sitting. */
@@ -136,6 +147,10 @@ export function readsSince(room: LiveRoom, participantId: string | null): number
 export const isOfTheirVisit = (room: LiveRoom, participantId: string | null, writtenAt: number): boolean =>
   writtenAt >= readsSince(room, participantId) || writtenAt < (room.state?.currentVisit?.preparedUntil ?? 0)
 
-/** From when on all patients in a room, and who came along, may read: what is older is told to each of them alone. */
+/** From when on all guests in a room may read: what is older is told to each of them alone. */
 export const allReadSince = (room: LiveRoom): number =>
-  Math.max(visitStartOf(room), ...Object.values(room.state?.currentVisit?.readFrom ?? {}))
+  Math.max(
+    visitStartOf(room),
+    room.state?.talks?.at(-1)?.since ?? 0,
+    ...Object.values(room.state?.currentVisit?.readFrom ?? {}),
+  )

@@ -9,6 +9,7 @@ import { leaveRoom } from './leaveRoom'
 import { personKeysOf } from './personKey'
 import { pictureOf } from './pictureOf'
 import { provedEmailOf } from './provedEmail'
+import { noteGuest } from './talks'
 
 /** Seats a person, or seats them again with all that the room knew of them. */
 export function takePlace(
@@ -26,6 +27,7 @@ export function takePlace(
   const name = known?.nameUpdatedAt
     ? known.name
     : cleanDisplayName(payload.participantName) || known?.name || 'Guest'
+  noteGuest(live, { room, grant, standing }, name)
   before?.stay?.()
   const place: Place = {
     person: {

@@ -40,6 +40,13 @@ export interface Place extends PlaceRecord {
   hasTakenPart?: boolean
 }
 
+/** How long a page may take to load anew. */
+const RELOAD_MS = 5_000
+
+/** Whether somebody is there, or may be back by themselves: whoever has closed the page is not. */
+export const isExpected = ({ socket, person, isPageClosed }: Place, now: number): boolean =>
+  socket !== null || !isPageClosed || now < (person.disconnectedAt ?? 0) + RELOAD_MS
+
 export function placeRecordOf(place: Place): PlaceRecord {
   const { socket: _, stay: __, hasTakenPart: ___, ...record } = place
   return record

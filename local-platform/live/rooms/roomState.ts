@@ -11,7 +11,7 @@ import {
   type StageSurface,
 } from '@protocol/room/records'
 import type { LiveVisit } from '../assistant/visit'
-import type { CurrentVisit } from '../clinic/currentVisit'
+import type { Company, CurrentVisit } from '../clinic/currentVisit'
 import type { WaitingRecord } from '../waiting-room/waitingRoom'
 import type { RegistrationSeat } from '../doors/registrationSeats'
 import type { TranslationChoices } from '../translation/translationChoices'
@@ -117,6 +117,8 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   removals: Removal[]
   /** In a clinic; absent until a patient has come. */
   currentVisit?: CurrentVisit
+  /** In an ordinary meeting; absent until a guest has come. */
+  talks?: readonly Company[]
   /** The scheduled session that is held, when the hosts came by its link. */
   eventId: string | null
   /** By the registration's id. */

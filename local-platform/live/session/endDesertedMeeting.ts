@@ -1,12 +1,9 @@
 import { isDeserted, listRemovals, type Person } from '../doors/describeEntrant'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
-import type { Place } from '../rooms/place'
+import { isExpected, type Place } from '../rooms/place'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { endSession } from './runSession'
-
-/** How long a page may take to load anew. */
-const RELOAD_MS = 5_000
 
 /**
  * A meeting that all have left stays for a moment, for pages that are loaded anew or get their line back. A host who
@@ -16,10 +13,8 @@ export function endDesertedMeeting(live: Live, room: LiveRoom, host: Person) {
   if (!isDeserted(room)) return
   // After a restart, or when a network has failed, the host may be the first who is back.
   const now = live.platform.clock.now()
-  const comesBack = ({ person, isPageClosed }: Place) =>
-    person.accountUserId !== host.accountUserId &&
-    (!isPageClosed || now < (person.disconnectedAt ?? 0) + RELOAD_MS)
-  if ([...room.places.values()].some(comesBack)) return
+  const isOther = ({ person }: Place) => person.accountUserId !== host.accountUserId
+  if ([...room.places.values()].some((place) => isOther(place) && isExpected(place, now))) return
   // Nobody sheds a removal by coming back to the empty room.
   if (listRemovals(live, room, host).length > 0) return
   endForNext(live, room)

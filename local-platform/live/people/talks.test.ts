@@ -1,0 +1,80 @@
+import { expect, it } from 'vitest'
+import { startLiveTest } from '../startLiveTest'
+import type { PageSettings, TestPage } from '../TestPage'
+
+const test = startLiveTest()
+
+const say = (page: TestPage, message: string) =>
+  page.ask('meeting-state:chat-message', { message: { id: message, message } })
+const leave = (page: TestPage) => page.ask('meeting-state:leave', { leftOnPurpose: true })
+const readsIn = async (page: TestPage): Promise<string[]> =>
+  (await page.snapshot()).body.snapshot.chatMessages.map(({ message }: { message: string }) => message)
+/** On one computer, as two clients of the same office may be. */
+const visit = (name: string, settings: PageSettings = {}) =>
+  test.page(name, { door: { registrationDevice: 'office' }, ...settings }).enter()
+
+it('tells a guest nothing of those whom a host who stays has seen before', async () => {
+  const hana = await test.host().enter()
+  await say(hana, 'Welcome')
+  const ada = await visit('Ada')
+  await say(ada, 'My divorce')
+  await say(hana, 'Your next steps')
+  await hana.ask('meeting-state:message-pin', { messageId: 'Welcome', isPinned: true })
+  expect(await readsIn(ada)).toEqual(['Welcome', 'My divorce', 'Your next steps'])
+  await ada.closeTab()
+  await test.moveClock(10_000)
+
+  const bea = await visit('Bea')
+  await say(bea, 'My debts')
+  expect(await readsIn(bea)).toEqual(['Welcome', 'My debts'])
+  expect(bea.everHeard.filter(({ notice }) => JSON.stringify(notice ?? '').includes('divorce'))).toEqual([])
+  // What changes in an earlier message is no news for her, either.
+  await hana.ask('meeting-state:message-reaction', { messageId: 'My divorce', emoji: '👍', action: 'add' })
+  await hana.next('meeting-state:message-updated', ({ message }) => message.id === 'My divorce')
+  expect(await bea.all('meeting-state:message-updated')).toEqual([])
+  await leave(bea)
+
+  // She has forgotten something.
+  expect(await readsIn(await visit('Ada'))).toEqual(['Welcome', 'My divorce', 'Your next steps'])
+  expect(await readsIn(hana)).toEqual(['Welcome', 'My divorce', 'Your next steps', 'My debts'])
+})
+
+it('gives whoever joins others, or comes back to them, all that they have written', async () => {
+  const hana = await test.host().enter()
+  const ada = await visit('Ada')
+  await say(ada, 'The agenda')
+  const bea = await visit('Bea')
+  expect(await readsIn(bea)).toEqual(['The agenda'])
+  await leave(ada)
+  await say(bea, 'Ada is back soon')
+  bea.cut()
+  await hana.next('meeting-state:participant-connection')
+  // Nobody has left for good whose line is lost.
+  for (const name of ['Cem', 'Ada']) expect(await readsIn(await visit(name))).toContain('Ada is back soon')
+})
+
+it('has the assistant keep notes of each guest apart', async () => {
+  const hana = await test.host().enter()
+  await hana.ask('oxa:invite')
+  const accounts = ['other@example.com', 'silvia@example.com']
+  const tokens = await Promise.all(accounts.map((email) => test.platform.signIn(email)))
+  for (const [index, token] of tokens.entries()) {
+    const client = await visit(`Client ${index}`, { token })
+    const upsert = [{ kind: 'decision', text: `Plan of ${accounts[index]}` }]
+    await hana.ask('oxa:edit', { op: 'notes_update', args: { upsert } })
+    await leave(client)
+  }
+  await hana.ask('meeting-state:end')
+  const ask = async (path: string, token?: string) =>
+    (await test.platform.call('GET', `/api/oxa/${path}`, { token })).body.data
+  const listNamed = async (token?: string) => {
+    const recaps: { id: string }[] = await ask('recaps', token)
+    const notes = JSON.stringify(await Promise.all(recaps.map(({ id }) => ask(`sessions/${id}`, token))))
+    return accounts.filter((account) => notes.includes(`Plan of ${account}`))
+  }
+  expect(await Promise.all([...tokens, hana.settings.token].map(listNamed))).toEqual([
+    [accounts[0]],
+    [accounts[1]],
+    accounts,
+  ])
+})

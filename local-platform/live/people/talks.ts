@@ -1,0 +1,45 @@
+import { isViewerId } from '@protocol/room/viewers'
+import { extend, isOfVisit } from '../clinic/currentVisit'
+import type { Live } from '../live'
+import type { LiveRoom } from '../rooms/liveRoom'
+import { isExpected } from '../rooms/place'
+import { runsRoom } from '../rooms/roles'
+import type { Entrant } from './identifyEntrant'
+import { personKeysOf } from './personKey'
+
+/**
+ * Hosts who stay in their room may see one guest after the other. Whoever comes once all guests before them have left begins
+ * a talk of their own; who joins others, or comes back, is in theirs. Call it before the guest has a place.
+ */
+export function noteGuest(
+  live: Live,
+  { room, grant, standing }: Pick<Entrant, 'room' | 'grant' | 'standing'>,
+  name: string,
+) {
+  const { state, places } = room
+  // A clinic's visits follow each other by rules of their own.
+  const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
+  if (!state || state.sessionType !== 'meeting' || isVisit || standing) return
+  const now = Math.max(live.platform.clock.now(), (state.messages.at(-1)?.serverTs ?? 0) + 1)
+  const personKeys = personKeysOf(grant)
+  const { talks = [] } = state
+  const talk = talks.at(-1)
+  const isJoined = [...places.values()].some((place) => !place.standing && isExpected(place, now))
+  if (talk && (isJoined || isOfVisit(talk, personKeys, name))) {
+    state.talks = [...talks.slice(0, -1), extend(talk, personKeys, name)]
+    return
+  }
+  if (talk) live.nextTalkBegins.emit(room)
+  // The first guest also gets what was prepared.
+  state.talks = [...talks, { since: talk ? now : 0, personKeys, names: [name] }]
+}
+
+/** Whether something was written in a talk in which somebody was; who runs the room was in all of them. */
+export function isOfTheirTalk(room: LiveRoom, participantId: string | null, writtenAt: number): boolean {
+  const { state } = room
+  const talk = state?.talks?.findLast(({ since }) => since <= writtenAt)
+  if (!state || !talk || participantId === null || isViewerId(participantId)) return true
+  const place = room.placeOf(participantId)
+  if (place && runsRoom(state, place)) return true
+  return isOfVisit(talk, state.personKeys[participantId] ?? [], place?.person.name ?? '')
+}
