@@ -15,6 +15,28 @@ interface Asker {
 /** What an asker has cost counts for so long. */
 const REMEMBERED_MS = 10_000
 
+/** Who has sent a request, by each of their keys. */
+const asking = new WeakMap<FastifyRequest, Asker[]>()
+
+async function waitForTurn(request: FastifyRequest): Promise<void> {
+  for (const { effort, take } of asking.get(request) ?? [])
+    await new Promise<void>((begin) => take(() => effort.begin(begin)))
+}
+
+const countFor = <T>(request: FastifyRequest, work: () => T): T =>
+  (asking.get(request) ?? []).reduce<() => T>(
+    (counted, { effort }) =>
+      () =>
+        effort.count(counted),
+    work,
+  )()
+
+/** Reads what has arrived with a request. It may have taken a while, and a hundred others of the same sender come at once. */
+export async function readInTurn<T>(request: FastifyRequest, read: () => T): Promise<T> {
+  await waitForTurn(request)
+  return countFor(request, read)
+}
+
 /**
  * Requests of one person that come at once begin one after the other, with everybody else's in between: two hundred large
  * answers would else be made before anybody is heard again. Each key has its turns, or a made-up one beside it would do.
@@ -22,7 +44,6 @@ const REMEMBERED_MS = 10_000
  */
 export function answerInTurns(app: FastifyInstance, { callers }: { callers: Pick<Callers, 'find'> }) {
   const askers = new Map<string, Asker>()
-  const asking = new WeakMap<FastifyRequest, Asker[]>()
 
   const listKeys = (request: FastifyRequest): string[] => {
     const { url, method } = request.routeOptions
@@ -46,9 +67,8 @@ export function answerInTurns(app: FastifyInstance, { callers }: { callers: Pick
   }
 
   app.addHook('onRequest', async (request, reply) => {
-    const own = listKeys(request).map(askerOf)
-    asking.set(request, own)
-    for (const { effort, take } of own) await new Promise<void>((begin) => take(() => effort.begin(begin)))
+    asking.set(request, listKeys(request).map(askerOf))
+    await waitForTurn(request)
     // Nobody is there any more to read the answer. What was to be changed still is.
     if (request.method === 'GET' && request.raw.socket.destroyed) return reply.hijack()
   })
@@ -56,14 +76,7 @@ export function answerInTurns(app: FastifyInstance, { callers }: { callers: Pick
   app.addHook('onRoute', (route) => {
     const handle = route.handler
     route.handler = function (request, reply) {
-      const answer = (): unknown => handle.call(this, request, reply)
-      const own = asking.get(request) ?? []
-      return own.reduce(
-        (work, { effort }) =>
-          () =>
-            effort.count(work),
-        answer,
-      )()
+      return countFor(request, (): unknown => handle.call(this, request, reply))
     }
   })
 }

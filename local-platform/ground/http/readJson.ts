@@ -1,16 +1,29 @@
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { findExcess } from '../findExcess'
 import { badRequest } from '../refusal'
+import { readInTurn } from './answerInTurns'
 
 /** Reads JSON bodies. Pages name that type for every request, also for those without a body. */
 export function readJson(app: FastifyInstance) {
   const parse = app.getDefaultJsonParser('error', 'ignore')
-  app.removeContentTypeParser('application/json')
-  app.addContentTypeParser<string>('application/json', { parseAs: 'string' }, (request, text, done) => {
-    if (text.trim() === '') return done(null, undefined)
+  const read = (request: FastifyRequest, text: string) => {
+    let outcome: { error: Error | null; body?: unknown } = { error: null }
+    // It answers at once.
     void parse(request, text, (error, body: unknown) => {
-      if (!error && findExcess(body)) done(badRequest('The request is nested too deeply.'))
-      else done(error, body)
+      const isTooDeep = !error && findExcess(body)
+      outcome = { error: isTooDeep ? badRequest('The request is nested too deeply.') : error, body }
     })
-  })
+    return outcome
+  }
+  app.removeContentTypeParser('application/json')
+  app.addContentTypeParser<string>(
+    'application/json',
+    { parseAs: 'string' },
+    async (request: FastifyRequest, text: string) => {
+      if (text.trim() === '') return undefined
+      const { error, body } = await readInTurn(request, () => read(request, text))
+      if (error) throw error
+      return body
+    },
+  )
 }

@@ -1,9 +1,13 @@
+import { once } from 'node:events'
+import { request } from 'node:http'
+import { setTimeout as wait } from 'node:timers/promises'
 import fastify from 'fastify'
 import { afterAll, afterEach, beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest'
 import type { Caller } from '../../accounts/users/callers'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { Records } from '../storage/records'
 import { answerInTurns } from './answerInTurns'
+import { readJson } from './readJson'
 
 let platform: TestPlatform
 let token: string
@@ -147,4 +151,25 @@ it('hears others while one person asks for much at once, and works for nobody wh
   expect(heard.length).toBeLessThan(20)
   await Promise.all(many)
   expect(heard).toHaveLength(101)
+})
+
+it('hears others while much arrives at once that one person began to send before', async () => {
+  const app = fastify()
+  onTestFinished(() => app.close())
+  readJson(app)
+  answerInTurns(app, { callers: { find: () => null } })
+  let heard = 0
+  app.post('/', () => (heard += 1))
+  app.get('/', () => heard)
+  const origin = await app.listen({ host: '127.0.0.1', port: 0 })
+  const body = JSON.stringify(Array.from({ length: 20_000 }, () => ({ a: 1 })))
+  const headers = { 'Content-Type': 'application/json', 'Content-Length': body.length }
+  const sent = Array.from({ length: 40 }, () => request(origin, { method: 'POST', headers }))
+  const answered = sent.map((one) => once(one, 'response'))
+  for (const one of sent) one.flushHeaders()
+  await wait(100)
+  for (const one of sent) one.end(body)
+  expect(Number(await (await fetch(origin)).text())).toBeLessThan(20)
+  await Promise.all(answered)
+  expect(heard).toBe(40)
 })
