@@ -137,6 +137,10 @@ export function noteNewName(state: RoomState, { person, standing }: Place) {
 /** When the visit began that runs now; 0 in any other room, and for the first one of a sitting. */
 export const visitStartOf = ({ state }: LiveRoom): number => state?.currentVisit?.since ?? 0
 
+/** When those came who are with the hosts now, in any room; 0 for the first of a session. */
+export const companySince = (room: LiveRoom): number =>
+  Math.max(visitStartOf(room), room.state?.talks?.at(-1)?.since ?? 0)
+
 /** From when on somebody may read what the people in a room have left there; 0 for all of it, as in any other room. */
 export function readsSince(room: LiveRoom, participantId: string | null): number {
   if (participantId === null || room.placeOf(participantId)?.standing) return 0
@@ -149,8 +153,4 @@ export const isOfTheirVisit = (room: LiveRoom, participantId: string | null, wri
 
 /** From when on all guests in a room may read: what is older is told to each of them alone. */
 export const allReadSince = (room: LiveRoom): number =>
-  Math.max(
-    visitStartOf(room),
-    room.state?.talks?.at(-1)?.since ?? 0,
-    ...Object.values(room.state?.currentVisit?.readFrom ?? {}),
-  )
+  Math.max(companySince(room), ...Object.values(room.state?.currentVisit?.readFrom ?? {}))

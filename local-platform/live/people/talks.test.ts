@@ -1,4 +1,6 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
+import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
+import { wordsOf } from '../../workspace/recordings/words/recordingWords'
 import { startLiveTest } from '../startLiveTest'
 import type { PageSettings, TestPage } from '../TestPage'
 
@@ -53,8 +55,9 @@ it('gives whoever joins others, or comes back to them, all that they have writte
   for (const name of ['Cem', 'Ada']) expect(await readsIn(await visit(name))).toContain('Ada is back soon')
 })
 
-it('has the assistant keep notes of each guest apart', async () => {
+it('keeps what is said and noted with each guest apart', async () => {
   const hana = await test.host().enter()
+  const { sessionId } = (await hana.snapshot()).body.snapshot
   await hana.ask('oxa:invite')
   const accounts = ['other@example.com', 'silvia@example.com']
   const tokens = await Promise.all(accounts.map((email) => test.platform.signIn(email)))
@@ -62,9 +65,19 @@ it('has the assistant keep notes of each guest apart', async () => {
     const client = await visit(`Client ${index}`, { token })
     const upsert = [{ kind: 'decision', text: `Plan of ${accounts[index]}` }]
     await hana.ask('oxa:edit', { op: 'notes_update', args: { upsert } })
+    const segment = { id: `${client.uid}|1`, speakerUid: client.uid, text: `I am client ${index}` }
+    await client.ask('meeting-state:transcript-segment', { sessionId, segment })
     await leave(client)
   }
   await hana.ask('meeting-state:end')
+  const kept = await vi.waitUntil(() => {
+    const all = test.platform.records.of(RECORDINGS).list({ sessionId }, { orderBy: 'startedAt' })
+    return all.length > 0 && all
+  })
+  expect(kept.map(({ id }) => wordsOf(test.platform, id).segments.map(({ text }) => text))).toEqual([
+    ['I am client 0'],
+    ['I am client 1'],
+  ])
   const ask = async (path: string, token?: string) =>
     (await test.platform.call('GET', `/api/oxa/${path}`, { token })).body.data
   const listNamed = async (token?: string) => {

@@ -15,7 +15,7 @@ import {
   type SpokenLine,
 } from '../../workspace/recordings/recordingRecords'
 import { addSpokenLines, changeWords, summarize } from '../../workspace/recordings/words/recordingWords'
-import { visitStartOf } from '../clinic/currentVisit'
+import { companySince } from '../clinic/currentVisit'
 import type { LiveRoom } from '../rooms/liveRoom'
 
 interface StoredSegment {
@@ -23,7 +23,7 @@ interface StoredSegment {
   sessionId: string
   segmentId: string
   segment: SpokenSegment
-  /** Of the clinic's visit that ran then; 0 for the first one of a sitting, and in any other room. */
+  /** Of the clinic's visit, or a host's talk with one guest after the other, that ran then; 0 for the first one. */
   visitStart?: number
 }
 
@@ -94,19 +94,19 @@ export function keepSegment(platform: Platform, room: LiveRoom, segment: SpokenS
   if (segments.find({ roomId, sessionId, segmentId: segment.id })) return false
   const recording = findRecording(platform, key, segment)
   platform.records.together(() => {
-    segments.create({ ...key, segmentId: segment.id, segment, visitStart: visitStartOf(room) })
+    segments.create({ ...key, segmentId: segment.id, segment, visitStart: companySince(room) })
     if (recording) addSpokenLines(platform, recording.id, [lineInVideo(recording, segment)])
   })
   return true
 }
 
 interface SpokenVisit {
-  /** 0 for the first one, and in any other room than a clinic's. */
+  /** 0 for the first one. */
   start: number
   said: SpokenSegment[]
 }
 
-/** What was said in a session, apart for each patient whom a doctor has seen in it. Some words come after their visit. */
+/** What was said in a session, apart for each patient or guest whom a host has seen in it. Some words come after their visit. */
 function listVisits(platform: Platform, key: SessionKey): SpokenVisit[] {
   const { roomId, sessionId } = key
   const stored = platform.records.of(SEGMENTS).list({ roomId, sessionId })
@@ -117,7 +117,7 @@ function listVisits(platform: Platform, key: SessionKey): SpokenVisit[] {
   return visits.filter(({ said }) => said.length > 0)
 }
 
-/** A meeting that nobody has recorded keeps its words in a recording without a video; in a clinic, one for each visit. */
+/** A meeting that nobody has recorded keeps its words in a recording without a video, one for each visit. */
 function keepWordsAlone(platform: Platform, key: SessionKey) {
   const session = findSavedSession(platform, key)
   if (!session || recordingsOf(platform, key).length > 0) return
