@@ -2,7 +2,7 @@ import { isViewerId } from '@protocol/room/viewers'
 import { extend, isOfVisit } from '../clinic/currentVisit'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { isExpected } from '../rooms/place'
+import { isExpected, type Place } from '../rooms/place'
 import { runsRoom } from '../rooms/roles'
 import type { Entrant } from './identifyEntrant'
 import { personKeysOf } from './personKey'
@@ -34,11 +34,21 @@ export function noteGuest(
   state.talks = [...talks, { since: talk ? now : 0, personKeys, names: [name] }]
 }
 
-/** Whether something was written in a talk in which somebody was; who runs the room was in all of them. */
+const isGuestThere = ({ standing, socket }: Place) => !standing && socket !== null
+
+/**
+ * Whether something was written in a talk in which somebody was; who runs the room was in all of them. Whoever only watches
+ * a meeting is in the talk that goes on.
+ */
 export function isOfTheirTalk(room: LiveRoom, participantId: string | null, writtenAt: number): boolean {
   const { state } = room
   const talk = state?.talks?.findLast(({ since }) => since <= writtenAt)
-  if (!state || !talk || participantId === null || isViewerId(participantId)) return true
+  if (!state || !talk || participantId === null) return true
+  if (isViewerId(participantId)) {
+    const { cameAt = Infinity } = room.placeOfAnybody(participantId) ?? {}
+    const goesOn = talk === state.talks?.at(-1) && [...room.places.values()].some(isGuestThere)
+    return state.sessionType !== 'meeting' || writtenAt >= cameAt || goesOn
+  }
   const place = room.placeOf(participantId)
   if (place && runsRoom(state, place)) return true
   return isOfVisit(talk, state.personKeys[participantId] ?? [], place?.person.name ?? '')
