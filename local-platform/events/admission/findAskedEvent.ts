@@ -55,6 +55,7 @@ export function broadcastStatusOf(
   if (!state || (event && state.eventId && state.eventId !== event.id)) return 'waiting'
   if (state.webinarLaunchedAt) return 'live'
   if (state.webinarEndedAt && (!event || state.eventId)) return 'ended'
-  const hasAudience = isRehearsal(state) || (event !== null && nounOf(event) !== 'meeting')
-  return hasAudience ? 'waiting' : 'live'
+  const isOnAir = state.sessionType === 'livestream' && state.eventId === event?.id
+  const isForThem = event === null || nounOf(event) === 'meeting' || isOnAir
+  return isForThem && !isRehearsal(state) ? 'live' : 'waiting'
 }

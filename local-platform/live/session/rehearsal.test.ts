@@ -58,10 +58,18 @@ it('lets everybody into a live stream that is not planned, or is on air at other
   await quick.ask('meeting-state:end')
   const plan = { title: 'Opening', room_id: 'demo', session_type: 'live_stream', scheduled_start: new Date() }
   const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body: plan })).body
+  // Whoever waits for the planned one is not shown another.
+  const other = await host({ join: { sessionType: 'livestream' } }).enter()
+  expect(await seenFromOutside(id)).toMatchObject({ viewers: ['live', 'waiting'], event: 'scheduled' })
+  await other.ask('meeting-state:end')
   const hana = await host({ join: { scheduledMeetingId: id, sessionType: 'livestream' } }).enter()
   hana.tell('meeting-state:livestream-update', { isLiveStreaming: true })
   await hana.next('meeting-state:livestream-changed')
-  expect(await seenFromOutside(id)).toMatchObject({ studio: 'open', event: 'live' })
+  expect(await seenFromOutside(id)).toMatchObject({
+    studio: 'open',
+    viewers: ['live', 'live'],
+    event: 'live',
+  })
 })
 
 it('holds a webinar as one also in a room for meetings, and lets the guests of a call finish it', async () => {
