@@ -93,7 +93,9 @@ const CALLED_HERE: Partial<Record<EntryRefusal, string>> = {
 function passDoor(asking: Asking) {
   const { live, room, record, event, body, id, accountUserId, standing, wasAdmitted } = asking
   const status = broadcastStatusOf(room, event)
-  if (status === 'ended' || (status === 'waiting' && wasAdmitted)) throw webinarEnded(event)
+  // A live stream that stops may go on, at another channel for instance: its audience waits for that.
+  const isPaused = room.state?.sessionType === 'livestream' && (!event || room.state.eventId === event.id)
+  if (status === 'ended' || (status === 'waiting' && wasAdmitted && !isPaused)) throw webinarEnded(event)
 
   // An old token opens nothing: only the running session says who has been inside.
   const { isAdmitted, isByRule, spend } = findDecision(asking)

@@ -72,6 +72,32 @@ it('lets everybody into a live stream that is not planned, or is on air at other
   })
 })
 
+it('lets the audience of a planned live stream wait while its host changes the channel', async () => {
+  const { platform, host } = test
+  const token = await platform.signIn()
+  const plan = { title: 'Opening', room_id: 'demo', session_type: 'live_stream', scheduled_start: new Date() }
+  const { id: webinarId } = (
+    await platform.call('POST', '/api/entities/scheduled-meeting', { token, body: plan })
+  ).body
+  const hana = await host({ join: { scheduledMeetingId: webinarId, sessionType: 'livestream' } }).enter()
+  const stream = async (isLiveStreaming: boolean) => {
+    hana.tell('meeting-state:livestream-update', { isLiveStreaming })
+    await hana.next('meeting-state:livestream-changed')
+  }
+  const admit = async (viewerAdmissionToken = '') => {
+    const body = { viewerSessionId: 'vera-watches', name: 'Vera', webinarId, viewerAdmissionToken }
+    return (await platform.call('POST', '/api/webinar-viewer/demo/admit', { body })).body
+  }
+  await stream(true)
+  const { admissionToken } = await admit()
+  await stream(false)
+  expect(await admit(admissionToken)).toMatchObject({ status: 'waiting' })
+  await stream(true)
+  expect(await admit(admissionToken)).toMatchObject({ status: 'live' })
+  await hana.ask('meeting-state:end')
+  expect(await admit(admissionToken)).toMatchObject({ code: 'WEBINAR_ENDED' })
+})
+
 it('holds a webinar as one also in a room for meetings, and lets the guests of a call finish it', async () => {
   const { platform, host, page } = test
   const token = await platform.signIn()
@@ -98,4 +124,14 @@ it('holds a webinar as one also in a room for meetings, and lets the guests of a
   await gus.ask('meeting-state:leave', { leftOnPurpose: true })
   const fourth = await host({ join: webinar }).enter()
   expect(await typeOf(fourth)).toBe('webinar')
+})
+
+it('holds a planned meeting as one also in a room for webinars', async () => {
+  const { platform, host, page } = test
+  const token = await platform.signIn()
+  const plan = { title: 'Kick-off', room_id: 'show', session_type: 'meeting', scheduled_start: new Date() }
+  const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body: plan })).body
+  await host({ room: 'show', join: { scheduledMeetingId: id } }).enter()
+  const gus = await page('Gus', { room: 'show' }).enter()
+  expect((await gus.snapshot()).body.snapshot).toMatchObject({ sessionType: 'meeting' })
 })
