@@ -6,7 +6,7 @@ import { cn } from '@/lib/look/classNames'
 import { useElementSize } from '@/lib/look/useElementSize'
 import { isContractFieldType } from '../document/fields'
 import { FieldOutline } from './FieldOutline'
-import { LongEntries } from './LongEntries'
+import { PageEntries } from './PageEntries'
 import { PageField, type PageFieldProps } from './PageField'
 import type { PageRegistry } from './usePageRegistry'
 import { useIsNearView, usePagePicture } from './usePagePicture'
@@ -111,7 +111,7 @@ export function ContractPageCanvas(props: ContractPageCanvasProps) {
           </Suspense>
         )}
       </div>
-      <LongEntries fields={props.fields} signatures={props.signatures} geometry={geometry} />
+      <PageEntries fields={props.fields} signatures={props.signatures} />
     </section>
   )
 }

@@ -44,12 +44,25 @@ function nameOf(t: Translate, { field, ownRoleId }: PageFieldProps): string {
   return ((!ownRoleId || isAskedFor) && label) || t(KINDS[type])
 }
 
+/** Keeps a typed signature on its one line: of wide letters, as of narrow ones, none is cut off. */
+function fitOnLine(mark: HTMLElement | null) {
+  const field = mark?.parentElement
+  if (!mark || !field) return undefined
+  const observer = new ResizeObserver(() => {
+    const room = field.clientWidth - 2 * mark.offsetLeft
+    mark.style.scale = String(Math.min(1, room / mark.offsetWidth))
+  })
+  observer.observe(mark)
+  return () => observer.disconnect()
+}
+
 function FieldContent(props: PageFieldProps & { value: unknown }) {
   const { field, value, signatureImages } = props
   const t = useTranslation()
   if (isRecord(value) && value.method === 'typed')
     return (
       <span
+        ref={fitOnLine}
         className="hv-contract-typed"
         style={
           {

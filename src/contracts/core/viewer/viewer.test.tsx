@@ -79,17 +79,26 @@ it.each([
   expect(onEdit.mock.calls.map(([, box]) => box)).toEqual(boxes)
 })
 
-it('writes out what somebody has entered and a field cannot show, for the next one signs it as well', () => {
-  const [small, filled] = [
-    { ...FIELD, id: 'small', width: 0.1, height: 0.02 },
-    { ...FIELD, id: 'filled', label: 'Address' },
-  ]
-  const terms = 'As agreed by phone. The client also pays for the office of the provider.'
-  const signatures = [{ roleId: 'tenant', values: { small: terms, filled: 'Rua Nova 1, Lisbon' } }]
-  const { rerender } = render(<Viewer fields={[small, filled]} signatures={signatures} />)
-  expect(screen.getByRole('definition').textContent).toBe(terms)
-  rerender(<Viewer fields={[small]} signatures={signatures.map((own) => ({ ...own, isDraft: true }))} />)
-  expect(screen.queryByRole('definition')).toBeNull()
+it('writes out what somebody has entered, for the next one signs it also where its field hides it', () => {
+  const fields = (['text', 'checkbox', 'date', 'signature', 'email'] as const).map((type) => ({
+    ...FIELD,
+    id: type,
+    type,
+    label: `Own ${type}`,
+  }))
+  const values = {
+    text: `9,000 EUR ${'—'.repeat(20)} net`,
+    checkbox: true,
+    date: '2030-01-01',
+    signature: { method: 'typed', font: 'sans', text: 'Ann' },
+    email: null,
+  }
+  const signatures = [{ roleId: 'tenant', values }]
+  const { rerender } = render(<Viewer fields={fields} signatures={signatures} />)
+  const entries = () => screen.queryAllByRole('definition').map(({ textContent }) => textContent)
+  expect(entries()).toEqual([values.text, '☑'])
+  rerender(<Viewer fields={fields} signatures={signatures.map((own) => ({ ...own, isDraft: true }))} />)
+  expect(entries()).toEqual([])
 })
 
 it('shows a signer no words of the host that only stand in fields which others have yet to fill', () => {
