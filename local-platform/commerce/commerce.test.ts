@@ -389,16 +389,23 @@ describe('buying', () => {
     for (const row of ['Discount: -€6.67', 'Tax: €4.95', 'Total: €64.94']) expect(html).toContain(row)
   })
 
-  it('mails what the checkout promises also to a buyer who has closed its page', async () => {
-    const actions = [{ type: 'send_email' }, { type: 'deliver_digital', config: { sendEmail: true } }]
-    const shop = await openShop({
-      automationEnabled: true,
-      automationConfig: { actions },
-      confirmation: { emailReceiptEnabled: false },
-    })
-    await shop.paidOrder()
-    expect(await subjects()).toEqual(['Your Digital Products Are Ready', expect.stringContaining('Order')])
-  })
+  it.each([
+    [true, ['Your Digital Products Are Ready', expect.stringContaining('Order')]],
+    // Nothing else would bring them what they have paid for.
+    [false, ['Your Digital Products Are Ready']],
+  ])(
+    'mails downloads also to a buyer who has closed the page, though receipts are off: mails of its own %s',
+    async (automationEnabled, expected) => {
+      const actions = [{ type: 'send_email' }, { type: 'deliver_digital', config: { sendEmail: true } }]
+      const shop = await openShop({
+        automationEnabled,
+        automationConfig: { actions },
+        confirmation: { emailReceiptEnabled: false },
+      })
+      await shop.paidOrder()
+      expect(await subjects()).toEqual(expected)
+    },
+  )
 
   it('tells the room only of paid orders of that buyer, and moves the buyer into the breakout room', async () => {
     const actions = [{ type: 'move_to_breakout', config: { roomName: 'vip' } }]

@@ -124,10 +124,12 @@ export function sendPromisedLetters(platform: Platform, order: Stored<Order>): v
   const { promises, paymentId, lines } = order
   const actionOf = (wanted: string) => promises.actions.find(({ type }) => type === wanted)
   // Who pays the host directly may have left long ago: the mail is their only way to the downloads.
-  if (promises.sendsReceipt || !paymentId || actionOf('send_email'))
-    sendOrderLetter(platform, order, 'receipt')
+  const getsReceipt = promises.sendsReceipt || !paymentId || actionOf('send_email') !== undefined
+  if (getsReceipt) sendOrderLetter(platform, order, 'receipt')
   const mailsDownloads = firstField(recordOf(actionOf('deliver_digital')?.config), 'sendEmail', 'send_email')
-  if (mailsDownloads && lines.some(({ downloadUrl }) => downloadUrl))
+  // A phone may have closed the event's page while its buyer paid.
+  const hasNoOtherWay = !getsReceipt && downloadsOf(order).length > 0
+  if (hasNoOtherWay || (mailsDownloads && lines.some(({ downloadUrl }) => downloadUrl)))
     sendOrderLetter(platform, order, 'downloads')
 }
 
