@@ -1,9 +1,14 @@
 /** No honest record is nested deeper, and what is nested far deeper overflows the stack of whoever walks it. */
 const DEEPEST = 64
 
-/** What is wrong with a value from outside, if anything. It looks at no more than `largest` characters of it. */
-export function findExcess(value: unknown, largest = Infinity): 'too_deep' | 'too_large' | null {
+/** What is wrong with a value from outside, if anything. It looks at no more than `largest` characters and `mostFields`. */
+export function findExcess(
+  value: unknown,
+  largest = Infinity,
+  mostFields = Infinity,
+): 'too_deep' | 'too_large' | null {
   let left = largest
+  let fieldsLeft = mostFields
   const walk = (one: unknown, depth: number): ReturnType<typeof findExcess> => {
     left -= weightOf(one)
     if (left < 0) return 'too_large'
@@ -11,6 +16,8 @@ export function findExcess(value: unknown, largest = Infinity): 'too_deep' | 'to
     if (depth > DEEPEST) return 'too_deep'
     const keys = Array.isArray(one) ? [] : Object.keys(one)
     for (const key of keys) left -= weightOf(key)
+    fieldsLeft -= keys.length
+    if (fieldsLeft < 0) return 'too_large'
     for (const inner of Array.isArray(one) ? one : Object.values(one)) {
       const excess = walk(inner, depth + 1)
       if (excess) return excess

@@ -26,6 +26,12 @@ describe('what is too large or too deep', () => {
     // Small, but each level stands under both spellings once it is settled.
     const doubling = `${'{"a_b":0,"aB":'.repeat(60)}1${'}'.repeat(60)}`
     expect(await statusOf('POST', '/entities/element', doubling, token)).toBe(413)
+    const names = Array.from({ length: 90_000 }, (_, at) => `k${at}`)
+    const fields = JSON.stringify(Object.fromEntries(names.map((name) => [name, 1])))
+    expect(await statusOf('POST', '/entities/element', fields, token)).toBe(413)
+    const form = { 'Content-Type': 'application/x-www-form-urlencoded' }
+    const sent = { token, headers: form, body: names.join('=&') }
+    expect((await test.platform.call('POST', '/api/entities/element', sent)).status).toBe(413)
     const schema = {
       type: 'array',
       minItems: 1e9,

@@ -3,7 +3,8 @@ import { tokenOf } from '../users/callers'
 import { isClosed } from '../users/closedAccounts'
 import { hasProvedAddress } from '../users/provedAddress'
 import { USERS } from '../users/users'
-import { badRequest, notSignedIn } from '../../ground/refusal'
+import { badRequest, notSignedIn, tooLarge } from '../../ground/refusal'
+import { USUAL_BODY_BYTES } from '../../ground/http/bodyLimits'
 import { bodyOf, type Fields } from '../../ground/http/fields'
 import type { Family, Platform } from '../../platform'
 import { automationPages } from './automationPages'
@@ -68,11 +69,14 @@ function needClient(platform: Platform, body: Fields) {
   return { clientId: client.clientId, redirectUri }
 }
 
-/** Services send the exchange as a form. */
+/** Services send the exchange as a form. A large one would only hold up others: each of its fields is looked at by many. */
 function readForms(api: FastifyInstance) {
   api.addContentTypeParser<string>(
     'application/x-www-form-urlencoded',
     { parseAs: 'string' },
-    (_, text, done) => done(null, Object.fromEntries(new URLSearchParams(text))),
+    (_, text, done) =>
+      text.length > USUAL_BODY_BYTES
+        ? done(tooLarge())
+        : done(null, Object.fromEntries(new URLSearchParams(text))),
   )
 }

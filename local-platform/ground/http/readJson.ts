@@ -1,7 +1,15 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { findExcess } from '../findExcess'
-import { badRequest } from '../refusal'
+import { badRequest, tooLarge } from '../refusal'
 import { readInTurn } from './answerInTurns'
+
+/** Each field is looked at by many. The longest list of registrants has half as many. */
+const MOST_FIELDS = 30_000
+
+const REFUSALS = {
+  too_deep: () => badRequest('The request is nested too deeply.'),
+  too_large: tooLarge,
+}
 
 /** Reads JSON bodies. Pages name that type for every request, also for those without a body. */
 export function readJson(app: FastifyInstance) {
@@ -10,8 +18,8 @@ export function readJson(app: FastifyInstance) {
     let outcome: { error: Error | null; body?: unknown } = { error: null }
     // It answers at once.
     void parse(request, text, (error, body: unknown) => {
-      const isTooDeep = !error && findExcess(body)
-      outcome = { error: isTooDeep ? badRequest('The request is nested too deeply.') : error, body }
+      const excess = error ? null : findExcess(body, Infinity, MOST_FIELDS)
+      outcome = { error: excess ? REFUSALS[excess]() : error, body }
     })
     return outcome
   }
