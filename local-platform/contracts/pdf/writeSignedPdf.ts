@@ -4,6 +4,7 @@ import type { ContractFieldValue, ContractViewField } from '@protocol/contracts/
 import { cutText } from '@protocol/fields'
 import { PNG } from 'pngjs'
 import { DEFAULT_CONSENT_TEXT } from '@/contracts/core/document/contractDraft'
+import { getRoleKindLabel } from '@/contracts/core/document/roles'
 import type { Copy, Party, Signature, SigningRoad, StoredCopy } from '../copies/copyRecord'
 import { readingFile } from '../../ground/apart/BadFile'
 import { Appendix, MUTED } from './Appendix'
@@ -48,6 +49,8 @@ interface Tools {
 }
 
 const LONGEST_IN_RECORD = 200
+/** Signers see the beginning of a contract's name. */
+const LONGEST_TITLE = 80
 
 /** A text that its field, or the record, was too small for. */
 interface LongText {
@@ -142,7 +145,9 @@ function listSigners(record: Appendix, copy: Copy) {
   const { parties, signatures } = copy
   for (const party of parties) {
     const signature = signatures.find(({ roleId }) => roleId === party.roleId)
-    record.heading(`${signature?.legalName ?? party.name} (${party.roleName})`, 7)
+    // As on the signing page. The host's own name for a role stands nowhere there.
+    const role = getRoleKindLabel({ roleKind: party.kind })
+    record.heading(`${signature?.legalName ?? party.name} (${role})`, 7)
     if (!signature) {
       record.facts([['Signed', 'No']])
       continue
@@ -167,7 +172,7 @@ function addAppendices(
   faces: Faces,
   longTexts: LongText[],
 ) {
-  const begin = (title: string) => new Appendix(document, faces, title, copy.title)
+  const begin = (title: string) => new Appendix(document, faces, title, cutText(copy.title, LONGEST_TITLE))
   if (copy.amendments.trim()) begin('Amendments').paragraph(copy.amendments)
   if (longTexts.length > 0) {
     const entries = begin('Entries in full')
