@@ -133,6 +133,20 @@ it('keeps the signature of a guest from whoever takes their name in a later meet
   expect(await stored()).toEqual(first)
 })
 
+it('keeps the signature of a guest from the next one at the same computer', async () => {
+  const { gus, ida, sign, stored } = await showInRoom(await createOwn())
+  expect((await sign(gus, typed('participant', 'Gus'))).ok).toBe(true)
+  const first = await stored()
+  for (const page of [gus, ida]) await page.ask('meeting-state:leave', { leftOnPurpose: true })
+  const { participantId, grant } = gus
+  const inSameTab = (name: string) => test.page(name, { participantId, grant: grant ?? undefined }).enter()
+  const bea = await inSameTab('Bea')
+  expect((await sign(bea, typed('participant', 'Bea'))).ok).toBe(false)
+  expect(await stored()).toEqual(first)
+  await bea.ask('meeting-state:leave', { leftOnPurpose: true })
+  expect((await sign(await inSameTab('Gus'), typed('participant', 'G. Gus'))).ok).toBe(true)
+})
+
 it('shows no signature that nobody has given, also on a contract that no library holds', async () => {
   const { hana, gus, show } = await showInRoom({ id: 'made-up', name: 'NDA', data: { content: 'Terms' } })
   const _signatures = [typed('host', 'Hana'), typed('participant', 'Gus')]

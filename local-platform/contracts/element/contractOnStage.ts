@@ -19,6 +19,7 @@ import {
 import { text } from '@/lib/language/text'
 import { USERS } from '../../accounts/users/users'
 import { letter } from '../../ground/letters'
+import { isOfTheirTalk } from '../../live/people/talks'
 import { listSessionIds } from '../../live/recap/runs'
 import { runsRoom, seesAddresses } from '../../live/rooms/roles'
 import { type Stage, stageOf } from '../../live/rooms/roomState'
@@ -101,10 +102,15 @@ export function signerOf({ id, place, state }: Seat, { sent_to_device: device }:
 
 const signerIdOf = ({ id, place }: Seat) => place.person.accountUserId ?? id
 
-/** Whether it is the asker's. Without an account, the name that their page has says so in that meeting alone. */
-const isOwnSignature = (seat: Seat, { user_id, session_id = '' }: ContractSignature): boolean =>
+/**
+ * Whether it is the asker's. Without an account, the name that their page has says so in that meeting alone, and until the
+ * host's next guest sits down at the same computer.
+ */
+const isOwnSignature = (seat: Seat, { user_id, session_id = '', signed_at }: ContractSignature): boolean =>
   user_id === signerIdOf(seat) &&
-  (!!seat.place.person.accountUserId || listSessionIds(seat.state).includes(session_id))
+  (!!seat.place.person.accountUserId ||
+    (listSessionIds(seat.state).includes(session_id) &&
+      isOfTheirTalk(seat.room, seat.id, Date.parse(signed_at ?? ''))))
 
 /** Whether somebody else has signed as the participant. */
 export function isSignedByAnother(seat: Seat, contract: ContractElement): boolean {
