@@ -68,6 +68,8 @@ export class RoomRecording {
   #pauses: readonly Pause[] = []
   /** Only the team is there. */
   #isRehearsal: boolean
+  /** What the audience of a live stream has seen, as long as that is off air: it may go on at another channel. */
+  #setAside: { take: Take; startedAt: number; pauses: readonly Pause[] } | null = null
   #saved: Promise<unknown> = Promise.resolve()
 
   constructor(platform: Platform, capture: Capture, facts: TakeFacts, onSaved: () => void) {
@@ -126,12 +128,41 @@ export class RoomRecording {
     this.#beginNextTake(patient)
   }
 
-  /** What the team says before the launch, or once a live stream is off air, is no part of the replay for registrants. */
+  /** What the team says before the launch, or while a live stream is off air, is no part of the replay for registrants. */
   followAudience(): void {
     const { state } = this.room
     if (!state || isRehearsal(state) === this.#isRehearsal) return
     this.#isRehearsal = !this.#isRehearsal
+    if (this.#isRehearsal && state.sessionType === 'livestream') this.#leaveAir()
     this.#beginNextTake()
+    if (!this.#isRehearsal) this.#returnToAir()
+  }
+
+  #leaveAir() {
+    const phase = this.#phase
+    if (phase.at !== 'recording' || !phase.take) return
+    const { take } = phase
+    const pauses =
+      this.#pausedAt === null ? [...this.#pauses, { from: this.#platform.clock.now() }] : this.#pauses
+    take.file.pause()
+    this.#setAside = { take, startedAt: this.startedAt, pauses }
+    this.#phase = { at: 'recording', take: null }
+    changeRecording(this.#platform, take.id, { pauses })
+  }
+
+  #returnToAir() {
+    const before = this.#setAside
+    if (!before || this.#phase.at !== 'recording') return
+    const { take, startedAt, pauses } = before
+    const isPaused = this.#pausedAt !== null
+    const now = this.#platform.clock.now()
+    this.#setAside = null
+    this.startedAt = startedAt
+    this.#pauses = isPaused ? pauses : pauses.map((pause) => ({ to: now, ...pause }))
+    this.#phase = { at: 'recording', take }
+    if (!isPaused) take.file.resume()
+    changeRecording(this.#platform, take.id, { pauses: this.#pauses })
+    this.#show()
   }
 
   #beginNextTake(nextPatient?: Place) {
@@ -160,6 +191,7 @@ export class RoomRecording {
     if (phase.at === 'saving') return phase.saved
     this.#stopListening()
     if (phase.at === 'recording' && phase.take) this.#save(phase.take)
+    if (this.#setAside) this.#save(this.#setAside.take)
     const saved = this.#saved.then(this.#onSaved)
     this.#phase = { at: 'saving', saved }
     showNoRecording(this.#platform, this.room, failure)

@@ -64,22 +64,27 @@ it('holds a planned live stream while it goes out, and makes its replay of nothi
   await ask('/recording/ready', { readyToken: browser.readyToken })
   browser.captures(5)
   const channel = { name: 'youtube', rtmpUrl: 'rtmp://live.example.com/app', streamKey: 'key' }
-  await ask('/agora/streaming/start', { platforms: [channel] })
-  hana.tell('meeting-state:livestream-update', { isLiveStreaming: true })
-  await hana.next('meeting-state:livestream-changed')
+  const stream = async (isLiveStreaming: boolean) => {
+    await ask(`/agora/streaming/${isLiveStreaming ? 'start' : 'stop'}`, { platforms: [channel] })
+    hana.tell('meeting-state:livestream-update', { isLiveStreaming })
+    await hana.all('meeting-state:livestream-changed')
+  }
+  await stream(true)
   expect(sessionsIn(test.platform).need(id)).toMatchObject({ currentStatus: 'live' })
-
   browser.captures(2)
-  await ask('/agora/streaming/stop', { all: true })
-  hana.tell('meeting-state:livestream-update', { isLiveStreaming: false })
-  await hana.next('meeting-state:livestream-changed', ({ isLiveStreaming }) => !isLiveStreaming)
+  // It goes on at another channel.
+  await stream(false)
+  browser.captures(4)
+  await stream(true)
+  browser.captures(1)
+  await stream(false)
   browser.captures(9)
   await hana.ask('meeting-state:end')
   const parts = () => records.of(RECORDINGS).list({ sid, status: 'completed' })
-  await vi.waitUntil(() => parts().length === 3, { timeout: 20_000 })
+  await vi.waitUntil(() => parts().length === 4, { timeout: 20_000 })
   const event = sessionsIn(test.platform).need(id)
   const replay = parts().find((part) => part.id === event.replayRecordingId)
-  expect([event.currentStatus, replay?.file?.duration]).toEqual(['ended', expect.closeTo(2, 1)])
+  expect([event.currentStatus, replay?.file?.duration]).toEqual(['ended', expect.closeTo(3, 1)])
 })
 
 it('plays for nobody with the address of somebody who was put out, or of a guest who has left', async () => {
