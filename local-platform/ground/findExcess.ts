@@ -1,11 +1,13 @@
 /** No honest record is nested deeper, and what is nested far deeper overflows the stack of whoever walks it. */
 const DEEPEST = 64
+/** Each field is looked at by many. The longest list of registrants that our pages send has half as many. */
+const MOST_FIELDS = 30_000
 
 /** What is wrong with a value from outside, if anything. It looks at no more than `largest` characters and `mostFields`. */
 export function findExcess(
   value: unknown,
   largest = Infinity,
-  mostFields = Infinity,
+  mostFields = MOST_FIELDS,
 ): 'too_deep' | 'too_large' | null {
   let left = largest
   let fieldsLeft = mostFields

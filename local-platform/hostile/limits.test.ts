@@ -47,6 +47,9 @@ describe('what is too large or too deep', () => {
       gus.ask('meeting-state:report', { participantId: hana.participantId, reason })
     expect(await report('x'.repeat(40_000))).toMatchObject({ ok: false, reason: 'too_large' })
     expect(await report(JSON.parse(nestedText(70)))).toMatchObject({ ok: false, reason: 'too_deep' })
+    const data = Object.fromEntries(Array.from({ length: 90_000 }, (_, at) => [`k${at}`, 1]))
+    const element = { id: 'wide', type: 'poll', data }
+    expect(await hana.ask('meeting-state:element-add', { element })).toMatchObject({ reason: 'too_large' })
     gus.tell('halvo:ping', { t0: ['not a time'] })
     expect(await gus.next('halvo:pong')).toMatchObject({ t0: null })
   })

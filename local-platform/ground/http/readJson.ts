@@ -3,9 +3,6 @@ import { findExcess } from '../findExcess'
 import { badRequest, tooLarge } from '../refusal'
 import { readInTurn } from './answerInTurns'
 
-/** Each field is looked at by many. The longest list of registrants has half as many. */
-const MOST_FIELDS = 30_000
-
 const REFUSALS = {
   too_deep: () => badRequest('The request is nested too deeply.'),
   too_large: tooLarge,
@@ -18,7 +15,7 @@ export function readJson(app: FastifyInstance) {
     let outcome: { error: Error | null; body?: unknown } = { error: null }
     // It answers at once.
     void parse(request, text, (error, body: unknown) => {
-      const excess = error ? null : findExcess(body, Infinity, MOST_FIELDS)
+      const excess = error ? null : findExcess(body)
       outcome = { error: excess ? REFUSALS[excess]() : error, body }
     })
     return outcome

@@ -39,7 +39,7 @@ export function settleBody(body: AnyRecord, stored: AnyRecord = NOTHING): AnyRec
     ]
   })
   // A block stands under both of its spellings, so a small body can double at each of its levels.
-  if (findExcess(settled, LARGEST_SETTLED)) throw tooLarge()
+  if (findExcess(settled, LARGEST_SETTLED, Infinity)) throw tooLarge()
   return settled
 }
 
