@@ -114,7 +114,7 @@ function bringEvent(live: Live, room: LiveRoom, state: RoomState, host: Place, p
   const type = plannedTypeOf(live, state.eventId)
   const isGuest = (place: Place) => place !== host && !runsRoom(state, place)
   const hasGuests = room.audience.present().length > 0 || [...room.places.values()].some(isGuest)
-  if (!type || state.sessionType !== 'meeting' || hasGuests) return
+  if (!type || type === state.sessionType || state.sessionType !== 'meeting' || hasGuests) return
   state.sessionType = type
   tellSession(room, state)
 }
@@ -173,11 +173,10 @@ const MEETING_TYPES: readonly string[] = ['meeting', 'webinar', 'livestream'] sa
 const meetingTypeOf = (value: unknown) =>
   typeof value === 'string' && MEETING_TYPES.includes(value) ? (value as MeetingType) : null
 
-/** A webinar or live stream is one in any room, also where meetings are held otherwise; null for other events. */
+/** What was planned is that in any room, whatever is held there otherwise; null for no event, or one of another kind. */
 function plannedTypeOf({ platform }: Live, eventId: string | null): MeetingType | null {
   const event = sessionsIn(platform).get(eventId ?? '')
-  const type = meetingTypeOf(normalizeMeetingType(event && firstText(event, 'session_type')))
-  return type === 'meeting' ? null : type
+  return meetingTypeOf(normalizeMeetingType(event && firstText(event, 'session_type')))
 }
 
 /** The connection before this one of the same page. On a move it serves until the page is done with it. */
