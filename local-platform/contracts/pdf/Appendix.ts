@@ -18,6 +18,8 @@ export class Appendix {
   page: PDFPage
   readonly #document: PDFDocument
   readonly #faces: { sans: Typeface; bold: Typeface }
+  readonly #title: string
+  #heading = ''
   /** How far up the next line begins. */
   #top = 0
 
@@ -30,6 +32,7 @@ export class Appendix {
   ) {
     this.#document = document
     this.#faces = faces
+    this.#title = title
     this.page = this.#addPage()
     this.#write(title, { face: faces.bold, size: 20 })
     this.#write(subtitle, { size: 10.5, color: MUTED })
@@ -43,10 +46,12 @@ export class Appendix {
 
   /** Stays together with the `rows` lines that follow it. */
   heading(text: string, rows = 2) {
+    this.#heading = ''
     this.#makeRoom(40 + rows * 16)
     this.#top -= 8
     this.#write(text, { face: this.#faces.bold, size: 12 })
     this.#top -= 4
+    this.#heading = text
   }
 
   /** Labels with their values, closed by a line. */
@@ -80,8 +85,13 @@ export class Appendix {
     this.#top -= 18
   }
 
+  /** Each further page says whose words go on there: they would else read like a page of the contract. */
   #makeRoom(height: number) {
-    if (this.#top - height < MARGIN) this.page = this.#addPage()
+    if (this.#top - height >= MARGIN) return
+    this.page = this.#addPage()
+    const place = [this.#title, this.#heading, 'continued'].filter(Boolean).join(' · ')
+    this.#write(place, { size: 9, color: MUTED })
+    this.#rule(HAIRLINE, 0.5)
   }
 
   #addPage(): PDFPage {

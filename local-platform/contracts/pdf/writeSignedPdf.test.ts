@@ -155,6 +155,16 @@ it('loses nothing: amendments, a text too long for its field, letters that no fo
   )
 })
 
+it('says on each page that a long entry fills whose words these are', async () => {
+  const pages = await signAndRead(sample.pdf, {
+    'client:text': `1${'\n'.repeat(60)}The host pays 9,000 EUR.`,
+  })
+  const added = pages.map((items) => items.map(({ text }) => text).join(' '))
+  expect(added.find((text) => text.includes('The host pays'))).toMatch(
+    /^Entries in full · Company on page 1 · continued/,
+  )
+})
+
 it.each([
   ['a code sent to anna@example.com', { road: 'link' }],
   ['Only the name given in the live session: Anna', { road: 'room' }],

@@ -129,7 +129,8 @@ const entriesOf = ({ fields }: Copy, { values }: Signature) =>
     .filter(({ id }) => Object.hasOwn(values, id) && values[id])
     .map(({ id, label, type, page }) => {
       const value = values[id]
-      const written = typeof value === 'string' ? `: "${cutText(value, LONGEST_IN_RECORD)}"` : ''
+      const written =
+        typeof value === 'string' ? `: "${cutText(value.replace(/\s+/g, ' '), LONGEST_IN_RECORD)}"` : ''
       return `${label || type} (page ${page + 1})${written}`
     })
     .join(', ')
