@@ -44,7 +44,7 @@ function SignatureSlot({ view, party, onSign }: SignatureSlotsProps & { party: C
   return (
     <section aria-label={label} className="flex flex-col gap-2">
       <h3 className="flex items-center gap-1.5 text-xs font-medium text-muted-foreground">
-        <span className="truncate">{label}</span>
+        <span className="min-w-0 wrap-anywhere">{label}</span>
         {signature && <CircleCheck aria-label={t('Signed')} className="size-3.5 shrink-0 text-success" />}
       </h3>
       {isOwn && isSigning && !hasChanged ? (
