@@ -108,13 +108,13 @@ function mayBringEvent(room: LiveRoom, state: RoomState, place: Place): boolean 
   return state.webinarLaunchedAt === null && (place.standing === 'owner' || !isHeld)
 }
 
-/** An event brings its kind along. Guests of a call become its audience only once a host has started it. */
+/** An event brings its kind along, but ends no call that others are in or wait for: that becomes one only when it is started. */
 function bringEvent(live: Live, room: LiveRoom, state: RoomState, host: Place, payload: JoinPayload) {
   state.eventId = eventOf(live, room, payload) || state.eventId
   const type = plannedTypeOf(live, state.eventId)
-  const isGuest = (place: Place) => place !== host && !runsRoom(state, place)
-  const hasGuests = room.audience.present().length > 0 || [...room.places.values()].some(isGuest)
-  if (!type || type === state.sessionType || state.sessionType !== 'meeting' || hasGuests) return
+  const isAlone =
+    room.audience.present().length === 0 && [...room.places.values()].every((one) => one === host)
+  if (!type || type === state.sessionType || state.sessionType !== 'meeting' || !isAlone) return
   state.sessionType = type
   tellSession(room, state)
 }
