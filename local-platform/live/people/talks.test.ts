@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { wordsOf } from '../../workspace/recordings/words/recordingWords'
 import { startLiveTest } from '../startLiveTest'
@@ -90,4 +91,39 @@ it('keeps what is said and noted with each guest apart', async () => {
     [accounts[1]],
     accounts,
   ])
+})
+
+it('shows whoever has the link to the recording of their own talk no other one', async () => {
+  const [browsers, hana] = [fakeBrowsers(), await test.host().enter()]
+  const { token } = hana.settings
+  const call = async (method: string, path: string, body?: object) =>
+    (await test.platform.call(method, `/api/recording/${path}`, { token, body })).body
+  const record = (action: string, more: object = {}) =>
+    call('POST', action, { meetingId: 'demo', sessionGroupId: 'one page', ...more })
+  const take = async () => {
+    // The one before is still being saved.
+    const sid = await vi.waitUntil(async () => (await record('start')).sid, 10_000)
+    const browser = browsers.at(-1)
+    await record('ready', { readyToken: browser?.readyToken })
+    browser?.captures(1)
+    expect(await record('stop', { sid })).toMatchObject({ captureStopped: true })
+  }
+  const { sessionId } = (await hana.snapshot()).body.snapshot
+  for (const name of ['Ada', 'Bea']) {
+    const client = await visit(name)
+    await take()
+    await take()
+    await leave(client)
+  }
+  const saved = await vi.waitUntil(() => {
+    const all = test.platform.records.of(RECORDINGS).list({ sessionId }, { orderBy: 'startedAt' })
+    return all.every(({ status }) => status === 'completed') && all
+  }, 20_000)
+  const ids = saved.map(({ id }) => id)
+  for (const id of ids) await call('PUT', `${id}/share`, { isPublic: true })
+  const partsBy = async (at: number) => {
+    const { allParts } = await call('GET', `share/${saved[at]?.shareToken}`)
+    return allParts.map((part: { id?: string; _id?: string }) => part.id ?? part._id)
+  }
+  expect([await partsBy(0), await partsBy(3)]).toEqual([ids.slice(0, 2), ids.slice(2)])
 })

@@ -8,6 +8,7 @@ import { newSecret } from '../../../ground/oneTimeSecrets'
 import { oneOf } from '../../../ground/storage/conditions'
 import type { Stored } from '../../../ground/storage/records'
 import { isForAll } from '../../../live/chat/readableMessages'
+import { companySince } from '../../../live/clinic/currentVisit'
 import { liveOf } from '../../../live/live'
 import type { LiveRoom } from '../../../live/rooms/liveRoom'
 import type { Place } from '../../../live/rooms/place'
@@ -106,9 +107,12 @@ export function stopRecording(
   )
   if (room.state) keepChat(platform, recording, room.state)
   // Once a host has switched transcription off, it stays off for the session.
+  // A host's page may record one guest after the other: whoever has the link to their own talk gets no other one.
+  const since = companySince(room)
   const wasUnheard = recording.transcriptStatus === 'none' && room.state?.hostControls.transcriptionOff
   changeRecording(platform, id, {
     ...(wasUnheard && { transcriptStatus: 'disabled' }),
+    ...(since > 0 && { sessionGroupId: `${recording.sessionGroupId}:${since}` }),
     // Only now it is known whose visit it was: the patient for whom the doctor has begun it may not have come.
     ...(recording.leftBefore && room.state && { name: room.state.sessionName }),
     status: 'processing',
