@@ -122,10 +122,13 @@ const inUtc = (time: string) => `${time.slice(0, 10)} ${time.slice(11, 19)} UTC`
 const proofOf = ({ name, email }: Party, { road, accountEmail }: Signature) =>
   accountEmail ? `${PROOFS.account} ${accountEmail}` : `${PROOFS[road]} ${road === 'room' ? name : email}`
 
+/** The kinds of field that signers are asked for by the host's label. They never read that of any other. */
+const LABELLED = ['text', 'email', 'checkbox']
+
 /** What a party has written or ticked in the text: others may have signed before that, and on dark paper no ink is seen. */
 const entriesOf = ({ fields }: Copy, { values }: Signature) =>
   fields
-    .filter(({ type }) => ['text', 'email', 'checkbox'].includes(type))
+    .filter(({ type }) => LABELLED.includes(type))
     .filter(({ id }) => Object.hasOwn(values, id) && values[id])
     .map(({ id, label, type, page }) => {
       const value = values[id]
@@ -139,7 +142,7 @@ const entriesOf = ({ fields }: Copy, { values }: Signature) =>
 const emptyOf = ({ fields }: Copy, { roleId, values }: Signature) =>
   fields
     .filter(({ id, roleId: owner }) => owner === roleId && !(Object.hasOwn(values, id) && values[id]))
-    .map(({ label, type, page }) => `${label || type} (page ${page + 1})`)
+    .map(({ label, type, page }) => `${(LABELLED.includes(type) && label) || type} (page ${page + 1})`)
     .join(', ')
 
 function listSigners(record: Appendix, copy: Copy) {
