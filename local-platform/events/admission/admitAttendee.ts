@@ -12,7 +12,7 @@ import type { Live } from '../../live/live'
 import { deviceMarkOf, personKeysOf } from '../../live/people/personKey'
 import { provedEmailOf } from '../../live/people/provedEmail'
 import { type Standing, standingOf } from '../../live/rooms/roomRecords'
-import { findAdmission } from '../../live/waiting-room/findAdmission'
+import { calledId, findAdmission } from '../../live/waiting-room/findAdmission'
 import { proofsIn } from '../../live/waiting-room/guestProofs'
 import { arrived } from '../../live/waiting-room/reviewWaitingRoom'
 import { waitingRoomOf } from '../../live/waiting-room/waitingRoomOf'
@@ -38,9 +38,12 @@ const refusal = ({ room }: Asking, status: number, code: string, message: string
 
 /** What the host decided in the waiting room, where attendees without an address wait under their viewer session id. */
 function findDecision({ room, body, id, accountUserId }: Asking) {
-  const entry = waitingRoomOf(room).entries.get(body.text('viewerSessionId'))
-  if (entry?.decision?.admitted && entry.proofs.registrationDevice === body.text('registrationDevice'))
-    entry.enteredAs ??= id
+  const entry = [...waitingRoomOf(room).entries.values()].find(
+    (one) =>
+      calledId(one) === body.text('viewerSessionId') &&
+      one.proofs.registrationDevice === body.text('registrationDevice'),
+  )
+  if (entry?.decision?.admitted) entry.enteredAs ??= id
   return findAdmission(room, id, proofsIn(body.all, accountUserId))
 }
 

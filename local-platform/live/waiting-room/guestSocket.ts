@@ -22,6 +22,12 @@ import { waitingRoomOf } from './waitingRoomOf'
 
 const guests = new WeakMap<Socket, { room: LiveRoom; entry: WaitingEntry }>()
 
+/**
+ * The ids of the Studio's pages, which everybody in the room reads. Attendees wait under their e-mail address, or under
+ * the secret by which they have their seat: a host who read that could sign in their name.
+ */
+const KNOWN_TO_ALL = /^(guest|user)-/
+
 interface Asking {
   room: LiveRoom
   waiting: WaitingRoom
@@ -200,8 +206,7 @@ function askAnew(live: Live, waiting: WaitingRoom, entry: WaitingEntry) {
 
 function newEntry(live: Live, asking: Asking): WaitingEntry {
   const { room, waiting, odId, payload, caller, isSpecialist } = asking
-  // Webinar attendees call themselves by their e-mail address: a guest who helps to run the room does not get that.
-  const isOtherId = waiting.entries.has(odId) || odId.includes('@')
+  const isOtherId = waiting.entries.has(odId) || !KNOWN_TO_ALL.test(odId)
   return {
     guest: {
       odId: isOtherId ? live.platform.records.nextId() : odId,

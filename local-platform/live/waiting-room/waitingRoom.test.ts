@@ -190,9 +190,9 @@ it('lets in nobody who waits under the id of somebody else, once that one is ins
 it('keeps one guest for each connection, and pictures of no other server', async () => {
   const hana = await test.host({ room }).enter()
   const gus = await wait(test.page('Gus', { room }), { odAvatar: 'https://tracker.example/1.png' })
-  for (const odId of ['second', 'third']) gus.tell('join-waiting-room', { odId, odName: odId })
+  for (const odId of ['guest-second', 'guest-third']) gus.tell('join-waiting-room', { odId, odName: odId })
   await gus.all('waiting-room-join-complete')
-  expect((await manage(hana)).waitingList).toMatchObject([{ odId: 'third', odAvatar: null }])
+  expect((await manage(hana)).waitingList).toMatchObject([{ odId: 'guest-third', odAvatar: null }])
 })
 
 it('no longer holds a guest for the host whom an earlier version held without need', async () => {
