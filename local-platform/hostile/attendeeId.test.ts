@@ -55,7 +55,12 @@ async function watch(hana: TestPage, webinarId?: string) {
   const asked = { viewerSessionId: SECRET, name: 'Victor', registrationDevice, webinarId }
   const admission = webinarId && (await post('/webinar-viewer/demo/admit', asked, authToken))
   if (!webinarId) await victor.askDoor()
-  const seat = { ...asked, admissionToken: admission?.admissionToken, admissionGrant: victor.grant, authToken }
+  const seat = {
+    ...asked,
+    admissionToken: admission?.admissionToken,
+    admissionGrant: victor.grant,
+    authToken,
+  }
   expect(await victor.ask('meeting-state:viewer-join', seat)).toMatchObject({ ok: true })
   return waitingList[0].odId as string
 }
