@@ -44,7 +44,7 @@ export function ContractStageRenderer({ onOpenFull, embedded, ...props }: Contra
       >
         <ContractSheet
           contract={contract}
-          title={<h2 className="truncate text-base font-semibold">{name}</h2>}
+          title={<h2 className="min-w-0 text-base font-semibold wrap-anywhere">{name}</h2>}
           tools={
             <>
               {view.proposalPanel}

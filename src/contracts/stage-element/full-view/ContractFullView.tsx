@@ -87,7 +87,11 @@ export default function ContractFullView({
       >
         <ContractSheet
           contract={canEditText && typed !== null ? { ...contract, content: typed } : contract}
-          title={<DialogTitle className="truncate text-base">{contract.name || t('Contract')}</DialogTitle>}
+          title={
+            <DialogTitle className="min-w-0 text-base wrap-anywhere">
+              {contract.name || t('Contract')}
+            </DialogTitle>
+          }
           onTextChange={canEditText ? desk.editText : undefined}
           tools={
             <>
