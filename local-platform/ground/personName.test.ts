@@ -13,3 +13,9 @@ it.each([
 ])('reads %j as a name', (typed, name) => {
   expect(cleanPersonName(typed)).toBe(name)
 })
+
+it('reads a name of any length in no time', () => {
+  const startedAt = process.cpuUsage()
+  cleanPersonName('1'.repeat(100_000))
+  expect(process.cpuUsage(startedAt).user / 1000).toBeLessThan(1_000)
+})

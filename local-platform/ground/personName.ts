@@ -7,7 +7,7 @@ import { cleanDisplayName } from '@/realtime/room/records/participants/displayNa
 export const cleanPersonName = (typed: unknown, max = 100): string =>
   cleanDisplayName(
     cleanDisplayName(typed, Infinity)
-      .replaceAll(/\w*:\/\/|[<>]/g, ' ')
+      .replaceAll(/(?<!\w)\w*:\/\/|[<>]/g, ' ')
       .replaceAll(/(?<=[\p{L}\p{N}])[.。](?=[\p{L}\p{N}-]{2})/gu, '. '),
     max,
   )

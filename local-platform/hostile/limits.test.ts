@@ -54,6 +54,13 @@ describe('what is too large or too deep', () => {
     expect(await gus.next('halvo:pong')).toMatchObject({ t0: null })
   })
 
+  it('is read in a time that grows only as the text does', async () => {
+    const startedAt = process.cpuUsage()
+    const body = { text: `${'!'.repeat(95_000)}?.-`, targetLang: 'es' }
+    expect((await test.platform.call('POST', '/api/translate', { body })).status).toBe(200)
+    expect(process.cpuUsage(startedAt).user / 1000).toBeLessThan(2_000)
+  })
+
   it('is compared with a stored record in a time that grows only as the records do', () => {
     const keys = (start: string) =>
       Object.fromEntries(Array.from({ length: 10_000 }, (_, at) => [`${start}Key${at}`, at]))

@@ -5,7 +5,7 @@ import { MEETING_PHRASES } from './meetingPhrases'
 /** The columns of a phrase. */
 const LANGUAGES = ['en', 'es', 'pt-br']
 const CATALOGS = new URL('../../../src/locales/', import.meta.url)
-const SENTENCE_END = /[.!?…]+$/
+const SENTENCE_END = /(?<![.!?…])[.!?…]+$/
 
 const bare = (sentence: string) => sentence.replace(/^[¿¡]/, '').replace(SENTENCE_END, '')
 const keyOf = (sentence: string) => bare(sentence).toLowerCase().replaceAll(',', '').replaceAll('’', "'")
