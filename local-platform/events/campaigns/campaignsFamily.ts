@@ -1,8 +1,9 @@
 import { recordOf, textOf } from '@protocol/fields'
-import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { MB, upTo } from '../../ground/http/bodyLimits'
 import { bodyOf } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
+import { sendList } from '../../ground/http/sendList'
 import { badRequest, forbidden, notFound, Refusal } from '../../ground/refusal'
 import type { Family, Platform } from '../../platform'
 import { type EntityRequest, needEntity, openEntity } from '../../workspace/entities/entitiesFamily'
@@ -87,22 +88,24 @@ function settingsRoutes(api: FastifyInstance, platform: Platform) {
 }
 
 /** The caller's events; a list that asks for nothing special also has the featured templates of others. */
-function listEvents(platform: Platform, request: EntityRequest) {
+function listEvents(platform: Platform, request: EntityRequest, reply: FastifyReply) {
   const { rule, caller, kind, ownerId } = openEntity(platform, request, 'event')
   if (!mayByRole(rule, caller, 'view')) throw forbidden()
   const { match, listing } = readListQuery(entityKind('event'), recordOf(request.query))
-  const own = kind.list({ ...match, ...reachOf(platform, rule, caller, 'view') }, listing)
-  if (Object.keys(match).length > 0 || listing.limit !== undefined) return own
+  const pieces = kind.listPieces({ ...match, ...reachOf(platform, rule, caller, 'view') }, listing)
+  const read = kind.getAll
+  if (Object.keys(match).length > 0 || listing.limit !== undefined) return sendList(reply, { pieces, read })
   const featured = eventPagesIn(platform)
     .list({ isGlobalDefault: true, isTemplate: true })
     .filter((template) => template.ownerId !== ownerId)
-  return [...own, ...featured.map((template) => pickNamed(template, FEATURED_FIELDS))]
+  const more = featured.map((template) => pickNamed(template, FEATURED_FIELDS))
+  return sendList(reply, { pieces, read, more })
 }
 
 /** Campaigns: their templates, their teams' share links, and what those links brought. */
 export const campaignsFamily: Family = {
   routes(api, platform) {
-    api.get('/entities/event', (request: EntityRequest) => listEvents(platform, request))
+    api.get('/entities/event', (request: EntityRequest, reply) => listEvents(platform, request, reply))
     settingsRoutes(api, platform)
     api.post('/functions/eventShareLinkManager', upTo(MB), (request) => ({
       success: true,

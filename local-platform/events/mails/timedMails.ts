@@ -97,6 +97,11 @@ export function sendTimedMails(platform: Platform) {
   const { clock, events } = platform
   const sessions = sessionsIn(platform)
   const iso = (aheadMs: number) => new Date(clock.now() + aheadMs).toISOString()
+  /** Some in each turn: all hosts together may have planned more than can be read in a moment. */
+  const remindAll = ([ids = [], ...rest]: readonly string[][]) => {
+    for (const session of sessions.getAll(ids)) remind(platform, session)
+    if (rest.length > 0) clock.after(1, () => remindAll(rest))
+  }
   const announceReplays = () => {
     const recent = sessions.list({ endedAt: within({ from: iso(-7 * DAY_MS) }), replayStatus: 'ready' })
     for (const session of recent) announceReplay(platform, session)
@@ -106,8 +111,8 @@ export function sendTimedMails(platform: Platform) {
     callOff()
     callOff = clock.after(MINUTE_MS, () => {
       arrange()
-      const soon = sessions.list({ scheduledStart: within({ from: iso(0), before: iso(DAY_MS) }) })
-      for (const session of [...soon, ...sessions.list({ recurringEvent: true })]) remind(platform, session)
+      const soon = sessions.listPieces({ scheduledStart: within({ from: iso(0), before: iso(DAY_MS) }) })
+      remindAll([...soon, ...sessions.listPieces({ recurringEvent: true })])
       announceReplays()
     })
   }

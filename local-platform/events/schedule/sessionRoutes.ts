@@ -1,9 +1,10 @@
 import { type AnyRecord, recordOf, textOf } from '@protocol/fields'
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyReply } from 'fastify'
 import { text } from '@/lib/language/text'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
 import type { Caller } from '../../accounts/users/callers'
 import { MB, upTo } from '../../ground/http/bodyLimits'
+import { sendList } from '../../ground/http/sendList'
 import { badRequest, forbidden, Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import {
@@ -182,45 +183,49 @@ function showToTeam(platform: Platform, caller: Caller, shown: AnyRecord): AnyRe
 }
 
 /** Every webinar that the caller manages, co-hosts or presents, with their role in it. */
-function listHostedWebinars(platform: Platform, request: EntityRequest) {
+function listHostedWebinars(platform: Platform, request: EntityRequest, reply: FastifyReply) {
   const { rule, caller } = openEntity(platform, request, KIND)
   const sessions = sessionsIn(platform)
-  const inReach = mayByRole(rule, caller, 'view')
-    ? sessions.list(reachOf(platform, rule, caller, 'view'))
+  const pieces = mayByRole(rule, caller, 'view')
+    ? sessions.listPieces(reachOf(platform, rule, caller, 'view'))
     : []
-  const managed = inReach
-    .filter((session) => typeOf(session) === 'webinar')
-    .map((session): AnyRecord => {
-      const callerIsOwner = isOwnerOf(caller, session)
-      const role = callerIsOwner ? 'owner' : 'admin'
-      return {
-        ...showToTeam(platform, caller, showSession(platform, session)),
-        viewerRole: role,
-        viewerManagementRole: role,
-        callerIsOwner,
-      }
-    })
+  const managed = new Set(pieces.flat())
+  const read = (ids: readonly string[]) =>
+    sessions
+      .getAll(ids)
+      .filter((session) => typeOf(session) === 'webinar')
+      .map((session): AnyRecord => {
+        const callerIsOwner = isOwnerOf(caller, session)
+        const role = callerIsOwner ? 'owner' : 'admin'
+        return {
+          ...showToTeam(platform, caller, showSession(platform, session)),
+          viewerRole: role,
+          viewerManagementRole: role,
+          callerIsOwner,
+        }
+      })
   const invited = webinarRolesOf(platform, caller.user).flatMap(({ sessionId, role }) => {
     const session = sessions.get(sessionId)
-    if (!session || session.status === 'draft' || managed.some(({ id }) => id === sessionId)) return []
+    if (!session || session.status === 'draft' || managed.has(sessionId)) return []
     return { ...showToSpeaker(platform, session), viewerRole: role, callerIsOwner: false }
   })
-  return { success: true, data: [...managed, ...invited] }
+  return sendList(reply, { pieces, read, more: invited, isData: true })
 }
 
 /** The sessions of a workspace, for those who plan them. */
 export function sessionRoutes(api: FastifyInstance, platform: Platform) {
-  api.get('/rooms/webinars', (request: EntityRequest) => listHostedWebinars(platform, request))
+  api.get('/rooms/webinars', (request: EntityRequest, reply) => listHostedWebinars(platform, request, reply))
 
-  api.get(PATH, (request: EntityRequest) => {
+  api.get(PATH, (request: EntityRequest, reply) => {
     const { rule, caller, kind } = openEntity(platform, request, KIND)
     if (!mayByRole(rule, caller, 'view')) throw forbidden()
     const { match, listing } = readListQuery(entityKind(KIND), recordOf(request.query))
-    const sessions = kind.list(
-      { ...match, ...reachOf(platform, rule, caller, 'view'), isClassic: null },
-      listing,
-    )
-    return sessions.map((session) => showToTeam(platform, caller, showSession(platform, session)))
+    const wanted = { ...match, ...reachOf(platform, rule, caller, 'view'), isClassic: null }
+    return sendList(reply, {
+      pieces: kind.listPieces(wanted, listing),
+      read: (ids) =>
+        kind.getAll(ids).map((session) => showToTeam(platform, caller, showSession(platform, session))),
+    })
   })
 
   api.get(`${PATH}/:id`, (request: EntityRequest) => {

@@ -23,13 +23,19 @@ export interface Listing<T> {
 /** All records of one kind. Fields are kept under their camelCase names; matching, order and limit run in SQL. */
 export interface RecordsOf<T> {
   get: (id: string) => Stored<T> | null
+  /** Those that are there, in the order of their ids in this list. */
+  getAll: (ids: readonly string[]) => Stored<T>[]
   /** The record, or a refusal that a stranger gets too. */
   need: (id: string) => Stored<T>
   /** The first of the list. */
   find: (match: Match<Stored<T>>, listing?: Listing<T>) => Stored<T> | null
   /** Oldest first and complete, unless the listing says otherwise. */
   list: (match?: Match<Stored<T>>, listing?: Listing<T>) => Stored<T>[]
+  /** The ids of the same list, as many together as are read in a moment. */
+  listPieces: (match?: Match<Stored<T>>, listing?: Listing<T>) => string[][]
   count: (match?: Match<Stored<T>>) => number
+  /** How many bytes all those of an account take; the smallest count as a kilobyte. */
+  weigh: (ownerId: string) => number
   /** The total of a field that holds numbers. */
   sum: (field: FieldOf<T>, match: Match<Stored<T>>) => number
   create: (fields: T & { ownerId?: string | null }) => Stored<T>
@@ -42,6 +48,9 @@ export interface RecordsOf<T> {
 
 /** Small changes can add up: no record grows until reading it holds everybody up. */
 const LARGEST_RECORD = 4_000_000
+const BYTES_IN_A_PIECE = 500_000
+/** The bytes of a record, whose reading costs something in any case. */
+const WEIGHT_SQL = 'max(octet_length(body), 1000)'
 
 /** The platform's records: JSON texts in one table, by kind and id. */
 export class Records extends Transactions {
@@ -74,24 +83,46 @@ export class Records extends Transactions {
       if (!record) throw notFound()
       return record
     }
-    const list: RecordsOf<T>['list'] = (match = {}, { orderBy, descending, limit = -1, skip = 0 } = {}) => {
+    const listSql = (
+      columns: string,
+      match: Match<Stored<T>> = {},
+      { orderBy, descending, limit = -1, skip = 0 }: Listing<T> = {},
+    ): Parameters<typeof read> => {
       // Ids grow with time.
       const field = !orderBy || orderBy === 'createdAt' ? 'id' : orderBy
       const { text, values } = this.#from(kind, match, field)
-      return read(`SELECT body ${text} ${orderSql(field, descending)} LIMIT ? OFFSET ?`, [
-        ...values,
-        limit,
-        skip,
-      ])
+      const sql = `SELECT ${columns} ${text} ${orderSql(field, descending)} LIMIT ? OFFSET ?`
+      return [sql, [...values, limit, skip]]
     }
+    const list: RecordsOf<T>['list'] = (match, listing) => read(...listSql('body', match, listing))
     return {
       get,
+      getAll: (ids) => ids.flatMap((id) => get(id) ?? []),
       need,
       list,
+      listPieces: (match, listing) => {
+        const columns = `id, ${WEIGHT_SQL} AS weight`
+        const rows = this.#sql.rows<{ id: string; weight: number }>(...listSql(columns, match, listing))
+        const pieces: string[][] = []
+        let weight = 0
+        for (const row of rows) {
+          if (weight === 0) pieces.push([])
+          pieces.at(-1)?.push(row.id)
+          weight += row.weight
+          if (weight > BYTES_IN_A_PIECE) weight = 0
+        }
+        return pieces
+      },
       find: (match, listing) => list(match, { ...listing, limit: 1 })[0] ?? null,
       count: (match = {}) => {
         const { text, values } = this.#from(kind, match)
         return this.#sql.rows<{ count: number }>(`SELECT count(*) AS count ${text}`, values)[0]?.count ?? 0
+      },
+      weigh: (ownerId) => {
+        const { text, values } = this.#from(kind, { ownerId })
+        return (
+          this.#sql.rows<{ sum: number }>(`SELECT total(${WEIGHT_SQL}) AS sum ${text}`, values)[0]?.sum ?? 0
+        )
       },
       sum: (field, match) => {
         const { text, values } = this.#from(kind, match)

@@ -11,7 +11,12 @@ import type { Platform } from '../../platform'
 import { needIntegratedAccount } from '../connections/integrators'
 import { type Intake, INTAKES } from './intakes'
 import { maskSecret } from './outboundWebhooks'
-import { describeIntakeWebinar, listUpcomingWebinars, registerFromOutside } from './registerFromOutside'
+import {
+  describeIntakeWebinar,
+  isUpcomingWebinar,
+  listUpcomingWebinars,
+  registerFromOutside,
+} from './registerFromOutside'
 
 const PATH = '/inbound-webhooks'
 
@@ -44,7 +49,7 @@ function receive(platform: Platform, intake: Stored<Intake>) {
 }
 
 function needUpcomingWebinar(platform: Platform, ownerId: string, webinarId: string): string {
-  if (listUpcomingWebinars(platform, ownerId).some(({ id }) => id === webinarId)) return webinarId
+  if (isUpcomingWebinar(platform, ownerId, webinarId)) return webinarId
   throw badRequest('Only upcoming webinars can take signups.')
 }
 
@@ -71,12 +76,12 @@ export function inboundRoutes(api: FastifyInstance, platform: Platform) {
     return response
   })
 
-  api.get(PATH, (request) => {
+  api.get(PATH, async (request) => {
     const ownerId = needIntegratedAccount(platform, request)
     const webhooks = intakes
       .list({ ownerId }, { descending: true })
       .map((intake) => showIntake(platform, intake))
-    return { success: true, webhooks, webinars: listUpcomingWebinars(platform, ownerId) }
+    return { success: true, webhooks, webinars: await listUpcomingWebinars(platform, ownerId) }
   })
 
   api.post(PATH, (request, reply) => {

@@ -14,6 +14,7 @@ import {
 } from '../../events/registrations/registration'
 import { needEmail } from '../../events/visitors/readRegistrant'
 import type { Fields } from '../../ground/http/fields'
+import { nextPiece } from '../../ground/inPieces'
 import { Refusal } from '../../ground/refusal'
 import { noneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
@@ -32,14 +33,28 @@ export const describeIntakeWebinar = (platform: Platform, session: EventRecord):
   ended: session.status === 'cancelled' || pageStateOf(platform, session).is_ended,
 })
 
-/** The webinars of a workspace that can still take people, soonest first. */
-export const listUpcomingWebinars = (platform: Platform, ownerId: string): IntakeWebinar[] =>
-  sessionsIn(platform)
-    .list({ ownerId, status: noneOf(['draft', 'cancelled', 'completed']) })
+const UPCOMING = { status: noneOf(['draft', 'cancelled', 'completed']) }
+
+/** Those of some sessions that are webinars and can still take people. */
+const upcomingOf = (platform: Platform, sessions: readonly EventRecord[]): IntakeWebinar[] =>
+  sessions
     .filter((session) => nounOf(session) === 'webinar')
     .map((session) => describeIntakeWebinar(platform, session))
     .filter(({ ended }) => !ended)
-    .toSorted((one, other) => (one.starts_at ?? '').localeCompare(other.starts_at ?? ''))
+
+export const isUpcomingWebinar = (platform: Platform, ownerId: string, id: string): boolean =>
+  upcomingOf(platform, sessionsIn(platform).list({ ...UPCOMING, id, ownerId })).length > 0
+
+/** The webinars of a workspace that can still take people, soonest first. */
+export async function listUpcomingWebinars(platform: Platform, ownerId: string): Promise<IntakeWebinar[]> {
+  const sessions = sessionsIn(platform)
+  const upcoming: IntakeWebinar[] = []
+  for (const ids of sessions.listPieces({ ...UPCOMING, ownerId })) {
+    await nextPiece()
+    upcoming.push(...upcomingOf(platform, sessions.getAll(ids)))
+  }
+  return upcoming.toSorted((one, other) => (one.starts_at ?? '').localeCompare(other.starts_at ?? ''))
+}
 
 function admit(platform: Platform, session: EventRecord, body: Fields): [StoredRegistration, isNew: boolean] {
   if (describeIntakeWebinar(platform, session).ended) throw new Refusal(409, 'This webinar has ended.')

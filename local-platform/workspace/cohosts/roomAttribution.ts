@@ -59,8 +59,8 @@ const withTotals = <Link extends { clickCount: number; conversions: number }>(li
 /** The tracking links of some rooms of one workspace, with their stored clicks and what those led to. */
 export function countAttribution(platform: Platform, ownerId: string, rooms: readonly Stored<Room>[]) {
   const names = rooms.flatMap((room) => [room.id, roomKeyOf(room)])
-  const sessions = sessionsIn(platform).list({ ownerId, roomId: oneOf(names) })
-  const meetingIds = [...names, ...sessions.map(({ id }) => id)]
+  const sessionIds = sessionsIn(platform).listPieces({ ownerId, roomId: oneOf(names) })
+  const meetingIds = [...names, ...sessionIds.flat()]
   return withTotals([
     ...listCoHostLinks(platform, ownerId, meetingIds),
     ...listPartnerLinks(platform, ownerId, meetingIds),

@@ -66,6 +66,25 @@ describe('records', () => {
     },
   )
 
+  it('lists a library of any size while others are heard', async () => {
+    const token = await platform.signIn('other@example.com')
+    const { ownerId } = await create('element-folder', { name: 'Scenes' }, token)
+    const scenes = platform.records.of(entityKind('webinar-scene'))
+    for (let name = 0; name < 20; name += 1) scenes.create({ ownerId, name, data: 'x'.repeat(600_000) })
+
+    let heard = 0
+    let isListed = false
+    const listing = platform.call('GET', '/api/entities/webinar-scene?sort=-name', { token })
+    void listing.finally(() => (isListed = true))
+    while (!isListed) {
+      await platform.call('GET', '/health')
+      heard += 1
+    }
+    const names = (await listing).body.map(({ name }: { name: number }) => name)
+    expect(names).toEqual(Array.from({ length: 20 }, (_, at) => 19 - at))
+    expect(heard).toBeGreaterThan(4)
+  })
+
   it('deletes on a request that says it is JSON and holds nothing', async () => {
     const { id } = await create('element-folder', { name: 'Old' })
     const headers = { 'Content-Type': 'application/json' }

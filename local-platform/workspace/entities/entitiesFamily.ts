@@ -3,8 +3,10 @@ import type { FastifyRequest } from 'fastify'
 import { text } from '@/lib/language/text'
 import { MB, upTo } from '../../ground/http/bodyLimits'
 import { bodyOf } from '../../ground/http/fields'
+import { sendList } from '../../ground/http/sendList'
 import { badRequest, forbidden, notFound, Refusal } from '../../ground/refusal'
 import { isId } from '../../ground/storage/ids'
+import type { Stored } from '../../ground/storage/records'
 import { settleBody } from '../../ground/storage/spellings'
 import type { Family, Platform } from '../../platform'
 import { prepareElement } from '../elements/reviseElement'
@@ -13,6 +15,7 @@ import { mayByRole, needOwnLinks, ownerFor, reachOf } from './entityReach'
 import { ENTITY_RULES, type EntityAction, entityKind } from './entityRules'
 import { needRemovable, reviseWrite } from './entityWrites'
 import { withoutOwnership } from './platformFields'
+import { needSpaceFor } from './needSpaceFor'
 import { readListQuery } from './readListQuery'
 
 interface EntityRoute {
@@ -32,13 +35,13 @@ export const entitiesFamily: Family = {
       await prepareElement({ platform, caller: callers.need(request), ip: request.ip, content, stored })
     }
 
-    api.get('/entities/:name', (request: EntityRequest) => {
+    api.get('/entities/:name', (request: EntityRequest, reply) => {
       const { name, rule, caller, kind } = openEntity(platform, request)
       if (!mayByRole(rule, caller, 'view')) throw forbidden()
       const { match, listing } = readListQuery(entityKind(name), recordOf(request.query))
-      return kind
-        .list({ ...match, ...reachOf(platform, rule, caller, 'view') }, listing)
-        .map((record) => withoutPatients(platform, caller, record))
+      const pieces = kind.listPieces({ ...match, ...reachOf(platform, rule, caller, 'view') }, listing)
+      const show = (record: Stored<AnyRecord>) => withoutPatients(platform, caller, record)
+      return sendList(reply, { pieces, read: (ids) => kind.getAll(ids).map(show) })
     })
 
     api.post<EntityRoute>('/entities/:name', { ...upTo(MB), preHandler }, (request, reply) => {
@@ -87,7 +90,9 @@ export function openEntity(
   const rule = ENTITY_RULES.get(name)
   if (!rule) throw notFound('There is no such kind of record.')
   const caller = callers.need(request)
-  return { name, rule, caller, ownerId: ownerFor(rule, caller), kind: records.of(entityKind(name)) }
+  const opened = { name, rule, caller, ownerId: ownerFor(rule, caller), kind: records.of(entityKind(name)) }
+  if (request.method === 'POST' || request.method === 'PUT') needSpaceFor({ records }, request, opened)
+  return opened
 }
 
 /** A library is for everybody to use. */

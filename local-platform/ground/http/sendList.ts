@@ -1,0 +1,44 @@
+import { Readable } from 'node:stream'
+import type { FastifyReply } from 'fastify'
+import { nextPiece } from '../inPieces'
+
+interface List {
+  /** From `listPieces`. */
+  pieces: readonly string[][]
+  read: (ids: readonly string[]) => readonly unknown[]
+  /** What follows them. */
+  more?: readonly unknown[]
+  /** The answer is a record that says "success" and holds the list as its data. */
+  isData?: boolean
+}
+
+/**
+ * Answers with a list of records, however many: a long one is read a little at a time, with everybody else's work in between,
+ * and only as fast as it is taken. Else one account's library could stop the platform, and fill its memory.
+ */
+export function sendList(reply: FastifyReply, { pieces, read, more = [], isData }: List): unknown {
+  if (pieces.length > 1) {
+    const around = isData ? ['{"success":true,"data":[', ']}'] : ['[', ']']
+    const texts = Readable.from(writeList({ pieces, read, more }, around), { objectMode: false })
+    return reply.type('application/json; charset=utf-8').send(texts)
+  }
+  const data = [...read(pieces[0] ?? []), ...more]
+  return isData ? { success: true, data } : data
+}
+
+async function* writeList({ pieces, read, more = [] }: List, [start = '', end = '']: readonly string[]) {
+  yield start
+  let isFirst = true
+  const write = (records: readonly unknown[]) => {
+    if (records.length === 0) return ''
+    const text = records.map((record) => JSON.stringify(record)).join(',')
+    const separator = isFirst ? '' : ','
+    isFirst = false
+    return separator + text
+  }
+  for (const ids of pieces) {
+    await nextPiece()
+    yield write(read(ids))
+  }
+  yield write(more) + end
+}
