@@ -126,4 +126,9 @@ it('shows whoever has the link to the recording of their own talk no other one',
     return allParts.map((part: { id?: string; _id?: string }) => part.id ?? part._id)
   }
   expect([await partsBy(0), await partsBy(3)]).toEqual([ids.slice(0, 2), ids.slice(2)])
+  // Nor does the history take the first one's link for that of them all.
+  await hana.ask('meeting-state:end')
+  const path = `/api/rooms/get-saved-session-by-id/${encodeURIComponent(sessionId)}`
+  const { data } = (await test.platform.call('GET', path, { token })).body
+  expect([data.recordings.length, data.shareToken]).toEqual([4, undefined])
 })

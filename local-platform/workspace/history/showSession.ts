@@ -4,6 +4,8 @@ import { countAttendance } from '../../events/registrations/attendance'
 import { noneOf } from '../../ground/storage/conditions'
 import { QUESTIONS } from '../../live/questions/questions'
 import type { Platform } from '../../platform'
+import { isOfSameCompany } from '../recordings/recordingAccess'
+import type { StoredRecording } from '../recordings/recordingRecords'
 import { showRecording } from '../recordings/showRecording'
 import { anyColleagueOf, mayLookInto } from '../rooms/pastMeetings'
 import { recordingsOf, type StoredSession } from './savedSessions'
@@ -64,9 +66,10 @@ function showRecordings(platform: Platform, session: StoredSession, caller: Call
   const recordings = playable.map((part) => showRecording(platform, part, caller))
   // Whoever gets the link of a webinar is to see the webinar.
   const first = playable.find(({ isBackstage }) => !isBackstage) ?? playable[0]
-  // In one sitting a doctor records several patients: which of them gets a link is chosen in the library.
+  // In one sitting hosts record several patients or guests: which of them gets a link is chosen in the library.
   const areOfPatients = !mayLookInto(platform, anyColleagueOf(session.ownerId), session.roomId)
-  if (!first || (areOfPatients && playable.length > 1)) return { recordings }
+  const isApart = (part: StoredRecording) => areOfPatients || (first && !isOfSameCompany(part, first))
+  if (!first || (playable.length > 1 && playable.some(isApart))) return { recordings }
   const { share } = first
   return {
     recordings,

@@ -82,12 +82,17 @@ export function mayWatchByLink(
   return isShared(platform, recording) && (caller !== null || !recording.share.requiresAuth)
 }
 
+/** Whether two recordings are of the same company: hosts may see, and record, one guest after the other. */
+export const isOfSameCompany = (one: StoredRecording, other: StoredRecording): boolean =>
+  (one.companySince ?? 0) === (other.companySince ?? 0)
+
 /**
- * The parts of a recording's capture, in their order. A doctor's page records one patient after the other: whoever has the
- * link to their own visit gets no other one.
+ * The parts of a recording's capture, in their order. A host's page records one patient or guest after the other: whoever
+ * has the link to their own visit gets no other one.
  */
 export function listParts(platform: Platform, recording: StoredRecording): StoredRecording[] {
   const { sessionGroupId, ownerId, roomId } = recording
   if (!mayLookInto(platform, anyColleagueOf(ownerId), roomId)) return [recording]
-  return platform.records.of(RECORDINGS).list({ sessionGroupId, ownerId }, { orderBy: 'startedAt' })
+  const ofPage = platform.records.of(RECORDINGS).list({ sessionGroupId, ownerId }, { orderBy: 'startedAt' })
+  return ofPage.filter((part) => isOfSameCompany(part, recording))
 }

@@ -41,6 +41,8 @@ export interface Recording {
   /** The recorder's own name for the capture. */
   sid: string
   sessionGroupId: string
+  /** When those came who were with the host at its end; 0 for the first of a session, absent in recordings from before. */
+  companySince?: number
   status: 'recording' | 'processing' | 'completed' | 'failed'
   startedAt: string
   /** When it was asked for: what is said from then on belongs to it, though the video begins later. */

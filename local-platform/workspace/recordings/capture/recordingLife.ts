@@ -3,6 +3,7 @@ import { extname } from 'node:path'
 import { textOf } from '@protocol/fields'
 import { TEAM_MEMBERS } from '../../../accounts/users/users'
 import { sessionsIn } from '../../../events/eventRecords'
+import { nounOf } from '../../../events/eventSettings'
 import { runApart } from '../../../ground/apart/runApart'
 import { newSecret } from '../../../ground/oneTimeSecrets'
 import { oneOf } from '../../../ground/storage/conditions'
@@ -56,6 +57,10 @@ export function openRecording(
   const roomName = record?.name ?? room.key
   const sessionId = state?.sessionId ?? ''
   const attended = findSavedSession(platform, { ownerId, roomId, sessionId })?.participants ?? []
+  const eventId = findRecordedEvent(platform, room)
+  const event = eventId && sessionsIn(platform).get(eventId)
+  // Also the call in which a host opens a webinar's link.
+  const isCallBefore = state?.sessionType === 'meeting' && !!event && nounOf(event) !== 'meeting'
   const leftBefore = attended.map(({ uid }) => uid).filter((uid) => !room.placeOf(uid))
   const { id } = records.of(RECORDINGS).create({
     ownerId,
@@ -63,8 +68,8 @@ export function openRecording(
     roomId,
     roomName,
     sessionId,
-    eventId: findRecordedEvent(platform, room),
-    isBackstage: state !== null && isRehearsal(state),
+    eventId,
+    isBackstage: isCallBefore || (state !== null && isRehearsal(state)),
     sid,
     // A page names the group: the room's id keeps it from joining the recordings of another room.
     sessionGroupId: `${roomId}:${sessionGroupId || sid}`,
@@ -107,12 +112,10 @@ export function stopRecording(
   )
   if (room.state) keepChat(platform, recording, room.state)
   // Once a host has switched transcription off, it stays off for the session.
-  // A host's page may record one guest after the other: whoever has the link to their own talk gets no other one.
-  const since = companySince(room)
   const wasUnheard = recording.transcriptStatus === 'none' && room.state?.hostControls.transcriptionOff
   changeRecording(platform, id, {
     ...(wasUnheard && { transcriptStatus: 'disabled' }),
-    ...(since > 0 && { sessionGroupId: `${recording.sessionGroupId}:${since}` }),
+    companySince: companySince(room),
     // Only now it is known whose visit it was: the patient for whom the doctor has begun it may not have come.
     ...(recording.leftBefore && room.state && { name: room.state.sessionName }),
     status: 'processing',
