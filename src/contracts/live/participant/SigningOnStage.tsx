@@ -85,7 +85,7 @@ export default function SigningOnStage({ api, copyId, share }: SigningOnStagePro
   return (
     <>
       <ContractStageFrame
-        {...(isProposing ? describeProposing(t) : { ...describeLeader(t, share.leaderName), status })}
+        {...(isProposing ? describeProposing(t) : { live: describeLeader(t, share.leaderName).live, status })}
         {...(view && countSignerProgress(view))}
         {...{ zoom, position }}
         ref={root}
