@@ -3,7 +3,7 @@ import { text } from '@/lib/language/text'
 import { isDiskFull } from '../../ground/storage/database'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Place } from '../../live/rooms/place'
-import { isRehearsal } from '../../live/rooms/roomState'
+import { isRehearsal, type RoomState } from '../../live/rooms/roomState'
 import { speechOf } from '../../live/speech/speech'
 import type { Platform } from '../../platform'
 import { openRecording, stopRecording } from '../../workspace/recordings/capture/recordingLife'
@@ -49,6 +49,9 @@ function show(room: LiveRoom, recording: RecordingState) {
   room.tell('meeting-state:recording-changed', room.state.recording)
 }
 
+/** Whether people are among themselves: in a call, which may come before a webinar, or in its rehearsal. */
+const isOffAir = (state: RoomState) => state.sessionType === 'meeting' || isRehearsal(state)
+
 /**
  * One recording of a room, from the start of its browser until its file is in the library; in a clinic, one for each visit,
  * and of a webinar one for its rehearsal and one for what its audience sees.
@@ -66,8 +69,7 @@ export class RoomRecording {
   readonly #stopListening: () => void
   #phase: Phase = { at: 'starting' }
   #pauses: readonly Pause[] = []
-  /** Only the team is there. */
-  #isRehearsal: boolean
+  #isOffAir: boolean
   /** What the audience of a live stream has seen, as long as that is off air: it may go on at another channel. */
   #setAside: { take: Take; startedAt: number; pauses: readonly Pause[] } | null = null
   #saved: Promise<unknown> = Promise.resolve()
@@ -76,7 +78,7 @@ export class RoomRecording {
     this.sid = facts.sid
     this.room = facts.room
     this.webinarLaunchedAt = facts.room.state?.webinarLaunchedAt ?? null
-    this.#isRehearsal = facts.room.state !== null && isRehearsal(facts.room.state)
+    this.#isOffAir = facts.room.state !== null && isOffAir(facts.room.state)
     this.startedAt = platform.clock.now()
     this.#platform = platform
     this.#capture = capture
@@ -128,14 +130,14 @@ export class RoomRecording {
     this.#beginNextTake(patient)
   }
 
-  /** What the team says before the launch, or while a live stream is off air, is no part of the replay for registrants. */
+  /** What people say before the launch, or while a live stream is off air, is no part of the replay for registrants. */
   followAudience(): void {
     const { state } = this.room
-    if (!state || isRehearsal(state) === this.#isRehearsal) return
-    this.#isRehearsal = !this.#isRehearsal
-    if (this.#isRehearsal && state.sessionType === 'livestream') this.#leaveAir()
+    if (!state || isOffAir(state) === this.#isOffAir) return
+    this.#isOffAir = !this.#isOffAir
+    if (this.#isOffAir && state.sessionType === 'livestream') this.#leaveAir()
     this.#beginNextTake()
-    if (!this.#isRehearsal) this.#returnToAir()
+    if (!this.#isOffAir) this.#returnToAir()
   }
 
   #leaveAir() {

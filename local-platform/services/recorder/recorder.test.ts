@@ -170,6 +170,36 @@ it('makes the replay of a webinar of what its audience saw, not of the team alon
   expect(await finish(talk, () => ask('stop', { sid: talk.sid }))).toEqual(replay)
 })
 
+it.each(['before', 'after'])(
+  'gives the audience of a webinar nothing of a call before it, recorded from %s its link was opened',
+  async (moment) => {
+    const call = await startRecording()
+    const token = await test.platform.signIn()
+    const body = { title: 'Show', session_type: 'webinar', room_id: 'demo', scheduled_start: new Date() }
+    const event = (await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
+    call.browser.captures(1)
+    const hana = await test.host({ join: { scheduledMeetingId: event.id } }).enter()
+    if (moment === 'after') {
+      await call.ask('stop', { sid: call.sid })
+      await call.saved(call.sid)
+      await vi.waitUntil(async () => (await call.ask('start')).status === 200, PATIENCE)
+    }
+    const { browser } = await call.start()
+    browser.captures(5)
+    await hana.ask('meeting-state:session-update', { webinarStarted: true })
+    browser.captures(2)
+    await test.platform.call('POST', '/api/agora/force-end-meeting/demo', {
+      token,
+      body: { webinarEnd: true },
+    })
+    const replay = await vi.waitUntil(() => {
+      const { replayStatus, replayRecordingId } = sessionsIn(test.platform).need(event.id)
+      return replayStatus === 'ready' && test.platform.records.of(RECORDINGS).need(String(replayRecordingId))
+    }, PATIENCE)
+    expect(replay.file?.duration).toBeCloseTo(2, 0)
+  },
+)
+
 it('carries a stop out once: sent again, it leaves the next recording alone', async () => {
   const { ask, start, gus } = await startRecording()
   const command = { 'X-Recording-Stop-Id': 'first' }

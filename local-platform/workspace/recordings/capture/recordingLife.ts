@@ -1,9 +1,9 @@
 import { createReadStream } from 'node:fs'
 import { extname } from 'node:path'
 import { textOf } from '@protocol/fields'
+import { isWebinarLikeSessionType } from '@protocol/roles'
 import { TEAM_MEMBERS } from '../../../accounts/users/users'
-import { sessionsIn } from '../../../events/eventRecords'
-import { nounOf } from '../../../events/eventSettings'
+import { firstText, sessionsIn } from '../../../events/eventRecords'
 import { runApart } from '../../../ground/apart/runApart'
 import { newSecret } from '../../../ground/oneTimeSecrets'
 import { oneOf } from '../../../ground/storage/conditions'
@@ -60,7 +60,8 @@ export function openRecording(
   const eventId = findRecordedEvent(platform, room)
   const event = eventId && sessionsIn(platform).get(eventId)
   // Also the call in which a host opens a webinar's link.
-  const isCallBefore = state?.sessionType === 'meeting' && !!event && nounOf(event) !== 'meeting'
+  const isCallBefore =
+    state?.sessionType === 'meeting' && !!event && isWebinarLikeSessionType(firstText(event, 'session_type'))
   const leftBefore = attended.map(({ uid }) => uid).filter((uid) => !room.placeOf(uid))
   const { id } = records.of(RECORDINGS).create({
     ownerId,
