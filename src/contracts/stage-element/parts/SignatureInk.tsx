@@ -12,18 +12,21 @@ export function SignatureInk({
   label: string
   className?: string
 }) {
+  const isDrawn = isDrawnSignature(data)
   return (
     <div
       className={cn(
         'flex h-20 items-center justify-center overflow-hidden rounded-lg bg-white px-3',
         className,
+        // Who signs next reads all of it: somebody may have typed more than a name.
+        !isDrawn && 'h-auto min-h-20',
       )}
     >
-      {isDrawnSignature(data) ? (
+      {isDrawn ? (
         <img src={data} alt={label} className="max-h-full max-w-full" />
       ) : (
         <span
-          className="truncate px-2 text-3xl/normal text-slate-900"
+          className="min-w-0 p-2 text-center text-3xl/normal wrap-anywhere text-slate-900"
           style={{ fontFamily: getSignatureFontFamily('script') }}
         >
           {data}
