@@ -5,7 +5,8 @@ import { askEveryEvent, askEveryRoute, isWordIn } from './askEverything'
 
 /**
  * An attendee has their seat by a secret of their tab: whoever knows it reads what is written to them, and signs contracts
- * in the name of their account. So it is told to nobody, and least of all to a host, who would gain by a signature.
+ * in the name of their account. So it is told to nobody, and least of all to a host, who would gain by a signature; nor is
+ * the id of their browser.
  */
 const SECRET = '5ec7e70f-quillfeather'
 const VICTOR = 'other@example.com'
@@ -39,7 +40,7 @@ async function startWithWaitingRoom(plan: object | null) {
 /** As the Viewer's page does it: it waits, writes to the host, and comes in once they have let it. */
 async function watch(hana: TestPage, webinarId?: string) {
   const authToken = await test.platform.signIn(VICTOR)
-  const registrationDevice = 'browser-of-victor'
+  const registrationDevice = `${SECRET}-browser`
   const victor = test.page('Victor', {
     token: authToken,
     participantId: SECRET,
