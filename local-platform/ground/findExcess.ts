@@ -1,6 +1,9 @@
 /** No honest record is nested deeper, and what is nested far deeper overflows the stack of whoever walks it. */
 const DEEPEST = 64
-/** Each field is looked at by many. The longest list of registrants that our pages send has half as many. */
+/**
+ * Fields, and the records and lists that hold them: each is looked at by many. The longest list of registrants that our
+ * pages send has two thirds as many.
+ */
 const MOST_FIELDS = 30_000
 
 /** What is wrong with a value from outside, if anything. It looks at no more than `largest` characters and `mostFields`. */
@@ -18,7 +21,7 @@ export function findExcess(
     if (depth > DEEPEST) return 'too_deep'
     const keys = Array.isArray(one) ? [] : Object.keys(one)
     for (const key of keys) left -= weightOf(key)
-    fieldsLeft -= keys.length
+    fieldsLeft -= keys.length + 1
     if (fieldsLeft < 0) return 'too_large'
     for (const inner of Array.isArray(one) ? one : Object.values(one)) {
       const excess = walk(inner, depth + 1)

@@ -162,7 +162,7 @@ it('hears others while much arrives at once that one person began to send before
   app.post('/', () => (heard += 1))
   app.get('/', () => heard)
   const origin = await app.listen({ host: '127.0.0.1', port: 0 })
-  const body = JSON.stringify(Array.from({ length: 20_000 }, () => ({ a: 1 })))
+  const body = JSON.stringify(Array.from({ length: 9_000 }, () => ({ a: 1 })))
   const headers = { 'Content-Type': 'application/json', 'Content-Length': body.length }
   const sent = Array.from({ length: 40 }, () => request(origin, { method: 'POST', headers }))
   const answered = sent.map((one) => once(one, 'response'))
