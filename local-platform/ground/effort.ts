@@ -12,6 +12,13 @@ const line = new Set<Crowd>()
 /** Whose work is running. */
 let counted: Effort | null = null
 
+/** Answers whose work was running before. */
+function countFor(effort: Effort | null): Effort | null {
+  const before = counted
+  counted = effort
+  return before
+}
+
 /**
  * People who share their turns, because nobody can tell whether they are many: one machine can open a thousand connections,
  * each of which needs little.
@@ -73,13 +80,12 @@ export class Effort {
 
   /** Counts work as theirs, and each `laterPart` of it. */
   count<T>(work: () => T): T {
-    const before = counted
+    const before = countFor(this)
     const startedAt = performance.now()
-    counted = this
     try {
       return work()
     } finally {
-      counted = before
+      countFor(before)
       const tookMs = performance.now() - startedAt
       this.#isMuch(tookMs)
       this.#crowd.isMuch(tookMs)
