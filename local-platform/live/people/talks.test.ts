@@ -132,3 +132,19 @@ it('shows whoever has the link to the recording of their own talk no other one',
   const { data } = (await test.platform.call('GET', path, { token })).body
   expect([data.recordings.length, data.shareToken]).toEqual([4, undefined])
 })
+
+it('lets all who come to a webinar talk with each other, also after a call with a guest', async () => {
+  const { platform, host } = test
+  const token = await platform.signIn()
+  const plan = { title: 'Show', room_id: 'demo', session_type: 'webinar', scheduled_start: new Date() }
+  const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body: plan })).body
+  await host().enter()
+  const ada = await visit('Ada')
+  await say(ada, 'My divorce')
+  await leave(ada)
+  const hana = await host({ join: { scheduledMeetingId: id } }).enter()
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const [bea, cem] = [await visit('Bea'), await test.page('Cem').enter()]
+  await say(hana, 'Welcome')
+  for (const page of [bea, cem]) expect(await readsIn(page)).toEqual(['Welcome'])
+})

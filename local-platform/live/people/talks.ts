@@ -1,5 +1,5 @@
 import { isViewerId } from '@protocol/room/viewers'
-import { extend, isOfVisit } from '../clinic/currentVisit'
+import { type Company, extend, isOfVisit } from '../clinic/currentVisit'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Place } from '../rooms/place'
@@ -19,11 +19,17 @@ export function noteGuest(
   const { state, places } = room
   // A clinic's visits follow each other by rules of their own.
   const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
-  if (!state || state.sessionType !== 'meeting' || isVisit || standing) return
+  if (!state || isVisit || standing) return
   const now = Math.max(live.platform.clock.now(), (state.messages.at(-1)?.serverTs ?? 0) + 1)
   const personKeys = personKeysOf(grant)
   const { talks = [] } = state
   const talk = talks.at(-1)
+  if (state.sessionType !== 'meeting') {
+    if (!talk || isForAllWhoCome(talk)) return
+    live.nextTalkBegins.emit(room)
+    state.talks = [...talks, { since: now, personKeys: [], names: [] }]
+    return
+  }
   const isJoined = [...places.values()].some((place) => !place.standing && isExpected(place, now))
   if (talk && (isJoined || isOfVisit(talk, personKeys, name))) {
     state.talks = [...talks.slice(0, -1), extend(talk, personKeys, name)]
@@ -33,6 +39,9 @@ export function noteGuest(
   // The first guest also gets what was prepared.
   state.talks = [...talks, { since: talk ? now : 0, personKeys, names: [name] }]
 }
+
+/** A webinar is one talk, also after a call in the same session. */
+const isForAllWhoCome = ({ personKeys }: Company) => personKeys.length === 0
 
 const isGuestThere = ({ standing, socket }: Place) => !standing && socket !== null
 
@@ -50,6 +59,6 @@ export function isOfTheirTalk(room: LiveRoom, participantId: string | null, writ
     return state.sessionType !== 'meeting' || writtenAt >= cameAt || goesOn
   }
   const place = room.placeOf(participantId)
-  if (place && runsRoom(state, place)) return true
+  if (isForAllWhoCome(talk) || (place && runsRoom(state, place))) return true
   return isOfVisit(talk, state.personKeys[participantId] ?? [], place?.person.name ?? '')
 }
