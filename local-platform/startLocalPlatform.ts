@@ -1,5 +1,5 @@
 import { createServer, type Server } from 'node:http'
-import type { AddressInfo, Socket } from 'node:net'
+import type { AddressInfo } from 'node:net'
 import { resolve } from 'node:path'
 import { type BuildSettings, completeSettings, mergeSettings } from '@protocol/buildSettings'
 import { controlRoutes } from './ground/controls/controlRoutes'
@@ -8,6 +8,7 @@ import { type DemoHost, type DemoHostSettings, prepareDemoHost, type SeedKind, s
 import { appointSuperAdmin } from './staff/appointSuperAdmin'
 import type { HumanCheckMood } from './accounts/human-check/moods'
 import { openGround } from './openGround'
+import { limitConnections } from './ground/http/limitConnections'
 import type { Platform } from './platform'
 import { explainStart, forgetData, StartProblem } from './ground/storage/database'
 import { lockFolder } from './ground/storage/folderLock'
@@ -66,9 +67,10 @@ export async function startLocalPlatform(options: LocalPlatformOptions): Promise
 
 async function startIn(dataFolder: string, options: LocalPlatformOptions): Promise<LocalPlatform> {
   if (options.fresh) forgetData(dataFolder)
-  // An upload may take as long as it takes.
-  const server = createServer({ requestTimeout: 0 })
-  const hangUp = trackConnections(server)
+  // An upload may take as long as it takes, but nobody needs long to say what they want.
+  const server = createServer({ requestTimeout: 0, headersTimeout: 60_000 })
+  // Open pages keep their connections for minutes; a server that is told to stop must not wait for them.
+  const hangUp = limitConnections(server)
   const pageSettings = (origin: string) => mergeSettings(ownSettings(origin), options.settings)
   const ground = openGround(server, {
     dataFolder,
@@ -128,16 +130,6 @@ const ownSettings = (origin: string): BuildSettings => ({
   // Of the page's own origin, which may be an agency's domain.
   VERIFICATION_SCRIPT_URL: '/api/outside/human-check/api.js?render=explicit',
 })
-
-/** Open pages keep their connections for minutes; a server that is told to stop must not wait for them. */
-function trackConnections(server: Server): () => void {
-  const connections = new Set<Socket>()
-  server.on('connection', (connection: Socket) => {
-    connections.add(connection)
-    connection.once('close', () => connections.delete(connection))
-  })
-  return () => connections.forEach((connection) => connection.destroy())
-}
 
 const PORT_PROBLEMS: Readonly<Record<string, string>> = {
   EADDRINUSE: 'is in use. End the other server',

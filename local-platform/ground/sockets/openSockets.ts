@@ -8,6 +8,7 @@ import type { Fault, Faults } from '../faults'
 import { isAllowedOrigin } from '../http/allowOrigins'
 import type { Records } from '../storage/records'
 import { findExcess } from '../findExcess'
+import { shareSpace } from '../shareSpace'
 import { noteClosedPage } from './closedPages'
 import { closeWhenUnread } from './closeWhenUnread'
 import { watchForFlood } from './watchForFlood'
@@ -41,6 +42,8 @@ const LARGEST_PACKET_BYTES = 4_000_000
 /** In ten seconds: far more than a page sends whose pointer moves and draws while it answers for its people. */
 const MOST_EVENTS = 3_000
 const MOST_CHARACTERS = 24_000_000
+/** Of all pages at once. Some ask by requests alone, so that no open connection tells of them. */
+const MOST_PAGES = 10_000
 /** A page brings its session token there. It stays in memory for as long as the connection does. */
 const LARGEST_AUTH = 10_000
 
@@ -71,6 +74,10 @@ export function openSockets(
   }
   guard(sockets.of('/'))
   sockets.on('new_namespace', guard)
+  const { enter } = shareSpace(MOST_PAGES)
+  sockets.engine.on('connection', (page: Socket['conn']) =>
+    enter(page.remoteAddress, page, () => page.close(true)),
+  )
   sockets.engine.on('connection', closeOnFlood)
   sockets.engine.on('connection', closeWhenUnread)
   sockets.engine.on('connection', noteClosedPage)

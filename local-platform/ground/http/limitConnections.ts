@@ -1,0 +1,21 @@
+import type { Server } from 'node:http'
+import type { Socket } from 'node:net'
+import { shareSpace } from '../shareSpace'
+
+/** The rest is for all else that the platform opens: its records, files that are read and saved, other programs. */
+const SHARE_OF_CONNECTIONS = 3 / 4
+
+/** How many files and connections the system lets this process have open at once. Node asks for as many as it can get. */
+function mostOpen(): number {
+  const { userLimits } = process.report.getReport() as { userLimits?: { open_files?: { soft?: unknown } } }
+  return Number(userLimits?.open_files?.soft) || Infinity
+}
+
+/** Leaves the platform enough to open its own files. The answer closes all connections. */
+export function limitConnections(server: Server): () => void {
+  const { enter, closeAll } = shareSpace(mostOpen() * SHARE_OF_CONNECTIONS)
+  server.on('connection', (connection: Socket) =>
+    enter(connection.remoteAddress ?? '', connection, () => connection.destroy()),
+  )
+  return closeAll
+}
