@@ -98,6 +98,7 @@ export function AccessBadges({ recording }: OfRecording) {
           {recording.expired ? t('Expired') : t('Expires {date}', { date })}
         </Badge>
       )}
+      {recording.isBackstage === true && <Badge variant="secondary">{t('Backstage')}</Badge>}
       {recording.isRegistrantsReplay === true && (
         <Badge variant="secondary" title={t(OPEN_TO_REGISTRANTS)}>
           <Ticket aria-hidden />

@@ -1,6 +1,7 @@
 import { readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, it, vi } from 'vitest'
+import type { AnyRecord } from '@protocol/fields'
 import type { JoinPayload } from '@protocol/room/events'
 import type { HostControlChanges } from '@protocol/room/records'
 import { sessionsIn } from '../../events/eventRecords'
@@ -166,6 +167,10 @@ it('makes the replay of a webinar of what its audience saw, not of the team alon
   // The recording has begun in the rehearsal, and lasts on; what registrants get begins with the launch.
   const { file, sid } = test.platform.records.of(RECORDINGS).need(String(replay[1]))
   expect([replay[0], sid, file?.duration]).toEqual(['ready', show.sid, expect.closeTo(1, 1)])
+  // The library tells its host the two apart: they have one name, and only one is meant to be shared.
+  const { recordings } = (await test.platform.call('GET', '/api/recording/user/list', { token })).body
+  const backstage = recordings.filter(({ isBackstage }: AnyRecord) => isBackstage)
+  expect(backstage.map(({ id }: AnyRecord) => id === replay[1])).toEqual([false, false])
   const talk = await start()
   expect(await finish(talk, () => ask('stop', { sid: talk.sid }))).toEqual(replay)
 })

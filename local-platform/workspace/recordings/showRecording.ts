@@ -50,6 +50,7 @@ export function showRecording(platform: Platform, recording: StoredRecording, ca
     sessionId,
     sessionGroupId,
     participants,
+    isBackstage: recording.isBackstage === true,
     isRegistrantsReplay: eventId !== null && findRegistrantsReplay(platform, eventId)?.id === id,
     ...(standing === 'owner'
       ? { folderId, shareToken, viewCount }
