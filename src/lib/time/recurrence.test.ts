@@ -52,3 +52,11 @@ it('finds both neighbours of any instant, long before and long after the series,
   expect(around('2999-01-01T00:00Z')).toEqual(['2025-06-16', null])
   expect([atOrAfter(NaN), atOrBefore(NaN)]).toEqual([null, null])
 })
+
+it('finds the occurrence of now also for a start that somebody has mistyped', () => {
+  const start = Date.parse('0001-01-31T10:00:00Z')
+  const { atOrBefore, atOrAfter } = createRecurrence({ start, timeZone: 'UTC', frequency: 'monthly' })
+  const now = Date.parse('2025-02-10T00:00:00Z')
+  const found = [atOrBefore(now), atOrAfter(now)].map((time) => new Date(time ?? 0).toISOString())
+  expect(found).toEqual(['2025-01-31T10:00:00.000Z', '2025-03-31T10:00:00.000Z'])
+})

@@ -49,13 +49,15 @@ function stepsOf(start: WallTime, frequency: RecurrenceFrequency): Steps {
   }
   const first = new Date(start)
   const timeOfDay = start - dayNumberOf(start) * DAY_MS
+  // `Date.UTC` takes the first hundred years for those after 1900.
+  const dayIn = (month: number, day: number) => new Date(0).setUTCFullYear(first.getUTCFullYear(), month, day)
   const monthOf = (date: Date) => date.getUTCFullYear() * 12 + date.getUTCMonth()
   return {
     at(index) {
       const month = first.getUTCMonth() + index
-      const lastDay = new Date(Date.UTC(first.getUTCFullYear(), month + 1, 0)).getUTCDate()
+      const lastDay = new Date(dayIn(month + 1, 0)).getUTCDate()
       const day = rule.monthDay === 'last' ? lastDay : first.getUTCDate()
-      return day > lastDay ? null : Date.UTC(first.getUTCFullYear(), month, day) + timeOfDay
+      return day > lastDay ? null : dayIn(month, day) + timeOfDay
     },
     near: (time) => monthOf(new Date(time)) - monthOf(first),
   }

@@ -77,3 +77,9 @@ it.each([
 ])('the zone of a record %j is %s', (name, zone) => {
   expect(normalizeZoneName(name)).toBe(zone)
 })
+
+it('reads a text of any length in no time', () => {
+  const startedAt = performance.now()
+  expect(readZonedInstant('T'.repeat(200_000), NEW_YORK)).toBeNaN()
+  expect(performance.now() - startedAt).toBeLessThan(2_000)
+})

@@ -97,7 +97,7 @@ export function readZonedInstant(value: unknown, zone: string): number {
   if (typeof value === 'number') return value
   if (typeof value !== 'string') return NaN
   const text = value.trim().replace(' ', 'T')
-  if (/T.*(?:Z|[+-]\d{2}:?\d{2})$/i.test(text)) return Date.parse(text)
+  if (/T[^T]*(?:Z|[+-]\d{2}:?\d{2})$/i.test(text)) return Date.parse(text)
   return wallTimeToInstant(Date.parse(text.includes('T') ? `${text}Z` : text), zone)
 }
 

@@ -6,7 +6,7 @@ import { resolveTimeZoneName } from './timeZones'
  */
 export function normalizeTimezoneName(name: unknown, isExplicit = false): string | undefined {
   if (typeof name !== 'string') return undefined
-  const zone = resolveTimeZoneName(name.replace(/\s*\([^()]*\)\s*$/, ''))
+  const zone = resolveTimeZoneName(name.replace(/(?<!\s)\s*\([^()]*\)\s*$/, ''))
   return zone === 'UTC' && !isExplicit ? undefined : zone
 }
 
