@@ -76,11 +76,9 @@ export default function SigningOnStage({ api, copyId, share }: SigningOnStagePro
   }
   // A clause that was struck out in the meeting still stands in what they sign.
   const isDrawnOn = !!use(ContractShareMarksContext)?.strokes.length && !isSigned
-  const status =
-    view &&
-    (isDrawnOn
-      ? t('Drawings on the pages are not part of the contract.')
-      : describeStatus(t, view, isSigned, share.leaderName))
+  const drawingsNote = isDrawnOn && t('Drawings on the pages are not part of the contract.')
+  const status = view && (drawingsNote || describeStatus(t, view, isSigned, share.leaderName))
+  const said = copy ? translateErrorMessage(t, notice?.message) : undefined
 
   return (
     <>
@@ -94,7 +92,7 @@ export default function SigningOnStage({ api, copyId, share }: SigningOnStagePro
         pages={copy?.pages.length || view?.document.pages.length}
         signers={view && <SignersOfCopy view={view} />}
         banner={copy && <SignerBanners visit={visit} copy={copy} isProposing={isProposing} />}
-        notice={copy ? translateErrorMessage(t, notice?.message) : undefined}
+        notice={said && drawingsNote ? `${said} ${drawingsNote}` : said}
         actions={view && <SignerActions visit={visit} onPropose={mayPropose ? toggleProposal : undefined} />}
       >
         {copy?.bytes ? (
