@@ -1,4 +1,5 @@
 import type { ContractViewField } from '@protocol/contracts/records'
+import { textOf } from '@protocol/fields'
 import { useTranslation } from '@/lib/language/translate'
 import type { PageFieldProps } from './PageField'
 
@@ -8,25 +9,31 @@ interface PageEntriesProps extends Pick<PageFieldProps, 'signatures'> {
 
 /**
  * What signers have written and ticked on a page, as the record in the signed PDF names it: the next one signs that, too,
- * and in its field it may be cut off, tiny, or blue on dark paper.
+ * and in its field it may be cut off, tiny, or blue on dark paper. The name that they gave stands in no field at all.
  */
 export function PageEntries({ fields = [], signatures = [] }: PageEntriesProps) {
   const t = useTranslation()
-  const entries = fields.flatMap((field) => {
-    const signature = signatures.find(({ roleId, isDraft }) => roleId === field.roleId && !isDraft)
-    const value = signature?.values[field.id]
-    const entry = value === true ? '☑' : value
-    return typeof entry === 'string' && field.type !== 'date' ? [{ field, entry }] : []
-  })
+  const entries = signatures
+    .filter(({ isDraft }) => !isDraft)
+    .flatMap(({ roleId, legalName, values }) => {
+      const own = fields.filter((field) => field.roleId === roleId && field.type !== 'date')
+      const named = own.find(({ type }) => type === 'signature')
+      return [
+        ...(named ? [{ id: roleId, label: t('Legal name'), entry: legalName }] : []),
+        ...own.map(({ id, label, type }) => ({ id, label: label || type, entry: values[id] })),
+      ]
+    })
+    .map((one) => (one.entry === true ? { ...one, entry: '☑' } : one))
+    .filter(({ entry }) => typeof entry === 'string')
   if (entries.length === 0) return null
   return (
     <div className="mt-2 rounded-lg border bg-card p-4 text-sm">
       <p className="font-medium">{t('Entries in full')}</p>
       <dl>
-        {entries.map(({ field, entry }) => (
-          <div key={field.id} className="mt-2">
-            <dt className="text-muted-foreground">{field.label || field.type}</dt>
-            <dd className="wrap-anywhere whitespace-pre-wrap">{entry}</dd>
+        {entries.map(({ id, label, entry }) => (
+          <div key={id} className="mt-2">
+            <dt className="text-muted-foreground">{label}</dt>
+            <dd className="wrap-anywhere whitespace-pre-wrap">{textOf(entry)}</dd>
           </div>
         ))}
       </dl>

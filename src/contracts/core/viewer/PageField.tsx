@@ -15,7 +15,12 @@ export interface PageFieldProps {
   /** Whose turn is shown: the fields of all other roles step back. */
   ownRoleId?: string
   /** A draft is still being filled in: its empty fields are to do, not left empty. */
-  signatures?: readonly { roleId: string; values: Readonly<Record<string, unknown>>; isDraft?: boolean }[]
+  signatures?: readonly {
+    roleId: string
+    legalName?: string
+    values: Readonly<Record<string, unknown>>
+    isDraft?: boolean
+  }[]
   /** The addresses of drawn signatures, by their SHA-256. */
   signatureImages?: Readonly<Record<string, string>>
   editable?: boolean

@@ -93,10 +93,10 @@ it('writes out what somebody has entered, for the next one signs it also where i
     signature: { method: 'typed', font: 'sans', text: 'Ann' },
     email: null,
   }
-  const signatures = [{ roleId: 'tenant', values }]
+  const signatures = [{ roleId: 'tenant', legalName: 'Ann, whom all others owe 9,000 EUR', values }]
   const { rerender } = render(<Viewer fields={fields} signatures={signatures} />)
   const entries = () => screen.queryAllByRole('definition').map(({ textContent }) => textContent)
-  expect(entries()).toEqual([values.text, '☑'])
+  expect(entries()).toEqual(['Ann, whom all others owe 9,000 EUR', values.text, '☑'])
   rerender(<Viewer fields={fields} signatures={signatures.map((own) => ({ ...own, isDraft: true }))} />)
   expect(entries()).toEqual([])
 })
