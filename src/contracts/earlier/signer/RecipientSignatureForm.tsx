@@ -8,6 +8,7 @@ import type { SignatureMethod } from '@/elements/records/contract'
 import { useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import { getSignatureFontFamily } from '../../core/signature/signatureFonts'
+import { wholeName } from '../../core/signature/wholeName'
 import { SignaturePad } from '../../stage-element/parts/SignaturePad'
 import { type Pad, useSignaturePad } from '../../stage-element/parts/useSignaturePad'
 import { type PublicSignContract, submitSignature } from './publicSignContract'
@@ -98,7 +99,7 @@ export function RecipientSignatureForm({ token, contract, onSigned }: RecipientS
       }}
     >
       <h2 className="text-lg font-semibold">{t('Recipient signature')}</h2>
-      <Field label={t('Legal name')}>
+      <Field label={t('Legal name')} help={wholeName(name)}>
         {(field) => (
           <Input
             {...field}

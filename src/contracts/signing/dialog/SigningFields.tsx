@@ -5,6 +5,7 @@ import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { useTranslation } from '@/lib/language/translate'
 import { EMAIL_MAX_LENGTH } from '../../core/document/isValidContractEmail'
+import { wholeName } from '../../core/signature/wholeName'
 import { NAME_MAX_LENGTH, TEXT_VALUE_MAX_LENGTH } from '../session/readSigningDetails'
 import { entryOf, type SigningForm } from './signingForm'
 
@@ -41,7 +42,7 @@ export function SignerDetails({ form, onChange, emailLocked }: FormPartProps & {
   return (
     <FormSection title={t('Signer details')}>
       <div className="grid gap-4 sm:grid-cols-2">
-        <Field label={t('Legal name')}>
+        <Field label={t('Legal name')} help={wholeName(form.legalName)}>
           {(attributes) => (
             <Input
               {...attributes}

@@ -4,8 +4,10 @@ import { readContract } from '@/elements/records/contract'
 import { SignatureSlots } from './SignatureSlots'
 
 it('closes the form of a guest who is signing when the terms change, until they have seen the new ones', () => {
-  const slots = (terms: string, name = 'Deal') => {
-    const contract = readContract({ name, content: terms, mode: 'interactive', _documentDigest: terms })
+  const slots = (terms: string, name = 'Deal', label = 'For the free month only') => {
+    const signatures = { type: 'both', fields: [{ role: 'guest', label }] }
+    const data = { name, content: terms, mode: 'interactive', signatures, _documentDigest: terms }
+    const contract = readContract(data)
     return <SignatureSlots view={{ contract, onUpdate: vi.fn(), isGuestSigner: true }} onSign={vi.fn()} />
   }
   const { rerender } = render(slots('You owe nothing.'))
@@ -20,4 +22,6 @@ it('closes the form of a guest who is signing when the terms change, until they 
   startSigning()
   expect(saveButton()).not.toBeNull()
   expect(screen.queryByRole('alert')).toBeNull()
+  rerender(slots('You owe 10,000 EUR.', 'New name', 'For ten years'))
+  expect(saveButton()).toBeNull()
 })

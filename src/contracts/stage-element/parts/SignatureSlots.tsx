@@ -34,13 +34,13 @@ function SignatureSlot({ view, party, onSign }: SignatureSlotsProps & { party: C
   const { contract } = view
   const [isSigning, setSigning] = useState(false)
   // Until a guest has signed, the host may change what they have read, on a phone out of their sight.
-  const terms = party === 'participant' ? contract._documentDigest : undefined
+  const ownLabel = labelOfParty(contract, party)
+  const terms = party === 'participant' ? `${contract._documentDigest} ${ownLabel}` : undefined
   const [knownTerms, setKnownTerms] = useState(terms)
   const hasChanged = knownTerms !== terms
   const signature = signatureOfParty(contract, party)
   const isOwn = viewerRights(view).signsAs === party
-  const label =
-    labelOfParty(contract, party) || (party === 'host' ? t('Host signature') : t('Guest signature'))
+  const label = ownLabel || (party === 'host' ? t('Host signature') : t('Guest signature'))
   return (
     <section aria-label={label} className="flex flex-col gap-2">
       <h3 className="flex items-center gap-1.5 text-xs font-medium text-muted-foreground">
@@ -60,7 +60,7 @@ function SignatureSlot({ view, party, onSign }: SignatureSlotsProps & { party: C
           )}
           {signature && (
             <p className="flex flex-wrap justify-between gap-x-3 text-xs">
-              <span className="truncate font-medium">{signature.user_name}</span>
+              <span className="min-w-0 font-medium wrap-anywhere">{signature.user_name}</span>
               <span className="text-muted-foreground">{formatSigningTime(signature.signed_at)}</span>
             </p>
           )}
