@@ -65,7 +65,7 @@ export function DocumentHeader({ state, facts, onRefresh, closeButton }: Documen
     <div className="grid grid-cols-1 gap-2.5 border-b bg-card px-4 py-3 @2xl:px-6 @2xl:py-4 sideways:flex sideways:flex-wrap sideways:items-center sideways:gap-x-4 sideways:gap-y-1 sideways:py-0">
       <div className="flex items-center sideways:min-w-0 sideways:flex-1">
         <div className="mr-2 min-w-0 flex-1">
-          <p className="truncate text-xs font-medium text-muted-foreground sideways:hidden">
+          <p className="text-xs font-medium wrap-anywhere text-muted-foreground sideways:hidden">
             {intro?.senderName ? t('From {name}', { name: intro.senderName }) : t('Private contract signing')}
           </p>
           <h1

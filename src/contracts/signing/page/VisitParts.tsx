@@ -68,7 +68,7 @@ export function VisitSigningDialog({ visit }: VisitProps) {
       recipient={{ ...own, name: remembered?.name || own?.name, email: own?.email || remembered?.email }}
       signatureMethod={view.signatureMethod}
       consentText={view.consentText}
-      contractName={visit.link && view.name}
+      contractName={view.name}
       emailLocked={Boolean(visit.link && own?.email)}
       onSign={(details, options) => visit.sign(details, options)}
       onCancel={() => visit.closeDialog()}
