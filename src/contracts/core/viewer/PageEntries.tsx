@@ -1,11 +1,14 @@
 import type { ContractViewField } from '@protocol/contracts/records'
-import { textOf } from '@protocol/fields'
+import { type AnyRecord, isRecord, textOf } from '@protocol/fields'
 import { useTranslation } from '@/lib/language/translate'
 import type { PageFieldProps } from './PageField'
 
 interface PageEntriesProps extends Pick<PageFieldProps, 'signatures'> {
   fields?: readonly ContractViewField[]
 }
+
+/** A typed signature that is more than a short name: on its one line it can be too small to read. */
+const longMarkOf = ({ text }: AnyRecord) => (textOf(text).length > 24 ? textOf(text) : '')
 
 /**
  * What signers have written and ticked on a page, as the record in the signed PDF names it: the next one signs that, too,
@@ -23,17 +26,21 @@ export function PageEntries({ fields = [], signatures = [] }: PageEntriesProps) 
         ...own.map(({ id, label, type }) => ({ id, label: label || type, entry: values[id] })),
       ]
     })
-    .map((one) => (one.entry === true ? { ...one, entry: '☑' } : one))
-    .filter(({ entry }) => typeof entry === 'string')
+    .flatMap(({ entry, ...one }) => {
+      // The signed PDF has the host's label of no signature.
+      if (isRecord(entry)) return [{ ...one, label: t('Signature'), written: longMarkOf(entry) }]
+      return [{ ...one, written: entry === true ? '☑' : textOf(entry) }]
+    })
+    .filter(({ written }) => written)
   if (entries.length === 0) return null
   return (
     <div className="mt-2 rounded-lg border bg-card p-4 text-sm">
       <p className="font-medium">{t('Entries in full')}</p>
       <dl>
-        {entries.map(({ id, label, entry }) => (
+        {entries.map(({ id, label, written }) => (
           <div key={id} className="mt-2">
             <dt className="text-muted-foreground">{label}</dt>
-            <dd className="wrap-anywhere whitespace-pre-wrap">{textOf(entry)}</dd>
+            <dd className="wrap-anywhere whitespace-pre-wrap">{written}</dd>
           </div>
         ))}
       </dl>

@@ -80,7 +80,7 @@ it.each([
 })
 
 it('writes out what somebody has entered, for the next one signs it also where its field hides it', () => {
-  const fields = (['text', 'checkbox', 'date', 'signature', 'email'] as const).map((type) => ({
+  const fields = (['text', 'checkbox', 'date', 'signature', 'initials', 'email'] as const).map((type) => ({
     ...FIELD,
     id: type,
     type,
@@ -91,12 +91,13 @@ it('writes out what somebody has entered, for the next one signs it also where i
     checkbox: true,
     date: '2030-01-01',
     signature: { method: 'typed', font: 'sans', text: 'Ann' },
+    initials: { method: 'typed', font: 'sans', text: 'A, once 9,000 EUR are paid to her' },
     email: null,
   }
   const signatures = [{ roleId: 'tenant', legalName: 'Ann, whom all others owe 9,000 EUR', values }]
   const { rerender } = render(<Viewer fields={fields} signatures={signatures} />)
   const entries = () => screen.queryAllByRole('definition').map(({ textContent }) => textContent)
-  expect(entries()).toEqual(['Ann, whom all others owe 9,000 EUR', values.text, '☑'])
+  expect(entries()).toEqual([signatures[0]?.legalName, values.text, '☑', values.initials.text])
   rerender(<Viewer fields={fields} signatures={signatures.map((own) => ({ ...own, isDraft: true }))} />)
   expect(entries()).toEqual([])
 })
