@@ -130,7 +130,9 @@ export function noteNewName(state: RoomState, { person, standing }: Place) {
   if (standing) return
   if (state.currentVisit) state.currentVisit = extend(state.currentVisit, [], person.name)
   state.talks = state.talks?.map((talk) =>
-    isSamePerson(talk.personKeys, state.personKeys[person.participantId]) ? extend(talk, [], person.name) : talk,
+    isSamePerson(talk.personKeys, state.personKeys[person.participantId])
+      ? extend(talk, [], person.name)
+      : talk,
   )
 }
 
