@@ -22,7 +22,7 @@ const pageOf = (token: string | null) => ({
 })
 
 function guestComes(name: string, place: { odId?: string } = {}) {
-  const guest = new WaitingRoomGuest({ meetingId, odId: name, ...place }, { odName: name }, pageOf(null))
+  const guest = new WaitingRoomGuest({ meetingId, odId: `guest-${name}`, ...place }, { odName: name }, pageOf(null))
   const statuses: string[] = []
   guest.store.subscribe(() => {
     const { status } = guest.store.get()
@@ -106,16 +106,16 @@ describe('somebody who waits keeps place and conversation while the server', () 
     await strike()
     // Pressed in the middle of it: the host need not know when the link is back.
     await wait(50)
-    expect(await host.sendMessage('Gus', 'Right in time!')).toMatchObject({ ok: true })
+    expect(await host.sendMessage('guest-Gus', 'Right in time!')).toMatchObject({ ok: true })
     await vi.waitFor(() => expect(gus.readChat()).toEqual(['Am I early?', 'Right in time!']), 15_000)
-    await vi.waitFor(() => expect(host.readChat('Gus')).toEqual(['Am I early?', 'Right in time!']), 15_000)
+    await vi.waitFor(() => expect(host.readChat('guest-Gus')).toEqual(['Am I early?', 'Right in time!']), 15_000)
     await Promise.all([gus.becomes('waiting'), pia.becomes('waiting'), host.seesWaiting('Gus', 'Pia')])
     if (isUnnoticed) expect(gus.statuses.slice(statusesBefore)).toEqual([])
 
-    expect(await host.admitParticipant('Gus')).toMatchObject({ ok: true })
+    expect(await host.admitParticipant('guest-Gus')).toMatchObject({ ok: true })
     await gus.becomes('admitted')
     gus.leaves()
-    await room.guest('Gus', { room: meetingId, participantId: 'Gus' }).enters()
+    await room.guest('Gus', { room: meetingId, participantId: 'guest-Gus' }).enters()
     await host.seesWaiting('Pia')
   })
 })
@@ -134,7 +134,7 @@ it('lets a refused guest ask again, once in a while', async () => {
   const host = await hostManages()
   const gus = guestComes('Gus')
   await host.seesWaiting('Gus')
-  await host.denyParticipant('Gus', 'We are full.')
+  await host.denyParticipant('guest-Gus', 'We are full.')
   await gus.becomes('denied')
   expect(gus.sees().denial).toMatchObject({ reason: 'We are full.' })
   await host.seesWaiting()
