@@ -149,20 +149,23 @@ it.each(['websocket', 'polling'])(
 
 it('keeps no answers without end for a page that takes none', async () => {
   let given = 0
+  let isPutOut = false
   const enter = await openGuarded({
     ask: (answer) => {
       given += 1
       answer('x'.repeat(4_000_000))
     },
+    disconnect: () => {
+      isPutOut = true
+    },
   })
   const client = enter()
   await once(client, 'connect')
   const { ws } = client.io.engine.transport as unknown as { ws: WebSocket }
+  onTestFinished(() => ws.terminate())
   ws.pause()
   for (let sent = 0; sent < 100; sent += 1) client.emit('ask', () => {})
-  await vi.waitFor(() => expect(given).toBeGreaterThan(5))
-  await new Promise((resolve) => setTimeout(resolve, 500))
-  ws.terminate()
+  await vi.waitFor(() => expect(isPutOut).toBe(true), 10_000)
   expect(given).toBeLessThan(50)
 })
 
