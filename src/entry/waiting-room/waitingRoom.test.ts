@@ -22,7 +22,11 @@ const pageOf = (token: string | null) => ({
 })
 
 function guestComes(name: string, place: { odId?: string } = {}) {
-  const guest = new WaitingRoomGuest({ meetingId, odId: `guest-${name}`, ...place }, { odName: name }, pageOf(null))
+  const guest = new WaitingRoomGuest(
+    { meetingId, odId: `guest-${name}`, ...place },
+    { odName: name },
+    pageOf(null),
+  )
   const statuses: string[] = []
   guest.store.subscribe(() => {
     const { status } = guest.store.get()
@@ -108,7 +112,10 @@ describe('somebody who waits keeps place and conversation while the server', () 
     await wait(50)
     expect(await host.sendMessage('guest-Gus', 'Right in time!')).toMatchObject({ ok: true })
     await vi.waitFor(() => expect(gus.readChat()).toEqual(['Am I early?', 'Right in time!']), 15_000)
-    await vi.waitFor(() => expect(host.readChat('guest-Gus')).toEqual(['Am I early?', 'Right in time!']), 15_000)
+    await vi.waitFor(
+      () => expect(host.readChat('guest-Gus')).toEqual(['Am I early?', 'Right in time!']),
+      15_000,
+    )
     await Promise.all([gus.becomes('waiting'), pia.becomes('waiting'), host.seesWaiting('Gus', 'Pia')])
     if (isUnnoticed) expect(gus.statuses.slice(statusesBefore)).toEqual([])
 
