@@ -175,6 +175,7 @@ describe('buying', () => {
     const cases: [changes: object, refusal: object][] = [
       [{ discountCode: 'OFF' }, { message: 'Invalid discount code' }],
       [{ expectedTotal: 64.93 }, { code: 'CHECKOUT_PRICE_CHANGED' }],
+      [{ expectedTotal: 64.94, expectedCurrency: 'JPY' }, { code: 'CHECKOUT_PRICE_CHANGED' }],
       [{ items: [{ id: 'line', quantity: 11 }] }, { code: 'CHECKOUT_PRICE_CHANGED' }],
       [{ items: [{ id: 'line', quantity: -1 }] }, { code: 'CHECKOUT_PRICE_CHANGED' }],
       [

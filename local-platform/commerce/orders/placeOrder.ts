@@ -1,4 +1,12 @@
-import { type AnyRecord, cutText, idText, numberOrNull, recordOf, trimmedTextOf } from '@protocol/fields'
+import {
+  type AnyRecord,
+  cutText,
+  idText,
+  numberOrNull,
+  recordOf,
+  textOf,
+  trimmedTextOf,
+} from '@protocol/fields'
 import { actionsToRun, type CheckoutPayload } from '@/elements/records/selling/checkout'
 import type { PaymentProvider } from '@/elements/records/selling/commerce'
 import {
@@ -163,7 +171,8 @@ function storeOrder(
   const { ownerId, checkout, lines } = cart
   const { price } = cart.priced
   const expected = numberOrNull(sent.expectedTotal)
-  if (expected !== null && toMinorUnits(expected, price.currency) !== price.totalMinor) {
+  const isOtherCurrency = (textOf(sent.expectedCurrency) || price.currency) !== price.currency
+  if (isOtherCurrency || (expected !== null && toMinorUnits(expected, price.currency) !== price.totalMinor)) {
     const code = 'CHECKOUT_PRICE_CHANGED'
     throw new Refusal(409, text('The price has changed. Please check your cart before you pay.'), { code })
   }

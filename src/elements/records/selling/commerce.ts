@@ -144,8 +144,9 @@ export interface CheckoutRequest {
   paymentMethod?: PaymentProvider
   /** The same id gives the same order. */
   requestId?: string
-  /** The total that the buyer saw. */
+  /** The total that the buyer saw, and its currency. */
   expectedTotal?: number
+  expectedCurrency?: string
 }
 
 export interface CheckoutQuote extends PriceLines {

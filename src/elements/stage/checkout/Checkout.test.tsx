@@ -149,7 +149,7 @@ it('runs the actions once, after the payment, also when panel and tab have close
 
   paymentStatus = 'paid'
   await vi.advanceTimersByTimeAsync(60_000)
-  expect(asked('checkout-session')).toMatchObject([{ expectedTotal: 10 }])
+  expect(asked('checkout-session')).toMatchObject([{ expectedTotal: 10, expectedCurrency: 'USD' }])
   expect(asked('payment-status')).toHaveLength(4)
   expect(asked('send-email')).toEqual([{ orderId: 'o1', session: 's1', letter: 'receipt' }])
   expect(shownRun.get()?.state.get().downloads).toEqual([{ name: 'Guide', url: 'https://example.com/a' }])

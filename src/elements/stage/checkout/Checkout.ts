@@ -169,8 +169,9 @@ export class Checkout {
   #request(paymentMethod: PaymentProvider): { request: CheckoutRequest; forget: () => void } {
     const { answers } = this.state.get()
     const customer = { name: trimmedTextOf(answers.name), email: trimmedTextOf(answers.email) }
-    const expectedTotal = this.cart.state.get().quote?.total
-    const asked = { ...this.cart.request, customer, answers, paymentMethod, expectedTotal }
+    const { total: expectedTotal, currency: expectedCurrency } = this.cart.state.get().quote ?? {}
+    const seen = { expectedTotal, expectedCurrency }
+    const asked = { ...this.cart.request, customer, answers, paymentMethod, ...seen }
     return {
       request: { ...asked, requestId: this.#keys.keyFor(asked) },
       forget: () => this.#keys.forget(asked),
@@ -197,7 +198,8 @@ export class Checkout {
     const { request } = this.#request('paypal')
     const { requestId } = request
     const record = async () => {
-      const { data } = await commerceApi.createManualOrder({ ...request, expectedTotal: undefined })
+      const anyPrice = { expectedTotal: undefined, expectedCurrency: undefined }
+      const { data } = await commerceApi.createManualOrder({ ...request, ...anyPrice })
       this.#room.bindOrder?.(data?.orderId ?? '')
     }
     const side =
