@@ -5,9 +5,9 @@ import type { Caller } from '../../accounts/users/callers'
 import { sendSecurityNotice } from '../../accounts/users/securityNotices'
 import { USERS } from '../../accounts/users/users'
 import { sendOutsidePage } from '../../ground/http/outsidePage'
-import { notFound, Refusal } from '../../ground/refusal'
+import { Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
-import { findCaller } from '../../workspace/recordings/files/videoAddress'
+import { linkExpired, needTicketHolder, sealTicket } from '../../services/connections/standIns'
 import { refundedMinorOf } from '../payments/paymentRefunds'
 import { PAYMENTS } from '../payments/payments'
 import {
@@ -23,7 +23,6 @@ type PageName = 'onboarding' | 'authorize' | 'dashboard'
 
 /** Where Stripe sends people back to: the console, with the account's dialog open. */
 const RETURN_PATH = '/Dashboard?tab=integrations&action=stripe_connect'
-const TICKET_LIFE_MS = 30 * 60_000
 const SERVICE = 'Stripe'
 
 const LINKING_PAGES = {
@@ -39,27 +38,14 @@ const LINKING_PAGES = {
   },
 } as const
 
-interface Ticket {
-  ownerId: string
-  /** Of whoever asked for the page. */
-  signInId: string
-  untilMs: number
-}
+const pageUrl = (platform: Platform, page: PageName, seller: Caller): string =>
+  `${platform.origin}/api/outside/stripe/${page}/${sealTicket(platform, `stripe ${page}`, seller)}`
 
-/** The pages of Stripe get no session of ours: a sealed ticket in their address says whose account they are about. */
-function pageUrl({ origin, seals, clock }: Platform, page: PageName, { accountId, signIn }: Caller): string {
-  const ticket: Ticket = { ownerId: accountId, signInId: signIn.id, untilMs: clock.now() + TICKET_LIFE_MS }
-  return `${origin}/api/outside/stripe/${page}/${seals.seal(`stripe ${page}`, ticket)}`
-}
-
-/** The account of a ticket, as long as whoever asked for it is signed in and manages what that sells. */
+/** The account that a page is about, while whoever asked for it manages what that sells. */
 function ownerOfTicket(platform: Platform, page: PageName, { params }: PageRequest): string {
-  const { seals, clock } = platform
-  const ticket = seals.open<Ticket>(`stripe ${page}`, params.ticket)
-  const asker = ticket && ticket.untilMs >= clock.now() && findCaller(platform, ticket.signInId)
-  if (!ticket || !asker || asker.accountId !== ticket.ownerId || !managesSelling(asker))
-    throw notFound('This link has expired.')
-  return ticket.ownerId
+  const holder = needTicketHolder(platform, `stripe ${page}`, params.ticket)
+  if (!managesSelling(holder)) throw linkExpired()
+  return holder.accountId
 }
 
 function statusOf(platform: Platform, ownerId: string): StripeConnectStatus {

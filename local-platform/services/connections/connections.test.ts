@@ -3,6 +3,7 @@ import type { IntakeWebinar } from '@protocol/webhooks'
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { startLiveTest } from '../../live/startLiveTest'
+import { PASSWORD } from '../../startTestPlatform'
 import { listenForWebhooks } from '../webhooks/listenForWebhooks'
 import { FAILURES_UNTIL_RECONNECT, WEBHOOKS } from '../webhooks/outboundWebhooks'
 
@@ -194,6 +195,25 @@ it('keeps a calendar in step with the schedule until the consent expires', async
   expect((await ask('GET', '/calendar/google/calendars')).code).toBe('CALENDAR_RECONSENT_REQUIRED')
   await turnAllOff()
   expect(await linkOf()).toMatchObject({ connected: false, needsReauth: true })
+})
+
+it('connects nothing by a link from before the password was changed, in this browser or another', async () => {
+  const linksOf = async (by: string) => {
+    const { authUrl } = (await call('GET', '/calendar/google/connect', undefined, by)).body
+    const { standInUrl } = (await call('GET', '/calendar/status', undefined, by)).body
+    const { authorizeUrl } = (await call('POST', '/integrations/stripe/oauth', undefined, by)).body
+    return [`${authUrl}&allow=true`, standInUrl, authorizeUrl]
+  }
+  await ask('POST', '/integrations/stripe/disconnect')
+  const elsewhere = await linksOf(await test.platform.signIn())
+  const links = [...(await linksOf(token)), ...elsewhere]
+  const open = () => Promise.all(links.map(async (url) => (await fetch(url)).status))
+  expect(new Set(await open())).toEqual(new Set([200]))
+  const passwords = { oldPassword: PASSWORD, newPassword: 'another long password' }
+  token = (await ask('POST', '/auth/change-password', passwords)).token
+  expect(new Set(await open())).toEqual(new Set([404]))
+  await fetch(links[0]!, { method: 'POST' })
+  expect((await ask('GET', '/calendar/status')).providers.google).toMatchObject({ connected: false })
 })
 
 it('keeps a lead that GoHighLevel did not take, and sends it again on request', async () => {

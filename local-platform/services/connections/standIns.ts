@@ -1,10 +1,13 @@
 import { GO_HIGH_LEVEL_TOKEN_PREFIX, QUENTA_TOKEN_PREFIX } from '@protocol/connections'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { Caller } from '../../accounts/users/callers'
 import { queryOf } from '../../ground/http/fields'
 import { sendOutsidePage } from '../../ground/http/outsidePage'
 import { notFound } from '../../ground/refusal'
 import { recordKind } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
+import { findCaller } from '../../workspace/recordings/files/videoAddress'
+import { findIntegratedAccount } from './integrators'
 
 const SERVICES = {
   calendar: { service: 'Google Calendar', title: 'Your calendars', text: 'Scheduled sessions appear here.' },
@@ -35,19 +38,41 @@ export const OUTSIDE_ITEMS = recordKind<OutsideItem>('outside-item', [['ownerId'
 const TICKET_LIFE_MS = 30 * 60_000
 const MOST_SHOWN = 100
 
-/** Pages of outside services get no session of ours: a sealed ticket in their address says whose they are. */
-export function outsideAddress({ origin, seals, clock }: Platform, path: string, ownerId: string): string {
-  const ticket = seals.seal(`outside ${path}`, { ownerId, untilMs: clock.now() + TICKET_LIFE_MS })
-  return `${origin}/api/outside/${path}?ticket=${ticket}`
+interface Ticket {
+  accountId: string
+  /** Of whoever asked for the page. */
+  signInId: string
+  signInRenewals: number
+  untilMs: number
 }
 
-export function needTicketOwner({ seals, clock }: Platform, path: string, request: FastifyRequest): string {
-  const ticket = seals.open<{ ownerId: string; untilMs: number }>(
-    `outside ${path}`,
-    queryOf(request).text('ticket'),
-  )
-  if (!ticket || ticket.untilMs < clock.now()) throw notFound('This link has expired.')
-  return ticket.ownerId
+/** Pages of outside services get no session of ours: a sealed ticket in their address says who has asked for them. */
+export function sealTicket({ seals, clock }: Platform, page: string, { accountId, signIn }: Caller): string {
+  const { id: signInId, renewals: signInRenewals = 0 } = signIn
+  const ticket: Ticket = { accountId, signInId, signInRenewals, untilMs: clock.now() + TICKET_LIFE_MS }
+  return seals.seal(`outside ${page}`, ticket)
+}
+
+/** Who has asked for a page, as they are now. It ends with their session, as by a new password, and with their workspace. */
+export function needTicketHolder(platform: Platform, page: string, sent: string): Caller {
+  const ticket = platform.seals.open<Ticket>(`outside ${page}`, sent)
+  const holder = ticket && ticket.untilMs >= platform.clock.now() && findCaller(platform, ticket.signInId)
+  const isSameSession = holder && (holder.signIn.renewals ?? 0) === ticket.signInRenewals
+  if (!isSameSession || holder.accountId !== ticket.accountId) throw linkExpired()
+  return holder
+}
+
+export const linkExpired = () => notFound('This link has expired.')
+
+export const outsideAddress = (platform: Platform, path: string, request: FastifyRequest): string =>
+  `${platform.origin}/api/outside/${path}?ticket=${sealTicket(platform, path, platform.callers.need(request))}`
+
+/** The workspace that a page is about, while whoever asked for it manages its integrations. */
+export function needTicketOwner(platform: Platform, path: string, request: FastifyRequest): string {
+  const { user } = needTicketHolder(platform, path, queryOf(request).text('ticket'))
+  const ownerId = findIntegratedAccount(platform, user.id)
+  if (!ownerId) throw linkExpired()
+  return ownerId
 }
 
 /** Gives a service something on behalf of a workspace. */

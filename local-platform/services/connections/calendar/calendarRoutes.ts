@@ -82,14 +82,14 @@ export function calendarRoutes(api: FastifyInstance, platform: Platform) {
       providers: {
         google: { connected: needsReauth === false, configured, needsReauth, calendarId, accountEmail },
       },
-      standInUrl: outsideAddress(platform, 'calendar', ownerId),
+      standInUrl: outsideAddress(platform, 'calendar', request),
     }
   })
 
-  api.get('/calendar/google/connect', (request) => ({
-    success: true,
-    authUrl: outsideAddress(platform, CONSENT_PATH, needIntegratedAccount(platform, request)),
-  }))
+  api.get('/calendar/google/connect', (request) => {
+    needIntegratedAccount(platform, request)
+    return { success: true, authUrl: outsideAddress(platform, CONSENT_PATH, request) }
+  })
 
   api.get('/calendar/google/calendars', (request) => {
     needLink(request)

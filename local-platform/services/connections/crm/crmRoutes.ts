@@ -27,7 +27,7 @@ export function crmRoutes(api: FastifyInstance, platform: Platform) {
       locationId: (link ?? paused)?.locationId,
       needsReconnect: link?.answer === 'refused',
       checkFailed: link?.answer === 'silent',
-      standInUrl: outsideAddress(platform, 'crm', ownerId),
+      standInUrl: outsideAddress(platform, 'crm', request),
     }
   })
 

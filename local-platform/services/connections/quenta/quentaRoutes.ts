@@ -61,7 +61,7 @@ function linkRoutes(api: FastifyInstance, platform: Platform) {
   api.get(`${PATH}/status`, (request): QuentaStatus => {
     const ownerId = needIntegratedAccount(platform, request)
     const link = findQuentaLink(platform, ownerId)
-    const standInUrl = outsideAddress(platform, 'quenta', ownerId)
+    const standInUrl = outsideAddress(platform, 'quenta', request)
     const paused = findPausedLink(platform, QUENTA_LINKS, ownerId)
     if (!link) {
       const baseUrl = paused?.baseUrl ?? DEFAULT_BASE_URL
