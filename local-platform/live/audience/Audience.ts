@@ -61,22 +61,34 @@ export class Audience {
   readonly #sockets: SocketServer
   readonly #group: string
   readonly #readState: () => ViewerState | null
+  readonly #isOffAir: () => boolean
   readonly #reactions = new TryLimit(Date.now, { allowed: REACTIONS_PER_SECOND, windowMs: 1_000 })
   /** Each part of the viewer state as it was last pushed, as text. */
   readonly #pushed = new Map<string, string>()
   #push: NodeJS.Timeout | null = null
 
-  constructor(sockets: SocketServer, group: string, readState: () => ViewerState | null) {
+  constructor(
+    sockets: SocketServer,
+    group: string,
+    { readState, isOffAir }: { readState: () => ViewerState | null; isOffAir: () => boolean },
+  ) {
     this.#sockets = sockets
     this.#group = group
     this.#readState = readState
+    this.#isOffAir = isOffAir
   }
 
   /** Those whose page is open. */
   present = (): ViewerSeat[] => [...this.seats.values()].filter(({ isAway }) => !isAway)
 
-  /** Whether somebody watches now. A seat alone is not enough: it is kept for those who have closed the page. */
-  isPresent = (id: string): boolean => this.seats.get(id)?.isAway === false
+  /**
+   * Whether somebody watches now. A seat alone is not enough: it is kept for those who have closed the page, and while a
+   * live stream is off air, when its hosts are among themselves.
+   */
+  isPresent = (id: string): boolean => {
+    const seat = this.seats.get(id)
+    return seat?.isAway === false && (seat.place.standing !== null || !this.#isOffAir())
+  }
 
   listen(seat: ViewerSeat, socket: Socket) {
     if (seat.place.socket !== socket) this.deafen(seat)

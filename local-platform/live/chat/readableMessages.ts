@@ -9,14 +9,14 @@ import type { KeptMessage } from '../rooms/roomState'
 export const isForAll = ({ recipientId, isHidden }: KeptMessage): boolean => !recipientId && !isHidden
 
 /**
- * The same for a webinar's audience. Of what was written before it went on air, in its rehearsal or in the webinar before,
- * it reads only what a host has pinned or put on stage.
+ * The same for the audience of a webinar or live stream. Of what was written before it went on air, in its rehearsal or in
+ * the webinar before, and while it is off air, it reads only what a host has pinned or put on stage.
  */
-export const isForAudience = ({ state }: LiveRoom, message: KeptMessage): boolean =>
-  isForAll(message) &&
-  (message.serverTs >= (state?.webinarLaunchedAt ?? 0) ||
-    message.isPinned === true ||
-    message.id === state?.featuredMessageId)
+export function isForAudience({ state }: LiveRoom, message: KeptMessage): boolean {
+  const { webinarLaunchedAt, onAirSince = 0, featuredMessageId } = state ?? {}
+  const isOfBroadcast = message.serverTs >= (webinarLaunchedAt ?? onAirSince ?? Infinity)
+  return isForAll(message) && (isOfBroadcast || message.isPinned === true || message.id === featuredMessageId)
+}
 
 /** Whether somebody was there when it was written, or is no audience. */
 const belongsToTalk = (room: LiveRoom, { serverTs }: KeptMessage, participantId: string | null): boolean => {

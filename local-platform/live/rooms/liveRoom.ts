@@ -13,7 +13,7 @@ import { personForOthers } from './personForOthers'
 import { type Place, placeRecordOf } from './place'
 import { runsRoom, seesAddresses } from './roles'
 import { roomKeyOf } from './roomRecords'
-import type { RoomState } from './roomState'
+import { isRehearsal, type RoomState } from './roomState'
 import { Receipts } from './receipts'
 import { Audience } from '../audience/Audience'
 import { viewerStateOf } from '../audience/viewerState'
@@ -72,8 +72,10 @@ export class LiveRoom {
     this.#sockets = sockets
     this.#keep = keep
     this.#now = clock.now
-    const readViewerState = () => this.state && viewerStateOf(this, this.state)
-    this.audience = new Audience(sockets, this.#group('audience'), readViewerState)
+    this.audience = new Audience(sockets, this.#group('audience'), {
+      readState: () => this.state && viewerStateOf(this, this.state),
+      isOffAir: () => this.state !== null && isRehearsal(this.state),
+    })
     this.nextSittingId = records.nextId()
     this.reactionLimit = new TryLimit(clock.now, { allowed: 30, windowMs: 3_000 })
     this.chatLimit = new TryLimit(clock.now, { allowed: 40, windowMs: 10_000 })

@@ -11,12 +11,13 @@ import {
   type StageSurface,
 } from '@protocol/room/records'
 import type { LiveVisit } from '../assistant/visit'
-import type { Company, CurrentVisit } from '../clinic/currentVisit'
+import type { CurrentVisit } from '../clinic/currentVisit'
 import type { WaitingRecord } from '../waiting-room/waitingRoom'
 import type { RegistrationSeat } from '../doors/registrationSeats'
 import type { TranslationChoices } from '../translation/translationChoices'
 import type { Converter } from '../../services/streaming/converters'
 import type { PersonKey } from '../people/personKey'
+import type { Talk } from '../people/talks'
 import type { PlaceRecord } from './place'
 
 export interface Stage extends StageSurface {
@@ -118,7 +119,7 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   /** In a clinic; absent until a patient has come. */
   currentVisit?: CurrentVisit
   /** In an ordinary meeting; absent until a guest has come. */
-  talks?: readonly Company[]
+  talks?: readonly Talk[]
   /** The scheduled session that is held, when the hosts came by its link. */
   eventId: string | null
   /** By the registration's id. */
@@ -135,6 +136,8 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   featuredMessageId: string | null
   /** The outside destinations to which the room is live; absent until there was one. */
   converters?: readonly Converter[]
+  /** Of a planned live stream that nobody has launched: when it went on air last, and null once it is off air. */
+  onAirSince?: number | null
   /** Whether a host has started the platform's own stream, and nobody has ended it; absent until then. */
   hasOwnStream?: boolean
   prompter: Record<string, unknown> | null

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
+import { LOUD, TestLine } from '../media/TestLine'
 import { startLiveTest } from '../startLiveTest'
 
 const test = startLiveTest()
@@ -96,6 +97,53 @@ it('lets the audience of a planned live stream wait while its host changes the c
   expect(await admit(admissionToken)).toMatchObject({ status: 'live' })
   await hana.ask('meeting-state:end')
   expect(await admit(admissionToken)).toMatchObject({ code: 'WEBINAR_ENDED' })
+})
+
+it('lets the audience of a planned live stream hear and read nothing of its hosts while they are off air', async () => {
+  const { platform, host, page } = test
+  const token = await platform.signIn()
+  const plan = { title: 'Opening', room_id: 'demo', session_type: 'live_stream', scheduled_start: new Date() }
+  const { id: webinarId } = (
+    await platform.call('POST', '/api/entities/scheduled-meeting', { token, body: plan })
+  ).body
+  const hana = await host({ join: { scheduledMeetingId: webinarId, sessionType: 'livestream' } }).enter()
+  const voice = new TestLine(platform.origin)
+  await voice.join((await hana.askDoor()).body, LOUD)
+  const write = (message: string) =>
+    hana.ask('meeting-state:chat-message', { message: { id: message, message }, delivery: {} })
+  const stream = async (isLiveStreaming: boolean) => {
+    hana.tell('meeting-state:livestream-update', { isLiveStreaming })
+    await hana.next('meeting-state:livestream-changed')
+  }
+  await write('before')
+  await stream(true)
+  await write('welcome')
+
+  const viewerSessionId = 'vera-watches'
+  const link = { viewerSessionId, name: 'Vera', webinarId }
+  const { admissionToken } = (await platform.call('POST', '/api/webinar-viewer/demo/admit', { body: link }))
+    .body
+  const vera = page('Vera', {
+    participantId: viewerSessionId,
+    door: { viewerAdmissionToken: admissionToken, role: 'audience' },
+  })
+  await vera.connect()
+  await vera.ask('meeting-state:viewer-join', { viewerSessionId, admissionToken })
+  const { messages } = await vera.next('meeting-state:chat-history-sync')
+  expect(messages).toMatchObject([{ message: 'welcome' }])
+  const ear = new TestLine(platform.origin)
+  await ear.join((await vera.askDoor()).body, { role: 'audience' })
+  expect(await ear.overhears(voice)).toBe(true)
+
+  await stream(false)
+  await write('off air')
+  expect(await ear.overhears(voice)).toBe(false)
+  await stream(true)
+  expect(await ear.overhears(voice)).toBe(true)
+  await write('back')
+  const heard = await vera.next('meeting-state:chat-message-broadcast')
+  expect(heard.message.message).toBe('back')
+  for (const line of [voice, ear]) line.socket.disconnect()
 })
 
 it('holds a webinar as one also in a room for meetings, and lets the guests of a call finish it', async () => {

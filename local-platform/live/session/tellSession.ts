@@ -11,13 +11,15 @@ export function tellSession(room: LiveRoom, state: RoomState) {
 
 /** Notes whether the room's picture goes out, and tells everybody. A planned live stream begins with that. */
 export function setLiveStreaming(
-  { events }: Platform,
+  { events, clock }: Platform,
   room: LiveRoom,
   state: RoomState,
   isLiveStreaming: boolean,
 ) {
   const wasRehearsal = isRehearsal(state)
   state.isLiveStreaming = isLiveStreaming
+  if (wasRehearsal !== isRehearsal(state))
+    state.onAirSince = wasRehearsal ? Math.max(clock.now(), (state.messages.at(-1)?.serverTs ?? 0) + 1) : null
   if (wasRehearsal && !isRehearsal(state))
     events.announce('room.event-changed', room.ownerId, { roomId: room.id })
   room.tell('meeting-state:livestream-changed', { isLiveStreaming })
