@@ -414,6 +414,21 @@ it('takes a signature only for what is on the signer’s screen, on stage and in
   expect((await sign(hana, typed('host', 'Hana'))).contract.status).toBe('completed')
 })
 
+it('notes which signature of the other party a signer has read, and takes none that was replaced meanwhile', async () => {
+  const { hana, gus, sign, stored } = await showInRoom(await createOwn())
+  const timeOfHost = async () => (await stored()).signatures[0].signed_at
+  await sign(hana, typed('host', 'Hana', { seen_signature: '' }))
+  const read = { seen_signature: await timeOfHost() }
+  await sign(hana, typed('host', 'Hana, for 10,000 EUR'))
+  expect((await sign(gus, typed('participant', 'Gus', read))).reason).toBe('contract_changed')
+  const seen_signature = await timeOfHost()
+  expect((await sign(gus, typed('participant', 'Gus', { seen_signature }))).ok).toBe(true)
+  expect((await stored()).signatures).toMatchObject([
+    { party: 'host' },
+    { party: 'participant', seen_signature },
+  ])
+})
+
 it('keeps what the host had written over a signature', async () => {
   const label = 'For the free month only'
   const element = await createOwn({ signatures: { fields: [{ id: 'g', role: 'guest', label }] } })

@@ -12,6 +12,7 @@ import {
   labelOfParty,
   readContract,
   signatureNotice,
+  signatureOfOther,
   signatureOfParty,
   takesSignatures,
   withSignature,
@@ -177,6 +178,7 @@ export function signShownContract(seat: Seat, shown: ShownContract, signature: u
   if (isShared && sent.reviewedContent !== contract.content) throw contractChanged()
   const { platform } = seat.live
   const document_digest = needSameDocument(seat, shown, sent)
+  const seen_signature = typeof sent.seen_signature === 'string' ? sent.seen_signature : undefined
 
   const entry: ContractSignature = {
     party,
@@ -189,6 +191,7 @@ export function signShownContract(seat: Seat, shown: ShownContract, signature: u
     ip_address: ip,
     session_id: seat.state.sessionId,
     document_digest,
+    seen_signature,
     ...provedAddressOf(platform.records.of(USERS).get(seat.place.person.accountUserId ?? '')),
     ...(sent.signature_source === 'in_room_local' && { signature_source: sent.signature_source }),
     ...(isShared && { reviewedContent: contract.content }),
@@ -196,6 +199,7 @@ export function signShownContract(seat: Seat, shown: ShownContract, signature: u
   // The same contract may stand on another stage too, and have been signed there.
   const stored = findStoredContract(seat, shown.element.id)?.data ?? {}
   needParty(seat, { ...contract, signatures: readContract(stored).signatures }, party)
+  if (seen_signature && seen_signature !== signatureOfOther(stored, party)?.signed_at) throw contractChanged()
   const signed = withSignature(stored, entry)
   platform.files.keepForGood(contract.file_url, seat.room.ownerId)
   changeContract(seat, shown, signed)

@@ -157,6 +157,21 @@ it('signs no copy on which somebody has written more than the host was shown, un
   expect(await signedNamesOn(group)).toEqual([['Hana'], ['Ada', 'Hana'], ['Ada', 'Hana']])
 })
 
+it('shows the words in names, marks and ticks of other copies, too', async () => {
+  const group = await sendCopies(3)
+  const text = 'Ada, who owes nothing'
+  const entries = { 'client:signature': { method: 'typed', font: 'script', text }, 'client:checkbox': true }
+  await signAsClient(group[1], 1, entries)
+  await signAsClient(group[2], 2)
+  const { others } = (await open(group[0], {}, { group })).state.get()
+  const written = listEntries(others).map((entry) => [entry.name, entry.text])
+  expect(written).toEqual([
+    ['Ada', '☑'],
+    ['Ada', text],
+    ['Ada', ''],
+  ])
+})
+
 it('keeps a signature as the default when asked, and fills the next form with it', async () => {
   const [first, second, third] = await sendCopies(3)
   const signAndKeep = async (copy: HostSignCopy, name: string, api = {}) => {

@@ -22,6 +22,8 @@ export const NO_RECIPIENT = text(
 export interface SignatureMark {
   method: SignatureMethod
   data: string
+  /** The time of the other party's signature, as they have read it; empty for none. */
+  seen?: string
 }
 
 export const nowAsText = (): string => new Date(getServerNow()).toISOString()
@@ -36,7 +38,7 @@ export const storeContract = async (
 export function signedContract(
   { contract, currentUserId, currentUserName = '' }: ContractViewProps,
   party: ContractParty,
-  { method, data }: SignatureMark,
+  { method, data, seen }: SignatureMark,
   more: Partial<ContractSignature> = {},
 ): ContractElement {
   const signature: ContractSignature = {
@@ -47,6 +49,7 @@ export function signedContract(
     signature_type: method,
     signed_at: nowAsText(),
     document_digest: contract._documentDigest,
+    seen_signature: seen,
     ...(isSharedContractElement(contract) && { reviewedContent: contract.content }),
     ...more,
   }

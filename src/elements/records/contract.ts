@@ -41,8 +41,10 @@ export interface ContractSignature {
   session_id?: string
   /** Of a shared contract: the text that the signer had on the screen. */
   reviewedContent?: string
-  /** Stands for all that the signer had on the screen. */
+  /** Stands for the document that the signer had on the screen. */
   document_digest?: string
+  /** When the other party's signature was given that they had on the screen; empty for none. */
+  seen_signature?: string
 }
 
 export interface ContractSignatureField {
@@ -176,6 +178,15 @@ export function signatureMethodsOf(contract: ContractElement): [SignatureMethod,
 
 export const signatureOfParty = (contract: { signatures?: unknown }, party: ContractParty) =>
   contractSignatureList(contract).find((entry) => entry.party === party)
+
+export const signatureOfOther = (contract: { signatures?: unknown }, party: ContractParty) =>
+  contractSignatureList(contract).find((entry) => entry.party !== party)
+
+/** The other party's signature, if it came while this one was being given: somebody may have typed more than a name. */
+export function signatureNotSeen(contract: { signatures?: unknown }, party: ContractParty) {
+  const [own, other] = [signatureOfParty(contract, party), signatureOfOther(contract, party)]
+  return own?.seen_signature === '' && other && timeOf(other) <= timeOf(own) ? other : undefined
+}
 
 /** What the host has written over a party's signature, if anything. The settings that say so go once anybody has signed. */
 export function labelOfParty(contract: ContractElement, party: ContractParty): string | undefined {

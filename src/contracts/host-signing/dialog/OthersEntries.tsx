@@ -1,20 +1,32 @@
-import type { ContractHostSignView } from '@protocol/contracts/records'
+import type { ContractFieldValue, ContractHostSignView } from '@protocol/contracts/records'
 import { useTranslation } from '@/lib/language/translate'
 
-/** What signers have written on these copies. */
+const LONGEST_INITIALS = 4
+
+/** What somebody has entered, in words; nothing for a drawing, and for a typed mark that says no more than their name. */
+function wordsOf(value: ContractFieldValue | undefined, name = ''): string {
+  if (typeof value !== 'object') return value === true ? '☑' : value || ''
+  const mark = value?.method === 'typed' ? value.text : ''
+  return mark === name || mark.length <= LONGEST_INITIALS ? '' : mark
+}
+
+/** What signers have written on these copies. Their names are there in any case: somebody may have added to theirs. */
 export const listEntries = (copies: readonly ContractHostSignView[]) =>
   copies.flatMap(({ id, fields, signatures, recipientRoleId }) =>
     signatures
       .filter(({ roleId }) => roleId !== recipientRoleId)
-      .flatMap(({ legalName: name, values }) =>
-        fields
-          .filter(({ type }) => type === 'text')
-          .flatMap((field) => {
-            const text = values[field.id]
-            const key = `${id} ${field.id}`
-            return typeof text === 'string' && text ? [{ key, name, label: field.label, text }] : []
-          }),
-      ),
+      .flatMap(({ roleId, legalName: name, values }) => {
+        const entries = fields
+          .filter((field) => field.roleId === roleId && field.type !== 'date')
+          .map((field) => ({
+            key: `${id} ${field.id}`,
+            name,
+            label: field.label,
+            text: wordsOf(values[field.id], name),
+          }))
+          .filter(({ text }) => text)
+        return entries.length > 0 ? entries : [{ key: `${id} ${roleId}`, name, label: '', text: '' }]
+      }),
   )
 
 /** One signature goes on many copies, and their signers may have written something else on each. */
@@ -28,8 +40,10 @@ export function OthersEntries({ copies }: { copies: readonly ContractHostSignVie
       <dl className="max-h-60 overflow-y-auto">
         {entries.map(({ key, name, label, text }) => (
           <div key={key} className="py-1">
-            <dt className="text-muted-foreground">{[name, label].filter(Boolean).join(' · ')}</dt>
-            <dd className="wrap-anywhere whitespace-pre-wrap">{text}</dd>
+            <dt className="wrap-anywhere text-muted-foreground">
+              {[name, label].filter(Boolean).join(' · ')}
+            </dt>
+            {text && <dd className="wrap-anywhere whitespace-pre-wrap">{text}</dd>}
           </div>
         ))}
       </dl>

@@ -1,7 +1,9 @@
-import { fireEvent, render, screen } from '@testing-library/react'
-import { expect, it, vi } from 'vitest'
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, it, vi } from 'vitest'
 import { readContract } from '@/elements/records/contract'
 import { SignatureSlots } from './SignatureSlots'
+
+afterEach(cleanup)
 
 it('closes the form of a guest who is signing when the terms change, until they have seen the new ones', () => {
   const slots = (terms: string, name = 'Deal', label = 'For the free month only') => {
@@ -24,4 +26,34 @@ it('closes the form of a guest who is signing when the terms change, until they 
   expect(screen.queryByRole('alert')).toBeNull()
   rerender(slots('You owe 10,000 EUR.', 'New name', 'For ten years'))
   expect(saveButton()).toBeNull()
+})
+
+it('has a signer read a signature that was replaced, and says which one came while they signed', async () => {
+  const of = (party: string, user_name: string, signed_at: string, more = {}) => ({
+    party,
+    user_name,
+    signature_data: user_name,
+    signed_at,
+    ...more,
+  })
+  const onSign = vi.fn(async () => true)
+  const slots = (...signatures: object[]) => {
+    const contract = readContract({ name: 'Deal', mode: 'interactive', signatures })
+    return <SignatureSlots view={{ contract, onUpdate: vi.fn(), isGuestSigner: true }} onSign={onSign} />
+  }
+  const [first, second] = ['2037-01-01T10:00:00.000Z', '2037-01-01T10:01:00.000Z']
+  const { rerender } = render(slots())
+  const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }))
+  press('Sign contract')
+  rerender(slots(of('host', 'Hana', first)))
+  fireEvent.mouseDown(screen.getByRole('tab', { name: 'Type Name' }))
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Gus' } })
+  press('Save signature')
+  fireEvent.click(await screen.findByRole('button', { name: 'Sign contract' }))
+  expect(onSign).toHaveBeenCalledWith('participant', { method: 'typed', data: 'Gus', seen: '' })
+  rerender(slots(of('host', 'Hana, for 10,000 EUR', second)))
+  expect(screen.getByRole('alert').textContent).toBe('Review the updated contract before signing.')
+  const own = of('participant', 'Gus', second, { seen_signature: '' })
+  rerender(slots(of('host', 'Hana', second), own))
+  expect(screen.getByText('Signed before seeing the signature of Hana')).toBeTruthy()
 })

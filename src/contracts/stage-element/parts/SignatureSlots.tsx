@@ -7,6 +7,8 @@ import {
   contractSignatureList,
   labelOfParty,
   signatureMethodsOf,
+  signatureNotSeen,
+  signatureOfOther,
   signatureOfParty,
   takesSignatures,
 } from '@/elements/records/contract'
@@ -36,9 +38,12 @@ function SignatureSlot({ view, party, onSign }: SignatureSlotsProps & { party: C
   // Until a guest has signed, the host may change what they have read, on a phone out of their sight.
   const ownLabel = labelOfParty(contract, party)
   const terms = party === 'participant' ? `${contract._documentDigest} ${ownLabel}` : undefined
-  const [knownTerms, setKnownTerms] = useState(terms)
-  const hasChanged = knownTerms !== terms
+  const seen = signatureOfOther(contract, party)?.signed_at ?? ''
+  const [read, setRead] = useState({ terms, seen })
+  // Both may sign at the same time. A signature that was there, and is another one now, is to be read again.
+  const hasChanged = read.terms !== terms || (read.seen !== '' && read.seen !== seen)
   const signature = signatureOfParty(contract, party)
+  const notSeen = signatureNotSeen(contract, party)
   const isOwn = viewerRights(view).signsAs === party
   const label = ownLabel || (party === 'host' ? t('Host signature') : t('Guest signature'))
   return (
@@ -50,7 +55,7 @@ function SignatureSlot({ view, party, onSign }: SignatureSlotsProps & { party: C
       {isOwn && isSigning && !hasChanged ? (
         <SigningForm
           methods={signatureMethodsOf(contract)}
-          onSign={(mark) => onSign(party, mark)}
+          onSign={(mark) => onSign(party, { ...mark, seen: read.seen })}
           onDone={() => setSigning(false)}
         />
       ) : (
@@ -62,6 +67,11 @@ function SignatureSlot({ view, party, onSign }: SignatureSlotsProps & { party: C
             <p className="flex flex-wrap justify-between gap-x-3 text-xs">
               <span className="min-w-0 font-medium wrap-anywhere">{signature.user_name}</span>
               <span className="text-muted-foreground">{formatSigningTime(signature.signed_at)}</span>
+            </p>
+          )}
+          {notSeen && (
+            <p className="text-xs wrap-anywhere text-muted-foreground">
+              {t('Signed before seeing the signature of {name}', { name: notSeen.user_name })}
             </p>
           )}
           {signature?.is_address_proved !== undefined && view.isHost && (
@@ -86,7 +96,7 @@ function SignatureSlot({ view, party, onSign }: SignatureSlotsProps & { party: C
               variant={signature ? 'ghost' : 'default'}
               size={signature ? 'sm' : 'lg'}
               onClick={() => {
-                setKnownTerms(terms)
+                setRead({ terms, seen })
                 setSigning(true)
               }}
             >
