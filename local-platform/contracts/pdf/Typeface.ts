@@ -3,7 +3,7 @@ import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import fontkit from '@cantoo/fontkit'
 import type { Color, PDFDocument, PDFFont, PDFPage } from './pdfLib'
-import { runsOf } from './runsOf'
+import { Paragraph } from './Paragraph'
 
 /** The fonts that a PDF knows by itself write every name outside the Latin alphabet as question marks. */
 const FILES = {
@@ -36,6 +36,24 @@ export async function embedFontsFor(document: PDFDocument, written: object): Pro
   return Promise.all(files.map(async (bytes) => document.embedFont(await bytes, { subset: true })))
 }
 
+/** A font sets any text that holds one of these from right to left, whole: its numbers and Latin words too. */
+const TURNS_TEXT = /[\p{Script=Arabic}\p{Script=Hebrew}\p{Script=Nko}]/u
+
+/** A part of a line in one direction and one font. */
+interface Stretch {
+  text: string
+  font: PDFFont
+}
+
+/** What stands on one line of a paragraph, from one of its letters up to another. */
+interface Line {
+  paragraph: Paragraph
+  start: number
+  end: number
+  /** Ends in "…". */
+  isCut?: boolean
+}
+
 /** A font in a document, and others for the letters that it lacks. Only the letters that are used go into the file. */
 export class Typeface {
   readonly font: PDFFont
@@ -60,35 +78,76 @@ export class Typeface {
     )
   }
 
-  canWrite = (text: string) => this.spell(text) === oneLine(text)
+  canWrite = (text: string) =>
+    Array.from(text.normalize('NFC')).every((letter) => !asWritten(letter) || this.#fontOf(asWritten(letter)))
 
-  /** One line of text. A letter that the font lacks is written as its code, so that nothing signed is lost. */
-  spell(text: string): string {
-    return oneLine(text).replace(/./gu, (letter) => {
-      const code = letter.codePointAt(0) ?? 0
-      return this.#fontOf(letter) ? letter : `[U+${code.toString(16).toUpperCase()}]`
-    })
+  /** The whole text on one line. */
+  lineOf(text: string): Line {
+    const paragraph = new Paragraph(text)
+    return { paragraph, start: 0, end: paragraph.letters.length }
   }
 
-  widthOf(line: string, size: number): number {
-    const known = this.#widths.get(line)
-    if (known !== undefined) return known * size
-    const width = this.#stretchesOf(line).reduce(
-      (sum, { text, font }) => sum + font.widthOfTextAtSize(text, 1),
-      0,
-    )
-    this.#widths.set(line, width)
-    return width * size
+  widthOf({ paragraph, start, end }: Line, size: number): number {
+    return this.#widthOf(paragraph.letters.slice(start, end).join(''), size)
   }
 
-  /** Draws a line that was spelled or wrapped, each of its parts in its own direction. */
-  draw(page: PDFPage, line: string, look: { x: number; y: number; size: number; color: Color }) {
+  /** Draws a line, each of its parts in its own direction. */
+  draw(page: PDFPage, line: Line, look: { x: number; y: number; size: number; color: Color }) {
     let { x } = look
-    const stretches = this.#stretchesOf(line)
+    const stretches = this.#stretchesOf(line.paragraph.seen(line.start, line.end))
+    if (line.isCut) stretches.push({ text: '…', font: this.font })
     for (const [index, { text, font }] of stretches.entries()) {
       page.drawText(text, { ...look, x, font })
       if (index < stretches.length - 1) x += font.widthOfTextAtSize(text, look.size)
     }
+  }
+
+  /** The text in lines of at most that width; its own line breaks are kept. Of more than `most` lines, the last is cut. */
+  wrap(text: string, size: number, width: number, most = Infinity): Line[] {
+    const lines = text.split(/\r\n?|\n/).flatMap((row) => this.#linesOf(new Paragraph(row), size, width))
+    const last = lines[most - 1]
+    if (last && lines.length > most)
+      lines[most - 1] = { ...last, end: Math.max(last.start, last.end - 2), isCut: true }
+    return lines.slice(0, most)
+  }
+
+  #linesOf(paragraph: Paragraph, size: number, width: number): Line[] {
+    const lines: Line[] = []
+    let [start, end, used] = [0, 0, 0]
+    for (const piece of this.#piecesOf(paragraph, size, width)) {
+      if (end > start && used + this.#widthOf(piece.join('').trimEnd(), size) > width) {
+        lines.push({ paragraph, start, end })
+        start = end
+        used = 0
+      }
+      end += piece.length
+      used += this.#widthOf(piece.join(''), size)
+    }
+    return [...lines, { paragraph, start, end }]
+  }
+
+  /** Words with the space after them; a word that is wider than a line falls into its letters. */
+  #piecesOf({ letters }: Paragraph, size: number, width: number): string[][] {
+    const words: string[][] = [[]]
+    for (const letter of letters) {
+      words.at(-1)?.push(letter)
+      if (asWritten(letter) === ' ') words.push([])
+    }
+    return words.flatMap((word) =>
+      this.#widthOf(word.join('').trimEnd(), size) > width ? word.map((letter) => [letter]) : [word],
+    )
+  }
+
+  #widthOf(text: string, size: number): number {
+    const known = this.#widths.get(text)
+    if (known !== undefined) return known * size
+    const letters = Array.from(text, (letter) => ({ letter, level: 0 }))
+    const width = this.#stretchesOf(letters).reduce(
+      (sum, one) => sum + one.font.widthOfTextAtSize(one.text, 1),
+      0,
+    )
+    this.#widths.set(text, width)
+    return width * size
   }
 
   #fontOf(letter: string): PDFFont | undefined {
@@ -96,50 +155,31 @@ export class Typeface {
     return this.#fonts.find(({ letters }) => letters.has(code))?.font
   }
 
-  /** The line in parts of one direction and one font. */
-  #stretchesOf(line: string): { text: string; font: PDFFont }[] {
-    const stretches: { text: string; font: PDFFont }[] = []
-    for (const run of runsOf(line)) {
-      const first = stretches.length
-      for (const letter of run) {
-        const font = this.#fontOf(letter) ?? this.font
-        const last = stretches.length > first ? stretches.at(-1) : undefined
-        if (last?.font === font) last.text += letter
-        else stretches.push({ text: letter, font })
-      }
+  /** Letters in the order in which they are seen. One that all fonts lack is written as its code, so that nothing signed is lost. */
+  #stretchesOf(seen: readonly { letter: string; level: number }[]): Stretch[] {
+    const stretches: { letters: string[]; font: PDFFont; level: number }[] = []
+    for (const { letter, level } of seen) {
+      const written = asWritten(letter)
+      if (!written) continue
+      const known = this.#fontOf(written)
+      const code = `[U+${written.codePointAt(0)?.toString(16).toUpperCase()}]`
+      const part = { letters: [known ? written : code], font: known ?? this.font, level: known ? level : 0 }
+      const last = stretches.at(-1)
+      if (last?.font === part.font && last.level === part.level) last.letters.push(...part.letters)
+      else stretches.push(part)
     }
-    return stretches
-  }
-
-  /** The text in lines of at most that width; its own line breaks are kept. */
-  wrap(text: string, size: number, width: number): string[] {
-    return text.split(/\r\n?|\n/).flatMap((paragraph) => {
-      const lines: string[] = []
-      let line = ''
-      let used = 0
-      for (const piece of this.#piecesOf(this.spell(paragraph), size, width)) {
-        if (line && used + this.widthOf(piece.trimEnd(), size) > width) {
-          lines.push(line.trimEnd())
-          line = ''
-          used = 0
-        }
-        line += piece
-        used += this.widthOf(piece, size)
-      }
-      return [...lines, line.trimEnd()]
+    return stretches.map(({ letters, font }) => {
+      const asSeen = letters.join('')
+      return { text: TURNS_TEXT.test(asSeen) ? letters.toReversed().join('') : asSeen, font }
     })
-  }
-
-  /** Words with the space after them; a word that is wider than a line falls into its letters. */
-  #piecesOf(line: string, size: number, width: number): string[] {
-    return line
-      .split(/(?<= )/)
-      .flatMap((word) => (this.widthOf(word.trimEnd(), size) > width ? Array.from(word) : word))
   }
 }
 
-const oneLine = (text: string) =>
-  text
-    .normalize('NFC')
-    .replace(/[\s\p{Cc}]/gu, ' ')
-    .replace(/\p{Cf}/gu, '')
+const BLANK = /[\s\p{Cc}]/u
+const WITHOUT_LOOK = /\p{Cf}/u
+
+/** White space of any kind becomes a space, and marks without a look nothing. */
+function asWritten(letter: string): string {
+  if (BLANK.test(letter)) return ' '
+  return WITHOUT_LOOK.test(letter) ? '' : letter
+}

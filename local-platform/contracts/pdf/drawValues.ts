@@ -81,19 +81,18 @@ export function drawText(page: PDFPage, box: Box, face: Typeface, text: string):
   const layouts = TEXT_SIZES.map((size) => ({ size, room: Math.floor(box.height / (size * LEADING)) }))
   const fitting = layouts.find(({ size, room }) => face.wrap(text, size, width).length <= room)
   const { size, room } = fitting ?? layouts.at(-1) ?? { size: 0, room: 0 }
-  const lines = face.wrap(text, size, width).slice(0, Math.max(1, room))
+  const lines = face.wrap(text, size, width, Math.max(1, room))
   const top = box.y + (box.height + lines.length * size * LEADING) / 2
   for (const [index, line] of lines.entries()) {
-    const isCut = !fitting && index === lines.length - 1
     const y = top - size * (0.95 + index * LEADING)
-    face.draw(page, isCut ? line.replace(/.{0,2}$/u, '…') : line, { x: box.x + PADDING, y, size, color: INK })
+    face.draw(page, line, { x: box.x + PADDING, y, size, color: INK })
   }
   return fitting !== undefined
 }
 
 /** A typed signature: on one line, from the left, shrunk to fit. `fill` is how much of the height its letters take. */
 export function drawTypedMark(page: PDFPage, box: Box, face: Typeface, text: string, fill: number) {
-  const line = face.spell(text)
+  const line = face.lineOf(text)
   const size = Math.min(LARGEST_SIGNATURE, box.height * fill, box.width / (face.widthOf(line, 1) + 2 * SWASH))
   const y = box.y + box.height / 2 - size * 0.28
   face.draw(page, line, { x: box.x + size * SWASH, y, size, color: INK })

@@ -217,6 +217,19 @@ it('keeps numbers and Latin words the right way round beside right-to-left text'
   for (const part of ['רחוב הרצל', '125', 'Tel Aviv']) expect(texts).toContain(part)
 })
 
+// What screens show of them, as signers have read it there.
+it.each([
+  ['a line that goes on', `א ${'. '.repeat(130)}15 / 85`, '85/15....'],
+  ['a number with a space in it', 'א 1\u00A0000 / 9', '9/1000א'],
+  ['a picture', 'א 👩 15 / 85', '85/15[U+1F469]א'],
+])('sets numbers after a Hebrew word in the order in which signers read them: %s', async (_, text, seen) => {
+  const [, , , page = []] = await signAndRead(sample.pdf, {}, text)
+  const lowest = Math.max(...page.map(({ baseline }) => baseline).filter((baseline) => baseline < 0.9))
+  const line = page.filter(({ baseline }) => baseline === lowest).toSorted((a, b) => a.left - b.left)
+  const letters = line.map((item) => item.text.replaceAll(/\s/g, '')).join('')
+  expect(letters.slice(0, seen.length)).toBe(seen)
+})
+
 it('prints the entries of a form as the signers saw them: drawn or not, each in its box, and none that is hidden', async () => {
   const document = await PDFDocument.load(sample.pdf)
   const form = document.getForm()
