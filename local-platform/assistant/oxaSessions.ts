@@ -5,7 +5,9 @@ import { USERS } from '../accounts/users/users'
 import { letter } from '../ground/letters'
 import { oneOf } from '../ground/storage/conditions'
 import { recordKind, type Stored } from '../ground/storage/records'
+import { isForAllWhoCome, type Talk } from '../live/people/talks'
 import type { Platform } from '../platform'
+import { pickOfTalks } from './pickOfTalks'
 import { writeRecap } from './writeRecap'
 
 /** One visit of the assistant to a meeting, as the live room hands it over. */
@@ -19,6 +21,8 @@ export interface OxaVisit {
   invitedByName: string
   /** The signed-in people who were there. They and the owner may read the recap. */
   participantUserIds: readonly string[]
+  /** Of the guests whom the hosts saw one after the other, each reads what is from their own time. */
+  talks?: readonly Talk[]
   workspace: OxaWorkspace
   commands: readonly (OxaCommand & { askerUserId?: string | null })[]
 }
@@ -110,10 +114,26 @@ export function endOxaSession(platform: Platform, visitId: string): void {
   )
 }
 
+/** A visit as somebody may read it; none for whoever was not in that meeting and doesn't own its room. */
+function readAs(userId: string, session: StoredOxaSession): StoredOxaSession[] {
+  if (!readersOf(session).has(userId)) return []
+  const { talks = [], ownerId, roomName } = session
+  const wasIn = ({ personKeys }: Talk) => personKeys.includes(`account:${userId}`)
+  // Hosts were in all of them.
+  if (userId === ownerId || !talks.some(wasIn)) return [session]
+  const isTheirs = (talk: Talk) => isForAllWhoCome(talk) || wasIn(talk)
+  const workspace = pickOfTalks(session.workspace, talks, isTheirs)
+  const commands = session.commands.filter(({ at }) => {
+    const talk = talks.findLast(({ since }) => since <= new Date(at).getTime())
+    return !talk || isTheirs(talk)
+  })
+  return [{ ...session, workspace, commands, recap: session.recap && writeRecap(roomName, workspace) }]
+}
+
 /** A visit, for somebody who was in that meeting or owns its room. */
 export function findOxaSession({ records }: Store, userId: string, visitId: string): StoredOxaSession | null {
   const session = records.of(OXA_SESSIONS).find({ visitId })
-  return session && readersOf(session).has(userId) ? session : null
+  return (session && readAs(userId, session)[0]) ?? null
 }
 
 /** The visits to a room that the user may read, newest first. */
@@ -124,7 +144,7 @@ export const listOxaSessions = ({ records }: Store, userId: string, meetingId: s
       { meetingId, ...(sessionId && { sessionId }) },
       { orderBy: 'startedAt', descending: true, limit: MOST_LISTED },
     )
-    .filter((session) => readersOf(session).has(userId))
+    .flatMap((session) => readAs(userId, session))
 
 /** The user's latest recaps in a line each, newest first. */
 export function listRecapDigests({ records }: Store, userId: string): OxaRecapDigest[] {
@@ -135,6 +155,8 @@ export function listRecapDigests({ records }: Store, userId: string): OxaRecapDi
       { visitId: oneOf(readable.map(({ visitId }) => visitId)) },
       { orderBy: 'startedAt', descending: true },
     )
+    .flatMap((session) => readAs(userId, session))
+    .filter(({ recap }) => recap !== null)
     .map(({ visitId, meetingId, sessionId, roomName, startedAt, recap }) => ({
       id: visitId,
       meetingKey: `${meetingId}:${sessionId}`,

@@ -1,11 +1,14 @@
-import { type OxaAssistantState, OXA_PARTICIPANT_ID, type OxaRoomNotices } from '@protocol/oxa/live'
+import { type OxaAssistantState, OXA_PARTICIPANT_ID } from '@protocol/oxa/live'
 import type { OxaLine } from '@protocol/oxa/records'
 import { EMPTY_OXA_WORKSPACE, oxaPresentedPayload, type OxaWorkspace } from '@protocol/oxa/workspace'
 import type { OxaEditor } from '@protocol/oxa/workspaceEdits'
 import { endOxaSession, saveOxaSession } from '../../assistant/oxaSessions'
+import { pickOfTalks } from '../../assistant/pickOfTalks'
 import { isViewerId } from '@protocol/room/viewers'
 import type { Platform } from '../../platform'
+import { isInTalk } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
+import { isExpected } from '../rooms/place'
 import type { RoomState } from '../rooms/roomState'
 import { speechOf } from '../speech/speech'
 import { canCommand, forAudience, type LiveVisit } from './visit'
@@ -31,9 +34,16 @@ function lookOf(mood: Mood, line?: OxaLine): Look {
  * The signed-in people who may read what she has kept: those who were there with her, but no audience, and nobody whom a
  * host has put out.
  */
-function readersOf({ places }: LiveRoom, state: RoomState, whoWereThere: readonly string[]): string[] {
+function readersOf(
+  { places }: LiveRoom,
+  state: RoomState,
+  whoWereThere: readonly string[],
+  now: number,
+): string[] {
   const { identities, removals, roleAssignments } = state
-  const present = Array.from(places.values(), ({ person }) => person.accountUserId)
+  const present = [...places.values()]
+    .filter((place) => isExpected(place, now))
+    .map(({ person }) => person.accountUserId)
   const isPutOut = (userId: string) =>
     removals.some(({ accountUserId }) => accountUserId === userId) && !present.includes(userId)
   // Whoever has come down from a webinar's stage was told the role.
@@ -134,8 +144,9 @@ export class Presence {
   change(fields: Partial<LiveVisit>): void {
     const { state } = this.room
     if (!state?.assistant) return
-    const participantUserIds = readersOf(this.room, state, state.assistant.participantUserIds)
-    state.assistant = { ...state.assistant, ...fields, roomName: state.sessionName, participantUserIds }
+    const participantUserIds = this.#listReaders(state, state.assistant)
+    const { sessionName: roomName, talks } = state
+    state.assistant = { ...state.assistant, ...fields, roomName, participantUserIds, talks }
     const { paused: _, ...visit } = state.assistant
     saveOxaSession(this.platform, visit)
     this.room.changed()
@@ -145,8 +156,17 @@ export class Presence {
   reviewReaders(): void {
     const { visit, room } = this
     if (!visit || !room.state) return
-    const readers = readersOf(room, room.state, visit.participantUserIds)
+    const readers = this.#listReaders(room.state, visit)
     if (readers.join() !== visit.participantUserIds.join()) this.change({})
+  }
+
+  #listReaders = (state: RoomState, { participantUserIds }: LiveVisit): string[] =>
+    readersOf(this.room, state, participantUserIds, this.platform.clock.now())
+
+  /** What she keeps, as somebody in the room reads it. */
+  workspaceFor(participantId: string, { workspace }: LiveVisit): OxaWorkspace {
+    const { talks = [] } = this.room.state ?? {}
+    return pickOfTalks(workspace, talks, (talk) => isInTalk(this.room, participantId, talk))
   }
 
   setPaused(paused: boolean): void {
@@ -203,7 +223,7 @@ export class Presence {
     if (!visit) return
     this.#nextPushAt = performance.now() + JSON.stringify(visit.workspace).length / CHARACTERS_PER_MS
     const meetingId = room.key
-    this.#tellWorkspace({ meetingId, oxaSessionId: visit.id, workspace: visit.workspace })
+    this.#tellWorkspace(visit)
     const presented = oxaPresentedPayload(visit.workspace)
     if (JSON.stringify(presented) === this.#pushedPresented) return
     this.#pushedPresented = JSON.stringify(presented)
@@ -211,12 +231,24 @@ export class Presence {
     room.audience.tell('oxa:present', { meetingId, presented: forAudience(presented) })
   }
 
-  /** What she keeps is for those who may ask things of her: a webinar's audience is in the room, too, by the Studio's door. */
-  #tellWorkspace(notice: OxaRoomNotices['oxa:workspace']): void {
+  /**
+   * What she keeps is for those who may ask things of her: a webinar's audience is in the room, too, by the Studio's door.
+   * Guests who follow others read what is from their own time.
+   */
+  #tellWorkspace(visit: LiveVisit): void {
     const { room } = this
     const { state } = room
-    if (state?.sessionType === 'meeting') return room.tell('oxa:workspace', notice)
-    for (const place of room.places.values())
-      if (state && canCommand(state, place.person.participantId)) room.tellOne(place, 'oxa:workspace', notice)
+    if (!state) return
+    const notice = { meetingId: room.key, oxaSessionId: visit.id, workspace: visit.workspace }
+    if (state.sessionType === 'meeting' && (state.talks?.length ?? 0) < 2)
+      return room.tell('oxa:workspace', notice)
+    for (const place of room.places.values()) {
+      const { participantId } = place.person
+      if (canCommand(state, participantId))
+        room.tellOne(place, 'oxa:workspace', {
+          ...notice,
+          workspace: this.workspaceFor(participantId, visit),
+        })
+    }
   }
 }

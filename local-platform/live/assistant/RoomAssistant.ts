@@ -6,6 +6,7 @@ import { applyWorkspaceEdit } from '@protocol/oxa/workspaceEdits'
 import { text } from '@/lib/language/text'
 import type { Platform } from '../../platform'
 import { translateWords } from '../../services/translation/translateWords'
+import { isForAll, mayRead } from '../chat/readableMessages'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import type { RoomState } from '../rooms/roomState'
@@ -47,9 +48,10 @@ const personOf = ({ person: { participantId, agoraUid, name, role } }: Place): O
   role: role ?? undefined,
 })
 
-const publicMessagesOf = ({ messages }: RoomState): Surroundings['messages'] =>
-  messages
-    .filter((one) => !one.recipientId && !one.isHidden && !one.isDeleted && !one.oxa)
+/** The messages that somebody can mean who asks for something. */
+const messagesBefore = (room: LiveRoom, { person }: Place): Surroundings['messages'] =>
+  (room.state?.messages ?? [])
+    .filter((one) => isForAll(one) && !one.isDeleted && !one.oxa && mayRead(room, one, person.participantId))
     .filter(({ message }) => !OXA_MENTION.test(message))
     .map(({ id, user, message, isPinned = false }) => ({
       id,
@@ -150,7 +152,7 @@ export class RoomAssistant {
       understandAction(bareRequest(inEnglish(errand.asked)), {
         asker: personOf(errand.asked.place),
         people: [...this.presence.room.places.values()].map(personOf),
-        messages: publicMessagesOf(state),
+        messages: messagesBefore(this.presence.room, errand.asked.place),
       }) ?? {}
     const notUnderstood = text(
       "I don't know how to do that yet. Try “add a to-do …”, “brainstorm ideas for …” or “mute everyone”.",

@@ -130,7 +130,7 @@ function describeAssistant({ platform }: Live, room: LiveRoom, seat: Seat | null
     state: presence.stateFor('room'),
     presented,
     ask,
-    ...(canCommand(room.state, seat?.id ?? '') && { workspace: visit.workspace }),
+    ...(seat && canCommand(room.state, seat.id) && { workspace: presence.workspaceFor(seat.id, visit) }),
   }
 }
 

@@ -1,6 +1,6 @@
 import type { ChatMessage } from '@protocol/room/records'
 import { isOfTheirVisit } from '../clinic/currentVisit'
-import { isOfTheirTalk } from '../people/talks'
+import { isOfGuest, isOfTheirTalk } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { maySend } from '../rooms/rights'
 import type { KeptMessage } from '../rooms/roomState'
@@ -29,8 +29,9 @@ const belongsToTalk = (room: LiveRoom, { serverTs }: KeptMessage, participantId:
 export function mayRead(room: LiveRoom, message: KeptMessage, participantId: string | null): boolean {
   const { userId, recipientId, isHidden, serverTs } = message
   if (!isOfTheirVisit(room, participantId, serverTs)) return false
-  // Hosts pin what is for everybody who comes.
-  const isForComers = message.isPinned === true || message.id === room.state?.featuredMessageId
+  // Hosts pin what is for everybody who comes: their own words, and none of an earlier guest's.
+  const isForComers =
+    (message.isPinned === true && !isOfGuest(room, userId)) || message.id === room.state?.featuredMessageId
   if (!isForComers && !isOfTheirTalk(room, participantId, serverTs)) return false
   if (isForAudience(room, message) || (participantId !== null && userId === participantId)) return true
   if (isForAll(message)) return belongsToTalk(room, message, participantId)

@@ -1,7 +1,9 @@
 import { expect, it, vi } from 'vitest'
+import { USERS } from '../../accounts/users/users'
 import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { wordsOf } from '../../workspace/recordings/words/recordingWords'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
 import type { PageSettings, TestPage } from '../TestPage'
 
@@ -22,7 +24,8 @@ it('tells a guest nothing of those whom a host who stays has seen before', async
   const ada = await visit('Ada')
   await say(ada, 'My divorce')
   await say(hana, 'Your next steps')
-  await hana.ask('meeting-state:message-pin', { messageId: 'Welcome', isPinned: true })
+  for (const messageId of ['Welcome', 'My divorce'])
+    await hana.ask('meeting-state:message-pin', { messageId, isPinned: true })
   expect(await readsIn(ada)).toEqual(['Welcome', 'My divorce', 'Your next steps'])
   await ada.closeTab()
   await test.moveClock(10_000)
@@ -52,8 +55,70 @@ it('gives whoever joins others, or comes back to them, all that they have writte
   await say(bea, 'Ada is back soon')
   bea.cut()
   await hana.next('meeting-state:participant-connection')
-  // Nobody has left for good whose line is lost.
-  for (const name of ['Cem', 'Ada']) expect(await readsIn(await visit(name))).toContain('Ada is back soon')
+  expect(await readsIn(await visit('Ada'))).toEqual(['The agenda', 'Ada is back soon'])
+  expect(await readsIn(await visit('Cem'))).toEqual(['The agenda', 'Ada is back soon'])
+})
+
+it('knows whoever comes back, by another name or signed in', async () => {
+  const token = await test.platform.signIn('other@example.com')
+  const hana = await test.host().enter()
+  const comesBack: [string, PageSettings, string, PageSettings, boolean][] = [
+    ['Ann', {}, 'Ann Smith', {}, true],
+    ['Ann', {}, 'Ann Smith', { token }, true],
+    ['Ann', { token }, 'Mrs Smith', { token, door: { registrationDevice: 'phone' } }, true],
+    // Clients at an office's computer.
+    ['Ann Smith', {}, 'Bob Smith', {}, false],
+    ['Ann', {}, 'Bob', { token }, false],
+  ]
+  for (const [index, [name, settings, nextName, nextSettings, isKnown]] of comesBack.entries()) {
+    const door = { registrationDevice: `office ${index}` }
+    const first = await visit(name, { door, ...settings })
+    await say(first, `Words ${index}`)
+    await leave(first)
+    const other = await visit('Other', { door: { registrationDevice: 'elsewhere' } })
+    await leave(other)
+    const next = await visit(nextName, { door, ...nextSettings })
+    expect((await readsIn(next)).includes(`Words ${index}`), `${name}, then ${nextName}`).toBe(isKnown)
+    await leave(next)
+  }
+  expect(await readsIn(hana)).toHaveLength(comesBack.length)
+})
+
+it('leaves a team what Oxa keeps of its meeting, while guests look in one after the other', async () => {
+  const { platform, host, page } = test
+  const hana = await host().enter()
+  const token = await platform.signIn('other@example.com')
+  await hana.ask('oxa:invite')
+  const rooms = platform.records.of(ROOMS)
+  const coHostIds = [platform.records.of(USERS).find({ email: 'alma@example.com' })!.id]
+  rooms.update(rooms.find({ roomPermalink: 'demo' })!.id, { coHostIds })
+  const colleague = await page('Alma', { token: await platform.signIn('alma@example.com') }).enter()
+  const add = (by: TestPage, text: string) =>
+    by.ask('oxa:edit', { op: 'todos_update', args: { add: [{ text }] } })
+  const todosOf = async (reader: TestPage) =>
+    (await reader.ask('oxa:sync')).workspace.todos.map(({ text }: { text: string }) => text)
+  await add(hana, 'Ours')
+  const ada = await visit('Ada')
+  await add(ada, 'With Ada')
+  await leave(ada)
+  const bea = await visit('Bea', { token })
+  await add(bea, 'With Bea')
+  expect(await Promise.all([hana, colleague, bea].map(todosOf))).toEqual([
+    ['Ours', 'With Ada', 'With Bea'],
+    ['Ours', 'With Ada', 'With Bea'],
+    ['With Bea'],
+  ])
+  const { workspace } = await bea.next('oxa:workspace')
+  expect(workspace.todos).toMatchObject([{ text: 'With Bea' }])
+  await hana.ask('meeting-state:end')
+  const readRecaps = async (reader?: string) => {
+    const ask = async (path: string) =>
+      (await platform.call('GET', `/api/oxa/${path}`, { token: reader })).body.data
+    const [recap] = await ask('recaps')
+    return (await ask(`sessions/${recap.id}`)).recap.actionItems.map(({ text }: { text: string }) => text)
+  }
+  expect(await readRecaps(token)).toEqual(['With Bea'])
+  expect(await readRecaps(hana.settings.token)).toEqual(['Ours', 'With Ada', 'With Bea'])
 })
 
 it('keeps what is said and noted with each guest apart', async () => {

@@ -1,16 +1,40 @@
 import { isViewerId } from '@protocol/room/viewers'
-import { type Company, extend, isOfVisit } from '../clinic/currentVisit'
+import { normalizeSpokenName } from '@protocol/oxa/spokenNames'
+import { type Company, extend } from '../clinic/currentVisit'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Place } from '../rooms/place'
 import { runsRoom } from '../rooms/roles'
 import type { Entrant } from './identifyEntrant'
-import { personKeysOf } from './personKey'
+import { isSamePerson, type PersonKey, personKeysOf } from './personKey'
 
 /**
- * Hosts who stay in their room may see one guest after the other. Whoever comes once all guests before them have left begins
- * a talk of their own; who joins others, or comes back, is in theirs. Call it before the guest has a place.
+ * Hosts who stay in their room may see one guest after the other. Whoever comes while no other guest is there begins a talk
+ * of their own; who joins others, or comes back, is in theirs. Guests read what was left in their talks, hosts read all.
  */
+export interface Talk extends Company {
+  /** What was made later has a greater id. */
+  firstId?: string
+}
+
+const wordsIn = (name: string) => normalizeSpokenName(name).split(/\s+/)
+const holds = (name: string, other: string) => wordsIn(other).every((word) => wordsIn(name).includes(word))
+/** "Ann" may be "Ann Smith", but "Ann Smith" is not "Bob Smith". */
+const mayBeNamesOfOne = (one: string, other: string) => holds(one, other) || holds(other, one)
+
+/** An account or a registration is one person's. At one computer, two guests may follow each other under their own names. */
+function isOfTalk({ personKeys, names = [] }: Company, known: readonly PersonKey[], name: string): boolean {
+  const ownKeys = known.filter((key) => !key.startsWith('device:'))
+  const isKnownName = () => names.some((one) => mayBeNamesOfOne(one, name))
+  return isSamePerson(personKeys, ownKeys) || (isSamePerson(personKeys, known) && isKnownName())
+}
+
+/** A webinar is one talk, also after a call in the same session. */
+export const isForAllWhoCome = ({ personKeys }: Talk) => personKeys.length === 0
+
+const isGuestThere = ({ standing, socket }: Place) => !standing && socket !== null
+
+/** Notes in whose talk a guest is. Call it before the guest has a place. */
 export function noteGuest(
   live: Live,
   { room, grant, standing }: Pick<Entrant, 'room' | 'grant' | 'standing'>,
@@ -20,7 +44,8 @@ export function noteGuest(
   // A clinic's visits follow each other by rules of their own.
   const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
   if (!state || isVisit || standing) return
-  const now = Math.max(live.platform.clock.now(), (state.messages.at(-1)?.serverTs ?? 0) + 1)
+  const { clock, records } = live.platform
+  const now = Math.max(clock.now(), (state.messages.at(-1)?.serverTs ?? 0) + 1)
   const personKeys = personKeysOf(grant)
   const { talks = [] } = state
   const talk = talks.at(-1)
@@ -30,35 +55,37 @@ export function noteGuest(
     state.talks = [...talks, { since: now, personKeys: [], names: [] }]
     return
   }
-  const isJoined = [...places.values()].some((place) => !place.standing && isExpected(place, now))
-  if (talk && (isJoined || isOfVisit(talk, personKeys, name))) {
+  if (talk && ([...places.values()].some(isGuestThere) || isOfTalk(talk, personKeys, name))) {
     state.talks = [...talks.slice(0, -1), extend(talk, personKeys, name)]
     return
   }
-  if (talk) live.nextTalkBegins.emit(room)
+  // A meeting goes on while two or more people stay in it.
+  const staying = [...places.values()].filter((place) => isExpected(place, now))
+  if (talk && new Set(staying.map(({ personKey }) => personKey)).size < 2) live.nextTalkBegins.emit(room)
   // The first guest also gets what was prepared.
-  state.talks = [...talks, { since: talk ? now : 0, personKeys, names: [name] }]
+  const start = talk ? { since: now, firstId: records.nextId() } : { since: 0 }
+  state.talks = [...talks, { ...start, personKeys, names: [name] }]
 }
 
-/** A webinar is one talk, also after a call in the same session. */
-const isForAllWhoCome = ({ personKeys }: Company) => personKeys.length === 0
+/** Whether somebody was in a talk; who runs the room was in all of them. */
+export function isInTalk(room: LiveRoom, participantId: string, talk: Talk): boolean {
+  const { state } = room
+  const place = room.placeOf(participantId)
+  if (!state || isForAllWhoCome(talk) || (place && (place.standing || runsRoom(state, place)))) return true
+  return isOfTalk(talk, state.personKeys[participantId] ?? [], place?.person.name ?? '')
+}
 
-const isGuestThere = ({ standing, socket }: Place) => !standing && socket !== null
+/** Whether somebody has been one of those guests, also when they are gone. */
+export const isOfGuest = ({ state }: LiveRoom, participantId: string): boolean =>
+  (state?.talks ?? []).some(({ personKeys }) => isSamePerson(personKeys, state?.personKeys[participantId]))
 
-/**
- * Whether something was written in a talk in which somebody was; who runs the room was in all of them. Whoever only watches
- * a meeting is in the talk that goes on.
- */
+/** Whether something was written in a talk of somebody's. Whoever only watches a meeting is in the talk that goes on. */
 export function isOfTheirTalk(room: LiveRoom, participantId: string | null, writtenAt: number): boolean {
   const { state } = room
   const talk = state?.talks?.findLast(({ since }) => since <= writtenAt)
   if (!state || !talk || participantId === null) return true
-  if (isViewerId(participantId)) {
-    const { cameAt = Infinity } = room.placeOfAnybody(participantId) ?? {}
-    const goesOn = talk === state.talks?.at(-1) && [...room.places.values()].some(isGuestThere)
-    return state.sessionType !== 'meeting' || writtenAt >= cameAt || goesOn
-  }
-  const place = room.placeOf(participantId)
-  if (isForAllWhoCome(talk) || (place && runsRoom(state, place))) return true
-  return isOfVisit(talk, state.personKeys[participantId] ?? [], place?.person.name ?? '')
+  if (!isViewerId(participantId)) return isInTalk(room, participantId, talk)
+  const { cameAt = Infinity } = room.placeOfAnybody(participantId) ?? {}
+  const goesOn = talk === state.talks?.at(-1) && [...room.places.values()].some(isGuestThere)
+  return state.sessionType !== 'meeting' || writtenAt >= cameAt || goesOn
 }

@@ -1,0 +1,27 @@
+import { EMPTY_OXA_WORKSPACE, type OxaWorkspace } from '@protocol/oxa/workspace'
+import type { Talk } from '../live/people/talks'
+
+/** What a workspace holds of some talks of a meeting. A title shows with what stands under it. */
+export function pickOfTalks(
+  workspace: OxaWorkspace,
+  talks: readonly Talk[],
+  isWanted: (talk: Talk) => boolean,
+): OxaWorkspace {
+  const wanted = new Set(talks.filter(isWanted))
+  if (wanted.size === talks.length) return workspace
+  const isPicked = ({ id }: { id: string }) => {
+    const talk = talks.findLast(({ firstId = '' }) => firstId <= id)
+    return !talk || wanted.has(talk)
+  }
+  const { board, notes, todos, diagrams, plan } = workspace
+  const [stickyNotes, items] = [board.notes.filter(isPicked), plan.items.filter(isPicked)]
+  const { title } = stickyNotes.length > 0 ? board : EMPTY_OXA_WORKSPACE.board
+  return {
+    ...workspace,
+    board: { title, sections: board.sections.filter(isPicked), notes: stickyNotes },
+    notes: { blocks: notes.blocks.filter(isPicked) },
+    todos: todos.filter(isPicked),
+    diagrams: diagrams.filter(isPicked),
+    plan: { title: items.length > 0 ? plan.title : '', items },
+  }
+}
