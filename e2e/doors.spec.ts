@@ -212,7 +212,7 @@ test('closed sign-up leads to the sign-in, with what is known', async ({ page })
 
 test('an automation service is connected and gets nothing without a session', async ({ page }) => {
   await page.goto('/api/outside/automation')
-  await page.getByRole('link', { name: 'Connect Halvo' }).click()
+  await page.getByRole('button', { name: 'Connect Halvo' }).click()
   await expect(page.getByText('Sign in to Halvo in this browser')).toBeVisible()
   await page.getByRole('link', { name: 'Sign In' }).click()
   await signIn(page)

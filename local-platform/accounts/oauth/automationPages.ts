@@ -16,18 +16,19 @@ const OWN_PATH = AUTOMATION_PATH.replace(/^\/api/, '')
 /** The outside automation service as people see it: it asks for access, and uses it over the same doors as any other. */
 export function automationPages(api: FastifyInstance, platform: Platform) {
   const redirectUri = () => `${platform.origin}${AUTOMATION_PATH}/connected`
-  const connectLink = { label: 'Connect Halvo', address: `${AUTOMATION_PATH}/connect` }
+  const connect = { label: 'Connect Halvo', address: `${AUTOMATION_PATH}/connect` }
 
   api.get(OWN_PATH, (_, reply) =>
     sendOutsidePage(reply, {
       service: SERVICE,
       title: 'Connect your Halvo account',
       text: 'Your automations can then start when something happens in your rooms.',
-      links: [connectLink],
+      actions: [connect],
     }),
   )
 
-  api.get(`${OWN_PATH}/connect`, (_, reply) => {
+  // The account is connected without a further question: a link on a stranger's page must not begin that.
+  api.post(`${OWN_PATH}/connect`, (_, reply) => {
     const state = newSecret()
     const wish = {
       client_id: CLIENT_ID,
@@ -40,7 +41,7 @@ export function automationPages(api: FastifyInstance, platform: Platform) {
       'Set-Cookie',
       `${STATE_COOKIE}=${state}; Path=${AUTOMATION_PATH}; HttpOnly; SameSite=Lax`,
     )
-    return reply.redirect(`/api/oauth/authorize?${new URLSearchParams(wish)}`)
+    return reply.redirect(`/api/oauth/authorize?${new URLSearchParams(wish)}`, 303)
   })
 
   api.get(`${OWN_PATH}/connected`, async (request, reply) => {
@@ -53,7 +54,7 @@ export function automationPages(api: FastifyInstance, platform: Platform) {
       text: email
         ? `Your automations work with ${email}.`
         : 'The connection could not be finished. Please try again.',
-      links: email ? [] : [connectLink],
+      actions: email ? [] : [connect],
     })
   })
 

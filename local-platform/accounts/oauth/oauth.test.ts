@@ -10,9 +10,12 @@ beforeAll(async () => {
 })
 afterAll(() => platform.stop())
 
+const connect = (request: RequestInit = {}) =>
+  fetch(`${platform.origin}/api/outside/automation/connect`, { redirect: 'manual', ...request })
+
 /** What the automation service asks the page for, and the cookie by which it knows its own wish again. */
 async function startConnecting() {
-  const start = await fetch(`${platform.origin}/api/outside/automation/connect`, { redirect: 'manual' })
+  const start = await connect({ method: 'POST' })
   const api = new URL(start.headers.get('location') ?? '', platform.origin)
   const page = await fetch(api, { redirect: 'manual' })
   const wish = new URL(page.headers.get('location') ?? '', platform.origin)
@@ -33,6 +36,15 @@ it('connects a registered service with the account of whoever is signed in', asy
   expect(await comeBack()).toContain('Halvo is not connected')
   expect(await comeBack({ cookie })).toContain('Your automations work with host@example.com.')
   expect(await comeBack({ cookie })).toContain('Halvo is not connected')
+})
+
+it('begins no connection by a link or a form on the page of somebody else', async () => {
+  const foreign = { Origin: 'https://attacker.example', 'Sec-Fetch-Site': 'cross-site' }
+  const answers = [await connect(), await connect({ method: 'POST', headers: foreign })]
+  expect(answers.map(({ status, headers }) => [status, headers.get('location')])).toEqual([
+    [404, null],
+    [403, null],
+  ])
 })
 
 it.each([
