@@ -19,7 +19,8 @@ test('where sign-up is open, a new host comes in; the second time they are sent 
   baseURL,
 }) => {
   const signUp = async (visitor: Page) => {
-    await visitor.goto('/SignUp?returnTo=/Members')
+    await visitor.goto('/Login?returnTo=/Members')
+    await visitor.getByRole('link', { name: 'Create one' }).click()
     await visitor.getByLabel('Full name').fill('Grace Hopper')
     await visitor.getByLabel('Email').fill('grace@example.com')
     await fillPasswordAndConsent(visitor)

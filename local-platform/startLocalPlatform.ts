@@ -124,6 +124,8 @@ const ownSettings = (origin: string): BuildSettings => ({
   API_URL: '/api',
   PUBLIC_APP_ORIGIN: origin,
   WEB_FONTS_URL: '',
+  // Where sign-up is open, it is here.
+  SIGNUP_URL: '/SignUp',
   WHITE_LABEL_PROGRAM_URL: `${origin}/api/outside/white-label-program`,
   // Nobody has reset the passwords here.
   STUDIO_PASSWORD_RESET_NOTICE: '',

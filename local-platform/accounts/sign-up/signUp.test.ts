@@ -55,6 +55,17 @@ it('opens an account with a workspace, one for each address', async () => {
   expect(again).toMatchObject({ status: 409, body: { code: 'ACCOUNT_EXISTS', email: 'noor@example.com' } })
 })
 
+it.each([
+  ['es-MX,es;q=0.9,en;q=0.8', 'es-ES'],
+  ['fr-FR,pt;q=0.9,en;q=0.8', 'pt-BR'],
+  ['en-GB,es;q=0.9', null],
+])('goes on in the language of the sign-up page: %s', async (languages, locale) => {
+  const headers = { 'accept-language': languages }
+  const body = { ...FORM, email: `${languages.slice(0, 2)}@example.com` }
+  const { token } = (await open.call('POST', '/api/auth/register', { headers, body })).body
+  expect((await open.call('GET', '/api/team/account', { token })).body.data.locale).toBe(locale)
+})
+
 it('fills no mailbox of an address that was only typed, and still tells its owner what they have to know', async () => {
   const email = 'typed@example.com'
   const { token } = (await register(open, { email })).body

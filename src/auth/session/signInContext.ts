@@ -23,8 +23,14 @@ export const doorLink = (
   context: Partial<SignInContext>,
 ): string => buildSignInLink(createPageUrl(door), context)
 
-/** Where somebody who was invited by their role makes an account; empty for everybody else. */
-export function roleInviteSignUpLink({ email, returnTo, roleInvite }: SignInContext): string {
-  if (!roleInvite || !returnTo || !email) return ''
-  return `${createPageUrl('SignUp')}?${new URLSearchParams({ email, returnTo, roleInvite: '1' })}`
+/**
+ * Where people make an account in the application itself: those who were invited by their role, and everybody where the
+ * setting names a page of its own. Empty when the way leads out.
+ */
+export function inAppSignUpLink(context: SignInContext, signupUrl: string): string {
+  const { email, returnTo, roleInvite } = context
+  if (roleInvite && returnTo && email) return buildSignInLink(createPageUrl('SignUp'), context)
+  if (!signupUrl.startsWith('/')) return ''
+  // Whoever just opened the application has the tour before them.
+  return buildSignInLink(signupUrl, { email, returnTo: returnTo === '/' ? '' : returnTo })
 }

@@ -15,7 +15,7 @@ import { DoorLink } from '../frame/DoorLink'
 import { DoorPage } from '../frame/DoorPage'
 import { SecondFactorRecovery, SecondFactorStep } from '../second-factor/challenge/SecondFactorStep'
 import { AUTH_SESSION_OPTIONS } from '../session/authSessionOptions'
-import { readSignInContext, roleInviteSignUpLink, type SignInContext } from '../session/signInContext'
+import { inAppSignUpLink, readSignInContext, type SignInContext } from '../session/signInContext'
 import { GuestJoinBox } from './GuestJoinBox'
 import { SignInForm } from './SignInForm'
 import { useSignIn } from './useSignIn'
@@ -36,7 +36,7 @@ function ReadyStatus() {
 
 function SignUpLine({ context }: { context: SignInContext }) {
   const t = useTranslation()
-  const inAppLink = roleInviteSignUpLink(context)
+  const inAppLink = inAppSignUpLink(context, appParams.signupUrl)
   return (
     <p className="text-sm text-muted-foreground">
       {t("Don't have an account?")}{' '}
