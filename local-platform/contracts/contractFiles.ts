@@ -16,13 +16,17 @@ export interface ContractFile {
   pages?: MeasuredPage[]
   /** Of an uploaded document: the file that its signers are shown and sign. That one names itself. */
   shownId?: string
+  /** Which version of the preparation has written that file. */
+  shownBy?: number
   /** Of a signature: who may use it. */
   uploader?: string
 }
 
 export const CONTRACT_FILES = recordKind<ContractFile>('contract-file', ['sha256', 'uploader'])
 
-type FileFacts = Pick<ContractFile, 'purpose' | 'pages' | 'shownId' | 'uploader'> & { ownerId: string }
+type FileFacts = Pick<ContractFile, 'purpose' | 'pages' | 'shownId' | 'shownBy' | 'uploader'> & {
+  ownerId: string
+}
 
 export const sha256Of = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex')
 

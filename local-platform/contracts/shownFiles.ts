@@ -7,6 +7,7 @@ import type { Stored } from '../ground/storage/records'
 import type { Platform } from '../platform'
 import { FILES, type StoredFile } from '../services/files/fileStore'
 import { contentTypeOf } from '../services/files/fileTypes'
+import { PREPARATION } from './pdf/preparation'
 import type { rewritePdf } from './pdf/preparePdf'
 import type { rewritePicture } from './rewritePicture'
 
@@ -27,15 +28,21 @@ const PICTURES = {
 export const findShownFile = ({ files }: Pick<Platform, 'files'>, { shownKey }: StoredFile) =>
   shownKey ? files.find(shownKey) : null
 
-/** Writes that file, once. The upload stays as it came. */
+const isPdf = ({ key }: StoredFile) => contentTypeOf(key) === 'application/pdf'
+
+/** Whether that file is as people are shown it now: an earlier version may have made it. */
+export const hasShownFile = (upload: StoredFile): boolean =>
+  upload.shownKey !== undefined && (!isPdf(upload) || upload.shownBy === PREPARATION)
+
+/** Writes that file, once for each version. The upload stays as it came. */
 export async function keepShownFile(
   platform: Platform,
   upload: Stored<StoredFile>,
 ): Promise<Stored<StoredFile>> {
   const { files, records } = platform
-  const known = findShownFile(platform, upload)
+  const known = hasShownFile(upload) && findShownFile(platform, upload)
   if (known) return known
-  const { refusal, ...writer } = contentTypeOf(upload.key) === 'application/pdf' ? PDFS : PICTURES
+  const { refusal, ...writer } = isPdf(upload) ? PDFS : PICTURES
   const bytes = await runApart<typeof rewritePdf | typeof rewritePicture>(
     { ...writer, account: upload.ownerId },
     await readFile(files.pathOf(upload)),
@@ -45,8 +52,9 @@ export async function keepShownFile(
   const stored = records.of(FILES)
   const made = await files.save(upload.name, Buffer.from(bytes), upload.ownerId, {}, ({ id, key }) => {
     // Somebody else may have opened the same document meanwhile.
-    const shownKey = stored.need(upload.id).shownKey ?? key
-    for (const each of [upload.id, id]) stored.update(each, { shownKey })
+    const now = stored.need(upload.id)
+    const shownKey = hasShownFile(now) ? now.shownKey : key
+    for (const each of [upload.id, id]) stored.update(each, { shownKey, shownBy: PREPARATION })
   })
   return findShownFile(platform, stored.need(made.id)) ?? made
 }

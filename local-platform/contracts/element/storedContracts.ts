@@ -25,7 +25,7 @@ import type { StoredFile } from '../../services/files/fileStore'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
 import type { EntityWrite } from '../../workspace/entities/entityWrites'
 import { findColleague } from '../colleagues'
-import { findShownFile, keepShownFile } from '../shownFiles'
+import { findShownFile, hasShownFile, keepShownFile } from '../shownFiles'
 import { documentDigestOf, readContractData, statusOf, withSettled } from './contractTerms'
 import { namesAnotherPatient } from './patientContracts'
 import { readSignatureMark } from './readSignatureMark'
@@ -84,11 +84,11 @@ function findHostSignature(
 
 const isPdf = ({ key }: StoredFile) => contentTypeOf(key) === 'application/pdf'
 
-/** The PDF of an unsigned contract that an earlier version has stored: it is still as it was uploaded. */
+/** The PDF of an unsigned contract that an earlier version has stored, as it was uploaded or prepared at that time. */
 export function findRawPdf({ files }: Pick<Platform, 'files'>, data: unknown): Stored<StoredFile> | null {
   const contract = readContractData(data)
   const file = contractSignatureList(contract).length > 0 ? null : files.findByUrl(textOf(contract.file_url))
-  return file && isPdf(file) && file.shownKey !== file.key ? file : null
+  return file && isPdf(file) && !(file.shownKey === file.key && hasShownFile(file)) ? file : null
 }
 
 /** Before a contract is written: the PDF that it gets, or the host signs, becomes one that looks the same to everybody. */

@@ -164,16 +164,22 @@ it('offers the account’s rooms, their past attendees and the sender’s addres
   expect(await sending.senders()).toEqual({ default: 'host@example.com', senders: ['host@example.com'] })
 })
 
-it('prepares the document of an earlier version before anybody is asked to sign it', async () => {
-  const { documentId } = template.document
-  const uploads = platform.records.of(CONTRACT_FILES)
-  uploads.update(documentId, { shownId: undefined })
-  const setup = setupOf({ people: [person('Eva')] })
-  await host.sending.sendEmailDraft(await save(setup))
-  const { document } = platform.records.of(COPIES).list({ templateId: template.templateId }).at(-1) ?? {}
-  expect([documentId, undefined]).not.toContain(document?.fileId)
-  expect(document?.fileId).toBe(uploads.need(documentId).shownId)
-})
+it.each([
+  ['as it was uploaded', { shownId: undefined }],
+  ['as it was prepared then', { shownBy: 0 }],
+])(
+  'prepares the document of an earlier version, kept %s, before anybody is asked to sign it',
+  async (_, kept) => {
+    const { documentId } = template.document
+    const uploads = platform.records.of(CONTRACT_FILES)
+    uploads.update(documentId, kept)
+    const setup = setupOf({ people: [person('Eva')] })
+    await host.sending.sendEmailDraft(await save(setup))
+    const { document } = platform.records.of(COPIES).list({ templateId: template.templateId }).at(-1) ?? {}
+    expect([documentId, undefined]).not.toContain(document?.fileId)
+    expect(document?.fileId).toBe(uploads.need(documentId).shownId)
+  },
+)
 
 it('fills nobody’s mailbox, whose address the host has typed', async () => {
   const draft = await save(setupOf({ people: [person('Vic')] }))

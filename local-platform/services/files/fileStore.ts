@@ -21,6 +21,8 @@ export interface StoredFile {
   chatRoomId?: string
   /** Of a PDF that is to be signed: the file that people read and sign in its place. Such a file names itself. */
   shownKey?: string
+  /** Which version of the preparation has written that file. */
+  shownBy?: number
   /** Somebody has signed it: it stays as long as the account, whatever it was uploaded for. */
   isSigned?: boolean
   /** It is still being written. */
