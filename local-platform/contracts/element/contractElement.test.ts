@@ -235,6 +235,23 @@ it('lets nobody sign a shared contract who takes the name of its receiver in a l
   }
 })
 
+it('lets nobody sign a shared contract that was sent to whoever sat at the computer before, though others stay', async () => {
+  const { element } = await copyShared()
+  const { hana, gus, sign, update } = await showInRoom(element)
+  await update(hana, { send: true, recipientParticipantId: gus.participantId })
+  const signAs = async (before: TestPage, name: string, newName = name) => {
+    await before.ask('meeting-state:leave', { leftOnPurpose: true })
+    const { participantId, grant } = gus
+    const page = await test.page(name, { participantId, grant: grant ?? undefined }).enter()
+    await page.ask('meeting-state:participant-rename', { participantId, name: newName })
+    const signature = typed('participant', name, { reviewedContent: element.data.content })
+    return [page, (await sign(page, signature)).ok] as const
+  }
+  const [bea, hasBeaSigned] = await signAs(gus, 'Bea', 'Beatrice')
+  const [, hasGusSigned] = await signAs(bea, 'Gus')
+  expect([hasBeaSigned, hasGusSigned]).toEqual([false, true])
+})
+
 it('shows other accounts a shared contract without those who have signed it', async () => {
   const { body } = await copyShared()
   const data = { content: 'Terms', status: 'signed', signatures: [typed('participant', 'Gus')] }
@@ -353,9 +370,12 @@ it('does so for contracts of earlier versions when they go on stage, or the host
   expect(await termsIn(elements[0].data)).toHaveLength(1)
   // As it stood on a stage before the update.
   const shown = records.of(FILES).find({ key: (await stored()).file_url.split('/').at(-1) })!
-  records.of(FILES).update(shown.id, { shownKey: undefined })
-  expect((await sign(gus, typed('participant', 'Gus G'))).error).toContain('on stage again')
-  records.of(FILES).update(shown.id, { shownKey: shown.key })
+  const { shownKey, shownBy } = shown
+  for (const before of [{ shownKey: undefined }, { shownKey, shownBy: 0 }]) {
+    records.of(FILES).update(shown.id, before)
+    expect((await sign(gus, typed('participant', 'Gus G'))).error).toContain('on stage again')
+  }
+  records.of(FILES).update(shown.id, { shownKey, shownBy })
   expect((await sign(gus, typed('participant', 'Gus G'))).ok).toBe(true)
 
   const { data } = await storeAsBefore(twofold)

@@ -20,7 +20,7 @@ import {
 import { text } from '@/lib/language/text'
 import { USERS } from '../../accounts/users/users'
 import { letter } from '../../ground/letters'
-import { isOfTheirTalk } from '../../live/people/talks'
+import { isSameGuest } from '../../live/people/talks'
 import { listSessionIds } from '../../live/recap/runs'
 import { runsRoom, seesAddresses } from '../../live/rooms/roles'
 import { type Stage, stageOf } from '../../live/rooms/roomState'
@@ -95,23 +95,29 @@ export function changeContract(seat: Seat, shown: ShownContract, changes: AnyRec
   events.announce('record.updated', seat.room.ownerId, { kind: 'element', id: stored.id })
 }
 
-/** The asker, as the receiver of a contract is named. In a later meeting, somebody else could come in under that name. */
-export function signerOf({ id, place, state }: Seat, { sent_to_device: device }: ContractElement) {
-  const isReceiver = !device || state.personKeys[id]?.some((key) => key === device)
+/**
+ * The asker, as the receiver of a contract is named. Somebody else could come in under that id in a later meeting, or sit down
+ * at the same computer.
+ */
+export function signerOf({ id, place, state }: Seat, contract: ContractElement) {
+  const { sent_to_device: device, sent_to_name: name = '', sent_for_signature_at: sentAt = '' } = contract
+  const isReceiver =
+    !device ||
+    (state.personKeys[id]?.some((key) => key === device) && isSameGuest(place, name, Date.parse(sentAt)))
   return { participantId: isReceiver ? id : null, userId: place.person.accountUserId }
 }
 
 const signerIdOf = ({ id, place }: Seat) => place.person.accountUserId ?? id
 
 /**
- * Whether it is the asker's. Without an account, the name that their page has says so in that meeting alone, and until the
- * host's next guest sits down at the same computer.
+ * Whether it is the asker's. Without an account, the id that their page has says so in that meeting alone, and until
+ * somebody else sits down at the same computer.
  */
-const isOwnSignature = (seat: Seat, { user_id, session_id = '', signed_at }: ContractSignature): boolean =>
+const isOwnSignature = (seat: Seat, { user_id, user_name, session_id = '', signed_at }: ContractSignature) =>
   user_id === signerIdOf(seat) &&
   (!!seat.place.person.accountUserId ||
     (listSessionIds(seat.state).includes(session_id) &&
-      isOfTheirTalk(seat.room, seat.id, Date.parse(signed_at ?? ''))))
+      isSameGuest(seat.place, user_name, Date.parse(signed_at))))
 
 /** Whether somebody else has signed as the participant. */
 export function isSignedByAnother(seat: Seat, contract: ContractElement): boolean {

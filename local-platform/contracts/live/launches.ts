@@ -3,15 +3,17 @@ import type { LiveLaunchReceipt, LiveLaunchRequest } from '@protocol/contracts/l
 import { isContractExpired } from '@protocol/contracts/expiry'
 import { CONTRACT_MAX_BATCH } from '@protocol/contracts/sending'
 import type { Caller } from '../../accounts/users/callers'
+import { within } from '../../ground/storage/conditions'
 import { recordKind } from '../../ground/storage/records'
 import { breakoutOf } from '../../live/breakouts/breakoutPlaces'
+import { isSameGuest } from '../../live/people/talks'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Place } from '../../live/rooms/place'
 import { runsRoom } from '../../live/rooms/roles'
 import type { RoomState } from '../../live/rooms/roomState'
 import type { Platform } from '../../platform'
 import { hasSigned } from '../copies/copyLife'
-import { COPIES } from '../copies/copyRecord'
+import { COPIES, type StoredCopy } from '../copies/copyRecord'
 import { needTemplate } from '../library/templates'
 import { refuseUnless } from '../refusals'
 import { castCopy, type Dispatch, findCopyOf, prepareDispatch, sendCopy } from '../sending/dispatch'
@@ -39,9 +41,29 @@ const getsCopy = (dispatch: Dispatch, state: RoomState, place: Place) =>
   !runsRoom(state, place) &&
   !dispatch.parties.some(({ userId }) => userId && userId === place.person.accountUserId)
 
+/** The role that somebody signs on a copy in the room. One that its holder has left at the same computer is not theirs. */
+export const findOwnParty = (
+  { parties, createdAt }: StoredCopy,
+  participantId: string,
+  place: Place | null,
+) =>
+  parties.find(
+    (party) =>
+      party.participantId === participantId &&
+      (!place || isSameGuest(place, party.name, Date.parse(createdAt))),
+  )
+
+/** The copies that were given to somebody's page. */
+export const underIdOf = (participantId: string) =>
+  within({ from: participantId, before: `${participantId}!` })
+
 function giveCopy(platform: Platform, dispatch: Dispatch, { person: { participantId, name } }: Place) {
   const casting = { roleId: dispatch.participantRoleId ?? '', name, email: null, participantId }
-  return sendCopy(platform, castCopy(dispatch, participantId, [casting]))
+  const isTaken = findCopyOf(platform, dispatch, participantId) !== null
+  return sendCopy(
+    platform,
+    castCopy(dispatch, isTaken ? `${participantId} ${name}` : participantId, [casting]),
+  )
 }
 
 /** Gives everybody at one stage a copy of the template. */
@@ -85,7 +107,11 @@ export function joinLaunch(platform: Platform, session: Session, place: Place, g
   const isOnStage = state.stages[scopeOf(state, place)]?.contractShare?.groupId === groupId
   const launch = isOnStage && findLaunch(platform, session, groupId)
   if (!launch) return false
-  const known = findCopyOf(platform, launch, place.person.participantId)
+  const { participantId } = place.person
+  const known = platform.records
+    .of(COPIES)
+    .list({ groupId, creationKey: underIdOf(participantId) })
+    .find((copy) => findOwnParty(copy, participantId, place))
   // A copy that the host has deleted is not handed out again.
   refuseUnless(known ? !known.isDeleted : getsCopy(launch, state, place), 'recipient_not_authorized')
   if (known) return true
@@ -96,13 +122,15 @@ export function joinLaunch(platform: Platform, session: Session, place: Place, g
   return true
 }
 
-/** The participants who have signed their copy of a launch. */
-export const signersOf = ({ records }: Platform, groupId: string): string[] =>
-  records
-    .of(COPIES)
-    .list({ groupId, isDeleted: false })
-    .flatMap((copy) =>
+/** The participants who have signed their copy of a launch. Of two at the same computer, the second one counts. */
+export function signersOf({ records }: Platform, groupId: string): string[] {
+  const copies = records.of(COPIES).list({ groupId, isDeleted: false })
+  const haveSigned = new Map(
+    copies.flatMap((copy) =>
       copy.parties.flatMap(({ roleId, participantId }) =>
-        participantId && hasSigned(copy, roleId) ? [participantId] : [],
+        participantId ? [[participantId, hasSigned(copy, roleId)] as const] : [],
       ),
-    )
+    ),
+  )
+  return [...haveSigned.keys()].filter((participantId) => haveSigned.get(participantId))
+}

@@ -113,6 +113,30 @@ it('lets a guest sign their own copy and no other, and tells the room', async ()
   await expect(clientOf(gus, 'another-session').getRecipientView(copyId)).rejects.toMatchObject(REFUSED)
 })
 
+it('gives the next one at the same computer a copy of their own, and not that of whoever sat there before', async () => {
+  const { hana, clientOf, launchOnStage } = await openRoom()
+  const gus = await live.page('Gus').enter()
+  const groupId = await launchOnStage()
+  const copyId = await signOwnCopy(clientOf(gus))
+  const { participantId, grant } = gus
+  const follow = async (before: TestPage, name: string) => {
+    await before.ask('meeting-state:leave', { leftOnPurpose: true })
+    return live.page(name, { participantId, grant: grant ?? undefined }).enter()
+  }
+  const bea = await follow(gus, 'Bea')
+  expect((await clientOf(bea).listOwnCopies()).copies).toEqual([])
+  await expect(clientOf(bea).getRecipientView(copyId)).rejects.toMatchObject(REFUSED)
+  expect(await clientOf(bea).joinShared({ groupId })).toEqual({ joined: true })
+  expect(await hana.ask('meeting-state:contract-signers', { groupId })).toEqual({ participantIds: [] })
+  await hana.ask('meeting-state:participant-rename', { participantId, name: 'B. Miller' })
+  expect(await signOwnCopy(clientOf(bea))).not.toBe(copyId)
+  expect(await hana.ask('meeting-state:contract-signers', { groupId })).toEqual({
+    participantIds: [participantId],
+  })
+  const back = await follow(bea, 'Gus Gerber')
+  expect((await clientOf(back).listOwnCopies()).copies).toMatchObject([{ copyId }])
+})
+
 it('mails no invitation to those who sign in the meeting, and one to the host’s side when their turn comes later', async () => {
   const { hana, clientOf, launch } = await openRoom({ settings: { sequential: true } })
   const gus = await live.page('Gus').enter()

@@ -21,7 +21,7 @@ import { prepareTemplate } from '../library/documents'
 import { readSent, refuseUnless } from '../refusals'
 import { headerOf, keyedByManager, needManager, once, pageOf, paramOf } from '../requests'
 import { recipientRoutes, sendSignatureImage, type Signer } from '../signing/signingRoutes'
-import { joinLaunch, launchContract, type Session } from './launches'
+import { findOwnParty, joinLaunch, launchContract, type Session, underIdOf } from './launches'
 
 const OWN_COPIES_PAGE = 50
 const MOST_COHOST_COPIES = 60
@@ -103,7 +103,7 @@ function participantRoutes(api: FastifyInstance, platform: Platform) {
   function needSigner(request: FastifyRequest): Signer {
     const asker = needParticipant(platform, request)
     const copy = needSessionCopy(platform, asker, paramOf(request, 'id'))
-    const party = copy.parties.find(({ participantId }) => participantId === asker.participantId)
+    const party = findOwnParty(copy, asker.participantId, asker.place)
     refuseUnless(party, 'recipient_not_authorized')
     refuseUnless(!copy.isDeleted, 'copy_deleted')
     const account = platform.records.of(USERS).get(asker.place?.person.accountUserId ?? '')
@@ -123,17 +123,20 @@ function participantRoutes(api: FastifyInstance, platform: Platform) {
   })
 
   api.get('/live/copies', (request) => {
-    const { room, state, participantId } = needParticipant(platform, request)
+    const { room, state, participantId, place } = needParticipant(platform, request)
     const cursor = readSent(read.optional(read.recordId), recordOf(request.query).cursor)
-    const own = { sessionId: state.sessionId, roomId: room.key, creationKey: participantId, isDeleted: false }
-    const found = platform.records
-      .of(COPIES)
-      .list(
-        { ...own, ...(cursor && { id: within({ before: cursor }) }) },
-        { descending: true, limit: OWN_COPIES_PAGE + 1 },
-      )
-    const copies = found.slice(0, OWN_COPIES_PAGE).map(showOwnCopy)
-    return { copies, nextCursor: found.length > copies.length ? copies.at(-1)?.copyId : null }
+    const session = { sessionId: state.sessionId, roomId: room.key, isDeleted: false }
+    const found = platform.records.of(COPIES).list(
+      {
+        ...session,
+        creationKey: underIdOf(participantId),
+        ...(cursor && { id: within({ before: cursor }) }),
+      },
+      { descending: true, limit: OWN_COPIES_PAGE + 1 },
+    )
+    const shown = found.slice(0, OWN_COPIES_PAGE)
+    const copies = shown.filter((copy) => findOwnParty(copy, participantId, place)).map(showOwnCopy)
+    return { copies, nextCursor: found.length > shown.length ? shown.at(-1)?.id : null }
   })
 
   recipientRoutes(api, platform, '/live/sign/:id', needSigner)

@@ -22,6 +22,15 @@ const holds = (name: string, other: string) => wordsIn(other).every((word) => wo
 /** "Ann" may be "Ann Smith", but "Ann Smith" is not "Bob Smith". */
 const mayBeNamesOfOne = (one: string, other: string) => holds(one, other) || holds(other, one)
 
+/**
+ * Whether a guest is the one who was called so at that time: two may sit down at the same computer one after the other, and
+ * their page has one id for both.
+ */
+export function isSameGuest({ person, cameAt = 0 }: Place, name: string, at: number): boolean {
+  const isRenamed = cameAt <= at && at < (person.nameUpdatedAt ?? 0)
+  return isRenamed || mayBeNamesOfOne(person.name, name)
+}
+
 /** An account or a registration is one person's. At one computer, two guests may follow each other under their own names. */
 function isOfTalk({ personKeys, names = [] }: Company, known: readonly PersonKey[], name: string): boolean {
   const ownKeys = known.filter((key) => !key.startsWith('device:'))
