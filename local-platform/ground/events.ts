@@ -31,6 +31,8 @@ const EVENT_NAMES = [
   /** What `data.userId` may do in the workspace, or in one of its rooms, has changed; `data.hasLeft` if they left its team. */
   'access.changed',
   'sign-in.started',
+  /** It goes on by a new token in the browser in which the password was changed, and in no other. */
+  'sign-in.renewed',
   'sign-in.ended',
   'record.created',
   'record.updated',

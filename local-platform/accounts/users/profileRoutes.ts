@@ -2,6 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import { bodyOf } from '../../ground/http/fields'
 import { Refusal, tooLarge } from '../../ground/refusal'
 import { settleBody } from '../../ground/storage/spellings'
+import { deviceMarkOf } from '../../live/people/personKey'
 import type { Platform } from '../../platform'
 import { showAccount } from '../../workspace/account/accountFamily'
 import { awaitsProof } from '../sign-up/awaitsProof'
@@ -64,7 +65,7 @@ export function profileRoutes(api: FastifyInstance, platform: Platform) {
       replacePassword(platform, user, passwordHash, { exceptSignInId: signIn.id })
       // One that is not remembered ends within a day, and each tab has a copy of its own.
       if (!signIn.isRemembered) return { success: true }
-      const token = signIns.renew(signIn)
+      const token = signIns.renew(signIn, deviceMarkOf(platform, body.text('registrationDevice')))
       setSessionCookie(reply, token, signIn.expiresAt)
       return { success: true, token }
     })

@@ -19,6 +19,8 @@ export interface SignIn {
   endReason: SignInEnd | null
   /** How often it has got a new token; only the newest one is good. */
   renewals?: number
+  /** The browser that got it, as `deviceMarkOf` answers it. */
+  renewedIn?: string
 }
 
 export const SIGN_INS = recordKind<SignIn>('sign-in', ['userId'])
@@ -81,8 +83,9 @@ export class SignIns {
   }
 
   /** A new token for a sign-in that goes on: whoever has copied the old one is out. */
-  renew({ id, userId, renewals = 0 }: Stored<SignIn>): string {
-    this.#records.update(id, { renewals: renewals + 1 })
+  renew({ id, userId, renewals = 0 }: Stored<SignIn>, renewedIn: string): string {
+    this.#records.update(id, { renewals: renewals + 1, renewedIn })
+    this.#events.announce('sign-in.renewed', userId, { signInId: id })
     return this.#tokens.sign({ userId, sessionId: id, renewals: renewals + 1 })
   }
 

@@ -298,6 +298,25 @@ it('puts out for good who has a copy of the host’s own session once the host, 
   expect((await thief.askDoor()).body).toMatchObject({ reason: 'place_expired' })
 })
 
+it.each([
+  ['goes on in the browser in which the password was changed', 'the host’s own browser', true],
+  ['ends at once for a copy of its session in another one', 'another browser', false],
+])('the meeting %s', async (_, browser, goesOn) => {
+  const token = await test.platform.signIn()
+  const door = { registrationDevice: browser }
+  const page = await test.page('Hana', { token, door }).enter()
+  const passwords = { oldPassword: 'correct horse battery', newPassword: 'another horse battery 9' }
+  const body = { ...passwords, registrationDevice: 'the host’s own browser' }
+  expect((await test.platform.call('POST', '/api/auth/change-password', { token, body })).status).toBe(200)
+  expect((await page.snapshot()).status).toBe(goesOn ? 200 : 403)
+  expect((await page.ask('meeting-state:stage-sync')).ok !== false).toBe(goesOn)
+  const { participantId, clientSessionId, grant, uid } = page
+  const back = test.page('Hana', { participantId, clientSessionId, grant: grant!, door })
+  back.uid = uid
+  await back.connect()
+  expect((await back.join()) === 'in').toBe(goesOn)
+})
+
 it('takes the running room from a thief once the password is changed, whatever grant they hold', async () => {
   const { signIn } = test.platform
   const [token, stolen] = [await signIn(), await signIn()]

@@ -10,16 +10,20 @@ import { hasUid } from './mediaUidOwners'
 
 /**
  * An account's place in a room ends with the sign-in that took it, as after a change of password. The browser in which that
- * was changed stays signed in by a new token: once its person has come in by that, whoever has a copy of the old one is out.
+ * was changed stays signed in by a new token. Whoever has a copy of the old one in another browser is out; in one that passes
+ * for the same, once its person has come in by the new one.
  */
 export function hasSignedOut(
   { platform }: Live,
   { state }: LiveRoom,
-  { signInId, signInRenewals = 0 }: Pick<AdmissionGrant, 'signInId' | 'signInRenewals'>,
+  { signInId, signInRenewals = 0, device }: Pick<AdmissionGrant, 'signInId' | 'signInRenewals' | 'device'>,
 ): boolean {
   if (!signInId) return false
-  const isOfOldToken = signInRenewals < (state?.signInRenewals?.[signInId] ?? 0)
-  return isOfOldToken || platform.records.of(SIGN_INS).get(signInId)?.endedAt !== null
+  const signIn = platform.records.of(SIGN_INS).get(signInId)
+  if (signIn?.endedAt !== null) return true
+  const { renewals = 0, renewedIn } = signIn
+  const isElsewhere = !!renewedIn && device !== undefined && device !== renewedIn
+  return signInRenewals < (isElsewhere ? renewals : (state?.signInRenewals?.[signInId] ?? 0))
 }
 
 /** Why a grant opens the room no more; null while it does. */

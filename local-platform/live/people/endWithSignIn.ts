@@ -1,13 +1,25 @@
+import { textOf } from '@protocol/fields'
+import { SIGN_INS } from '../../accounts/users/signIns'
 import type { Live } from '../live'
 import { leaveRoom } from './leaveRoom'
+import type { PersonKey } from './personKey'
 
 /** Whose sign-in is ended, as by a new password, is out of the room at once: a thief must not listen on. */
 export function endWithSignIn(live: Live) {
-  live.platform.events.on('sign-in.ended', ({ data }) => {
+  const { events, records } = live.platform
+  const putOut = (signInId: unknown, isMeant: (keys: readonly PersonKey[]) => boolean) => {
     for (const room of live.rooms.all()) {
       const watching = [...room.audience.seats.values()].map(({ place }) => place)
       for (const place of [...room.places.values(), ...watching])
-        if (place.signInId === data.signInId) leaveRoom(live, room, place, 'left')
+        if (place.signInId === signInId && isMeant(room.state?.personKeys[place.person.participantId] ?? []))
+          leaveRoom(live, room, place, 'left')
     }
+  }
+  events.on('sign-in.ended', ({ data }) => putOut(data.signInId, () => true))
+
+  // The meeting goes on in the browser in which the password was changed.
+  events.on('sign-in.renewed', ({ data }) => {
+    const { renewedIn } = records.of(SIGN_INS).need(textOf(data.signInId))
+    if (renewedIn) putOut(data.signInId, (keys) => !keys.includes(`device:${renewedIn}`))
   })
 }

@@ -49,7 +49,7 @@ it('goes on with the new token after a changed password, unless somebody else si
   ] as const) {
     setAuthToken(tokenOf('ada'))
     fakeApi({ 'POST /auth/change-password': () => (setAuthToken(signedIn), { token: renewed }) })
-    await authApi.changePassword('old', 'new')
+    await authApi.changePassword('old', 'new', 'this browser')
     expect(getAuthToken()).toBe(kept)
   }
 })

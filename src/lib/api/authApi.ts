@@ -44,10 +44,13 @@ export const authApi = {
   deleteAccount: (password: string, confirmation: string): Promise<AccountDeletionStatus> =>
     apiRequest<AccountDeletionStatus>('POST', '/auth/delete-account', { password, confirmation }),
 
-  /** Copies of this session's token are worth nothing afterwards; the answer holds the new one. */
-  async changePassword(oldPassword: string, newPassword: string): Promise<void> {
-    const passwords = { oldPassword, newPassword }
-    const { token } = recordOf(await apiRequest('POST', '/auth/change-password', passwords))
+  /**
+   * Copies of this session's token are worth nothing afterwards; the answer holds the new one. Meetings go on in this
+   * browser, which they know by `registrationDevice`.
+   */
+  async changePassword(oldPassword: string, newPassword: string, registrationDevice: string): Promise<void> {
+    const change = { oldPassword, newPassword, registrationDevice }
+    const { token } = recordOf(await apiRequest('POST', '/auth/change-password', change))
     // Meanwhile another tab may have signed out, or in as somebody else.
     if (typeof token === 'string' && getTokenUserId(token) === getTokenUserId()) setAuthToken(token)
   },

@@ -10,6 +10,7 @@ import { Input } from '@/components/ui/Input'
 import { authApi } from '@/lib/api/authApi'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
+import { getRegistrationDeviceId } from '@/realtime/room/credentials/registration/registrationDevice'
 import { SaveButton, SettingsCard } from '../SettingsCard'
 import { checkPasswords, EMPTY_PASSWORDS, evaluatePasswordRules } from './profileRules'
 
@@ -21,7 +22,7 @@ const FIELDS = [
 
 async function changePassword({ oldPassword, newPassword }: typeof EMPTY_PASSWORDS) {
   try {
-    await authApi.changePassword(oldPassword, newPassword)
+    await authApi.changePassword(oldPassword, newPassword, getRegistrationDeviceId())
   } catch (cause) {
     if (recordOf(cause).status !== 429) throw cause
     throw new Error(text('Too many password change attempts. Please wait a few minutes and try again.'), {
