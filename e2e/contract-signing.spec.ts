@@ -1,6 +1,10 @@
 import { readFile } from 'node:fs/promises'
 import type { Locator } from '@playwright/test'
-import { sendTestContract, signAsTestHost } from '../local-platform/contracts/testing/sendTestContract'
+import {
+  sendTestContract,
+  signAsTestHost,
+  signByTestLink,
+} from '../local-platform/contracts/testing/sendTestContract'
 import { SCREENS } from './support/people/Visitor'
 import { expect, test } from './support/test'
 
@@ -80,4 +84,26 @@ test('on an agency’s plain domain, a client reads a long contract and signs it
 
   await expect(page.getByRole('heading', { name: 'Your signature is recorded' })).toBeFocused()
   await expect(page.getByRole('img', { name: 'Signature', exact: true })).toBeAttached()
+})
+
+test('whoever signs next reads each entry whole in its field, as the signed PDF will have it', async ({
+  person,
+  platform,
+}) => {
+  const sender = { origin: platform.origin, token: (await platform.signIn()).token }
+  const roles = ['Client', 'Witness'].map((name) => ({ name, kind: 'signer' }) as const)
+  const { signers } = await sendTestContract(sender, { roles })
+  const company = `${'Studio for Sound and Light, '.repeat(6)}to whom 9,000 EUR are owed`
+  await signByTestLink(platform.origin, signers[0], { 'client:text': company })
+  const eve = await person('Eve')
+  await eve.opensContract(signers[1]!)
+  const entry = eve.page.getByRole('figure', { name: /^Text, Client/ }).getByText(company)
+  const isWhole = () =>
+    entry.evaluate((text) => {
+      const letters = document.createRange()
+      letters.selectNodeContents(text)
+      const [seen, field] = [letters.getBoundingClientRect(), text.parentElement!.getBoundingClientRect()]
+      return seen.height > 0 && seen.top >= field.top - 1 && seen.bottom <= field.bottom + 1
+    })
+  await expect.poll(isWhole).toBe(true)
 })

@@ -1,3 +1,4 @@
+import { ENTRY_LEADING, ENTRY_SIZES } from '@/contracts/core/document/entrySizes'
 import { HAIRLINE } from './Appendix'
 import type { Typeface } from './Typeface'
 import {
@@ -27,8 +28,6 @@ export interface Box {
 }
 
 const PADDING = 2
-const TEXT_SIZES = [11, 10, 9, 8, 7, 6, 5]
-const LEADING = 1.2
 const LARGEST_SIGNATURE = 36
 /** How far a script's letters reach beyond their line, as a share of their size. */
 const SWASH = 0.2
@@ -78,13 +77,13 @@ export function drawWithPen({ data }: { data: Buffer }) {
 /** Writes a text as large as its field allows. Answers false when not even the smallest size holds all of it. */
 export function drawText(page: PDFPage, box: Box, face: Typeface, text: string): boolean {
   const width = box.width - 2 * PADDING
-  const layouts = TEXT_SIZES.map((size) => ({ size, room: Math.floor(box.height / (size * LEADING)) }))
+  const layouts = ENTRY_SIZES.map((size) => ({ size, room: Math.floor(box.height / (size * ENTRY_LEADING)) }))
   const fitting = layouts.find(({ size, room }) => face.wrap(text, size, width).length <= room)
   const { size, room } = fitting ?? layouts.at(-1) ?? { size: 0, room: 0 }
   const lines = face.wrap(text, size, width, Math.max(1, room))
-  const top = box.y + (box.height + lines.length * size * LEADING) / 2
+  const top = box.y + (box.height + lines.length * size * ENTRY_LEADING) / 2
   for (const [index, line] of lines.entries()) {
-    const y = top - size * (0.95 + index * LEADING)
+    const y = top - size * (0.95 + index * ENTRY_LEADING)
     face.draw(page, line, { x: box.x + PADDING, y, size, color: INK })
   }
   return fitting !== undefined

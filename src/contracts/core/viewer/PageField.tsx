@@ -2,6 +2,7 @@ import type { ContractFieldType, ContractViewField } from '@protocol/contracts/r
 import { isRecord, textOf } from '@protocol/fields'
 import { type CSSProperties, type PointerEvent, useRef, useState } from 'react'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
+import { ENTRY_LEADING, ENTRY_SIZES } from '../document/entrySizes'
 import { clampFieldGeometry, type FieldBox } from '../document/fields'
 import { getSignatureFontFamily } from '../signature/signatureFonts'
 
@@ -61,6 +62,25 @@ function fitOnLine(mark: HTMLElement | null) {
   return () => observer.disconnect()
 }
 
+/** Sets a text as large as its field allows, as the signed PDF does: no word of it is cut off in one of them alone. */
+function fitInField(entry: HTMLElement | null) {
+  const field = entry?.parentElement
+  if (!entry || !field) return undefined
+  const observer = new ResizeObserver(() => {
+    const { style } = entry
+    style.webkitLineClamp = ''
+    const isWhole = ENTRY_SIZES.some((size) => {
+      style.fontSize = `calc(${size} * var(--point))`
+      return entry.offsetHeight <= field.clientHeight
+    })
+    if (isWhole) return
+    const lineHeight = ENTRY_LEADING * Number.parseFloat(getComputedStyle(entry).fontSize)
+    style.webkitLineClamp = String(Math.max(1, Math.floor(field.clientHeight / lineHeight)))
+  })
+  observer.observe(field)
+  return () => observer.disconnect()
+}
+
 function FieldContent(props: PageFieldProps & { value: unknown }) {
   const { field, value, signatureImages } = props
   const t = useTranslation()
@@ -69,12 +89,7 @@ function FieldContent(props: PageFieldProps & { value: unknown }) {
       <span
         ref={fitOnLine}
         className="hv-contract-typed"
-        style={
-          {
-            fontFamily: getSignatureFontFamily(value.font),
-            '--letters': textOf(value.text).length,
-          } as CSSProperties
-        }
+        style={{ fontFamily: getSignatureFontFamily(value.font) }}
       >
         {textOf(value.text)}
       </span>
@@ -85,7 +100,12 @@ function FieldContent(props: PageFieldProps & { value: unknown }) {
     return <span>{t('Signature image unavailable')}</span>
   }
   if (typeof value === 'boolean') return <span>{value ? '☑' : '☐'}</span>
-  if (typeof value === 'string' || typeof value === 'number') return <span>{value}</span>
+  if (typeof value === 'string' || typeof value === 'number')
+    return (
+      <span key={value} ref={fitInField} className="hv-contract-entry" style={{ lineHeight: ENTRY_LEADING }}>
+        {value}
+      </span>
+    )
   const name = field.type === 'checkbox' ? '☐' : nameOf(t, props)
   return <span>{field.required ? `${name} *` : name}</span>
 }
