@@ -1,6 +1,6 @@
 import { listOf, numberOrNull, textOf } from '@protocol/fields'
 import { liveOf } from '../live/live'
-import { isRehearsal } from '../live/rooms/roomState'
+import { isRehearsal } from '../live/session/kinds'
 import type { PlatformEvent } from '../ground/events'
 import type { Platform } from '../platform'
 import { type EventRecord, firstText, isSessionOf, sessionsIn } from './eventRecords'

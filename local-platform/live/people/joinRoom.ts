@@ -1,7 +1,6 @@
 import type { JoinPayload } from '@protocol/room/events'
-import type { HostControls, MeetingType } from '@protocol/room/records'
+import type { HostControls } from '@protocol/room/records'
 import type { Socket } from 'socket.io'
-import { normalizeMeetingType } from '@/realtime/room/records/session/meetingTypes'
 import { firstText, isSessionOf, sessionsIn } from '../../events/eventRecords'
 import type { Room } from '../../workspace/rooms/roomRecord'
 import { beginNextVisit, callAfterRoom } from '../clinic/beginNextVisit'
@@ -13,6 +12,7 @@ import { entersAsCohost } from '../rooms/rights'
 import { applyRole, runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { endForNext } from '../session/endDesertedMeeting'
+import { chooseKind, hasHadAudience, plannedKindOf } from '../session/kinds'
 import { startSession } from '../session/runSession'
 import { tellSession } from '../session/tellSession'
 import { Denied } from '../socket/denied'
@@ -111,11 +111,11 @@ function mayBringEvent(room: LiveRoom, state: RoomState, place: Place): boolean 
 /** An event brings its kind along, but ends no call that others are in or wait for: that becomes one only when it is started. */
 function bringEvent(live: Live, room: LiveRoom, state: RoomState, host: Place, payload: JoinPayload) {
   state.eventId = eventOf(live, room, payload) || state.eventId
-  const type = plannedTypeOf(live, state.eventId)
+  const kind = plannedKindOf(live.platform, state.eventId)
   const isAlone =
     room.audience.present().length === 0 && [...room.places.values()].every((one) => one === host)
-  if (!type || type === state.sessionType || state.sessionType !== 'meeting' || !isAlone) return
-  state.sessionType = type
+  if (!kind || kind === state.sessionType || hasHadAudience(state) || !isAlone) return
+  state.sessionType = kind
   tellSession(room, state)
 }
 
@@ -134,11 +134,7 @@ function openRoom(live: Live, { room, standing, caller }: Entrant, payload: Join
   return startSession(live, room, {
     startedBy: caller?.user.id,
     sessionName: shortText(payload.sessionName, 200) || record.name,
-    sessionType:
-      plannedTypeOf(live, eventId) ??
-      meetingTypeOf(record.sessionType) ??
-      meetingTypeOf(payload.sessionType) ??
-      'meeting',
+    sessionType: chooseKind(plannedKindOf(live.platform, eventId), record.sessionType, payload.sessionType),
     hostControls: { ...controlsOfRoom(record), ...live.controlsOfEvent(eventId) },
   })
 }
@@ -166,17 +162,6 @@ function eventOf(
   if (!session) return id
   const isElsewhere = firstText(session, 'room_id') !== '' && !isSessionOf(platform, session, roomId)
   return session.ownerId !== ownerId || isElsewhere ? '' : id
-}
-
-const MEETING_TYPES: readonly string[] = ['meeting', 'webinar', 'livestream'] satisfies MeetingType[]
-
-const meetingTypeOf = (value: unknown) =>
-  typeof value === 'string' && MEETING_TYPES.includes(value) ? (value as MeetingType) : null
-
-/** What was planned is that in any room, whatever is held there otherwise; null for no event, or one of another kind. */
-function plannedTypeOf({ platform }: Live, eventId: string | null): MeetingType | null {
-  const event = sessionsIn(platform).get(eventId ?? '')
-  return meetingTypeOf(normalizeMeetingType(event && firstText(event, 'session_type')))
 }
 
 /** The connection before this one of the same page. On a move it serves until the page is done with it. */

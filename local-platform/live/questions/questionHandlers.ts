@@ -1,7 +1,7 @@
 import type { ChatMessage } from '@protocol/room/records'
 import { isId } from '../../ground/storage/ids'
 import { acceptMessage } from '../chat/chatHandlers'
-import { isRehearsal } from '../rooms/roomState'
+import { isRehearsal } from '../session/kinds'
 import { Denied } from '../socket/denied'
 import { needManager, shortText, type Handlers, type Seat } from '../socket/seat'
 import { QUESTIONS } from './questions'

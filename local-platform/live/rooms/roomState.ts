@@ -166,19 +166,6 @@ export function stageOf(state: RoomState, scope: string): Stage {
   return (state.stages[scope] ??= { elements: [], revision: 0, ...emptySurface() })
 }
 
-/**
- * Whether only the team is in, and an audience waits for the start: that of a webinar, or of a planned live stream. What
- * is on air at other places anyway, the audience may see, too.
- */
-export const isRehearsal = ({
-  sessionType,
-  eventId,
-  isLiveStreaming,
-  webinarLaunchedAt,
-}: Pick<RoomState, 'sessionType' | 'eventId' | 'isLiveStreaming' | 'webinarLaunchedAt'>): boolean =>
-  webinarLaunchedAt === null &&
-  (sessionType === 'webinar' || (sessionType === 'livestream' && eventId !== null && !isLiveStreaming))
-
 export interface SessionStart {
   sessionId: string
   sittingId: string

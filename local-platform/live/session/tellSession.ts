@@ -1,6 +1,7 @@
 import type { Platform } from '../../platform'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { isRehearsal, type RoomState } from '../rooms/roomState'
+import type { RoomState } from '../rooms/roomState'
+import { isRehearsal } from './kinds'
 
 /** Tells everybody in a room how its session is called, and whether it is on air. */
 export function tellSession(room: LiveRoom, state: RoomState) {

@@ -3,7 +3,7 @@ import { text } from '@/lib/language/text'
 import { isDiskFull } from '../../ground/storage/database'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Place } from '../../live/rooms/place'
-import { isRehearsal, type RoomState } from '../../live/rooms/roomState'
+import { isOffAir } from '../../live/session/kinds'
 import { speechOf } from '../../live/speech/speech'
 import type { Platform } from '../../platform'
 import { openRecording, stopRecording } from '../../workspace/recordings/capture/recordingLife'
@@ -48,9 +48,6 @@ function show(room: LiveRoom, recording: RecordingState) {
   room.changed()
   room.tell('meeting-state:recording-changed', room.state.recording)
 }
-
-/** Whether people are among themselves: in a call, which may come before a webinar, or in its rehearsal. */
-const isOffAir = (state: RoomState) => state.sessionType === 'meeting' || isRehearsal(state)
 
 /**
  * One recording of a room, from the start of its browser until its file is in the library; in a clinic, one for each visit,

@@ -3,7 +3,7 @@ import { extname } from 'node:path'
 import { textOf } from '@protocol/fields'
 import { isWebinarLikeSessionType } from '@protocol/roles'
 import { TEAM_MEMBERS } from '../../../accounts/users/users'
-import { firstText, sessionsIn } from '../../../events/eventRecords'
+import { sessionsIn } from '../../../events/eventRecords'
 import { runApart } from '../../../ground/apart/runApart'
 import { newSecret } from '../../../ground/oneTimeSecrets'
 import { oneOf } from '../../../ground/storage/conditions'
@@ -13,7 +13,8 @@ import { companySince } from '../../../live/clinic/currentVisit'
 import { liveOf } from '../../../live/live'
 import type { LiveRoom } from '../../../live/rooms/liveRoom'
 import type { Place } from '../../../live/rooms/place'
-import { isRehearsal, type KeptMessage, type RoomState } from '../../../live/rooms/roomState'
+import type { KeptMessage, RoomState } from '../../../live/rooms/roomState'
+import { isOffAir, isRehearsal, plannedKindOf } from '../../../live/session/kinds'
 import type { Platform } from '../../../platform'
 import type { StoredFile } from '../../../services/files/fileStore'
 import { findSavedSession, recordingsOf } from '../../history/savedSessions'
@@ -58,10 +59,7 @@ export function openRecording(
   const sessionId = state?.sessionId ?? ''
   const attended = findSavedSession(platform, { ownerId, roomId, sessionId })?.participants ?? []
   const eventId = findRecordedEvent(platform, room)
-  const event = eventId && sessionsIn(platform).get(eventId)
-  // Also the call in which a host opens a webinar's link.
-  const isCallBefore =
-    state?.sessionType === 'meeting' && !!event && isWebinarLikeSessionType(firstText(event, 'session_type'))
+  const isOfBroadcast = isWebinarLikeSessionType(plannedKindOf(platform, eventId))
   const leftBefore = attended.map(({ uid }) => uid).filter((uid) => !room.placeOf(uid))
   const { id } = records.of(RECORDINGS).create({
     ownerId,
@@ -70,7 +68,8 @@ export function openRecording(
     roomName,
     sessionId,
     eventId,
-    isBackstage: isCallBefore || (state !== null && isRehearsal(state)),
+    // Also the call in which a host opens a webinar's link.
+    isBackstage: state !== null && (isOfBroadcast ? isOffAir(state) : isRehearsal(state)),
     sid,
     // A page names the group: the room's id keeps it from joining the recordings of another room.
     sessionGroupId: `${roomId}:${sessionGroupId || sid}`,

@@ -1,0 +1,188 @@
+import { expect, it } from 'vitest'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
+import { startLiveTest } from '../startLiveTest'
+import type { TestPage } from '../TestPage'
+import { chooseKind } from './kinds'
+
+const test = startLiveTest()
+
+it.each([
+  ['meeting', 'webinar', 'webinar', 'meeting'],
+  ['webinar', 'meeting', 'meeting', 'webinar'],
+  [null, 'live_stream', 'meeting', 'livestream'],
+  [null, 'podcast', 'Live Stream', 'livestream'],
+  [null, undefined, '', 'meeting'],
+] as const)('planned %s, in a room for %s, asked for %s: %s', (planned, ofRoom, asked, kind) => {
+  expect(chooseKind(planned, ofRoom, asked)).toBe(kind)
+})
+
+/** What becomes of somebody who comes by the Studio's door, and of somebody who comes to watch; and what the event says. */
+async function comeFromOutside(webinarId: string): Promise<string> {
+  const { platform, page } = test
+  const door = (await page('Gus').askDoor()).body
+  const link = { viewerSessionId: crypto.randomUUID(), name: 'Vera', webinarId }
+  const seat = (await platform.call('POST', '/api/webinar-viewer/demo/admit', { body: link })).body
+  const told = (await platform.call('GET', `/api/webinar-viewer/demo/status?webinarId=${webinarId}`)).body
+  // The pages that wait are told the same as those that come.
+  if (seat.status) expect(told.status).toBe(seat.status)
+  const token = await platform.signIn()
+  const event =
+    webinarId && (await platform.call('GET', `/api/entities/scheduled-meeting/${webinarId}`, { token })).body
+  return [
+    door.code ? 'waits' : door.rtcRole === 'subscriber' ? 'listens' : 'speaks',
+    seat.status,
+    event && event.currentStatus,
+  ]
+    .filter(Boolean)
+    .join(', ')
+}
+
+const stream = async (host: TestPage, isLiveStreaming: boolean) => {
+  host.tell('meeting-state:livestream-update', { isLiveStreaming })
+  await host.next('meeting-state:livestream-changed')
+}
+const launch = (host: TestPage) => host.ask('meeting-state:session-update', { webinarStarted: true })
+const endWebinar = ({ settings: { token }, grant }: TestPage) =>
+  test.platform.call('POST', '/api/agora/force-end-meeting/demo', {
+    token,
+    headers: { 'X-Halvo-Admission': grant ?? '' },
+    body: { webinarEnd: true },
+  })
+const MOMENTS = {
+  'the host is in': () => null,
+  'it starts': launch,
+  'it goes on air': (host: TestPage) => stream(host, true),
+  'the platform has started again': async (host: TestPage) => {
+    await test.platform.restart()
+    await host.enter()
+  },
+  'it stops for a moment': (host: TestPage) => stream(host, false),
+  'it goes on': (host: TestPage) => stream(host, true),
+  'the audience is sent home': endWebinar,
+  'it ends for all': (host: TestPage) => host.ask('meeting-state:end'),
+} satisfies Record<string, (host: TestPage) => unknown>
+
+type Moment = keyof typeof MOMENTS
+interface Day {
+  roomType: string
+  planned?: string
+  /** What becomes of whoever comes at these moments, one after the other. */
+  story: Partial<Record<Moment, string>>
+}
+
+it.each<[string, Day]>([
+  [
+    'a planned meeting in a room for webinars',
+    {
+      roomType: 'Webinar',
+      planned: 'meeting',
+      story: {
+        'the host is in': 'speaks, live, live',
+        'the platform has started again': 'speaks, live, live',
+        'it ends for all': 'waits, ended, ended',
+      },
+    },
+  ],
+  [
+    'a meeting that goes out to a channel',
+    {
+      roomType: 'Meeting',
+      story: {
+        'the host is in': 'speaks, live',
+        'it goes on air': 'speaks, live',
+        'it stops for a moment': 'speaks, live',
+        'it ends for all': 'waits, waiting',
+      },
+    },
+  ],
+  [
+    'a planned webinar in a room for meetings',
+    {
+      roomType: 'Meeting',
+      planned: 'webinar',
+      story: {
+        'the host is in': 'waits, waiting, scheduled',
+        'it starts': 'listens, live, live',
+        'the platform has started again': 'listens, live, live',
+        'the audience is sent home': 'waits, ended, ended',
+        'it ends for all': 'waits, ended, ended',
+      },
+    },
+  ],
+  [
+    'a webinar',
+    {
+      roomType: 'Webinar',
+      story: {
+        'the host is in': 'waits, waiting',
+        'it starts': 'listens, live',
+        'the audience is sent home': 'waits, ended',
+        'it ends for all': 'waits, waiting',
+      },
+    },
+  ],
+  [
+    'a planned live stream in a room for meetings',
+    {
+      roomType: 'Meeting',
+      planned: 'live_stream',
+      story: {
+        'the host is in': 'waits, waiting, scheduled',
+        'it goes on air': 'listens, live, live',
+        'the platform has started again': 'listens, live, live',
+        'it stops for a moment': 'waits, waiting, live',
+        'it goes on': 'listens, live, live',
+        'it ends for all': 'waits, ended, ended',
+      },
+    },
+  ],
+  [
+    'a live stream',
+    {
+      roomType: 'Live Stream',
+      story: {
+        'the host is in': 'listens, live',
+        'it goes on air': 'listens, live',
+        'it stops for a moment': 'listens, live',
+        'it ends for all': 'waits, waiting',
+      },
+    },
+  ],
+])('%s', async (_, { roomType, planned, story }) => {
+  const { platform, host } = test
+  const token = await platform.signIn()
+  const { id: roomId } = platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
+  await platform.call('POST', `/api/rooms/${roomId}`, { token, body: { roomType } })
+  const plan = { title: 'Show', room_id: 'demo', session_type: planned, scheduled_start: new Date() }
+  const id = planned
+    ? (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body: plan })).body.id
+    : ''
+  const hana = await host({ join: { scheduledMeetingId: id || null } }).enter()
+  const seen: Day['story'] = {}
+  for (const moment of Object.keys(story) as Moment[]) {
+    await MOMENTS[moment](hana)
+    seen[moment] = await comeFromOutside(id)
+  }
+  expect(seen).toEqual(story)
+})
+
+it('holds what its host has come for, also when they were in a room of another kind before', async () => {
+  const { platform, host, page } = test
+  const token = await platform.signIn()
+  const plan = { title: 'Kick-off', room_id: 'show', session_type: 'meeting', scheduled_start: new Date() }
+  const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body: plan })).body
+  await host({ room: 'show' }).enter()
+  expect((await page('Gus', { room: 'show' }).askDoor()).body.code).toBe('WEBINAR_BROADCAST_NOT_LIVE')
+  await host({ room: 'show', join: { scheduledMeetingId: id } }).enter()
+  const gus = await page('Gus', { room: 'show' }).enter()
+  expect((await gus.snapshot()).body.snapshot).toMatchObject({ sessionType: 'meeting' })
+})
+
+it('tells registrants to wait while their host has a call in the room before', async () => {
+  const { platform, host } = test
+  const token = await platform.signIn()
+  const plan = { title: 'Show', room_id: 'demo', session_type: 'webinar', scheduled_start: new Date() }
+  const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body: plan })).body
+  await host().enter()
+  expect(await comeFromOutside(id)).toBe('speaks, waiting, scheduled')
+})

@@ -1,0 +1,48 @@
+import type { MeetingType } from '@protocol/room/records'
+import { normalizeMeetingType } from '@/realtime/room/records/session/meetingTypes'
+import { firstText, sessionsIn } from '../../events/eventRecords'
+import type { Platform } from '../../platform'
+import type { RoomState } from '../rooms/roomState'
+
+/** What kind of session a room holds, and when its audience gets something of it: whoever has to know that asks here. */
+
+const KINDS: readonly string[] = ['meeting', 'webinar', 'livestream'] satisfies MeetingType[]
+
+/** A kind in any of its spellings; null for none of ours. */
+function kindIn(value: unknown): MeetingType | null {
+  const kind = normalizeMeetingType(value)
+  return kind !== null && KINDS.includes(kind) ? (kind as MeetingType) : null
+}
+
+/** Null for no event, or one of another kind. */
+export function plannedKindOf(platform: Platform, eventId: string | null): MeetingType | null {
+  const event = sessionsIn(platform).get(eventId ?? '')
+  return kindIn(event && firstText(event, 'session_type'))
+}
+
+/** What was planned is that in any room. Other sessions are what their room is for, else what the host's page says. */
+export const chooseKind = (planned: MeetingType | null, ofRoom: unknown, asked: unknown): MeetingType =>
+  planned ?? kindIn(ofRoom) ?? kindIn(asked) ?? 'meeting'
+
+type Progress = Pick<RoomState, 'sessionType' | 'eventId' | 'isLiveStreaming' | 'webinarLaunchedAt'>
+
+/**
+ * Whether only the team is in, and an audience waits for the start: that of a webinar, or of a planned live stream. What
+ * is on air at other places anyway, the audience may see, too.
+ */
+export const isRehearsal = ({
+  sessionType,
+  eventId,
+  isLiveStreaming,
+  webinarLaunchedAt,
+}: Progress): boolean =>
+  webinarLaunchedAt === null &&
+  (sessionType === 'webinar' || (sessionType === 'livestream' && eventId !== null && !isLiveStreaming))
+
+/** Whether people are among themselves: in a call, which may come before a webinar, or in a rehearsal. */
+export const isOffAir = (state: Progress): boolean => state.sessionType === 'meeting' || isRehearsal(state)
+
+/** Whether an audience has seen something of it: it then stays what it is. */
+export const hasHadAudience = (
+  state: Pick<RoomState, 'isLiveStreaming' | 'webinarLaunchedAt' | 'webinarEndedAt'>,
+): boolean => state.isLiveStreaming || state.webinarLaunchedAt !== null || state.webinarEndedAt !== null
