@@ -1,5 +1,8 @@
-import { sessionsIn } from '../../events/eventRecords'
+import { isWebinarLikeSessionType } from '@protocol/roles'
+import { type EventRecord, firstText, sessionsIn } from '../../events/eventRecords'
+import { stayOf } from '../../events/registrants/presence'
 import { isOfLatestMeeting } from '../../events/registrations/attendance'
+import { registrationsIn } from '../../events/registrations/registration'
 import { deleteOrAlert } from '../../partners/ledger/systemAlerts'
 import type { Platform } from '../../platform'
 import {
@@ -40,6 +43,28 @@ export function removeRecording(platform: Platform, recording: StoredRecording):
 }
 
 /**
+ * What of a planned meeting's recordings its registrants have seen: hosts may also record what they say among themselves,
+ * before the others come or once they have left. If nobody came, the hosts have recorded it for them.
+ */
+function partsWithRegistrants(platform: Platform, session: EventRecord, parts: readonly StoredRecording[]) {
+  if (isWebinarLikeSessionType(firstText(session, 'session_type'))) return parts
+  const now = platform.clock.now()
+  const stays = registrationsIn(platform)
+    .list({ webinarId: session.id, attendedLive: true })
+    .map((registration) => stayOf(registration, now))
+    .filter((stay) => stay !== null)
+  const isSeen = ({ startedAt, stoppedAt }: StoredRecording) =>
+    stays.some(([from, to]) => Date.parse(startedAt) < to && from < (Date.parse(stoppedAt ?? '') || now))
+  return stays.length > 0 ? parts.filter(isSeen) : parts
+}
+
+/** It is known who came to an event: until then, a recording of its hosts alone may have been meant for registrants. */
+export function reviewReplay(platform: Platform, eventId: string) {
+  const recording = platform.records.of(RECORDINGS).find({ eventId })
+  if (recording) updateReplay(platform, recording)
+}
+
+/**
  * An event's replay is the longest recording of what the audience saw, of a series at its latest meeting: the parts before
  * and after a break may be minutes. It waits for all parts. Visitors learn its link only while that is public.
  */
@@ -48,9 +73,10 @@ function updateReplay(platform: Platform, { eventId, ownerId }: StoredRecording)
   const session = eventId ? sessions.get(eventId) : null
   if (!eventId || !session) return
   const recorded = platform.records.of(RECORDINGS).list({ eventId, ownerId }, { descending: true })
-  const parts = recorded.filter(
+  const onAir = recorded.filter(
     ({ isBackstage, startedAt }) => !isBackstage && isOfLatestMeeting(session, Date.parse(startedAt)),
   )
+  const parts = partsWithRegistrants(platform, session, onAir)
   const isComing = parts.some(({ status }) => status === 'recording' || status === 'processing')
   const [ready] = parts
     .filter(({ status }) => status === 'completed')

@@ -1,5 +1,7 @@
+import { textOf } from '@protocol/fields'
 import type { Family } from '../../platform'
 import { keepLongChats } from './capture/recordingLife'
+import { reviewReplay } from './changeRecording'
 import { fileRoutes } from './files/fileRoutes'
 import { folderRoutes } from './folderRoutes'
 import { libraryRoutes } from './libraryRoutes'
@@ -13,6 +15,7 @@ export const recordingsFamily: Family = {
     for (const addRoutes of [libraryRoutes, folderRoutes, shareRoutes, fileRoutes, wordRoutes])
       addRoutes(api, platform)
     keepLongChats(platform)
+    platform.events.on('attendance.recorded', ({ data }) => reviewReplay(platform, textOf(data.webinarId)))
   },
   seed: seedRecordings,
 }

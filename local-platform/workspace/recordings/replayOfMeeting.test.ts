@@ -1,0 +1,78 @@
+import { expect, it, vi } from 'vitest'
+import { sessionsIn } from '../../events/eventRecords'
+import { startLiveTest } from '../../live/startLiveTest'
+import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
+import { readMessages } from '../../testMailbox'
+import { RECORDINGS } from './recordingRecords'
+
+const test = startLiveTest()
+const PATIENCE = { timeout: 20_000 }
+
+/** A planned meeting with one registrant, its host in the room, and how many seconds its replay has. */
+async function openWorkshop() {
+  const { platform, host, page } = test
+  const browsers = fakeBrowsers()
+  const token = await platform.signIn()
+  const post = async (path: string, body: object) =>
+    (await platform.call('POST', `/api${path}`, { token, body })).body
+  const plan = { title: 'Workshop', room_id: 'demo', session_type: 'meeting', require_registration: true }
+  const event = await post('/entities/scheduled-meeting', {
+    ...plan,
+    scheduled_start: new Date(Date.now() + 60_000),
+  })
+  await post('/auth/pre-register', { meetingId: event.id, email: 'rita@example.com', firstName: 'Rita' })
+  const [mail] = await readMessages(platform, 'rita@example.com')
+  const registrationToken = /[?&]r=([\w.-]+)/.exec(mail?.text ?? '')?.[1]
+  const hana = await host({ join: { scheduledMeetingId: event.id } }).enter()
+  let ahead = 0
+  /** Some time lies between what follows. */
+  const pass = () => test.moveClock((ahead += 5_000))
+
+  async function record(seconds: number) {
+    await pass()
+    // The one before is still being saved.
+    const sid = await vi.waitUntil(
+      async () => (await post('/recording/start', { meetingId: 'demo' })).sid,
+      PATIENCE,
+    )
+    await post('/recording/ready', { meetingId: 'demo', readyToken: browsers.at(-1)?.readyToken })
+    browsers.at(-1)?.captures(seconds)
+    await pass()
+    await post('/recording/stop', { meetingId: 'demo', sid })
+    await pass()
+  }
+  async function end() {
+    await hana.ask('meeting-state:end')
+    const recordings = () => platform.records.of(RECORDINGS).list({ eventId: event.id })
+    await vi.waitUntil(() => recordings().every(({ status }) => status === 'completed'), PATIENCE)
+    await vi.waitUntil(() => sessionsIn(platform).need(event.id).status === 'completed', PATIENCE)
+    const replay = recordings().find(({ id }) => id === sessionsIn(platform).need(event.id).replayRecordingId)
+    return replay?.file ? Math.round(replay.file.duration) : null
+  }
+  const rita = page('Rita', { door: { registrationToken, webinarId: event.id } })
+  return { rita, record, end }
+}
+
+it('gives registrants what they have seen of a meeting, and not what its hosts recorded among themselves', async () => {
+  const { rita, record, end } = await openWorkshop()
+  await record(3)
+  await rita.enter()
+  await record(1)
+  await rita.ask('meeting-state:leave', { leftOnPurpose: true })
+  await record(5)
+  expect(await end()).toBe(1)
+})
+
+it('gives them nothing of a meeting that was not recorded itself', async () => {
+  const { rita, record, end } = await openWorkshop()
+  await record(3)
+  await rita.enter()
+  await rita.ask('meeting-state:leave', { leftOnPurpose: true })
+  expect(await end()).toBeNull()
+})
+
+it('gives them what the hosts have recorded for them when nobody could come', async () => {
+  const { record, end } = await openWorkshop()
+  await record(3)
+  expect(await end()).toBe(3)
+})
