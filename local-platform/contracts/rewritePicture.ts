@@ -1,5 +1,6 @@
 import { PNG } from 'pngjs'
 import { BadFile, readingFile } from '../ground/apart/BadFile'
+import { readPng } from './readPng'
 import { isUsablePng } from './signing/isUsablePng'
 
 /** A letter, scanned at 600 dots to the inch, has two thirds of it. */
@@ -31,7 +32,7 @@ function withoutProfile(upload: Buffer): Buffer {
 function onPaper(upload: Buffer): Buffer {
   if (!isUsablePng(upload, MOST_PIXELS, LONGEST_SIDE))
     throw new BadFile('This PNG is damaged, moves, or is too large.')
-  return PNG.sync.write(PNG.sync.read(upload), { colorType: 2, deflateLevel: 6 })
+  return PNG.sync.write(readPng(upload), { colorType: 2, deflateLevel: 6 })
 }
 
 /**

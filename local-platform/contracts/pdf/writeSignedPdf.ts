@@ -7,6 +7,7 @@ import { DEFAULT_CONSENT_TEXT } from '@/contracts/core/document/contractDraft'
 import { getRoleKindLabel } from '@/contracts/core/document/roles'
 import type { Copy, Party, Signature, SigningRoad, StoredCopy } from '../copies/copyRecord'
 import { readingFile } from '../../ground/apart/BadFile'
+import { readPng } from '../readPng'
 import { Appendix, MUTED } from './Appendix'
 import {
   type Box,
@@ -202,7 +203,7 @@ function addAppendices(
  * the signed contract from everybody.
  */
 async function readPicture(path: string) {
-  const picture = PNG.sync.read(await readFile(path))
+  const picture = readPng(await readFile(path))
   drawWithPen(picture)
   return PNG.sync.write(picture, { colorType: 2 })
 }

@@ -1,4 +1,4 @@
-import { PNG } from 'pngjs'
+import { readPng } from '../readPng'
 
 const MOST_PIXELS = 2_000_000
 /** Every line costs time of its own, however short it is. */
@@ -17,7 +17,7 @@ export function isUsablePng(bytes: Buffer, mostPixels = MOST_PIXELS, longestSide
     if (width * height === 0 || !isSmall || bytes[HEADER.interlace] !== 0) return false
     // A second header could name another size, and an animation cannot be printed.
     if (bytes.includes('IHDR', HEADER.width) || bytes.includes('acTL')) return false
-    return PNG.sync.read(bytes).data.length > 0
+    return readPng(bytes).data.length > 0
   } catch {
     return false
   }

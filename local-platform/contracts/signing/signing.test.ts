@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { crc32 } from 'node:zlib'
 import type { ContractCommand, ContractSignValue } from '@protocol/contracts/records'
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { PNG } from 'pngjs'
@@ -258,9 +259,16 @@ it('takes only values that the signer’s own fields allow, and dates them in th
     await expect(
       recipient.submitCommand(copyId, signCommand({ ...good, ...change }), link),
     ).rejects.toMatchObject({ code })
-  const large = new Blob([new Uint8Array(PNG.sync.write(new PNG({ width: 1000, height: 1000 })))])
-  for (const picture of [drawTestSignature().slice(0, 400), large]) {
-    const blob = picture.slice(0, picture.size, 'image/png')
+  const large = PNG.sync.write(new PNG({ width: 1000, height: 1000 }))
+  const drawn = Buffer.from(await drawTestSignature().arrayBuffer())
+  // Twice the lines of half the length need more than the file has.
+  const unfinished = Buffer.from(drawn)
+  unfinished.writeUInt32BE(320, 16)
+  unfinished.writeUInt32BE(480, 20)
+  unfinished.writeUInt32BE(crc32(unfinished.subarray(12, 29)), 29)
+  const grey = PNG.sync.write(PNG.sync.read(drawn), { colorType: 0 })
+  for (const picture of [drawn.subarray(0, 400), large, unfinished, grey]) {
+    const blob = new Blob([new Uint8Array(picture)], { type: 'image/png' })
     await expect(
       recipient.uploadSignatureImage(copyId, { ...link, requestKey: randomUUID(), blob }),
     ).rejects.toMatchObject({ code: 'invalid_signature_png' })

@@ -22,6 +22,7 @@ import {
 } from '../copies/copyRecord'
 import { showRecipientView } from '../copies/showCopy'
 import { ensureFinalPdf, sendDocumentPdf, sendFinalPdf } from '../copies/signedPdfs'
+import { hasPlainDots } from '../readPng'
 import { readSent, refusal, refuseUnless } from '../refusals'
 import { bytesOf, once, paramOf } from '../requests'
 import { isUsablePng } from './isUsablePng'
@@ -74,7 +75,7 @@ async function keepSignatureImage(
   if (!image) {
     needTurn(platform, signer)
     refuseUnless(platform.records.of(CONTRACT_FILES).count(images) < MOST_UPLOADS, 'signature_upload_limit')
-    refuseUnless(isUsablePng(bytes, MOST_PIXELS), 'invalid_signature_png')
+    refuseUnless(isUsablePng(bytes, MOST_PIXELS) && hasPlainDots(bytes), 'invalid_signature_png')
     image = await keepFile(platform, images, 'signature.png', bytes)
   }
   return { storageKey: `signatures/${image.id}`, sha256: image.sha256, mimeType: 'image/png' }
