@@ -4,11 +4,11 @@ import type { Socket } from 'socket.io'
 const MOST_UNREAD_CHARACTERS = 32_000_000
 
 /** Answers stay in memory until the other side takes them: who asks for large ones and takes none would fill it. */
-export function closeWhenUnread(connection: Socket['conn']) {
+export function closeWhenUnread(connection: Socket['conn'], most = MOST_UNREAD_CHARACTERS) {
   let unread = 0
   connection.on('packetCreate', ({ data }: { data?: string | Buffer }) => {
     unread += data?.length ?? 0
-    if (unread > MOST_UNREAD_CHARACTERS) connection.close(true)
+    if (unread > most) connection.close(true)
   })
   connection.on('flush', () => {
     unread = 0

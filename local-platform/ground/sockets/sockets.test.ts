@@ -93,12 +93,15 @@ it('outlives strangers who send an empty packet, or hang up after asking for a p
 })
 
 /** A server of its own, whose connections get these listeners. */
-async function openGuarded(listeners: Record<string, (answer: (value: unknown) => void) => unknown>) {
+async function openGuarded(
+  listeners: Record<string, (answer: (value: unknown) => void) => unknown>,
+  mostUnread?: number,
+) {
   const server = createServer().listen(0, '127.0.0.1')
   const sockets = new Server(server)
   onTestFinished(() => sockets.close())
   guardEvents(sockets.of('/'), { lasting: (work) => work() })
-  sockets.engine.on('connection', closeWhenUnread)
+  sockets.engine.on('connection', (connection) => closeWhenUnread(connection, mostUnread))
   sockets.on('connection', (socket) => {
     for (const [event, listener] of Object.entries(listeners)) socket.on(event, listener)
   })
@@ -148,25 +151,30 @@ it.each(['websocket', 'polling'])(
 )
 
 it('keeps no answers without end for a page that takes none', async () => {
+  const longAnswer = 'x'.repeat(400_000)
   let given = 0
-  let isPutOut = false
-  const enter = await openGuarded({
-    ask: (answer) => {
-      given += 1
-      answer('x'.repeat(4_000_000))
-    },
-    disconnect: () => {
-      isPutOut = true
-    },
+  let putOut = () => {}
+  const isPutOut = new Promise<void>((resolve) => {
+    putOut = resolve
   })
+  const enter = await openGuarded(
+    {
+      ask: (answer) => {
+        given += 1
+        answer(longAnswer)
+      },
+      disconnect: putOut,
+    },
+    1_000_000,
+  )
   const client = enter()
   await once(client, 'connect')
   const { ws } = client.io.engine.transport as unknown as { ws: WebSocket }
   onTestFinished(() => ws.terminate())
   ws.pause()
-  for (let sent = 0; sent < 100; sent += 1) client.emit('ask', () => {})
-  await vi.waitFor(() => expect(isPutOut).toBe(true), 10_000)
-  expect(given).toBeLessThan(50)
+  for (let sent = 0; sent < 400; sent += 1) client.emit('ask', () => {})
+  await isPutOut
+  expect(given).toBeLessThan(200)
 })
 
 it('can answer late what it has done at once', async () => {
