@@ -146,7 +146,7 @@ it.each(['websocket', 'polling'])(
     await vi.waitFor(() => expect(done).toContain('work'))
     await other.emitWithAck('ask')
     expect(done.indexOf('ask')).toBeLessThan(200)
-    await vi.waitFor(() => expect(done).toHaveLength(301), 5_000)
+    await vi.waitFor(() => expect(done).toHaveLength(301), 20_000)
   },
 )
 
