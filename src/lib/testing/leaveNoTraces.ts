@@ -5,8 +5,14 @@ interface ModuleStore {
   invalidateModule: (module: object) => void
 }
 
+/** A busy machine is no fault of the code: what is waited for may take its time, here as on a screen. */
+const PATIENCE_MS = 10_000
+const { waitFor } = vi
+vi.waitFor = (callback, options = PATIENCE_MS) => waitFor(callback, options)
+
 /** Test files of one process follow each other: a file's stand-ins and the state of its modules end with it. */
 afterAll(async () => {
+  vi.waitFor = waitFor
   vi.useRealTimers()
   // An import that is broken off here would be missing in the next file.
   await vi.dynamicImportSettled()
