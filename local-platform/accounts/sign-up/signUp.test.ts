@@ -59,10 +59,11 @@ it.each([
   ['es-MX,es;q=0.9,en;q=0.8', 'es-ES'],
   ['fr-FR,pt;q=0.9,en;q=0.8', 'pt-BR'],
   ['en-GB,es;q=0.9', null],
-])('goes on in the language of the sign-up page: %s', async (languages, locale) => {
-  const headers = { 'accept-language': languages }
+])('a workspace keeps the language in which its owner first came in: %s', async (languages, locale) => {
+  const from = (language: string) => ({ headers: { 'accept-language': language } })
   const body = { ...FORM, email: `${languages.slice(0, 2)}@example.com` }
-  const { token } = (await open.call('POST', '/api/auth/register', { headers, body })).body
+  await open.call('POST', '/api/auth/register', { ...from(languages), body })
+  const { token } = (await open.call('POST', '/api/auth/login', { ...from('es,pt'), body })).body
   expect((await open.call('GET', '/api/team/account', { token })).body.data.locale).toBe(locale)
 })
 

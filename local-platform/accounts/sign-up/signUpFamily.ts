@@ -42,22 +42,12 @@ export const signUpFamily: Family = {
         ownsWorkspace: true,
         isAddressUnproved: true,
         acceptedTermsAt: platform.clock.isoNow(),
-        locale: readLocale(request.headers['accept-language']),
         ...(referredBy && { referredBy }),
       })
       const redirectTo = '/Onboarding'
       return letIn(platform, request, reply, { user, method: 'sign-up', isRemembered: true, redirectTo })
     })
   },
-}
-
-/** What pages speak besides English, which a workspace without a language of its own has. */
-const LOCALES: Readonly<Record<string, string | undefined>> = { es: 'es-ES', pt: 'pt-BR' }
-
-/** The language in which the sign-up page spoke to a newcomer: their workspace goes on in it. */
-function readLocale(acceptLanguage = ''): string | undefined {
-  const languages = acceptLanguage.split(',').map((tag) => tag.trim().slice(0, 2).toLowerCase())
-  return LOCALES[languages.find((language) => language === 'en' || LOCALES[language]) ?? '']
 }
 
 export function needOpenSignUp({ settings }: Pick<Platform, 'settings'>) {

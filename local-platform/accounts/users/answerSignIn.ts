@@ -4,7 +4,7 @@ import type { Platform } from '../../platform'
 import type { Stored } from '../../ground/storage/records'
 import { refuseClosedAccount } from './closedAccounts'
 import { setSessionCookie, clearSessionCookie } from './sessionCookie'
-import { profileOf, type User } from './users'
+import { profileOf, type User, USERS } from './users'
 
 /** How somebody came in, and what they get once they have proved who they are. */
 export interface Entry {
@@ -17,6 +17,15 @@ export interface Entry {
   redirectTo?: string
 }
 
+/** What pages speak besides English, which a workspace without a language of its own has. */
+const LOCALES: Readonly<Record<string, string | undefined>> = { es: 'es-ES', pt: 'pt-BR' }
+
+/** The language in which the doors have spoken to this browser. */
+function readLocale(acceptLanguage = ''): string | undefined {
+  const languages = acceptLanguage.split(',').map((tag) => tag.trim().slice(0, 2).toLowerCase())
+  return LOCALES[languages.find((language) => language === 'en' || LOCALES[language]) ?? '']
+}
+
 /** Ends every door: whoever has proved who they are gets a session, and a cookie when this browser is to remember it. */
 export function answerSignIn(
   platform: Platform,
@@ -24,9 +33,12 @@ export function answerSignIn(
   reply: FastifyReply,
   { user, method, isRemembered, invitationId, redirectTo }: Entry & { user: Stored<User> },
 ) {
-  const { signIns, callers } = platform
+  const { signIns, callers, records } = platform
   refuseClosedAccount(platform, user)
   if (invitationId) joinTeam(platform, invitationId, user)
+  // Whoever comes for the first time goes on in the language of the door.
+  const locale = user.lastActiveAt || user.locale ? undefined : readLocale(request.headers['accept-language'])
+  if (locale) records.of(USERS).update(user.id, { locale })
   const userAgent = request.headers['user-agent'] ?? ''
   const { token, signIn } = signIns.start(user, { method, isRemembered, userAgent, ip: request.ip })
   if (isRemembered) setSessionCookie(reply, token, signIn.expiresAt)

@@ -1,6 +1,8 @@
 import { useMemo } from 'react'
 import { RoomsPage } from '@/dashboard/rooms/RoomsPage'
 import { listStateOf, type RoomOperations } from '@/dashboard/rooms/roomsScreen'
+import { translate } from '@/lib/language/translate'
+import { toast } from '@/lib/toasts/toast'
 import { useWorkspace, type Workspace } from '../access/WorkspaceProvider'
 import { useBrandKits } from '../data/library'
 import { useRoomPresets } from '../data/presets'
@@ -10,11 +12,18 @@ import { useConsoleAddress } from '../navigation/useConsoleAddress'
 
 function allowedOperations(workspace: Workspace): RoomOperations {
   const all = roomOperations(workspace)
+  const createRoom: typeof all.createRoom = async (values) => {
+    const room = await all.createRoom(values)
+    // "My Rooms", where they pressed the button, lists what they own.
+    if (!workspace.access.isOwner)
+      toast.success(translate('The room is ready. It belongs to the workspace: find it in Other Rooms.'))
+    return room
+  }
   const may = (action: string) => workspace.access.hasPermission('rooms', action)
   return {
     onCheckRoomPermalink: (slug) => all.checkRoomPermalink(slug),
     onGetRoomEditPlan: (id) => all.getRoomEditPlan(id),
-    ...(may('create') && { onCreateRoom: all.createRoom }),
+    ...(may('create') && { onCreateRoom: createRoom }),
     ...(may('edit') && { onUpdateRoom: (id, changes) => all.updateRoom(id, changes) }),
     ...(may('delete') && { onDeleteRoom: all.deleteRoom, onDeleteStudioRoom: all.deleteStudioRoom }),
   }
