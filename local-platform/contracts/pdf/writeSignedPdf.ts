@@ -123,6 +123,9 @@ const inUtc = (time: string) => `${time.slice(0, 10)} ${time.slice(11, 19)} UTC`
 const proofOf = ({ name, email }: Party, { road, accountEmail }: Signature) =>
   accountEmail ? `${PROOFS.account} ${accountEmail}` : `${PROOFS[road]} ${road === 'room' ? name : email}`
 
+/** On the screen it stands alone: here, a Hebrew word before it must not turn its numbers around. */
+const alone = (text: string) => `\u2066${text}\u2069`
+
 /** The kinds of field that signers are asked for by the host's label. They never read that of any other. */
 const LABELLED = ['text', 'email', 'checkbox']
 
@@ -134,8 +137,10 @@ const entriesOf = ({ fields }: Copy, { values }: Signature) =>
     .map(({ id, label, type, page }) => {
       const value = values[id]
       const written =
-        typeof value === 'string' ? `: "${cutText(value.replace(/\s+/g, ' '), LONGEST_IN_RECORD)}"` : ''
-      return `${label || type} (page ${page + 1})${written}`
+        typeof value === 'string'
+          ? `: "${alone(cutText(value.replace(/\s+/g, ' '), LONGEST_IN_RECORD))}"`
+          : ''
+      return `${alone(label || type)} (page ${page + 1})${written}`
     })
     .join(', ')
 
@@ -143,7 +148,7 @@ const entriesOf = ({ fields }: Copy, { values }: Signature) =>
 const emptyOf = ({ fields }: Copy, { roleId, values }: Signature) =>
   fields
     .filter(({ id, roleId: owner }) => owner === roleId && !(Object.hasOwn(values, id) && values[id]))
-    .map(({ label, type, page }) => `${(LABELLED.includes(type) && label) || type} (page ${page + 1})`)
+    .map(({ label, type, page }) => `${alone((LABELLED.includes(type) && label) || type)} (page ${page + 1})`)
     .join(', ')
 
 function listSigners(record: Appendix, copy: Copy) {
@@ -152,7 +157,7 @@ function listSigners(record: Appendix, copy: Copy) {
     const signature = signatures.find(({ roleId }) => roleId === party.roleId)
     // As on the signing page. The host's own name for a role stands nowhere there.
     const role = getRoleKindLabel({ roleKind: party.kind })
-    record.heading(`${signature?.legalName ?? party.name} (${role})`, 7)
+    record.heading(`${alone(signature?.legalName ?? party.name)} (${role})`, 7)
     if (!signature) {
       record.facts([['Signed', 'No']])
       continue
