@@ -134,7 +134,7 @@ export class Typeface {
       if (asWritten(letter) === ' ') words.push([])
     }
     return words.flatMap((word) =>
-      this.#widthOf(word.join('').trimEnd(), size) > width ? word.map((letter) => [letter]) : [word],
+      this.#widthOf(word.join('').trimEnd(), size) > width ? lettersOf(word.join('')) : [word],
     )
   }
 
@@ -174,6 +174,10 @@ export class Typeface {
     })
   }
 }
+
+/** Each with the marks on it: a struck digit stays struck. */
+const lettersOf = (word: string) =>
+  Array.from(word.matchAll(/\P{M}\p{M}*|\p{M}+/gu), ([letter]) => Array.from(letter))
 
 const BLANK = /[\s\p{Cc}]/u
 const WITHOUT_LOOK = /\p{Cf}/u

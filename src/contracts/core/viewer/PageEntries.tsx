@@ -1,14 +1,12 @@
 import type { ContractViewField } from '@protocol/contracts/records'
-import { type AnyRecord, isRecord, textOf } from '@protocol/fields'
+import { isRecord, textOf } from '@protocol/fields'
 import { useTranslation } from '@/lib/language/translate'
+import { wordsBeyondName } from '../signature/wordsBeyondName'
 import type { PageFieldProps } from './PageField'
 
 interface PageEntriesProps extends Pick<PageFieldProps, 'signatures'> {
   fields?: readonly ContractViewField[]
 }
-
-/** A typed signature that is more than a short name: on its one line it can be too small to read. */
-const longMarkOf = ({ text }: AnyRecord) => (textOf(text).length > 24 ? textOf(text) : '')
 
 /**
  * What signers have written and ticked on a page, as the record in the signed PDF names it: the next one signs that, too,
@@ -22,13 +20,14 @@ export function PageEntries({ fields = [], signatures = [] }: PageEntriesProps) 
       const own = fields.filter((field) => field.roleId === roleId && field.type !== 'date')
       const named = own.find(({ type }) => type === 'signature')
       return [
-        ...(named ? [{ id: roleId, label: t('Legal name'), entry: legalName }] : []),
-        ...own.map(({ id, label, type }) => ({ id, label: label || type, entry: values[id] })),
+        ...(named ? [{ id: roleId, label: t('Legal name'), entry: legalName, legalName }] : []),
+        ...own.map(({ id, label, type }) => ({ id, label: label || type, entry: values[id], legalName })),
       ]
     })
-    .flatMap(({ entry, ...one }) => {
+    .flatMap(({ entry, legalName, ...one }) => {
       // The signed PDF has the host's label of no signature.
-      if (isRecord(entry)) return [{ ...one, label: t('Signature'), written: longMarkOf(entry) }]
+      if (isRecord(entry))
+        return [{ ...one, label: t('Signature'), written: wordsBeyondName(entry.text, legalName) }]
       return [{ ...one, written: entry === true ? '☑' : textOf(entry) }]
     })
     .filter(({ written }) => written)

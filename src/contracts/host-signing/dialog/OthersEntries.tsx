@@ -1,13 +1,11 @@
 import type { ContractFieldValue, ContractHostSignView } from '@protocol/contracts/records'
 import { useTranslation } from '@/lib/language/translate'
-
-const LONGEST_INITIALS = 4
+import { wordsBeyondName } from '../../core/signature/wordsBeyondName'
 
 /** What somebody has entered, in words; nothing for a drawing, and for a typed mark that says no more than their name. */
 function wordsOf(value: ContractFieldValue | undefined, name = ''): string {
   if (typeof value !== 'object') return value === true ? '☑' : value || ''
-  const mark = value?.method === 'typed' ? value.text : ''
-  return mark === name || mark.length <= LONGEST_INITIALS ? '' : mark
+  return value?.method === 'typed' ? wordsBeyondName(value.text, name) : ''
 }
 
 /** What signers have written on these copies. Their names are there in any case: somebody may have added to theirs. */
