@@ -165,21 +165,27 @@ it('shows whoever has the link to the recording of their own talk no other one',
     (await test.platform.call(method, `/api/recording/${path}`, { token, body })).body
   const record = (action: string, more: object = {}) =>
     call('POST', action, { meetingId: 'demo', sessionGroupId: 'one page', ...more })
-  const take = async () => {
+  const take = async (meanwhile?: () => Promise<unknown>) => {
     // The one before is still being saved.
     const sid = await vi.waitUntil(async () => (await record('start')).sid, 10_000)
     const browser = browsers.at(-1)
     await record('ready', { readyToken: browser?.readyToken })
     browser?.captures(1)
+    await meanwhile?.()
     expect(await record('stop', { sid })).toMatchObject({ captureStopped: true })
   }
   const { sessionId } = (await hana.snapshot()).body.snapshot
-  for (const name of ['Ada', 'Bea']) {
-    const client = await visit(name)
-    await take()
-    await take()
-    await leave(client)
-  }
+  const ada = await visit('Ada')
+  await take()
+  // She presses Stop only when the next one is there, and then Record before the third one is.
+  let bea = ada
+  await take(async () => {
+    await leave(ada)
+    bea = await visit('Bea')
+  })
+  await take()
+  await leave(bea)
+  await take(() => visit('Cem'))
   const saved = await vi.waitUntil(() => {
     const all = test.platform.records.of(RECORDINGS).list({ sessionId }, { orderBy: 'startedAt' })
     return all.every(({ status }) => status === 'completed') && all
@@ -190,7 +196,7 @@ it('shows whoever has the link to the recording of their own talk no other one',
     const { allParts } = await call('GET', `share/${saved[at]?.shareToken}`)
     return allParts.map((part: { id?: string; _id?: string }) => part.id ?? part._id)
   }
-  expect([await partsBy(0), await partsBy(3)]).toEqual([ids.slice(0, 2), ids.slice(2)])
+  expect(await Promise.all([0, 2, 3].map(partsBy))).toEqual([ids.slice(0, 2), [ids[2]], [ids[3]]])
   // Nor does the history take the first one's link for that of them all.
   await hana.ask('meeting-state:end')
   const path = `/api/rooms/get-saved-session-by-id/${encodeURIComponent(sessionId)}`

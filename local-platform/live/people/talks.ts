@@ -1,6 +1,6 @@
 import { isViewerId } from '@protocol/room/viewers'
 import { normalizeSpokenName } from '@protocol/oxa/spokenNames'
-import { type Company, extend } from '../clinic/currentVisit'
+import { type Company, companySince, extend } from '../clinic/currentVisit'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Place } from '../rooms/place'
@@ -68,9 +68,9 @@ export function noteGuest(
     state.talks = [...talks.slice(0, -1), extend(talk, personKeys, name)]
     return
   }
-  // A meeting goes on while two or more people stay in it.
-  const staying = [...places.values()].filter((place) => isExpected(place, now))
-  if (talk && new Set(staying.map(({ personKey }) => personKey)).size < 2) live.nextTalkBegins.emit(room)
+  // A meeting goes on among two or more hosts.
+  const hosts = [...places.values()].filter((place) => place.standing && isExpected(place, now))
+  if (talk && new Set(hosts.map(({ personKey }) => personKey)).size < 2) live.nextTalkBegins.emit(room)
   // The first guest also gets what was prepared.
   const start = talk ? { since: now, firstId: records.nextId() } : { since: 0 }
   state.talks = [...talks, { ...start, personKeys, names: [name] }]
@@ -98,3 +98,11 @@ export function isOfTheirTalk(room: LiveRoom, participantId: string | null, writ
   const goesOn = talk === state.talks?.at(-1) && [...room.places.values()].some(isGuestThere)
   return state.sessionType !== 'meeting' || writtenAt >= cameAt || goesOn
 }
+
+/** Whether hosts are among themselves, after one guest and before the next. */
+export const isBetweenGuests = ({ state, places }: LiveRoom): boolean =>
+  !!state?.talks?.length && ![...places.values()].some(isGuestThere)
+
+/** When those came who were the next after a time; if nobody has, it is still the time of the last ones. */
+export const nextCompanySince = (room: LiveRoom, time: number): number =>
+  room.state?.talks?.find(({ since }) => since >= time)?.since ?? companySince(room)

@@ -41,7 +41,7 @@ export interface Recording {
   /** The recorder's own name for the capture. */
   sid: string
   sessionGroupId: string
-  /** When those came who were with the host at its end; 0 for the first of a session, absent in recordings from before. */
+  /** When those came whom it shows first; 0 for the first of a session, absent in recordings from before. */
   companySince?: number
   status: 'recording' | 'processing' | 'completed' | 'failed'
   startedAt: string

@@ -11,6 +11,7 @@ import type { Stored } from '../../../ground/storage/records'
 import { isForAll } from '../../../live/chat/readableMessages'
 import { companySince } from '../../../live/clinic/currentVisit'
 import { liveOf } from '../../../live/live'
+import { isBetweenGuests, nextCompanySince } from '../../../live/people/talks'
 import type { LiveRoom } from '../../../live/rooms/liveRoom'
 import type { Place } from '../../../live/rooms/place'
 import type { KeptMessage, RoomState } from '../../../live/rooms/roomState'
@@ -77,6 +78,7 @@ export function openRecording(
     startedAt: clock.isoNow(),
     orderedAt: new Date(orderedAt).toISOString(),
     participants: listPresent(room),
+    ...(!isBetweenGuests(room) && { companySince: companySince(room) }),
     ...(record?.kind === 'visit' && { leftBefore }),
     folderId: null,
     shareToken: newSecret(),
@@ -115,7 +117,8 @@ export function stopRecording(
   const wasUnheard = recording.transcriptStatus === 'none' && room.state?.hostControls.transcriptionOff
   changeRecording(platform, id, {
     ...(wasUnheard && { transcriptStatus: 'disabled' }),
-    companySince: companySince(room),
+    // Hosts also press Record before their next guest comes, and Stop when another one is there.
+    companySince: recording.companySince ?? nextCompanySince(room, Date.parse(recording.startedAt)),
     // Only now it is known whose visit it was: the patient for whom the doctor has begun it may not have come.
     ...(recording.leftBefore && room.state && { name: room.state.sessionName }),
     status: 'processing',
