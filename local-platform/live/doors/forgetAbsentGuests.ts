@@ -1,5 +1,8 @@
 import { canPresentRole } from '@protocol/roles'
+import type { Company } from '../clinic/currentVisit'
 import type { Live } from '../live'
+import { isSamePerson } from '../people/personKey'
+import { isForAllWhoCome } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { roleOf } from '../rooms/roles'
@@ -19,6 +22,29 @@ export function noteAbsence(
   else awayUntil[id] = Math.max(awayUntil[id] ?? 0, lastSeenAt + (lastSeenAt - (cameAt ?? lastSeenAt)))
 }
 
+/** The ids by which the door knows those who are there, or have their place kept for them. */
+const listPresent = ({ places, audience }: LiveRoom) =>
+  new Set([
+    ...[...places.values()].map(({ person }) => person.participantId),
+    ...[...audience.seats.values()].map(({ doorId }) => doorId),
+  ])
+
+/**
+ * Hosts see one guest after the other, and have the next one with them: whoever of the earlier ones has only shut the
+ * laptop would be in that talk once it wakes up. They wait to be let in again.
+ */
+export function forgetFormerGuests(room: LiveRoom, state: RoomState) {
+  const { talks = [], personKeys } = state
+  const talk = talks.at(-1)
+  if (!talk || talks.length < 2 || isForAllWhoCome(talk)) return
+  const present = listPresent(room)
+  for (const { enteredAs } of waitingRoomOf(room).entries.values()) if (enteredAs) present.add(enteredAs)
+  const isOf = (one: Company, id: string) => isSamePerson(one.personKeys, personKeys[id])
+  state.admittedIds = state.admittedIds.filter(
+    (id) => present.has(id) || isOf(talk, id) || !talks.some((former) => isOf(former, id)),
+  )
+}
+
 /**
  * Whoever was inside, or was let in from the waiting room, comes through a shut door. That ends for guests who have left
  * before it was shut. Once a host has put somebody out, it also ends for those who are not there, for guests known by
@@ -26,15 +52,12 @@ export function noteAbsence(
  * owner was here.
  */
 export function forgetAbsentGuests({ platform }: Live, room: LiveRoom) {
-  const { state, places, audience } = room
+  const { state } = room
   if (!state) return
   const { meetingLocked, waitingRoomEnabled } = state.hostControls
   if (!meetingLocked && !waitingRoomEnabled) return
   const hasPutOut = state.removals.length > 0
-  const present = new Set([
-    ...[...places.values()].map(({ person }) => person.participantId),
-    ...[...audience.seats.values()].map(({ doorId }) => doorId),
-  ])
+  const present = listPresent(room)
   const isKnown = (id: string) => state.personKeys[id]?.some((key) => !key.startsWith('device:')) === true
   const isOnlyAway = (id: string) => {
     const awayUntil = state.awayUntil?.[id]

@@ -1,3 +1,4 @@
+import { isManagerRole } from '@protocol/roles'
 import type { JoinPayload } from '@protocol/room/events'
 import type { HostControls } from '@protocol/room/records'
 import type { Socket } from 'socket.io'
@@ -5,14 +6,15 @@ import { firstText, isSessionOf, sessionsIn } from '../../events/eventRecords'
 import type { Room } from '../../workspace/rooms/roomRecord'
 import { beginNextVisit, callAfterRoom } from '../clinic/beginNextVisit'
 import { noteVisitor } from '../clinic/currentVisit'
+import { forgetFormerGuests } from '../doors/forgetAbsentGuests'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { entersAsCohost } from '../rooms/rights'
-import { applyRole, runsRoom } from '../rooms/roles'
+import { applyRole, roleOf, runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { endForNext } from '../session/endDesertedMeeting'
-import { chooseKind, hasHadAudience, plannedKindOf } from '../session/kinds'
+import { chooseKind, hasHadAudience, isRehearsal, plannedKindOf } from '../session/kinds'
 import { startSession } from '../session/runSession'
 import { tellSession } from '../session/tellSession'
 import { Denied } from '../socket/denied'
@@ -53,6 +55,7 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
     state.signInRenewals = { ...state.signInRenewals, [grant.signInId]: grant.signInRenewals }
   if (!before) carryDecisions(room, state, place)
   if (!state.admittedIds.includes(participantId)) state.admittedIds.push(participantId)
+  forgetFormerGuests(room, state)
 
   const isCohost = entersAsCohost(state, participantId, place.standing)
   if (isCohost && mayBringEvent(room, state, place)) bringEvent(live, room, state, place, payload)
@@ -116,6 +119,9 @@ function bringEvent(live: Live, room: LiveRoom, state: RoomState, host: Place, p
     room.audience.present().length === 0 && [...room.places.values()].every((one) => one === host)
   if (!kind || kind === state.sessionType || hasHadAudience(state) || !isAlone) return
   state.sessionType = kind
+  // Guests of the call before are its audience, and wait for its start.
+  if (isRehearsal(state))
+    state.admittedIds = state.admittedIds.filter((id) => isManagerRole(roleOf(state, id)))
   tellSession(room, state)
 }
 

@@ -1,5 +1,5 @@
 import { leaveBreakouts } from '../breakouts/breakoutPlaces'
-import { noteAbsence } from '../doors/forgetAbsentGuests'
+import { forgetFormerGuests, noteAbsence } from '../doors/forgetAbsentGuests'
 import type { Live } from '../live'
 import { endSession } from '../session/runSession'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -66,6 +66,7 @@ export function leaveRoom(live: Live, room: LiveRoom, place: Place, reason: Leav
     (reason === 'connection_lost' && place.person.disconnectedAt) || live.platform.clock.now()
   state.lastSeenAt = Math.max(state.lastSeenAt ?? 0, lastSeenAt)
   noteAbsence(state, participantId, place, reason === 'left' ? null : lastSeenAt)
+  forgetFormerGuests(room, state)
   const isOther = (entry: { participantId?: unknown }) => entry.participantId !== participantId
   state.raisedHands = state.raisedHands.filter(isOther)
   state.spotlightedParticipants = state.spotlightedParticipants.filter(isOther)

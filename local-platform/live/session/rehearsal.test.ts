@@ -174,6 +174,21 @@ it('holds a webinar as one also in a room for meetings, and lets the guests of a
   expect(await typeOf(fourth)).toBe('webinar')
 })
 
+it('has a guest who was in a call before wait for the start of the webinar', async () => {
+  const { platform, host, page, moveClock } = test
+  const token = await platform.signIn()
+  const plan = { title: 'Show', room_id: 'demo', session_type: 'webinar', scheduled_start: new Date() }
+  const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body: plan })).body
+  const hana = await host().enter()
+  const gus = await page('Gus').enter()
+  await gus.closeTab()
+  await hana.next('meeting-state:participant-connection')
+  await moveClock(40_000)
+  await hana.next('meeting-state:participant-left')
+  await host({ join: { scheduledMeetingId: id } }).enter()
+  expect((await gus.askDoor()).body).toMatchObject({ code: 'WEBINAR_BROADCAST_NOT_LIVE' })
+})
+
 it('holds a planned meeting as one also in a room for webinars', async () => {
   const { platform, host, page } = test
   const token = await platform.signIn()

@@ -260,3 +260,38 @@ it('holds a patient who is early for the doctor, whatever else opens the door, a
   await pia.next('waiting-room-session-pending')
   expect(await pia.all('waiting-room-closed')).toEqual([])
 })
+
+it('has an earlier guest wait who has only shut the laptop, once the host sees the next one', async () => {
+  const hana = await test.host({ room }).enter()
+  const { lobby } = await manage(hana)
+  const knock = async (guest: TestPage) => {
+    await wait(guest, guest.settings.door)
+    await guest.next('waiting-room-join-complete')
+    await lobby.ask('admit-participant', { odId: guest.participantId })
+    return guest.enter()
+  }
+  const letIn = (name: string) =>
+    knock(test.page(name, { room, door: { registrationDevice: `browser of ${name}` } }))
+  const shutLaptop = async (guest: TestPage, aheadMs: number) => {
+    guest.cut()
+    await hana.next('meeting-state:participant-connection')
+    await test.moveClock(aheadMs)
+    await hana.next('meeting-state:participant-left')
+  }
+  const wakeUp = async (guest: TestPage) => {
+    await guest.connect()
+    return guest.join()
+  }
+  const ada = await letIn('Ada')
+  await shutLaptop(ada, 60_000)
+  expect(await wakeUp(ada), 'nobody else has come meanwhile').toBe('in')
+  await shutLaptop(ada, 120_000)
+
+  const bea = await letIn('Bea')
+  expect(await wakeUp(ada)).toBe('door_changed')
+  expect((await ada.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
+  await letIn('Cem')
+  await shutLaptop(bea, 180_000)
+  expect(await wakeUp(bea), 'others of her talk are there').toBe('in')
+  await knock(ada)
+})
