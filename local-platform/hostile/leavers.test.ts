@@ -1,30 +1,17 @@
-import { randomUUID } from 'node:crypto'
-import Database from 'libsql'
 import { expect, it } from 'vitest'
-import { TEAM_MEMBERS, USERS } from '../accounts/users/users'
-import {
-  readTestSigner,
-  saveTestTemplate,
-  signByTestLink,
-  type TestSigner,
-} from '../contracts/testing/sendTestContract'
-import type { ListedRoute } from '../ground/controls/listRoutes'
-import { startLiveTest } from '../live/startLiveTest'
-import type { Any, TestPage } from '../live/TestPage'
+import { TEAM_MEMBERS } from '../accounts/users/users'
 import { readMessages } from '../testMailbox'
-import { ROOMS } from '../workspace/rooms/roomRecord'
-import { type Asker, askEveryRoute, isWordIn } from './askEverything'
-import { filledWith, protocolEvents } from './junk'
-
-/**
- * Somebody gathers all that a colleague can have of a workspace, and leaves. The workspace lives on, and whatever it does
- * from then on has a word in it that the leaver must never read or hear. New routes and events are walked by themselves;
- * whatever new a colleague can keep belongs into `gatherEverything`.
- */
-const NEWS = 'Quandahl'
-const WORD = 'quandahl'
-const START = '2037-03-02T14:00:00Z'
-const test = startLiveTest()
+import {
+  findKept,
+  gatherEverything,
+  listChanging,
+  listTelling,
+  meet,
+  openPages,
+  recordsOf,
+  START,
+  test,
+} from './loseRights'
 
 /** Records that go on naming somebody who has left, and why that gives them nothing. */
 const MAY_NAME: Record<string, string> = {
@@ -43,198 +30,6 @@ const MAY_NAME: Record<string, string> = {
   'streaming-destination': 'its channel stays in the owner’s list',
   'team-member': 'that they have left',
   webhook: 'the workspace’s own, until its owner deletes it',
-}
-
-function inDatabase<Found>(work: (database: Database.Database) => Found): Found {
-  const database = new Database(`${test.platform.dataFolder}/platform.db`)
-  try {
-    return work(database)
-  } finally {
-    database.close()
-  }
-}
-
-interface Row {
-  kind: string
-  id: string
-  body: string
-}
-
-const recordsOf = (ownerId: string) =>
-  inDatabase(
-    (database) =>
-      database
-        .prepare('SELECT kind, id, body FROM records WHERE owner_id = ? OR id = ? ORDER BY id DESC')
-        .all(ownerId, ownerId) as Row[],
-  )
-
-async function meet(hostEmail: string, leaverEmail: string, room: string) {
-  const { platform } = test
-  const person = async (email: string) => {
-    const token = await platform.signIn(email)
-    const ask = async (method: string, path: string, body?: object): Promise<Any> => {
-      const headers = { 'X-Contract-Request-Key': randomUUID() }
-      const answer = await platform.call(method, `/api${path}`, { token, body, headers })
-      expect([path, answer.status < 300, answer.body]).toEqual([path, true, answer.body])
-      return answer.body
-    }
-    return { email, token, ask, id: platform.records.of(USERS).find({ email })!.id }
-  }
-  const [host, leaver] = [await person(hostEmail), await person(leaverEmail)]
-  const { id: roomId } = platform.records.of(ROOMS).find({ roomPermalink: room, ownerId: host.id })!
-  return { host, leaver, room, roomId }
-}
-
-type Meeting = Awaited<ReturnType<typeof meet>>
-
-interface Gathered {
-  sessions: { id: string }[]
-  /** Of a contract that waits for its client. */
-  signer?: TestSigner
-  apiKey?: string
-}
-
-/** An admin names themselves wherever a colleague can be named, and makes whatever they can. */
-async function gatherEverything({ host, leaver, room, roomId }: Meeting): Promise<Gathered> {
-  const { email, ask, token } = leaver
-  const people = { invitees: [{ email }], co_host_emails: [email], presenter_emails: [email] }
-  const contact = { host_name: 'Ada', host_email: email, emailReplyTo: email }
-  const plan = { title: 'Show', session_type: 'webinar', scheduled_start: START, ...contact, ...people }
-  const show = await ask('POST', '/entities/scheduled-meeting', { ...plan, approval_mode: 'manual' })
-  const meeting = { title: 'Board', session_type: 'meeting', scheduled_start: START, room_id: room }
-  const board = await host.ask('POST', '/entities/scheduled-meeting', { ...meeting, invitees: [{ email }] })
-  await ask('POST', `/webinar-speakers/${show.id}`, { name: 'Ada', email })
-  await ask('POST', '/entities/webinar-registration', { webinarId: show.id, email, firstName: 'Ada' })
-  await ask('POST', `/rooms/${roomId}/cohost-invites`, { email })
-  test.platform.records.of(USERS).update(host.id, { whitelabelEnabled: true })
-  const telehealthHandoff = { defaultEmail: email, replyToEmail: email, allowDoctorOverride: true }
-  await ask('PATCH', '/agency/settings', { supportEmail: email, telehealthHandoff })
-  const { data } = await ask('POST', '/api-keys', { name: 'Key' })
-  await ask('POST', '/webhooks', { url: 'https://ada.example/', events: ['recording.completed'] })
-  const stream = { name: 'Mine', platform: 'custom', rtmpUrl: 'rtmp://ada.example/x', streamKey: 'abc' }
-  await ask('POST', '/streaming/destinations', stream)
-  const sender = { origin: test.platform.origin, token }
-  const { template } = await saveTestTemplate(sender, { roles: [{ name: 'Client', kind: 'signer' }] })
-  const { templateId, templateRevision } = template
-  const client = { name: 'Client', email: 'client@client.example' }
-  const sent = { requestKey: randomUUID(), templateId, templateRevision, people: [client] }
-  const { copyId } = await ask('POST', '/contracts-v1/send', { ...sent, observers: [{ name: 'Ada', email }] })
-  const signer = await readTestSigner(sender, { copyId, roleId: template.recipients[0]!.roleId, ...client })
-  return { sessions: [show, board], signer, apiKey: data.key }
-}
-
-/** Sends every event that pages know, as far as it tells something and does not end the page's part. */
-async function listenEverywhere(page: TestPage) {
-  for (const { name, fields } of protocolEvents()) {
-    if (/leave|end|kick|ban|fleet|rename|meeting-state:join|transfer|cohost|role/.test(name)) continue
-    const own = { meetingId: page.room, roomId: page.room, authToken: page.settings.token }
-    page.socket.emit(name, { ...filledWith(fields, page.participantId), ...own }, () => {})
-  }
-  await page.all('')
-}
-
-/** The host meets again, and what was planned changes. */
-async function liveOn({ host, room }: Meeting, { sessions, signer }: Gathered) {
-  const again = await test.page('Host', { room, token: host.token }).enter()
-  await again.ask('meeting-state:chat-message', { message: { id: 'n', message: NEWS }, delivery: {} })
-  const guest = await test.page(NEWS, { room }).connect()
-  guest.tell('join-waiting-room', { odId: guest.participantId, odName: NEWS })
-  await guest.all('')
-  await again.all('')
-  for (const { id } of sessions) {
-    const changes = { title: NEWS, scheduled_start: '2037-03-03T14:00:00Z' }
-    await host.ask('PUT', `/entities/scheduled-meeting/${id}`, changes)
-  }
-  if (!signer) return
-  await signByTestLink(test.platform.origin, signer)
-  await expect
-    .poll(async () => (await readMessages(test.platform, signer.email))[0]?.subject, { timeout: 20_000 })
-    .toMatch(/^Signed/)
-}
-
-const WORDS = /^(name|title|text|content|description|summary|message|subject|question|notes)$/i
-
-function withNews(value: unknown, field = ''): unknown {
-  if (typeof value === 'string') return WORDS.test(field) ? `${value} ${NEWS}` : value
-  if (Array.isArray(value)) return value.map((entry) => withNews(entry, field))
-  if (value === null || typeof value !== 'object') return value
-  return Object.fromEntries(Object.entries(value).map(([name, entry]) => [name, withNews(entry, name)]))
-}
-
-/** Puts the word into all that the workspace has, but for its public pages. */
-function changeAllRecords(ownerId: string) {
-  const rows = recordsOf(ownerId).filter(({ kind }) => !['team-member', 'entity:event'].includes(kind))
-  inDatabase((database) => {
-    const update = database.prepare('UPDATE records SET body = ? WHERE kind = ? AND id = ?')
-    for (const { kind, id, body } of rows) update.run(JSON.stringify(withNews(JSON.parse(body))), kind, id)
-  })
-}
-
-/** The routes by which somebody reads the news. */
-const listTelling = ({ room, roomId }: Meeting, asker: Asker) =>
-  askEveryRoute(test.platform, WORD, { room, sessionId: roomId }, asker)
-
-const PLACES = ['roomId', 'eventId', 'meetingId', 'webinarId', 'channelName', 'room', 'roomName']
-const TEXTS = ['name', 'title', 'message', 'content', 'question']
-
-/** The routes by which somebody changes what the workspace has. */
-async function listChanging({ host, leaver, room }: Meeting, token: string): Promise<string[]> {
-  const { platform } = test
-  const routes = ((await platform.call('GET', '/local/routes')).body as ListedRoute[]).filter(
-    ({ method, url, isOpenToVisitors }) =>
-      /^(POST|PUT|PATCH|DELETE)$/.test(method) && /^\/api\/(?!auth\/|\*)/.test(url) && !isOpenToVisitors,
-  )
-  const body = {
-    ...filledWith(PLACES, room),
-    ...filledWith(TEXTS, 'Taken'),
-    email: leaver.email,
-    isActive: false,
-  }
-  const changing: string[] = []
-  let before = recordsOf(host.id)
-  for (const { method, url } of routes) {
-    const samples = url.includes(':') ? new Map(before.map(({ kind, id }) => [kind, id])) : []
-    await Promise.all(
-      [['room', room] as const, ...samples].map(([kind, id]) => {
-        const path = url.replace(/:(\w+)\??/g, (_, name: string) =>
-          name === 'name' && url.includes('/entities/') ? kind.replace('entity:', '') : id,
-        )
-        return platform.call(method, path, { token, body })
-      }),
-    )
-    const after = recordsOf(host.id)
-    if (JSON.stringify(after) !== JSON.stringify(before)) changing.push(`${method} ${url}`)
-    before = after
-  }
-  return changing
-}
-
-/** They are in the meeting, watch its waiting room, and ask for all notices that there are. */
-async function openPages({ leaver, room }: Meeting) {
-  const inside = await test.page('Leaver', { room, token: leaver.token }).enter()
-  const outside = await test.page('Leaver', { room, token: leaver.token }).connect()
-  outside.tell('host-join', { hostId: inside.participantId, authToken: leaver.token })
-  for (const page of [inside, outside]) await listenEverywhere(page)
-  return [inside, outside]
-}
-
-/** Ends the meeting, lets the workspace live on, and answers what has reached the leaver of it. */
-async function findKept(meeting: Meeting, pages: TestPage[], gathered: Gathered) {
-  const { host, leaver, room } = meeting
-  const hana = await test.page('Host', { room, token: host.token }).enter()
-  hana.tell('meeting-state:end')
-  await hana.next('meeting-state:ended')
-  await liveOn(meeting, gathered)
-  const heard = pages.flatMap((page) => page.everHeard.filter(({ notice }) => isWordIn(WORD, notice)))
-  const mails = (await readMessages(test.platform, leaver.email)).map(({ subject }) => subject)
-  changeAllRecords(host.id)
-  const known = await listTelling(meeting, {})
-  expect(known).not.toContain('/api/entities/:name/:id')
-  const read = [
-    ...(await listTelling(meeting, { token: leaver.token, grant: pages[0]?.grant })),
-    ...(gathered.apiKey ? await listTelling(meeting, { token: gathered.apiKey }) : []),
-  ]
-  return { heard, mails, read: read.filter((url) => !known.includes(url)) }
 }
 
 it.each([
