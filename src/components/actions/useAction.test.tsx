@@ -1,6 +1,8 @@
 import { act, renderHook } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { logger } from '@/lib/logging/logger'
+import { toast } from '@/lib/toasts/toast'
+import { toastStore } from '@/lib/toasts/toastStore'
 import { useAction } from './useAction'
 
 test('a second press is ignored, and a screen that has gone is not called back', async () => {
@@ -26,4 +28,16 @@ test('a failure is worded for people and logged as it is, and the next run clear
   expect(log).toHaveBeenCalledWith('[Action] Failed:', new Error('x is not a function'))
   await act(() => result.current.run())
   expect(result.current.error).toBe('')
+})
+
+test('the notice of a failure goes with the next run', async () => {
+  vi.spyOn(logger, 'error').mockImplementation(() => {})
+  const notices = vi.spyOn(toast, 'error')
+  const work = vi.fn().mockRejectedValueOnce(new Error('That code is wrong.')).mockResolvedValue(1)
+  const { result } = renderHook(() => useAction(work))
+  await act(() => result.current.run())
+  const notice = notices.mock.results[0]?.value as string | number
+  expect(toastStore.has(notice)).toBe(true)
+  await act(() => result.current.run())
+  expect(toastStore.has(notice)).toBe(false)
 })

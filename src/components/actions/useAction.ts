@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { translateErrorMessage } from '@/lib/language/errorText'
 import { useTranslation, type Translate } from '@/lib/language/translate'
 import { logFailure } from '@/lib/logging/logFailure'
-import { toast } from '@/lib/toasts/toast'
+import { toast, type ToastId } from '@/lib/toasts/toast'
 
 export interface ActionOptions<Result> {
   /** The toast after a success, already translated. */
@@ -47,6 +47,7 @@ export function useAction<Args extends unknown[], Result>(
   // Two presses can come before the next render.
   const isRunning = useRef(false)
   const isShown = useRef(true)
+  const failureNotice = useRef<ToastId>(undefined)
   useEffect(() => {
     isShown.current = true
     return () => void (isShown.current = false)
@@ -57,6 +58,8 @@ export function useAction<Args extends unknown[], Result>(
     isRunning.current = true
     setBusyWith(args)
     setError('')
+    // "That code is wrong" must not stand beside "confirmed".
+    if (failureNotice.current !== undefined) toast.dismiss(failureNotice.current)
     try {
       const result = await work(...args)
       if (done) toast.success(done)
@@ -68,7 +71,7 @@ export function useAction<Args extends unknown[], Result>(
       const message = describeFailure(t, failure, failed)
       setError(message)
       // A failure must not go unseen because its dialog has closed.
-      if (!showsErrorInPlace || !isShown.current) toast.error(message)
+      if (!showsErrorInPlace || !isShown.current) failureNotice.current = toast.error(message)
       return false
     } finally {
       isRunning.current = false
