@@ -91,3 +91,26 @@ it.each([
     expect(await record()).toBe(isGiven ? id : null)
   },
 )
+
+it('gives an event’s co-hosts nothing of the guest whom its host sees after it in the same room', async () => {
+  const { save, record } = await meet()
+  const { id } = (await save('hana', { duration_minutes: 30 })).body
+  const hana = await test.host({ join: { scheduledMeetingId: id } }).enter()
+  const pia = await test.page('Pia').enter()
+  await pia.ask('meeting-state:leave', { leftOnPurpose: true })
+  await test.moveClock(40 * 60_000)
+  await test.page('Bea').enter()
+  await hana.next('meeting-state:participant-joined', ({ name }) => name === 'Bea')
+  expect(await record()).toBeNull()
+})
+
+it('gives them the whole event, though somebody had only looked in before it', async () => {
+  const { save, record } = await meet()
+  const { id } = (await save('hana', { duration_minutes: 30 })).body
+  await test.host({ join: { scheduledMeetingId: id } }).enter()
+  const pia = await test.page('Pia').enter()
+  await pia.ask('meeting-state:leave', { leftOnPurpose: true })
+  await test.moveClock(10 * 60_000)
+  await test.page('Bea').enter()
+  expect(await record()).toBe(id)
+})

@@ -3,7 +3,8 @@ import { extname } from 'node:path'
 import { textOf } from '@protocol/fields'
 import { isWebinarLikeSessionType } from '@protocol/roles'
 import { TEAM_MEMBERS } from '../../../accounts/users/users'
-import { sessionsIn } from '../../../events/eventRecords'
+import { firstText, sessionsIn } from '../../../events/eventRecords'
+import { readSchedule } from '../../../events/eventSettings'
 import { runApart } from '../../../ground/apart/runApart'
 import { newSecret } from '../../../ground/oneTimeSecrets'
 import { oneOf } from '../../../ground/storage/conditions'
@@ -36,11 +37,16 @@ const NO_VIDEO = 'The cloud recorder didn’t upload any playable video for this
 
 /**
  * The event whose co-hosts and registrants get the recording. Somebody who sees no recordings may plan an event of their
- * own in a room, and come to another meeting there by its link: its people get nothing of that.
+ * own in a room, and come to another meeting there by its link: its people get nothing of that. Nor do they get anything of
+ * the guests whom a host who stays sees after it.
  */
-function findRecordedEvent(platform: Platform, { id: roomId, ownerId, state }: LiveRoom): string | null {
+function findRecordedEvent(platform: Platform, room: LiveRoom): string | null {
+  const { id: roomId, ownerId, state } = room
   const session = sessionsIn(platform).get(state?.eventId ?? '')
   if (!session || session.ownRoomId === roomId) return state?.eventId ?? null
+  const nextGuestAt = isBetweenGuests(room) ? platform.clock.now() : state?.talks?.at(-1)?.since
+  const endMs = Date.parse(firstText(session, 'started_at')) + readSchedule(session).durationMs
+  if (nextGuestAt && nextGuestAt > endMs) return null
   const userId = textOf(session.createdBy)
   // Whoever has left the team gives no more than before: their latest place there counts.
   const planner = platform.records.of(TEAM_MEMBERS).find({ userId, ownerId }, { descending: true })
