@@ -29,6 +29,7 @@ import { leaveRoom } from './leaveRoom'
 import { personKeysOf } from './personKey'
 import { removeOtherPages } from './removeOtherPages'
 import { takePlace } from './takePlace'
+import { isBetweenGuests } from './talks'
 import { welcome } from './welcome'
 
 /** Lets a page into the room that its grant is for. Throws `Denied` with the reason for the page. */
@@ -113,7 +114,13 @@ function mayBringEvent(room: LiveRoom, state: RoomState, place: Place): boolean 
 
 /** An event brings its kind along, but ends no call that others are in or wait for: that becomes one only when it is started. */
 function bringEvent(live: Live, room: LiveRoom, state: RoomState, host: Place, payload: JoinPayload) {
-  state.eventId = eventOf(live, room, payload) || state.eventId
+  const { eventId } = state
+  state.eventId = eventOf(live, room, payload) || eventId
+  if (state.eventId !== eventId && isBetweenGuests(room)) {
+    // The next guest doesn't read whose event the last one was.
+    state.sessionName = shortText(payload.sessionName, 200) || state.sessionName
+    tellSession(room, state)
+  }
   const kind = plannedKindOf(live.platform, state.eventId)
   const isAlone =
     room.audience.present().length === 0 && [...room.places.values()].every((one) => one === host)

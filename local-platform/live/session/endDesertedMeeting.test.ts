@@ -72,3 +72,23 @@ it('keeps what a host has prepared alone and left for a moment', async () => {
   await leave(hana)
   expect(await readsIn(await test.host({ door }).enter())).toEqual(['Welcome'])
 })
+
+it('calls the session after the next event, while the place of its last guest is still kept', async () => {
+  const token = await test.platform.signIn()
+  const open = async (title: string) => {
+    const body = { title, room_id: 'demo', scheduled_start: new Date() }
+    const { id } = (await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
+    return test.host({ door, join: { scheduledMeetingId: id, sessionName: title } }).enter()
+  }
+  const nameFor = async (page: TestPage) => (await page.snapshot()).body.snapshot.sessionName
+  const hana = await open('Call with Ada')
+  const ada = await test.page('Ada').enter()
+  // Nobody renames a meeting under its guests.
+  const again = await open('Call with Bea')
+  expect(await nameFor(ada)).toBe('Call with Ada')
+  hana.close()
+  ada.cut()
+  await again.next('meeting-state:participant-connection')
+  await open('Call with Cem')
+  expect(await nameFor(await test.page('Cem').enter())).toBe('Call with Cem')
+})
