@@ -1,5 +1,6 @@
 import { AFFILIATE_TYPES, type ReferralAccount, type TaxFormOnFile } from '@protocol/partners/referrals'
 import { USERS } from '../../accounts/users/users'
+import { nextNumber } from '../../ground/nextNumber'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Books } from '../ledger/ledger'
 import { runAfter, runFor } from '../ledger/payoutCalendar'
@@ -25,8 +26,6 @@ export const AFFILIATES = recordKind<Affiliate>('affiliate', ['userId', 'affilia
 const LINKS = recordKind<{ slug: string }>('referral-link', ['slug'])
 
 const LONGEST_SLUG = 50
-/** Leaves room for the number that a taken name gets. */
-const LONGEST_NUMBERED_STEM = 44
 
 /** "José's Team" becomes "jose-s-team"; empty when nothing usable is left. */
 export const toSlug = (name: string): string =>
@@ -44,8 +43,9 @@ export const referrerOf = ({ records }: Books, slug: string): string | null =>
 
 /** Gives the slug to the user, with a number when it is somebody else's. */
 export function claimSlug(books: Books, userId: string, wanted: string): string {
-  for (let number = 1; ; number += 1) {
-    const slug = number === 1 ? wanted : `${wanted.slice(0, LONGEST_NUMBERED_STEM)}-${number}`
+  for (let number = 1; ; number = nextNumber(number)) {
+    const ending = number === 1 ? '' : `-${number}`
+    const slug = wanted.slice(0, LONGEST_SLUG - ending.length) + ending
     const holder = referrerOf(books, slug)
     if (holder === null) books.records.of(LINKS).create({ slug, ownerId: userId })
     if (holder === null || holder === userId) return slug

@@ -3,6 +3,7 @@ import { cutText, firstField, textOf, type AnyRecord } from '@protocol/fields'
 import { slugifyRoomName } from '@/lib/rooms/roomNames'
 import { roomTypeOfRecord } from '@/lib/rooms/roomTypes'
 import type { Fields } from '../../ground/http/fields'
+import { nextNumber } from '../../ground/nextNumber'
 import { badRequest, Refusal } from '../../ground/refusal'
 import { sameText } from '../../ground/storage/conditions'
 import { isId } from '../../ground/storage/ids'
@@ -70,7 +71,7 @@ export function needFreePermalink(ground: Ground, typed: string, ownerId: string
 export function proposePermalink(ground: Ground, name: string, ownerId: string): string {
   const plain = slugifyRoomName(name) || 'room'
   let permalink = plain
-  for (let number = 2; !isPermalinkFree(ground, permalink, ownerId); number++)
+  for (let number = 2; !isPermalinkFree(ground, permalink, ownerId); number = nextNumber(number))
     permalink = `${plain}-${number}`
   return permalink
 }

@@ -1,0 +1,9 @@
+import { expect, it } from 'vitest'
+import { nextNumber } from './nextNumber'
+
+it('counts through the first namesakes, and past a million others within a few looks', () => {
+  expect([1, 2, 99].map(nextNumber)).toEqual([2, 3, 100])
+  let [number, looks] = [1, 0]
+  for (; number < 1_000_000; looks += 1) number = nextNumber(number)
+  expect(looks).toBeLessThan(150)
+})
