@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { USERS } from '../accounts/users/users'
 import { startTestPlatform, type TestPlatform } from '../startTestPlatform'
+import { ROOMS } from './rooms/roomRecord'
 
 let platform: TestPlatform
 const tokens = new Map<string, string>()
@@ -138,6 +140,19 @@ test('a quick room is made once, run by its maker, and found by its id alone', a
   const [{ id }] = (await ask('cole', 'GET', '/entities/event-folder')).body
   expect((await ask('cole', 'GET', `/element/meeting-by-name?name=${id}`)).body.meeting.role).toBe('cohost')
   expect((await platform.call('GET', '/api/element/meeting-by-name?name=Quick%20Meeting')).status).toBe(400)
+})
+
+test('any number of quick rooms is listed whole, and a little at a time', async () => {
+  const { records } = platform
+  const ownerId = records.of(USERS).find({ email: 'other@example.com' })!.id
+  const room = { ownerId, roomPermalink: '', isStudioRoom: true } as const
+  records.together(() => {
+    for (let name = 0; name < 1_200; name += 1) records.of(ROOMS).create({ ...room, name: `Quick ${name}` })
+  })
+  const { body, headers } = await ask('other', 'GET', '/entities/event-folder')
+  expect(new Set(body.map(({ name }: { name: string }) => name)).size).toBe(1_200)
+  // Only an answer that is made in one go knows its length beforehand.
+  expect(headers.get('content-length')).toBeNull()
 })
 
 test('a workspace has one default preset, and strangers cannot save over its presets', async () => {

@@ -3,6 +3,7 @@ import { normalizeSessionTypeKey } from '@protocol/roles'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { needUnbooked } from '../../events/schedule/plannedInRoom'
 import { bodyOf } from '../../ground/http/fields'
+import { sendList } from '../../ground/http/sendList'
 import { notFound } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { needFreeName } from './readRoomChanges'
@@ -16,12 +17,12 @@ const PATH = '/entities/event-folder'
 export function studioRoomRoutes(api: FastifyInstance, platform: Platform) {
   const { callers, records } = platform
 
-  api.get(PATH, (request) => {
+  api.get(PATH, (request, reply) => {
     const caller = callers.need(request)
-    return records
-      .of(ROOMS)
-      .list({ ...roomsInReach(caller), isStudioRoom: true })
-      .map(roomViewFor(platform, caller))
+    const rooms = records.of(ROOMS)
+    const show = roomViewFor(platform, caller)
+    const pieces = rooms.listPieces({ ...roomsInReach(caller), isStudioRoom: true })
+    return sendList(reply, { pieces, read: (ids) => rooms.getAll(ids).map(show) })
   })
 
   api.post(PATH, (request, reply) => {
