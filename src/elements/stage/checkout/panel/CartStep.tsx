@@ -176,7 +176,7 @@ export function CartStep({ checkout }: { checkout: Checkout }) {
         />
       )}
       <Button size="lg" disabled={quoting !== 'current'} onClick={() => checkout.goTo('details')}>
-        {t('Continue to payment')}
+        {cart.isFree ? t('Continue') : t('Continue to payment')}
       </Button>
     </>
   )
