@@ -23,6 +23,7 @@ import { tellHostPresence } from '../waiting-room/hostPresence'
 import { arrived } from '../waiting-room/reviewWaitingRoom'
 import { carryDecisions } from './carryDecisions'
 import { changeHost } from './changeHost'
+import { clearFormerGuests } from './clearFormerGuests'
 import { muteOnEntry } from './forceMutes'
 import { type Entrant, identifyEntrant } from './identifyEntrant'
 import { leaveRoom } from './leaveRoom'
@@ -46,6 +47,7 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   removeOtherPages(live, state, entrant, payload)
 
   const before = room.placeOf(participantId)
+  const talkBefore = state.talks?.at(-1)
   const place = takePlace(live, entrant, payload, before)
   const isMove = payload.retainRoomState === true && before !== null
   if (before?.socket && before.socket !== socket) retire(room, before.socket, isMove)
@@ -73,6 +75,7 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
     const isFirst = visitBefore === undefined && visitNow !== undefined
     if (isFirst && state.eventId && state.eventId !== grant.appointmentId) callAfterRoom(live, room)
   }
+  if (talkBefore && talkBefore.since !== state.talks?.at(-1)?.since) clearFormerGuests(live, room)
   room.listen(place)
   if (isHostNow(room, state, place) || state.hostId !== hostBefore) changeHost(room, place)
 
@@ -116,9 +119,11 @@ function mayBringEvent(room: LiveRoom, state: RoomState, place: Place): boolean 
 function bringEvent(live: Live, room: LiveRoom, state: RoomState, host: Place, payload: JoinPayload) {
   const { eventId } = state
   state.eventId = eventOf(live, room, payload) || eventId
-  if (state.eventId !== eventId && isBetweenGuests(room)) {
-    // The next guest doesn't read whose event the last one was.
-    state.sessionName = shortText(payload.sessionName, 200) || state.sessionName
+  if (eventId && state.eventId !== eventId) {
+    // The people of the next event don't read whose the last one was, nor that it is over.
+    if (state.sessionType !== 'meeting' || isBetweenGuests(room))
+      state.sessionName = shortText(payload.sessionName, 200) || state.sessionName
+    state.webinarEndedAt = null
     tellSession(room, state)
   }
   const kind = plannedKindOf(live.platform, state.eventId)

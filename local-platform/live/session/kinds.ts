@@ -44,5 +44,5 @@ export const isOffAir = (state: Progress): boolean => state.sessionType === 'mee
 
 /** Whether an audience has seen something of it: it then stays what it is. */
 export const hasHadAudience = (
-  state: Pick<RoomState, 'isLiveStreaming' | 'webinarLaunchedAt' | 'webinarEndedAt'>,
-): boolean => state.isLiveStreaming || state.webinarLaunchedAt !== null || state.webinarEndedAt !== null
+  state: Pick<RoomState, 'isLiveStreaming' | 'webinarLaunchedAt' | 'lastWebinarEndedAt'>,
+): boolean => state.isLiveStreaming || state.webinarLaunchedAt !== null || state.lastWebinarEndedAt !== null

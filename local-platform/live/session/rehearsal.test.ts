@@ -174,6 +174,28 @@ it('holds a webinar as one also in a room for meetings, and lets the guests of a
   expect(await typeOf(fourth)).toBe('webinar')
 })
 
+it('has the audience of the next webinar wait, while a colleague stays who was in the last one', async () => {
+  const { platform, host, page } = test
+  const [token, ada] = [await platform.signIn(), await platform.signIn('ada@example.com')]
+  const open = async (title: string) => {
+    const body = { title, room_id: 'demo', session_type: 'webinar', scheduled_start: new Date() }
+    const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
+    await host({ join: { scheduledMeetingId: id, sessionName: title } }).enter()
+    return id
+  }
+  await open('First show')
+  const colleague = await page('Ada', { token: ada }).enter()
+  await colleague.ask('meeting-state:session-update', { webinarStarted: true })
+  await platform.call('POST', '/api/agora/force-end-meeting/demo', { token, body: { webinarEnd: true } })
+
+  const id = await open('Second show')
+  expect(await seenFromOutside(id)).toMatchObject({ viewers: ['waiting', 'waiting'], leadsTo: id })
+  expect((await colleague.snapshot()).body.snapshot).toMatchObject({
+    sessionName: 'Second show',
+    webinarEndedAt: null,
+  })
+})
+
 it('has a guest who was in a call before wait for the start of the webinar', async () => {
   const { platform, host, page, moveClock } = test
   const token = await platform.signIn()
