@@ -134,13 +134,22 @@ it('keeps the signature of a guest from whoever takes their name in a later meet
 })
 
 it('keeps the signature of a guest from the next one at the same computer', async () => {
-  const { gus, ida, sign, stored } = await showInRoom(await createOwn())
+  const { hana, gus, ida, show, sign, stored } = await showInRoom(await createOwn())
   expect((await sign(gus, typed('participant', 'Gus'))).ok).toBe(true)
   const first = await stored()
-  for (const page of [gus, ida]) await page.ask('meeting-state:leave', { leftOnPurpose: true })
+  await ida.ask('meeting-state:leave', { leftOnPurpose: true })
   const { participantId, grant } = gus
   const inSameTab = (name: string) => test.page(name, { participantId, grant: grant ?? undefined }).enter()
+  const typesSeenBy = async (page: TestPage) =>
+    (await page.ask('meeting-state:stage-sync')).elements.map(({ type }: Any) => type)
+  await gus.closeTab()
+  const reloaded = await inSameTab('Gus')
+  expect(await typesSeenBy(reloaded)).toEqual(['contract'])
+  await reloaded.ask('meeting-state:leave', { leftOnPurpose: true })
   const bea = await inSameTab('Bea')
+  expect(await Promise.all([hana, bea].map(typesSeenBy))).toEqual([[], []])
+  // The host may show it all the same.
+  await show()
   expect((await sign(bea, typed('participant', 'Bea'))).ok).toBe(false)
   expect(await stored()).toEqual(first)
   await bea.ask('meeting-state:leave', { leftOnPurpose: true })

@@ -1,8 +1,10 @@
+import { textOf } from '@protocol/fields'
 import { signatureOfParty } from '@/elements/records/contract'
 import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
 import { USERS } from '../../accounts/users/users'
 import { isOfVisit } from '../../live/clinic/currentVisit'
 import { personKeysOf } from '../../live/people/personKey'
+import { isOfFormerGuest } from '../../live/people/talks'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import { takeOffStage } from '../../live/stage/changeStage'
 import type { Platform } from '../../platform'
@@ -23,10 +25,25 @@ export function namesAnotherPatient({ records }: Platform, room: LiveRoom, data:
   return !Object.values(personKeys).some((known) => known.some((key) => keys?.includes(key)))
 }
 
-/** Leaves the next patient no contract on stage that the one before has signed. */
-export function clearOtherPatientsContracts(platform: Platform, room: LiveRoom) {
+function clearContracts(room: LiveRoom, isMeant: (data: unknown) => boolean) {
   for (const [scope, stage] of Object.entries(room.state?.stages ?? {}))
     for (const { id, type, data } of stage.elements)
-      if (type === 'contract' && namesAnotherPatient(platform, room, data))
+      if (type === 'contract' && isMeant(data))
         takeOffStage(room, { scope, stage }, (element) => element.id === id, { elementId: id })
 }
+
+/** Leaves the next patient no contract on stage that the one before has signed. */
+export const clearOtherPatientsContracts = (platform: Platform, room: LiveRoom) =>
+  clearContracts(room, (data) => namesAnotherPatient(platform, room, data))
+
+/** Nor the next guest one that was signed by a guest before them, or sent to that one. */
+export const clearFormerGuestsContracts = (room: LiveRoom) =>
+  clearContracts(room, (data) => {
+    const contract = readContractData(data)
+    const { user_id: signerId, user_name: name = '' } = signatureOfParty(contract, 'participant') ?? {}
+    const receiver = textOf(contract.sent_to_participant_id)
+    return (
+      (!!signerId && isOfFormerGuest(room, signerId, name)) ||
+      (!!receiver && isOfFormerGuest(room, receiver, textOf(contract.sent_to_name)))
+    )
+  })

@@ -13,6 +13,7 @@ import { roleOf, runsRoom } from '../rooms/roles'
 import type { KeptMessage, RoomState } from '../rooms/roomState'
 import { Denied, notAllowed, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, type Seat } from '../socket/seat'
+import { featureComment } from './featureComment'
 import { findOneTooMany } from './findOneTooMany'
 import { LONGEST_MESSAGE, readMentions, readMessage } from './readMessage'
 import { isForAll, isForAudience, mayRead, shownMessage } from './readableMessages'
@@ -142,7 +143,7 @@ export const chatHandlers: Handlers = {
     const featured = seat.state.messages.find(({ id }) => id === seat.state.featuredMessageId)
     // On stage stands what a host has chosen, and nothing that a guest has made of it since.
     if (featured?.id === kept.id && featured !== kept)
-      feature(seat, runsRoom(seat.state, seat.place) ? featured : null)
+      featureComment(seat, runsRoom(seat.state, seat.place) ? featured : null)
     return answer
   },
 
@@ -150,7 +151,7 @@ export const chatHandlers: Handlers = {
     const kept = needMessage(seat, messageId)
     const moderates = isViewerId(seat.id) ? moderatesFromViewer(seat) : runsRoom(seat.state, seat.place)
     if (kept.userId !== seat.id && !moderates) throw notAllowed()
-    if (seat.state.featuredMessageId === kept.id) feature(seat, null)
+    if (seat.state.featuredMessageId === kept.id) featureComment(seat, null)
     // Pages do the same with the answers that they show.
     seat.state.messages = seat.state.messages.map((one) =>
       one !== kept && one.replyTo?.id === kept.id
@@ -193,7 +194,7 @@ export const chatHandlers: Handlers = {
     needManager(seat)
     const kept = messageId === null ? null : needMessage(seat, messageId)
     if (kept && (kept.isDeleted || kept.recipientId || kept.isHidden)) throw notThere()
-    feature(seat, kept)
+    featureComment(seat, kept)
     return { ok: true }
   },
 
@@ -203,19 +204,8 @@ export const chatHandlers: Handlers = {
     const clearedAt = live.platform.clock.now()
     state.messages = []
     state.chatClearedAt = clearedAt
-    feature(seat, null)
+    featureComment(seat, null)
     room.tell('meeting-state:chat-cleared', { clearedAt })
     return { ok: true }
   },
-}
-
-function feature({ state, room, live }: Seat, comment: KeptMessage | null) {
-  if (!comment && !state.featuredMessageId) return
-  state.featuredMessageId = comment?.id ?? null
-  state.featuredCommentUpdatedAt = Math.max(live.platform.clock.now(), state.featuredCommentUpdatedAt + 1)
-  room.tell('meeting-state:comment-featured', {
-    comment: comment && shownMessage(comment),
-    featuredCommentUpdatedAt: state.featuredCommentUpdatedAt,
-  })
-  room.changed()
 }

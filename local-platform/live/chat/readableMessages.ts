@@ -8,14 +8,18 @@ import type { KeptMessage } from '../rooms/roomState'
 /** Direct messages are for their two people, and what a shadow-banned person writes is for them alone. */
 export const isForAll = ({ recipientId, isHidden }: KeptMessage): boolean => !recipientId && !isHidden
 
+/** Hosts pin what is for everybody who comes: their own words, and none of an earlier guest's. So is what they put on stage. */
+const isForComers = (room: LiveRoom, { id, isPinned, userId }: KeptMessage): boolean =>
+  (isPinned === true && !isOfGuest(room, userId)) || id === room.state?.featuredMessageId
+
 /**
  * The same for the audience of a webinar or live stream. Of what was written before it went on air, in its rehearsal or in
  * the webinar before, and while it is off air, it reads only what a host has pinned or put on stage.
  */
-export function isForAudience({ state }: LiveRoom, message: KeptMessage): boolean {
-  const { webinarLaunchedAt, onAirSince = 0, featuredMessageId } = state ?? {}
+export function isForAudience(room: LiveRoom, message: KeptMessage): boolean {
+  const { webinarLaunchedAt, onAirSince = 0 } = room.state ?? {}
   const isOfBroadcast = message.serverTs >= (webinarLaunchedAt ?? onAirSince ?? Infinity)
-  return isForAll(message) && (isOfBroadcast || message.isPinned === true || message.id === featuredMessageId)
+  return isForAll(message) && (isOfBroadcast || isForComers(room, message))
 }
 
 /** Whether somebody was there when it was written, or is no audience. */
@@ -29,10 +33,7 @@ const belongsToTalk = (room: LiveRoom, { serverTs }: KeptMessage, participantId:
 export function mayRead(room: LiveRoom, message: KeptMessage, participantId: string | null): boolean {
   const { userId, recipientId, isHidden, serverTs } = message
   if (!isOfTheirVisit(room, participantId, serverTs)) return false
-  // Hosts pin what is for everybody who comes: their own words, and none of an earlier guest's.
-  const isForComers =
-    (message.isPinned === true && !isOfGuest(room, userId)) || message.id === room.state?.featuredMessageId
-  if (!isForComers && !isOfTheirTalk(room, participantId, serverTs)) return false
+  if (!isForComers(room, message) && !isOfTheirTalk(room, participantId, serverTs)) return false
   if (isForAudience(room, message) || (participantId !== null && userId === participantId)) return true
   if (isForAll(message)) return belongsToTalk(room, message, participantId)
   return !isHidden && recipientId === participantId

@@ -204,6 +204,35 @@ it('shows whoever has the link to the recording of their own talk no other one',
   expect([data.recordings.length, data.shareToken]).toEqual([4, undefined])
 })
 
+it('leaves on stage what hosts have put there, and takes what a guest has said and drawn who has gone', async () => {
+  const hana = await test.host().enter()
+  const ada = await visit('Ada')
+  const draw = (page: TestPage) =>
+    page.ask('meeting-state:annotation-start', { stroke: { id: page.name, points: [{ x: 0, y: 0 }] } })
+  const element = { id: 'poll', type: 'poll', name: 'Poll', data: { options: ['Tea', 'Coffee'] } }
+  await hana.ask('meeting-state:element-add', { element, stageScope: '' })
+  await ada.ask('meeting-state:poll-vote', { elementId: 'poll', optionIndices: [0] })
+  for (const page of [hana, ada]) await draw(page)
+  await say(ada, 'My divorce')
+  await say(hana, 'House rules')
+  const seesOnStage = async (page: TestPage) => {
+    const { activeElements, annotation, featuredComment } = (await page.snapshot()).body.snapshot
+    const [poll] = activeElements
+    const drawnBy = annotation.strokes.map(({ id }: { id: string }) => id)
+    return [featuredComment?.message, drawnBy, poll.data.options[0].votes]
+  }
+  await hana.ask('meeting-state:comment-feature', { messageId: 'My divorce' })
+  await ada.closeTab()
+  const reloaded = await visit('Ada')
+  expect(await seesOnStage(reloaded)).toEqual(['My divorce', ['Hana', 'Ada'], 1])
+  await leave(reloaded)
+  const bea = await visit('Bea')
+  expect(await seesOnStage(bea)).toEqual([undefined, ['Hana'], 1])
+  await hana.ask('meeting-state:comment-feature', { messageId: 'House rules' })
+  await leave(bea)
+  expect(await seesOnStage(await visit('Cem'))).toEqual(['House rules', ['Hana'], 1])
+})
+
 it('lets all who come to a webinar talk with each other, also after a call with a guest', async () => {
   const { platform, host } = test
   const token = await platform.signIn()
@@ -215,7 +244,8 @@ it('lets all who come to a webinar talk with each other, also after a call with 
   await leave(ada)
   const hana = await host({ join: { scheduledMeetingId: id } }).enter()
   await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  await say(hana, 'We begin soon')
   const [bea, cem] = [await visit('Bea'), await test.page('Cem').enter()]
   await say(hana, 'Welcome')
-  for (const page of [bea, cem]) expect(await readsIn(page)).toEqual(['Welcome'])
+  for (const page of [bea, cem]) expect(await readsIn(page)).toEqual(['We begin soon', 'Welcome'])
 })

@@ -4,6 +4,7 @@ import { type Company, companySince, extend } from '../clinic/currentVisit'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Place } from '../rooms/place'
+import type { RoomState } from '../rooms/roomState'
 import { runsRoom } from '../rooms/roles'
 import type { Entrant } from './identifyEntrant'
 import { isSamePerson, type PersonKey, personKeysOf } from './personKey'
@@ -43,6 +44,21 @@ export const isForAllWhoCome = ({ personKeys }: Talk) => personKeys.length === 0
 
 const isGuestThere = ({ standing, socket }: Place) => !standing && socket !== null
 
+/** After all that was written until now. */
+const nextMoment = ({ platform }: Live, { messages }: RoomState) =>
+  Math.max(platform.clock.now(), (messages.at(-1)?.serverTs ?? 0) + 1)
+
+/** Notes that an audience begins to come; answers whether there was a call with guests before. */
+export function noteAudience(live: Live, room: LiveRoom): boolean {
+  const { state } = room
+  const { talks = [] } = state ?? {}
+  const talk = talks.at(-1)
+  if (!state || !talk || isForAllWhoCome(talk)) return false
+  live.nextTalkBegins.emit(room)
+  state.talks = [...talks, { since: nextMoment(live, state), personKeys: [], names: [] }]
+  return true
+}
+
 /** Notes in whose talk a guest is. Call it before the guest has a place. */
 export function noteGuest(
   live: Live,
@@ -53,17 +69,14 @@ export function noteGuest(
   // A clinic's visits follow each other by rules of their own.
   const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
   if (!state || isVisit || standing) return
-  const { clock, records } = live.platform
-  const now = Math.max(clock.now(), (state.messages.at(-1)?.serverTs ?? 0) + 1)
+  if (state.sessionType !== 'meeting') {
+    noteAudience(live, room)
+    return
+  }
+  const now = nextMoment(live, state)
   const personKeys = personKeysOf(grant)
   const { talks = [] } = state
   const talk = talks.at(-1)
-  if (state.sessionType !== 'meeting') {
-    if (!talk || isForAllWhoCome(talk)) return
-    live.nextTalkBegins.emit(room)
-    state.talks = [...talks, { since: now, personKeys: [], names: [] }]
-    return
-  }
   if (talk && ([...places.values()].some(isGuestThere) || isOfTalk(talk, personKeys, name))) {
     state.talks = [...talks.slice(0, -1), extend(talk, personKeys, name)]
     return
@@ -72,7 +85,7 @@ export function noteGuest(
   const hosts = [...places.values()].filter((place) => place.standing && isExpected(place, now))
   if (talk && new Set(hosts.map(({ personKey }) => personKey)).size < 2) live.nextTalkBegins.emit(room)
   // The first guest also gets what was prepared.
-  const start = talk ? { since: now, firstId: records.nextId() } : { since: 0 }
+  const start = talk ? { since: now, firstId: live.platform.records.nextId() } : { since: 0 }
   state.talks = [...talks, { ...start, personKeys, names: [name] }]
 }
 
@@ -87,6 +100,21 @@ export function isInTalk(room: LiveRoom, participantId: string, talk: Talk): boo
 /** Whether somebody has been one of those guests, also when they are gone. */
 export const isOfGuest = ({ state }: LiveRoom, participantId: string): boolean =>
   (state?.talks ?? []).some(({ personKeys }) => isSamePerson(personKeys, state?.personKeys[participantId]))
+
+/**
+ * Whether something was left by a guest who is there no more. `authorId` is an account's id or a participant's; at one
+ * computer, two guests may have the same one.
+ */
+export function isOfFormerGuest({ state, places }: LiveRoom, authorId: string, name: string): boolean {
+  const { talks = [], personKeys: known = {} } = state ?? {}
+  const personKeys = known[authorId] ?? personKeysOf({ participantId: authorId, accountUserId: authorId })
+  const author = { since: 0, personKeys, names: [name] }
+  const isAuthor = ({ socket, person }: Place) =>
+    socket !== null && isOfTalk(author, known[person.participantId] ?? [], person.name)
+  return (
+    talks.some((talk) => isSamePerson(talk.personKeys, personKeys)) && ![...places.values()].some(isAuthor)
+  )
+}
 
 /** Whether something was written in a talk of somebody's. Whoever only watches a meeting is in the talk that goes on. */
 export function isOfTheirTalk(room: LiveRoom, participantId: string | null, writtenAt: number): boolean {

@@ -4,7 +4,9 @@ import { personForOthers } from '../rooms/personForOthers'
 import { applyRole, runsRoom } from '../rooms/roles'
 import { mayAsGuest, maySend } from '../rooms/rights'
 import { tellNeighbours } from '../breakouts/breakoutPlaces'
+import { clearFormerGuests } from '../people/clearFormerGuests'
 import { countReaction, noteEngagement } from '../people/noteEngagement'
+import { noteAudience } from '../people/talks'
 import { tellSendingPermission } from '../people/tellSendingPermission'
 import { Denied } from '../socket/denied'
 import { shortText, type Handlers, needManager, needSize, type Seat } from '../socket/seat'
@@ -18,8 +20,7 @@ const LARGEST_RECORD = 256_000
 const LARGEST_REACTION = 2_000
 
 /** From now on the people without a part of their own are an audience. */
-function launchWebinar(seat: Seat) {
-  const { state, room, live } = seat
+function launchWebinar({ state, room, live }: Seat) {
   const senders = [...room.places.values()].filter(({ person }) => maySend(state, person.participantId))
   state.sessionType = 'webinar'
   state.webinarLaunchedAt = Math.max(live.platform.clock.now(), (state.lastWebinarEndedAt ?? 0) + 1)
@@ -27,6 +28,7 @@ function launchWebinar(seat: Seat) {
   for (const place of room.places.values()) applyRole(state, place)
   endForbiddenShares(room)
   for (const place of senders) tellSendingPermission(room, place, true)
+  if (noteAudience(live, room)) clearFormerGuests(live, room)
 }
 
 function needReactions({ state, id, room, place: { personKey } }: Seat) {

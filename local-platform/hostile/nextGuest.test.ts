@@ -1,0 +1,186 @@
+import { expect, it } from 'vitest'
+import { saveTestTemplate } from '../contracts/testing/sendTestContract'
+import { startLiveTest } from '../live/startLiveTest'
+import type { Any, TestPage } from '../live/TestPage'
+import { askEveryEvent, askEveryRoute, isWordIn } from './askEverything'
+import { filledWith, protocolEvents } from './junk'
+
+/**
+ * A host stays in the room and sees one guest after the other. Each guest leaves a word of their own wherever one can, and
+ * so does the host about them. Neither the next guest hears of it, nor the one before, whose page is still there.
+ */
+const test = startLiveTest()
+
+/** They would put people out, or take away what was left before. */
+const NOT_SENT =
+  /leave|end$|join|fleet|kick|ban$|host-transfer|green-room|close|clear|remove|dismiss|delete|erase|rename/
+
+async function leaveEverything(host: TestPage, guest: TestPage, word: string) {
+  const { platform } = test
+  const { sessionId } = (await host.snapshot()).body.snapshot
+  const { token } = host.settings
+  const ask = async (page: TestPage, path: string, body: object, more: Record<string, string> = {}) => {
+    const headers = { 'X-Halvo-Admission': page.grant ?? '', ...more }
+    return platform.call('POST', `/api${path}`, { token: page.settings.token, headers, body })
+  }
+  const show = (id: string, type: string, data: object) =>
+    host.ask('meeting-state:element-add', { element: { id, type, name: type, data }, stageScope: '' })
+  const say = (page: TestPage, id: string) =>
+    page.ask('meeting-state:chat-message', { message: { id, message: word }, delivery: {} })
+  const terms = { content: 'Terms', signatures: { enabled: true } }
+  const { id: contractId, data } = (
+    await ask(host, '/entities/element', { type: 'contract', name: 'Terms', data: terms })
+  ).body
+  await show(contractId, 'contract', data)
+  await show('poll', 'poll', { question: 'Well?', options: ['Yes', 'No'] })
+  const { elements } = await host.ask('meeting-state:stage-sync')
+  const document_digest = elements.find(({ id }: Any) => id === contractId).data._documentDigest
+  const signature = { party: 'participant', signature_type: 'typed', signature_data: word, document_digest }
+  const { template } = await saveTestTemplate({ origin: platform.origin, token: token! })
+  const { templateId, templateRevision } = template
+  const launch = {
+    templateId,
+    templateRevision,
+    roleId: 'client',
+    expiresAt: null,
+    sendOptions: { notifyHost: false },
+    roomId: guest.room,
+    sessionId,
+  }
+  const launched = await ask(host, '/contracts-v1/live/launch', launch, {
+    'X-Contract-Request-Key': crypto.randomUUID(),
+  })
+  const segment = { id: `${guest.uid}|s`, text: word, speakerUid: String(guest.uid), isFinal: true }
+  const participants = [{ odId: String(guest.uid), odName: word }]
+  const left = {
+    launched: launched.status,
+    share: await host.ask('meeting-state:contract-share', {
+      action: 'start',
+      groupId: launched.body.groupId,
+      stageScope: '',
+    }),
+    signature: await guest.ask('meeting-state:contract-signature', { contractId, signature }),
+    vote: await guest.ask('meeting-state:poll-vote', { elementId: 'poll', optionIndices: [0] }),
+    messages: [await say(host, `${word} h`), await say(guest, `${word} g`)],
+    pin: await host.ask('meeting-state:message-pin', { messageId: `${word} g`, isPinned: true }),
+    feature: await host.ask('meeting-state:comment-feature', { messageId: `${word} g` }),
+    note: await guest.ask('meeting-state:annotation-start', {
+      stroke: { id: word, text: word, points: [{ x: 0, y: 0 }] },
+    }),
+    oxa: await host.ask('oxa:edit', { op: 'board_add', args: { text: word } }),
+    todo: await host.ask('oxa:edit', { op: 'todos_update', args: { add: [{ text: word }] } }),
+    speech: await guest.ask('meeting-state:transcript-segment', { sessionId, segment }),
+    hand: await guest.ask('meeting-state:hand-raise', { participantId: guest.participantId, name: word }),
+    breakout: await host.ask('breakout:add-rooms', { rooms: [{ name: 'Room', participants }] }),
+    question: (
+      await ask(guest, '/entities/webinar-question', { folderId: host.room, question: word, askerName: word })
+    ).status,
+  }
+  const isDone = { ok: true }
+  expect(left).toMatchObject({
+    launched: 200,
+    share: isDone,
+    signature: isDone,
+    vote: isDone,
+    messages: [isDone, isDone],
+    pin: isDone,
+    feature: isDone,
+    note: { allowed: true },
+    oxa: isDone,
+    todo: isDone,
+    speech: isDone,
+    hand: isDone,
+    breakout: { success: true },
+    question: 201,
+  })
+  for (const { name, fields } of protocolEvents().filter((event) => !NOT_SENT.test(event.name))) {
+    const own = { meetingId: guest.room, stageScope: '', message: { id: `${word} ${name}`, message: word } }
+    guest.socket.emit(name, { ...filledWith(fields, word), ...own })
+    guest.socket.emit(name, { ...filledWith(fields, { id: word, name: word, text: word }), ...own })
+    await guest.all('')
+  }
+}
+
+async function listTold(page: TestPage, word: string, sessionId: string) {
+  const isIn = (answer: unknown) => isWordIn(word, answer)
+  const snapshot = (await page.snapshot()).body.snapshot ?? {}
+  const inSnapshot = Object.keys(snapshot)
+    .filter((key) => isIn(snapshot[key]))
+    .map((key) => `snapshot ${key}`)
+  const asked = page.socket.connected ? await askEveryEvent(word, page, 'guest-gus') : []
+  const routes = await askEveryRoute(test.platform, word, { room: page.room, sessionId }, page)
+  const heard = page.everHeard.filter(({ notice }) => isIn(notice)).map(({ event }) => event)
+  return [...inSnapshot, ...asked, ...routes, ...new Set(heard)]
+}
+
+const browserOf = (name: string) => ({ registrationDevice: `browser of ${name}` })
+const visit = (name: string) => test.page(name, { door: browserOf(name) }).enter()
+
+async function letIn(host: TestPage, name: string) {
+  const page = await test.page(name, { door: browserOf(name) }).connect()
+  page.tell('join-waiting-room', { odId: page.participantId, odName: name, ...browserOf(name) })
+  await page.next('waiting-room-join-complete')
+  host.tell('host-join', { hostId: host.participantId, authToken: host.settings.token })
+  await host.next('waiting-room-update')
+  await host.ask('admit-participant', { odId: page.participantId })
+  return page.enter()
+}
+
+async function plan(token: string | undefined, type: string) {
+  const body = { title: 'Next', room_id: 'demo', session_type: type, scheduled_start: new Date() }
+  const { id } = (await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
+  return test.host({ join: { scheduledMeetingId: id, sessionName: 'Next' } }).enter()
+}
+
+async function watch(name: string) {
+  const own = { viewerSessionId: name, name, ...browserOf(name) }
+  const { body } = await test.platform.call('POST', '/api/webinar-viewer/demo/admit', { body: own })
+  const viewer = await test.page(name, { participantId: 'viewer' }).connect()
+  const seat = await viewer.ask('meeting-state:viewer-join', { ...own, admissionToken: body.admissionToken })
+  expect(seat).toMatchObject({ ok: true })
+  viewer.everHeard.push({ event: 'meeting-state:viewer-join', notice: seat })
+  return viewer
+}
+
+/** How the next guest comes, and by which page the host is there then. */
+const WAYS: Record<string, (host: TestPage) => Promise<[next: TestPage, host?: TestPage]>> = {
+  'to the same call': async (host) => [await visit('Bea'), host],
+  'through the waiting room': async (host) => {
+    await host.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
+    return [await letIn(host, 'Bea'), host]
+  },
+  'to a planned meeting': async (host) => {
+    const again = await plan(host.settings.token, 'meeting')
+    return [await visit('Bea'), again]
+  },
+  'to a webinar': async (host) => {
+    const again = await plan(host.settings.token, 'webinar')
+    await again.ask('meeting-state:session-update', { webinarStarted: true })
+    return [await visit('Bea')]
+  },
+  'as the audience of a webinar': async (host) => {
+    const again = await plan(host.settings.token, 'webinar')
+    await again.ask('meeting-state:session-update', { webinarStarted: true })
+    return [await watch('Bea')]
+  },
+}
+
+it.each(Object.keys(WAYS))(
+  'tells the next guest nothing of the one before: %s',
+  { timeout: 300_000 },
+  async (way) => {
+    const hana = await test.host().enter()
+    await hana.ask('oxa:invite')
+    const { sessionId } = (await hana.snapshot()).body.snapshot
+    const ada = await visit('Ada Zephyrine')
+    await leaveEverything(hana, ada, 'zephyrine')
+    await ada.closeTab()
+    await hana.next('meeting-state:participant-connection')
+    await test.moveClock(10_000)
+    const [bea, host] = await WAYS[way]!(hana)
+    expect(await listTold(bea, 'zephyrine', sessionId)).toEqual([])
+    if (!host) return
+    await leaveEverything(host, bea, 'quandahl')
+    expect(await listTold(ada, 'quandahl', sessionId)).toEqual([])
+  },
+)

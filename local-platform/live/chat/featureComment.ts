@@ -1,0 +1,22 @@
+import type { Live } from '../live'
+import type { LiveRoom } from '../rooms/liveRoom'
+import type { KeptMessage, RoomState } from '../rooms/roomState'
+import { shownMessage } from './readableMessages'
+
+interface On {
+  live: Live
+  room: LiveRoom
+  state: RoomState
+}
+
+/** Puts a comment on stage in place of the one before, or takes that off. */
+export function featureComment({ state, room, live }: On, comment: KeptMessage | null) {
+  if (!comment && !state.featuredMessageId) return
+  state.featuredMessageId = comment?.id ?? null
+  state.featuredCommentUpdatedAt = Math.max(live.platform.clock.now(), state.featuredCommentUpdatedAt + 1)
+  room.tell('meeting-state:comment-featured', {
+    comment: comment && shownMessage(comment),
+    featuredCommentUpdatedAt: state.featuredCommentUpdatedAt,
+  })
+  room.changed()
+}

@@ -1,0 +1,33 @@
+import { clearFormerGuestsContracts } from '../../contracts/element/patientContracts'
+import { freeKeptSeats } from '../breakouts/breakoutPlaces'
+import { featureComment } from '../chat/featureComment'
+import type { Live } from '../live'
+import type { LiveRoom } from '../rooms/liveRoom'
+import { isExpected } from '../rooms/place'
+import { leaveRoom } from './leaveRoom'
+import { isOfFormerGuest, isOfGuest } from './talks'
+
+/**
+ * Hosts see the next guest, or begin their webinar: what everybody in the room is shown says nothing of those who were
+ * there before. Whatever hosts have put on stage themselves stays, and a signed contract is in the library.
+ */
+export function clearFormerGuests(live: Live, room: LiveRoom) {
+  const { state } = room
+  if (!state) return
+  const now = live.platform.clock.now()
+  for (const place of room.places.values())
+    if (!place.standing && !isExpected(place, now)) leaveRoom(live, room, place, 'connection_lost')
+  freeKeptSeats(room)
+  clearFormerGuestsContracts(room)
+  const featured = state.messages.find(({ id }) => id === state.featuredMessageId)
+  if (featured && isOfFormerGuest(room, featured.userId, featured.userName ?? ''))
+    featureComment({ live, room, state }, null)
+  for (const [scope, { annotation }] of Object.entries(state.stages)) {
+    const theirs = annotation.strokes.filter(
+      ({ participantId: id }) => isOfGuest(room, id) && !room.placeOf(id)?.socket,
+    )
+    annotation.strokes = annotation.strokes.filter((stroke) => !theirs.includes(stroke))
+    for (const { id: strokeId } of theirs)
+      room.tell('meeting-state:annotation-erase', { strokeId, _stageScope: scope })
+  }
+}
