@@ -7,6 +7,7 @@ export type PDFDict = library.PDFDict
 export type PDFDocument = library.PDFDocument
 export type PDFObject = library.PDFObject
 export type PDFPage = library.PDFPage
+export type PDFRawStream = library.PDFRawStream
 export type PDFRef = library.PDFRef
 export type PDFStream = library.PDFStream
 export type PDFString = library.PDFString

@@ -49,6 +49,8 @@ function engineParameters(engine: Engine, source: PdfSource) {
   const files = new URL(pdfEngineFilesPath(engine.version), document.baseURI).href
   return {
     isEvalSupported: false,
+    // Some browsers' own decoders heed colour profiles within pictures, and hide words that others show.
+    isImageDecoderSupported: false,
     cMapUrl: `${files}cmaps/`,
     iccUrl: `${files}iccs/`,
     standardFontDataUrl: `${files}standard_fonts/`,

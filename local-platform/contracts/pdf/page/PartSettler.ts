@@ -18,6 +18,7 @@ import { type IsHidden, readLayers } from './layers'
 import { RULES } from './pageParts'
 import { settleColours } from './settleColours'
 import { settleDrawing } from './settleDrawing'
+import { isStencil, settlePicture } from './settlePicture'
 
 const [RESOURCES, CHAR_PROCS] = [PDFName.of('Resources'), PDFName.of('CharProcs')]
 
@@ -134,6 +135,8 @@ export class PartSettler {
     if (!(dict instanceof PDFDict)) return false
     const exact = this.#specify(kind, dict, part)
     if (!exact || this.#isHidden(dict.get(PDFName.of('OC')))) return false
+    // Programs differ about whether any other picture covers parts of the one that names it.
+    if (kind === 'mask' && !isStencil(dict)) return false
     if (DRAWN.has(exact) && part instanceof PDFStream) {
       if (!(entry instanceof PDFRef)) return false
       if (!this.#isKnown(part, 'drawing'))
@@ -142,6 +145,8 @@ export class PartSettler {
     if (exact === 'font') this.fonts.add(dict)
     if (exact === 'pattern' && part instanceof PDFStream) needSoundTile(dict)
     this.#settleDict(dict, exact, around)
+    if (exact === 'image' && part instanceof PDFRawStream && !this.#isKnown(part, `picture as ${kind}`))
+      settlePicture(part, kind === 'image' ? 'softMask' : 'picture')
     // Only a mask by brightness has a ground; some programs give one to the others, too.
     if (exact === 'softMask' && dict.lookup(PDFName.of('S')) !== PDFName.of('Luminosity'))
       dict.delete(PDFName.of('BC'))

@@ -6,12 +6,15 @@ import {
   PDFName,
   PDFNumber,
   type PDFObject,
+  PDFRawStream,
   PDFStream,
   PDFString,
 } from '../pdfLib'
 import { ColoursInUse } from './ColoursInUse'
 import { DrawingReader, type Inset, type Step } from './DrawingReader'
 import type { IsHidden } from './layers'
+import { settleColours } from './settleColours'
+import { settlePicture } from './settlePicture'
 import {
   COLOURS,
   GLYPH_SIZES,
@@ -25,10 +28,31 @@ import {
   WORDS,
 } from './steps'
 
-/** Of a picture among the steps, by its short and its long names. */
-const INSET_ENTRIES = new Set(
-  'W Width H Height BPC BitsPerComponent CS ColorSpace D Decode IM ImageMask I Interpolate'.split(' '),
-)
+/** What a picture among the steps says of itself, by the short and the long name. The first that is there counts. */
+const INSET_ENTRIES = new Map([
+  ['W', 'Width'],
+  ['H', 'Height'],
+  ['BPC', 'BitsPerComponent'],
+  ['CS', 'ColorSpace'],
+  ['D', 'Decode'],
+  ['IM', 'ImageMask'],
+  ['I', 'Interpolate'],
+  ['F', 'Filter'],
+  ['DP', 'DecodeParms'],
+])
+const LONG_NAMES = new Map([
+  ['G', 'DeviceGray'],
+  ['RGB', 'DeviceRGB'],
+  ['CMYK', 'DeviceCMYK'],
+  ['I', 'Indexed'],
+  ['AHx', 'ASCIIHexDecode'],
+  ['A85', 'ASCII85Decode'],
+  ['LZW', 'LZWDecode'],
+  ['Fl', 'FlateDecode'],
+  ['RL', 'RunLengthDecode'],
+  ['CCF', 'CCITTFaxDecode'],
+  ['DCT', 'DCTDecode'],
+])
 
 const WAYS_OF_WRITING = [0, 1, 2, 3, 4, 5, 6, 7]
 
@@ -51,16 +75,38 @@ function writeCodes(text: PDFString): string {
   return `<${Buffer.from(PDFString.of(inOneLine).asBytes()).toString('hex')}>`
 }
 
+function withLongNames(value: PDFObject): PDFObject {
+  if (value instanceof PDFName) return PDFName.of(LONG_NAMES.get(value.decodeText()) ?? value.decodeText())
+  if (value instanceof PDFArray)
+    for (const [index, one] of value.asArray().entries()) value.set(index, withLongNames(one))
+  return value
+}
+
 /** Writes a picture so that its data can't be taken for steps, by any program. */
-function writeInset({ entries, data }: Inset): string {
-  const filter = entries.get('F') ?? entries.get('Filter')
-  const rule = entries.get('DP') ?? entries.get('DecodeParms')
-  const inner = (value?: PDFObject) => (value instanceof PDFArray ? value.asArray() : value ? [value] : [])
-  const filters = ['/AHx', ...inner(filter).map(write)].join(' ')
-  const rules = ['null', ...inner(rule).map(write)].join(' ')
-  const kept = [...entries].filter(([name]) => INSET_ENTRIES.has(name))
-  const head = kept.map(([name, value]) => `/${name} ${write(value)}`).join(' ')
-  return `BI ${head} /F [${filters}] /DP [${rules}] ID ${Buffer.from(data).toString('hex')}> EI`
+function writeInset({ entries, data }: Inset, { context, resources }: Surroundings): string {
+  const dict = PDFDict.withContext(context)
+  for (const [short, long] of INSET_ENTRIES) {
+    const value = entries.get(short) ?? entries.get(long)
+    if (value) dict.set(PDFName.of(long), withLongNames(value))
+  }
+  const colours = PDFName.of('ColorSpace')
+  const name = dict.get(colours)
+  const named = resources?.lookup(colours)
+  const listed = name instanceof PDFName && named instanceof PDFDict ? named.lookup(name) : undefined
+  if (listed) dict.set(colours, listed)
+  else if (name) settleColours(name)
+  settlePicture(PDFRawStream.of(dict, data), 'picture')
+  if (name && dict.get(colours) === listed) dict.set(colours, name)
+
+  const inner = (key: string) => {
+    const value = dict.get(PDFName.of(key))
+    dict.delete(PDFName.of(key))
+    return value instanceof PDFArray ? value.asArray() : value ? [value] : []
+  }
+  const filters = ['/AHx', ...inner('Filter').map(write)].join(' ')
+  const rules = ['null', ...inner('DecodeParms').map(write)].join(' ')
+  const head = dict.entries().map(([key, value]) => `${key} ${write(value)}`)
+  return `BI ${head.join(' ')} /F [${filters}] /DP [${rules}] ID ${Buffer.from(data).toString('hex')}> EI`
 }
 
 interface Surroundings {
@@ -89,7 +135,7 @@ class DrawingWriter {
   /** The step as it stays, or an empty text. */
   write(step: Step | Inset): string {
     const isHidden = this.#marks.includes(true)
-    if ('data' in step) return isHidden ? '' : writeInset(step)
+    if ('data' in step) return isHidden ? '' : writeInset(step, this.#around)
     const { word, operands } = step
     if (word === 'BMC' || word === 'BDC') return this.#openMark(operands)
     if (this.#isMisplaced(word) || (isHidden && THINGS.has(word))) return ''
