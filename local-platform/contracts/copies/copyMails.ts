@@ -48,8 +48,13 @@ const factsOf = ({
 export function invite(platform: Platform, copy: StoredCopy, party: Party) {
   if (!party.email) return
   const { title, mail, sender, revision } = copy
+  // Also read by whoever is invited for the first time, after others have signed the new wording.
   const changed =
-    revision > 1 ? ['The contract has changed. Earlier links and signatures no longer count.'] : []
+    revision > 1
+      ? [
+          'The contract was changed after it was first sent. Links and signatures from before no longer count.',
+        ]
+      : []
   if (party.userId) {
     if (!findColleague(platform, copy.ownerId, party.userId)) return tellOfLostSigner(platform, copy, party)
     const address = `${platform.origin}/Dashboard?contractAction=sign&contractCopy=${copy.id}`

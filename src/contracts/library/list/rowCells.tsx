@@ -133,7 +133,7 @@ export function NameCell({ row, isExpanded, onOpen }: NameCellProps) {
         >
           <span className="line-clamp-2">{nameOf(row)}</span>
         </button>
-        <p className="truncate text-xs text-muted-foreground">{subtitleOf(row, t)}</p>
+        <p className="line-clamp-2 text-xs text-muted-foreground">{subtitleOf(row, t)}</p>
       </div>
     </div>
   )
