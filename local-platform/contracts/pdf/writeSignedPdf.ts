@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises'
 import type { ContractFieldValue, ContractViewField } from '@protocol/contracts/records'
 import { cutText } from '@protocol/fields'
 import { PNG } from 'pngjs'
+import { writeAgreement } from '@/contracts/core/document/agreement'
 import { DEFAULT_CONSENT_TEXT } from '@/contracts/core/document/contractDraft'
 import { getRoleKindLabel } from '@/contracts/core/document/roles'
 import type { Copy, Party, Signature, SigningRoad, StoredCopy } from '../copies/copyRecord'
@@ -126,6 +127,13 @@ const proofOf = ({ name, email }: Party, { road, accountEmail }: Signature) =>
 /** On the screen it stands alone: here, a Hebrew word before it must not turn its numbers around. */
 const alone = (text: string) => `\u2066${text}\u2069`
 
+/** The beginning of a long entry must not read as all of it. */
+function excerptOf(entry: string): string {
+  const words = entry.replace(/\s+/g, ' ')
+  const begin = cutText(words, LONGEST_IN_RECORD)
+  return begin === words ? words : `${begin}…`
+}
+
 /** The kinds of field that signers are asked for by the host's label. They never read that of any other. */
 const LABELLED = ['text', 'email', 'checkbox']
 
@@ -136,10 +144,7 @@ const entriesOf = ({ fields }: Copy, { values }: Signature) =>
     .filter(({ id }) => Object.hasOwn(values, id) && values[id])
     .map(({ id, label, type, page }) => {
       const value = values[id]
-      const written =
-        typeof value === 'string'
-          ? `: "${alone(cutText(value.replace(/\s+/g, ' '), LONGEST_IN_RECORD))}"`
-          : ''
+      const written = typeof value === 'string' ? `: "${alone(excerptOf(value))}"` : ''
       return `${alone(label || type)} (page ${page + 1})${written}`
     })
     .join(', ')
@@ -198,7 +203,7 @@ function addAppendices(
     ['Sent', `${inUtc(copy.createdAt)} by ${copy.sender.name} (${copy.sender.email})`],
     ['Document SHA-256', copy.document.sha256],
     ['Framed on its pages', 'What the signers filled in'],
-    ['Each signer agreed', copy.settings.consentText ?? DEFAULT_CONSENT_TEXT],
+    ['Each signer agreed', writeAgreement(copy.settings.consentText ?? DEFAULT_CONSENT_TEXT)],
   ])
   listSigners(record, copy)
 }

@@ -1,7 +1,11 @@
 export const EMAIL_MAX_LENGTH = 254
 
+/** Blanks that are no white space: with them, an address in the signed PDF reads like a sentence. */
+const HIDDEN_BLANK = /[\p{Default_Ignorable_Code_Point}\u2800]/u
+
 /** The one test of an e-mail address for everything about contracts. It does not trim. */
 export const isValidContractEmail = (address: unknown): boolean =>
   typeof address === 'string' &&
   address.length <= EMAIL_MAX_LENGTH &&
+  !HIDDEN_BLANK.test(address) &&
   /^[^\s@<>]+@[^\s@<>]+\.[^\s@<>]+$/.test(address)

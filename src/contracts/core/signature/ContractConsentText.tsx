@@ -1,14 +1,12 @@
 import { useTranslation } from '@/lib/language/translate'
+import { AGREEMENT_LINK } from '../document/agreement'
 import { DEFAULT_CONSENT_TEXT } from '../document/contractDraft'
-
-/** "[label](address)". Splitting by it gives plain text, label and address in turns. */
-const LINK = /\[([^\]\r\n]{1,200})\]\((https?:\/\/[^\s)]{1,500})\)/i
 
 /** What a signer agrees to, with its links. A contract's own wording is never translated. */
 export function ContractConsentText({ text }: { text?: string | null }) {
   const t = useTranslation()
   const own = text?.trim() && text !== DEFAULT_CONSENT_TEXT ? text : null
-  const pieces = (own ?? t(DEFAULT_CONSENT_TEXT)).split(LINK)
+  const pieces = (own ?? t(DEFAULT_CONSENT_TEXT)).split(AGREEMENT_LINK)
   return (
     <span className="min-w-0 wrap-anywhere whitespace-pre-wrap">
       {pieces.map((piece, position) => {
