@@ -11,6 +11,7 @@ import { FILES } from '../../services/files/fileStore'
 import { PASSWORD } from '../../startTestPlatform'
 import { readLinkToken, readMessages } from '../../testMailbox'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { USERS } from '../users/users'
 
 const test = startLiveTest()
@@ -93,6 +94,27 @@ it.each(['its owner', 'staff'])(
     expect(subjects.filter((subject) => subject?.startsWith('Cancelled'))).toEqual(['Cancelled: Coming up'])
   },
 )
+
+it('takes thousands of sessions and rooms a few at a time: nobody else waits for all of them', async () => {
+  const { call, records, signIn } = test.platform
+  const [email, token] = ['other@example.com', await signIn('other@example.com')]
+  const body = { title: 'Show', session_type: 'webinar', scheduled_start: '2037-03-02T14:00:00Z' }
+  for (let count = 0; count < 110; count += 1)
+    await call('POST', '/api/entities/scheduled-meeting', { token, body })
+  const cancelled = () => sessionsIn(test.platform).count({ ownerId: idOf(email), status: 'cancelled' })
+  const before = cancelled()
+  await call('POST', '/api/auth/delete-account', {
+    token,
+    body: { password: PASSWORD, confirmation: 'DELETE' },
+  })
+  expect(cancelled() - before).toBe(100)
+  const ownerId = idOf(email)
+  await test.moveClock(6_000)
+  await expect.poll(cancelled).toBeGreaterThanOrEqual(before + 110)
+  await test.moveClock(12_000)
+  await expect.poll(() => idOf(email)).toBe('')
+  expect(records.of(ROOMS).count({ ownerId })).toBe(0)
+})
 
 it('keeps what customers have paid when their referrer goes, and expects no renewal of a deleted customer', async () => {
   const { records } = test.platform

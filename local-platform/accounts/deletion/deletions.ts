@@ -1,7 +1,10 @@
 import { randomBytes } from 'node:crypto'
+import { cancelUpcoming, MOST_AT_ONCE } from '../../events/schedule/cancelUpcoming'
 import { letter } from '../../ground/letters'
 import { deleteOrAlert } from '../../partners/ledger/systemAlerts'
 import type { Platform } from '../../platform'
+import { removeRoom } from '../../workspace/rooms/roomAccess'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { hasProvedAddress } from '../users/provedAddress'
 import { USERS, TEAM_MEMBERS } from '../users/users'
 import type { Stored } from '../../ground/storage/records'
@@ -16,6 +19,15 @@ export function openDeletions(platform: Platform) {
   const { records, signIns, clock, events, files } = platform
   const deletions = records.of(DELETIONS)
 
+  /** Ends some of the sessions and rooms. Answers when to go on, or null once only a moment's work is left. */
+  const clearSome = (userId: string): number | null => {
+    // A full hall is told round by round, which takes its time.
+    if (cancelUpcoming(platform, userId, MOST_AT_ONCE).length > 0) return DELETION_TAKES_MS
+    const rooms = records.of(ROOMS).list({ ownerId: userId }, { limit: MOST_AT_ONCE })
+    if (rooms.length < MOST_AT_ONCE) return null
+    for (const room of rooms) removeRoom(platform, room)
+    return 0
+  }
   const complete = (deletionId: string) => {
     const deletion = deletions.get(deletionId)
     if (!deletion || deletion.isCompleted) return
@@ -36,8 +48,13 @@ export function openDeletions(platform: Platform) {
     clock.after(delayMs, () => {
       const what = 'Their account could not be deleted yet. It is tried again every hour.'
       const alert = { type: 'account_deletion_stalled', what } as const
-      if (!deleteOrAlert(platform, userId, alert, () => complete(id)))
-        completeAfter(RETRY_AFTER_MS, { id, userId })
+      let goOnAfterMs: number | null = RETRY_AFTER_MS
+      deleteOrAlert(platform, userId, alert, () => {
+        const waitMs = clearSome(userId)
+        if (waitMs === null) complete(id)
+        goOnAfterMs = waitMs
+      })
+      if (goOnAfterMs !== null) completeAfter(goOnAfterMs, { id, userId })
     })
   // A restart must not leave an accepted deletion half done.
   for (const deletion of deletions.list({ isCompleted: false })) completeAfter(DELETION_TAKES_MS, deletion)

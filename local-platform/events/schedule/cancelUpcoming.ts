@@ -1,0 +1,31 @@
+import { noneOf } from '../../ground/storage/conditions'
+import type { Platform } from '../../platform'
+import { type EventRecord, sessionsIn } from '../eventRecords'
+import { readSchedule } from '../eventSettings'
+import { announceSession } from './sessionRoutes'
+import { lifecycleOf } from './showSession'
+import { statusFields } from './storeSession'
+
+/** An account may have thousands of sessions, and of rooms: everybody waits for as long as it takes to end some. */
+export const MOST_AT_ONCE = 100
+
+function isUpcoming(platform: Platform, session: EventRecord): boolean {
+  const { startMs, series } = readSchedule(session)
+  const isAhead = series.recurringEvent || (startMs ?? 0) > platform.clock.now()
+  return isAhead && lifecycleOf(platform, session) === 'published'
+}
+
+/** Whoever has registered or was invited hears of it before the sessions go with their account. Answers which it has cancelled. */
+export function cancelUpcoming(platform: Platform, ownerId: string, most = Infinity): EventRecord[] {
+  const sessions = sessionsIn(platform)
+  const planned = { ownerId, status: noneOf(['draft', 'cancelled', 'completed']) }
+  const upcoming: EventRecord[] = []
+  for (const ids of sessions.listPieces(planned, { orderBy: 'scheduledStart', descending: true })) {
+    upcoming.push(...sessions.getAll(ids).filter((session) => isUpcoming(platform, session)))
+    if (upcoming.length >= most) break
+  }
+  const cancelled = upcoming.slice(0, most)
+  for (const session of cancelled)
+    announceSession(platform, session, sessions.update(session.id, statusFields('cancelled')))
+  return cancelled
+}
