@@ -151,7 +151,7 @@ it('loses nothing: amendments, a text too long for its field, letters that no fo
     .map((items) => items.map(({ text }) => text).join(' '))
   expect(`${amendments} ${more}`).toMatch(/^Amendments.*LAST/)
   expect(rest.join(' ')).toMatch(
-    /^Entries in full.*\[U\+905\].*END.*Record of signing.*Анна Ковальчук \(Signer\).*Filled in +Company \(page 1\).*Left empty +Email for invoices \(page 1\)/,
+    /^Entries in full.*\[U\+905\].*END.*Record of signing.*Анна Ковальчук \(Signer\).*Filled in +Company \(page 1\): "[^"]*…".*Left empty +Email for invoices \(page 1\)/,
   )
 })
 
