@@ -59,6 +59,19 @@ it('gives whoever joins others, or comes back to them, all that they have writte
   expect(await readsIn(await visit('Cem'))).toEqual(['The agenda', 'Ada is back soon'])
 })
 
+it('counts an outsider whom the host has made co-host among the hosts', async () => {
+  const hana = await test.host().enter()
+  const cora = await visit('Cora', { door: { registrationDevice: 'her own' } })
+  await hana.ask('meeting-state:cohost-set', { participantId: cora.participantId, isCohost: true })
+  await say(cora, 'Our plan')
+  const ada = await visit('Ada')
+  expect(await readsIn(ada), 'the two were in a meeting').toEqual(['Our plan'])
+  await say(ada, 'My divorce')
+  await leave(ada)
+  expect(await readsIn(await visit('Bea'))).toEqual([])
+  expect(await readsIn(cora)).toEqual(['Our plan', 'My divorce'])
+})
+
 it('knows whoever comes back, by another name or signed in', async () => {
   const token = await test.platform.signIn('other@example.com')
   const hana = await test.host().enter()

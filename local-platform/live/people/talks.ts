@@ -42,7 +42,18 @@ function isOfTalk({ personKeys, names = [] }: Company, known: readonly PersonKey
 /** A webinar is one talk, also after a call in the same session. */
 export const isForAllWhoCome = ({ personKeys }: Talk) => personKeys.length === 0
 
-const isGuestThere = ({ standing, socket }: Place) => !standing && socket !== null
+/** By their account, or as a guest whom the host has made co-host. */
+const isHost = (state: RoomState, place: Place) => place.standing !== null || runsRoom(state, place)
+
+const isGuestThere = ({ state, places }: LiveRoom) =>
+  state !== null && [...places.values()].some((place) => place.socket !== null && !isHost(state, place))
+
+/** Whether somebody comes to others: to guests, or to the one whom the host has made co-host of their meeting. */
+function isGoingOn(room: LiveRoom, { personKeys }: Talk): boolean {
+  const present = [...room.places.values()].filter(({ socket }) => socket !== null)
+  const known = present.flatMap(({ person }) => room.state?.personKeys[person.participantId] ?? [])
+  return isGuestThere(room) || (known.length > 0 && personKeys.every((key) => known.includes(key)))
+}
 
 /** After all that was written until now. */
 const nextMoment = ({ platform }: Live, { messages }: RoomState) =>
@@ -77,12 +88,12 @@ export function noteGuest(
   const personKeys = personKeysOf(grant)
   const { talks = [] } = state
   const talk = talks.at(-1)
-  if (talk && ([...places.values()].some(isGuestThere) || isOfTalk(talk, personKeys, name))) {
+  if (talk && (isGoingOn(room, talk) || isOfTalk(talk, personKeys, name))) {
     state.talks = [...talks.slice(0, -1), extend(talk, personKeys, name)]
     return
   }
   // A meeting goes on among two or more hosts.
-  const hosts = [...places.values()].filter((place) => place.standing && isExpected(place, now))
+  const hosts = [...places.values()].filter((place) => isHost(state, place) && isExpected(place, now))
   if (talk && new Set(hosts.map(({ personKey }) => personKey)).size < 2) live.nextTalkBegins.emit(room)
   // The first guest also gets what was prepared.
   const start = talk ? { since: now, firstId: live.platform.records.nextId() } : { since: 0 }
@@ -93,7 +104,7 @@ export function noteGuest(
 export function isInTalk(room: LiveRoom, participantId: string, talk: Talk): boolean {
   const { state } = room
   const place = room.placeOf(participantId)
-  if (!state || isForAllWhoCome(talk) || (place && (place.standing || runsRoom(state, place)))) return true
+  if (!state || isForAllWhoCome(talk) || (place && isHost(state, place))) return true
   return isOfTalk(talk, state.personKeys[participantId] ?? [], place?.person.name ?? '')
 }
 
@@ -123,13 +134,12 @@ export function isOfTheirTalk(room: LiveRoom, participantId: string | null, writ
   if (!state || !talk || participantId === null) return true
   if (!isViewerId(participantId)) return isInTalk(room, participantId, talk)
   const { cameAt = Infinity } = room.placeOfAnybody(participantId) ?? {}
-  const goesOn = talk === state.talks?.at(-1) && [...room.places.values()].some(isGuestThere)
+  const goesOn = talk === state.talks?.at(-1) && isGuestThere(room)
   return state.sessionType !== 'meeting' || writtenAt >= cameAt || goesOn
 }
 
 /** Whether hosts are among themselves, after one guest and before the next. */
-export const isBetweenGuests = ({ state, places }: LiveRoom): boolean =>
-  !!state?.talks?.length && ![...places.values()].some(isGuestThere)
+export const isBetweenGuests = (room: LiveRoom): boolean => !!room.state?.talks?.length && !isGuestThere(room)
 
 /** When those came who were the next after a time; if nobody has, it is still the time of the last ones. */
 export const nextCompanySince = (room: LiveRoom, time: number): number =>
