@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { saveTestTemplate } from '../contracts/testing/sendTestContract'
 import { startLiveTest } from '../live/startLiveTest'
 import type { Any, TestPage } from '../live/TestPage'
+import { readMessages } from '../testMailbox'
 import { askEveryEvent, askEveryRoute, isWordIn } from './askEverything'
 import { filledWith, protocolEvents } from './junk'
 
@@ -114,7 +115,7 @@ async function listTold(page: TestPage, word: string, sessionId: string) {
 }
 
 const browserOf = (name: string) => ({ registrationDevice: `browser of ${name}` })
-const visit = (name: string) => test.page(name, { door: browserOf(name) }).enter()
+const visit = (name: string, token?: string) => test.page(name, { token, door: browserOf(name) }).enter()
 
 async function letIn(host: TestPage, name: string) {
   const page = await test.page(name, { door: browserOf(name) }).connect()
@@ -184,3 +185,27 @@ it.each(Object.keys(WAYS))(
     expect(await listTold(ada, 'quandahl', sessionId)).toEqual([])
   },
 )
+
+it('tells neither of two clients of the other once the host has gone', { timeout: 300_000 }, async () => {
+  const { platform } = test
+  const clients = { zephyrine: 'other@example.com', quandahl: 'silvia@example.com' }
+  const hana = await test.host().enter()
+  await hana.ask('oxa:invite')
+  const { sessionId } = (await hana.snapshot()).body.snapshot
+  const pages: TestPage[] = []
+  for (const [word, email] of Object.entries(clients)) {
+    const client = await visit(word, await platform.signIn(email))
+    pages.push(client)
+    await leaveEverything(hana, client, word)
+    await client.ask('meeting-state:leave', { leftOnPurpose: true })
+  }
+  await hana.ask('meeting-state:end')
+  await test.moveClock(3_600_000)
+  const words = Object.keys(clients)
+  for (const [index, email] of Object.values(clients).entries()) {
+    const [page, other = ''] = [pages[index]!, words[1 - index]]
+    const told = await askEveryRoute(platform, other, { room: 'demo', sessionId }, page.settings)
+    const isMailed = isWordIn(other, await readMessages(platform, email))
+    expect([email, told, isMailed]).toEqual([email, [], false])
+  }
+})

@@ -270,6 +270,7 @@ it('gives each patient an empty whiteboard, and the doctor what the patient sees
     return (await test.platform.call('POST', `/api/agora/whiteboard/${path}`, { token, headers, body })).body
   }
   const { uuid, roomToken } = await openBoard(doctor, 'create-room')
+  await doctor.ask('meeting-state:whiteboard-session', { session: { roomUUID: uuid, isOpen: true } })
   const join = async (token: string) => {
     const socket = io(test.platform.origin + WHITEBOARD_NAMESPACE, { forceNew: true, reconnectionDelay: 10 })
     boards.push(socket)

@@ -29,9 +29,13 @@ async function join(uuid: string, roomToken: string) {
   return { socket, answer, change: (change: unknown) => socket.emitWithAck('board:change', change) }
 }
 
+const show = (host: TestPage, roomUUID: string, isOpen = true, stageScope = '') =>
+  host.ask('meeting-state:whiteboard-session', { session: { roomUUID, isOpen }, stageScope })
+
 async function openBoard() {
   const hana = await test.host().enter()
   const { uuid, roomToken } = (await ask(hana, 'create-room')).body
+  await show(hana, uuid)
   const visit = async (page: TestPage) =>
     join(uuid, (await ask(page, 'room-token', { roomUUID: uuid })).body.token)
   return { hana, uuid, visit, board: await join(uuid, roomToken) }
@@ -50,6 +54,17 @@ it('gives a stage one board, keeps its marks in order however often they are sen
     null,
     [],
   ])
+})
+
+it('gives nobody who may not draw a board that the hosts have put away', async () => {
+  const { hana, uuid, visit, board } = await openBoard()
+  await board.change({ put: line('of the client before') })
+  await show(hana, uuid, false)
+  const bea = await test.page('Bea').enter()
+  expect((await ask(bea, 'room-token', { roomUUID: uuid })).status).toBe(404)
+  expect((await visit(hana)).answer.ok).toBe(true)
+  await show(hana, uuid)
+  expect((await visit(bea)).answer.ok).toBe(true)
 })
 
 it('lets a guest draw only while the board is interactive, whatever token he still holds', async () => {
@@ -168,6 +183,7 @@ it('opens a board for people who are in the room: not before they join, nor afte
   await hana.ask('breakout:open-rooms')
   const { roomToken, uuid: own } = (await ask(hana, 'create-room', { stageScope: rooms[0].roomId })).body
   await join(own, roomToken)
+  await show(hana, own, true, rooms[0].roomId)
   const { token } = (await ask(nia, 'room-token', { roomUUID: own })).body
   const atOwn = await join(own, token)
   expect([own === uuid, atOwn.answer.ok]).toEqual([false, true])

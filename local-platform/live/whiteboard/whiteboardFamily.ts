@@ -52,7 +52,9 @@ export const whiteboardFamily: Family = {
       if (!board || board.sittingId !== asker.sittingId) throw notFound()
       const visitor = { ...asker, stageScope: board.stageScope }
       const allowed = boardRoleOf(live, visitor)
-      if (!allowed) throw notFound()
+      const stage = live.rooms.byId(board.roomId)?.state?.stages[board.stageScope]
+      // What hosts have put away may be a drawing for the guest before.
+      if (!allowed || (allowed === 'reader' && !stage?.whiteboardSession.isOpen)) throw notFound()
       const role = platform.faults.switched('whiteboard.reader') ? 'reader' : allowed
       return { token: sealTicket(live, { ...visitor, boardId: board.id, role }), role, appIdentifier }
     })
