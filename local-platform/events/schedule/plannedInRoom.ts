@@ -2,7 +2,7 @@ import { Refusal } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import type { Room } from '../../workspace/rooms/roomRecord'
-import { type EventRecord, isSessionOf, sessionsIn } from '../eventRecords'
+import { type EventRecord, firstText, isSessionOf, sessionsIn } from '../eventRecords'
 import { nextStartOf, readSchedule, titleOf } from '../eventSettings'
 import { lifecycleOf } from './showSession'
 
@@ -16,14 +16,17 @@ function isAhead(platform: Platform, session: EventRecord): boolean {
 }
 
 /** Refuses to delete a room in which something is still planned: invitations and personal links lead there. */
-export function needUnbooked(platform: Platform, { id, ownerId }: Stored<Room>) {
+export function needUnbooked(platform: Platform, { id, ownerId, name, roomPermalink }: Stored<Room>) {
+  // Looked at first: a workspace may have thousands of sessions, and everybody waits for all else.
+  const names = [id, roomPermalink, name.trim().toLowerCase()]
   const sessions = sessionsIn(platform)
     .list({ ownerId })
+    .filter((session) => names.includes(firstText(session, 'room_id').trim().toLowerCase()))
     .filter((session) => isAhead(platform, session) && isSessionOf(platform, session, id))
     .map(titleOf)
   if (sessions.length === 0) return
-  const names = sessions.map((title) => `“${title}”`).join(', ')
-  throw new Refusal(409, `This room is booked for ${names}. Move or cancel what is planned there first.`, {
+  const titles = sessions.map((title) => `“${title}”`).join(', ')
+  throw new Refusal(409, `This room is booked for ${titles}. Move or cancel what is planned there first.`, {
     code: 'ROOM_IS_BOOKED',
     sessions,
   })

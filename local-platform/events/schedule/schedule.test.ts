@@ -1,7 +1,9 @@
 import ICAL from 'ical.js'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { USERS } from '../../accounts/users/users'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { STREAMING_DESTINATIONS } from '../../services/streaming/destinations'
+import { sessionsIn } from '../eventRecords'
 
 let platform: TestPlatform
 let host: string
@@ -36,6 +38,19 @@ async function mailsTo(
 }
 
 describe('sessions', () => {
+  it('are planned at the pace of people: a script with a hundred thousand would hold up everybody', async () => {
+    const token = await platform.signIn('other@example.com')
+    const ownerId = platform.records.of(USERS).find({ email: 'other@example.com' })!.id
+    platform.records.together(() => {
+      for (let count = 0; count < 2_000; count += 1) sessionsIn(platform).create({ ownerId, title: 'Sync' })
+    })
+    const add = async () => (await ask('POST', SESSIONS, { title: 'One more' }, token)).status
+    expect(await add()).toBe(429)
+    await platform.call('POST', '/local/clock', { body: { aheadMs: 86_400_000 } })
+    expect(await add()).toBe(201)
+    await platform.call('POST', '/local/clock', { body: { aheadMs: 0 } })
+  })
+
   it('moves the end along with the start, and takes nothing that only the platform knows', async () => {
     const { id } = await plan({
       room_id: 'demo',

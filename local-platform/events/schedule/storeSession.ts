@@ -2,9 +2,10 @@ import { type AnyRecord, listOf, recordOf, textOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { readWebinarSettings, writeWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
+import { DAY_MS } from '@/lib/time/wallClock'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { TEAM_MEMBERS, type TeamMember, type User, USERS } from '../../accounts/users/users'
-import { forbidden } from '../../ground/refusal'
+import { forbidden, tooManyTries } from '../../ground/refusal'
 import { recordKind } from '../../ground/storage/records'
 import { settleBody } from '../../ground/storage/spellings'
 import type { Platform } from '../../platform'
@@ -152,6 +153,22 @@ export function needRightToGive(
     throw forbidden(text('Co-hosts get the recordings, so only those who may see recordings can name them.'))
 }
 
+/** More than a large clinic plans in a day. */
+const MOST_A_DAY = 2_000
+
+/** A script makes a hundred thousand within the hour, and everybody waits for whatever has to look through them. */
+function needSlowPace(platform: Platform, ownerId: string): void {
+  const { clock } = platform
+  const one = sessionsIn(platform).find({ ownerId }, { descending: true, skip: MOST_A_DAY - 1 })
+  const waitMs = one ? Date.parse(one.createdAt) + DAY_MS - clock.now() : 0
+  if (waitMs > 0)
+    throw tooManyTries(
+      Math.ceil(waitMs / 1000),
+      'Too many attempts. Please try again later.',
+      'SESSION_RATE_LIMITED',
+    )
+}
+
 /** Stores a new session. One without a room gets its own when it is a webinar or a live stream, or when asked for. */
 export function storeSession(
   platform: Platform,
@@ -159,6 +176,7 @@ export function storeSession(
   fields: AnyRecord,
   { needsRoom = false, hasPage = false } = {},
 ) {
+  needSlowPace(platform, planner.ownerId)
   const status = fields.status === 'draft' ? 'draft' : 'scheduled'
   const content = { ...readSessionChanges(settleBody(fields)), ...statusFields(status) }
   const lacksRoom = !firstText(content, 'room_id') && (needsRoom || typeOf(content) !== 'meeting')

@@ -73,9 +73,9 @@ function listFilterOptions({ records }: Platform, occasions: Occasions) {
   }
 }
 
-function countGlobalStats(platform: Platform, ownerId: string, filters: Fields) {
+async function countGlobalStats(platform: Platform, ownerId: string, filters: Fields) {
   const nowMs = platform.clock.now()
-  const ofYear = listOccasions(platform, ownerId, nowMs - YEAR_DAYS * DAY_MS)
+  const ofYear = await listOccasions(platform, ownerId, nowMs - YEAR_DAYS * DAY_MS)
   const fits = (filter: string, value: string) => ['', 'all', value].includes(filters.text(filter))
   const chosen = ofYear.filter(({ mode, hostId }) => fits('mode', mode) && fits('host', hostId))
   const sinceMs = nowMs - (RANGE_DAYS.get(filters.text('range')) ?? 30) * DAY_MS

@@ -5,6 +5,7 @@ import { USERS } from '../../accounts/users/users'
 import { type EventRecord, firstText, readFirst, sessionsIn } from '../../events/eventRecords'
 import { isOfLatestMeeting, listEarlierAttendance } from '../../events/registrations/attendance'
 import { countWebinarStats } from '../../events/registrants/webinarStats'
+import { inPieces } from '../../ground/inPieces'
 import { within } from '../../ground/storage/conditions'
 import { QUESTIONS } from '../../live/questions/questions'
 import type { Platform } from '../../platform'
@@ -28,6 +29,9 @@ export interface Occasion {
   /** Time is measured for registrants only: their total, how many they were, and how many were there at even steps. */
   watch: { seconds: number; people: number; curve: number[] }
 }
+
+/** Everybody waits for as long as it takes to count so many. */
+const MOST_AT_ONCE = 50
 
 const NOT_WATCHED = { seconds: 0, people: 0, curve: [] }
 
@@ -96,12 +100,20 @@ function ofEvent(
 
 function groupBy<Item>(items: readonly Item[], keyOf: (item: Item) => string) {
   const groups = new Map<string, Item[]>()
-  for (const item of items) groups.set(keyOf(item), [...(groups.get(keyOf(item)) ?? []), item])
+  for (const item of items) {
+    const group = groups.get(keyOf(item))
+    if (group) group.push(item)
+    else groups.set(keyOf(item), [item])
+  }
   return (key: string) => groups.get(key) ?? []
 }
 
-/** What has taken place in a workspace since a moment, and what is scheduled there. */
-export function listOccasions(platform: Platform, ownerId: string, sinceMs: number): Occasion[] {
+/** What has taken place in a workspace since a moment, and what is scheduled there. It may be a year of a clinic's appointments. */
+export async function listOccasions(
+  platform: Platform,
+  ownerId: string,
+  sinceMs: number,
+): Promise<Occasion[]> {
   const { records } = platform
   const since = within({ from: new Date(sinceMs).toISOString() })
   const events = sessionsIn(platform).list({ ownerId, scheduledStart: since })
@@ -118,10 +130,13 @@ export function listOccasions(platform: Platform, ownerId: string, sinceMs: numb
     records.of(RECORDINGS).list({ ownerId, startedAt: since, status: 'completed' }),
     keyOf,
   )
+  const unplanned = meetings.filter((meeting) => keyOf(meeting) === meeting.sessionId)
   return [
-    ...events.map((event) => ofEvent(platform, event, heldFor(event.id), recordingsOf(event.id))),
-    ...meetings
-      .filter((meeting) => keyOf(meeting) === meeting.sessionId)
-      .map((meeting) => ofMeeting(platform, meeting, recordingsOf(meeting.sessionId))),
+    ...(await inPieces(events, MOST_AT_ONCE, (some) =>
+      some.map((event) => ofEvent(platform, event, heldFor(event.id), recordingsOf(event.id))),
+    )),
+    ...(await inPieces(unplanned, MOST_AT_ONCE, (some) =>
+      some.map((meeting) => ofMeeting(platform, meeting, recordingsOf(meeting.sessionId))),
+    )),
   ]
 }

@@ -4,10 +4,11 @@ import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { type EventRecord, sessionsIn } from '../../events/eventRecords'
 import { setRegistrationStatus } from '../../events/registrations/decisions'
 import { statusWithSeat } from '../../events/registrations/register'
-import { findRegistration, hasSeat } from '../../events/registrations/registration'
+import { findRegistration, hasSeat, registrationsIn } from '../../events/registrations/registration'
 import { withdrawSpeaker } from '../../events/schedule/invitations'
 import { announceSession } from '../../events/schedule/sessionRoutes'
 import { changeSession, WEBINAR_ROLES } from '../../events/schedule/storeSession'
+import { speakersIn } from '../../events/speakers/speakers'
 import { takeAgencyMail } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
 import { takeHandoffEmail } from '../account/handoffEmail'
@@ -41,6 +42,26 @@ function reviewSeat(platform: Platform, session: EventRecord, email: string) {
     setRegistrationStatus(platform, registration.id, status)
 }
 
+/** The sessions that name somebody in any way. A workspace may have thousands, and everybody waits for a look into each. */
+function listNaming(platform: Platform, ownerId: string, email: string): EventRecord[] {
+  const ids = new Set([
+    ...platform.records
+      .of(WEBINAR_ROLES)
+      .list({ email })
+      .map(({ sessionId }) => sessionId),
+    ...speakersIn(platform)
+      .list({ ownerId, email })
+      .map(({ webinarId }) => webinarId),
+    ...registrationsIn(platform)
+      .list({ ownerId, email })
+      .map(({ webinarId }) => webinarId),
+  ])
+  const inText = JSON.stringify(email).slice(1, -1)
+  return sessionsIn(platform)
+    .list({ ownerId })
+    .filter((session) => ids.has(session.id) || JSON.stringify(session).toLowerCase().includes(inText))
+}
+
 function dropLeaver(platform: Platform, ownerId: string, userId: string) {
   const { records } = platform
   const [owner, leaver] = [records.of(USERS).get(ownerId), records.of(USERS).get(userId)]
@@ -51,7 +72,7 @@ function dropLeaver(platform: Platform, ownerId: string, userId: string) {
   const rooms = records.of(ROOMS)
   for (const { id, coHostIds } of rooms.list({ ownerId }))
     if (coHostIds?.includes(userId)) rooms.update(id, { coHostIds: without(coHostIds, userId) })
-  for (const session of sessionsIn(platform).list({ ownerId })) {
+  for (const session of listNaming(platform, ownerId, email)) {
     records.of(WEBINAR_ROLES).removeWhere({ sessionId: session.id, email })
     // They may have made themselves a link onto the stage.
     withdrawSpeaker(platform, session, email)

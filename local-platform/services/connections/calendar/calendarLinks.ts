@@ -1,6 +1,7 @@
 import type { GoogleCalendar } from '@protocol/connections'
 import { textOf } from '@protocol/fields'
 import { type EventRecord, sessionsIn } from '../../../events/eventRecords'
+import { inPieces } from '../../../ground/inPieces'
 import { recordKind } from '../../../ground/storage/records'
 import type { Platform } from '../../../platform'
 import { describeWebinar } from '../../webhooks/eventPayloads'
@@ -40,11 +41,14 @@ function syncSession(platform: Platform, ownerId: string, id: string, session: E
 }
 
 /** Puts what is still to come into the chosen calendar. */
-export function syncUpcoming(platform: Platform, ownerId: string) {
-  platform.records.together(() => {
-    for (const session of sessionsIn(platform).list({ ownerId, status: 'scheduled' }))
-      syncSession(platform, ownerId, session.id, session)
-  })
+export async function syncUpcoming(platform: Platform, ownerId: string): Promise<void> {
+  const { records } = platform
+  const sessions = sessionsIn(platform)
+  const ids = sessions.listPieces({ ownerId, status: 'scheduled' }).flat()
+  // A clinic may have planned thousands: nobody else waits for all of them.
+  await inPieces(ids, 50, (some) =>
+    records.together(() => some.map((id) => syncSession(platform, ownerId, id, sessions.get(id)))),
+  )
 }
 
 /** Keeps linked calendars in step with the schedule. */

@@ -16,13 +16,13 @@ import { CALENDAR_LINKS, CALENDARS, findCalendarLink, followSchedule, syncUpcomi
 const CONSENT_PATH = 'calendar/consent'
 const SERVICE = 'Google'
 
-function link(platform: Platform, ownerId: string) {
+async function link(platform: Platform, ownerId: string) {
   const links = platform.records.of(CALENDAR_LINKS)
   const known = links.find({ ownerId })
   const accountEmail = platform.records.of(USERS).need(ownerId).email
   if (known) links.update(known.id, { needsReauth: false })
   else links.create({ ownerId, accountEmail, calendarId: 'primary', needsReauth: false })
-  syncUpcoming(platform, ownerId)
+  await syncUpcoming(platform, ownerId)
 }
 
 function consentPages(api: FastifyInstance, platform: Platform) {
@@ -41,10 +41,10 @@ function consentPages(api: FastifyInstance, platform: Platform) {
     })
   })
 
-  api.post(`/outside/${CONSENT_PATH}`, (request, reply) => {
+  api.post(`/outside/${CONSENT_PATH}`, async (request, reply) => {
     const ownerId = needTicketOwner(platform, CONSENT_PATH, request)
     const isAllowed = queryOf(request).flag('allow')
-    if (isAllowed) link(platform, ownerId)
+    if (isAllowed) await link(platform, ownerId)
     const title = isAllowed ? 'Google Calendar is connected.' : 'Google Calendar access was not allowed.'
     return sendOutsidePage(reply, {
       service: SERVICE,
@@ -96,13 +96,13 @@ export function calendarRoutes(api: FastifyInstance, platform: Platform) {
     return { success: true, calendars: CALENDARS }
   })
 
-  api.patch('/calendar/google', (request) => {
+  api.patch('/calendar/google', async (request) => {
     const { id, ownerId } = needLink(request)
     const calendarId = bodyOf(request).text('calendarId')
     if (!CALENDARS.some((calendar) => calendar.id === calendarId))
       throw badRequest('This calendar does not exist.')
     links.update(id, { calendarId })
-    syncUpcoming(platform, ownerId ?? '')
+    await syncUpcoming(platform, ownerId ?? '')
     return { success: true }
   })
 
