@@ -7,6 +7,7 @@ import { Popover, PopoverContent, PopoverTrigger } from '@/components/ui/Popover
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
+import { MoreBelow } from '../../core/viewer/MoreBelow'
 import { framePlace, shownFrames } from './framePlace'
 import { ViewControls, type ViewControlsProps } from './ViewControls'
 
@@ -138,7 +139,12 @@ export function ContractStageFrame({ ref, ...props }: ContractStageFrameProps) {
           )}
         </div>
       </header>
-      {banner && <div className="max-h-[55%] shrink-0 overflow-y-auto">{banner}</div>}
+      {banner && (
+        <div className="max-h-[55%] shrink-0 overflow-y-auto">
+          {banner}
+          <MoreBelow />
+        </div>
+      )}
       {scrollLabel && (
         <p className="flex items-center justify-center gap-1.5 bg-secondary px-4 py-1.5 text-xs text-muted-foreground sideways:hidden">
           <MoveVertical aria-hidden className="size-3.5 shrink-0" />

@@ -1,5 +1,6 @@
 import { FileClock, FilePenLine } from 'lucide-react'
 import { useTranslation } from '@/lib/language/translate'
+import { MoreBelow } from '../../core/viewer/MoreBelow'
 import { usePageRegistry } from '../../core/viewer/usePageRegistry'
 import { type FollowedView, scrollToPage } from '../../core/viewer/viewPosition'
 import type { LoadedCopy } from '../session/ContractSigningSession'
@@ -24,6 +25,7 @@ function Amendments({ text }: { text: string }) {
         {t('Amendments')}
       </h2>
       <p className="max-w-reading wrap-anywhere whitespace-pre-wrap">{text}</p>
+      <MoreBelow />
     </section>
   )
 }

@@ -10,6 +10,7 @@ import {
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { safeLink } from '@/lib/safety/safeLink'
+import { MoreBelow } from '../../core/viewer/MoreBelow'
 import { ContractPdfPreview } from './ContractPdfPreview'
 
 const STATUSES: Record<ContractElementStatus, { label: string; variant: BadgeProps['variant'] }> = {
@@ -61,6 +62,7 @@ function ContractDocument({ contract, onTextChange }: Pick<ContractSheetProps, '
         // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- it scrolls, also by keyboard
         <article tabIndex={0} className={cn(PAPER, 'focus-ring')}>
           {contract.content}
+          <MoreBelow />
         </article>
       )}
       {!url && !hasText && !isEdited && (
