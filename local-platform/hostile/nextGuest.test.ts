@@ -53,6 +53,13 @@ async function leaveEverything(host: TestPage, guest: TestPage, word: string) {
   })
   const segment = { id: `${guest.uid}|s`, text: word, speakerUid: String(guest.uid), isFinal: true }
   const participants = [{ odId: String(guest.uid), odName: word }]
+  const question = { folderId: host.room, question: word, askerName: word }
+  const asked = await ask(guest, '/entities/webinar-question', question)
+  const showQuestion = async (qaStageAction: string) => {
+    const body = { qaStageAction, qaPublicationId: word }
+    const path = `/api/entities/webinar-question/${asked.body.id}`
+    return (await platform.call('PUT', path, { token, body })).status
+  }
   const left = {
     launched: launched.status,
     share: await host.ask('meeting-state:contract-share', {
@@ -73,9 +80,8 @@ async function leaveEverything(host: TestPage, guest: TestPage, word: string) {
     speech: await guest.ask('meeting-state:transcript-segment', { sessionId, segment }),
     hand: await guest.ask('meeting-state:hand-raise', { participantId: guest.participantId, name: word }),
     breakout: await host.ask('breakout:add-rooms', { rooms: [{ name: 'Room', participants }] }),
-    question: (
-      await ask(guest, '/entities/webinar-question', { folderId: host.room, question: word, askerName: word })
-    ).status,
+    question: asked.status,
+    shown: [await showQuestion('prepare'), await showQuestion('publish')],
   }
   const isDone = { ok: true }
   expect(left).toMatchObject({
@@ -93,6 +99,7 @@ async function leaveEverything(host: TestPage, guest: TestPage, word: string) {
     hand: isDone,
     breakout: { success: true },
     question: 201,
+    shown: [200, 200],
   })
   for (const { name, fields } of protocolEvents().filter((event) => !NOT_SENT.test(event.name))) {
     const own = { meetingId: guest.room, stageScope: '', message: { id: `${word} ${name}`, message: word } }

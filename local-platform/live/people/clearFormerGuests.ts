@@ -2,6 +2,8 @@ import { clearFormerGuestsContracts } from '../../contracts/element/patientContr
 import { freeKeptSeats } from '../breakouts/breakoutPlaces'
 import { featureComment } from '../chat/featureComment'
 import type { Live } from '../live'
+import { offStage } from '../questions/changeQuestion'
+import { announceQuestion, QUESTIONS, questionsOfSession } from '../questions/questions'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected } from '../rooms/place'
 import { leaveRoom } from './leaveRoom'
@@ -22,6 +24,12 @@ export function clearFormerGuests(live: Live, room: LiveRoom) {
   const featured = state.messages.find(({ id }) => id === state.featuredMessageId)
   if (featured && isOfFormerGuest(room, featured.userId, featured.userName ?? ''))
     featureComment({ live, room, state }, null)
+  for (const question of questionsOfSession(live, room)) {
+    const { id, stagePublicationId, askerParticipantId, askerName } = question
+    if (!stagePublicationId || !isOfFormerGuest(room, askerParticipantId ?? '', askerName)) continue
+    live.platform.records.of(QUESTIONS).update(id, offStage(question))
+    announceQuestion(live, room, id, 'updated')
+  }
   for (const [scope, { annotation }] of Object.entries(state.stages)) {
     const theirs = annotation.strokes.filter(
       ({ participantId: id }) => isOfGuest(room, id) && !room.placeOf(id)?.socket,

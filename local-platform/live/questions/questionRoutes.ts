@@ -11,6 +11,7 @@ import { identifyAsker } from '../doors/identifyAsker'
 import { grantIn, needGrant } from '../doors/tokenRoutes'
 import type { Live } from '../live'
 import { personKeysOf } from '../people/personKey'
+import { isOfTheirTalk } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { changeQuestion, offStage } from './changeQuestion'
 import {
@@ -167,6 +168,7 @@ export function questionRoutes(api: FastifyInstance, live: Live) {
     const { room } = visitor
     const window = publicationWindowOf(room.state)
     const shared = listFor(visitor)
+      .filter(({ publishedAt }) => isOfTheirTalk(room, visitor.participantId, publishedAt ?? 0))
       .map(attendeeView)
       .filter((question) => isSharedIn(window, question))
     return listAnswer(
