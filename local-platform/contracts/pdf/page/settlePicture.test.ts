@@ -63,6 +63,7 @@ it('takes those that honest programs make', async () => {
   await settle(grey, undefined, 'softMask')
   await settle({ ImageMask: true, Decode: [1, 0] })
   await settle({ Filter: 'JPXDecode' })
+  await settle({ ...jpeg, DecodeParms: inRows.DecodeParms }, jpegOf(3))
   const fax = { Filter: 'CCITTFaxDecode', DecodeParms: { K: -1, Columns: 1 } }
   await settle({ ...fax, BitsPerComponent: 1, ColorSpace: 'DeviceGray' })
 })

@@ -21,6 +21,8 @@ const DRAWN = new Map([
   ['JPXDecode', null],
 ])
 const DEPTHS = [1, 2, 4, 8, 16]
+/** The only ways of packing that know predictors: for others, every program passes over them. */
+const PREDICTED = ['FlateDecode', 'LZWDecode']
 const PLAIN_PREDICTORS = [1, 2]
 const FIRST_OF_ROWS = 10
 const MOST_OF_ROWS = 15
@@ -87,6 +89,7 @@ function needKnownPacking(picture: PDFRawStream, filters: readonly string[], par
   const isKnown = filters.every((name, at) => PACKED.includes(name) || (DRAWN.has(name) && at === last))
   if (!isKnown) fail('is packed in an unknown way')
   for (const [at, one] of parms.entries()) {
+    if (!PREDICTED.includes(filters[at] ?? '')) continue
     const predictor = numberOf(one, 'Predictor', 1)
     if (!(one instanceof PDFDict) || PLAIN_PREDICTORS.includes(predictor)) continue
     if (at !== last || predictor < FIRST_OF_ROWS || predictor > MOST_OF_ROWS)
