@@ -41,6 +41,11 @@ it('heeds no rule for colours that programs read differently', async () => {
 })
 
 const rows = (way: number) => deflateSync(Buffer.from([way, 0]))
+const inDifferences = (bits: number) => ({
+  ...grey,
+  Filter: 'FlateDecode',
+  DecodeParms: { Predictor: 2, Columns: 1, BitsPerComponent: bits },
+})
 const inRows = { ...grey, Filter: 'FlateDecode', DecodeParms: { Predictor: 15, Columns: 1 } }
 
 it.each<[string, object, Uint8Array?, 'softMask'?]>([
@@ -50,6 +55,9 @@ it.each<[string, object, Uint8Array?, 'softMask'?]>([
     { ...inRows, Filter: ['ASCIIHexDecode', 'FlateDecode'], DecodeParms: [null, inRows.DecodeParms] },
     Buffer.from(`${rows(9).toString('hex')}>`),
   ],
+  ['differences between parts of a byte', inDifferences(4), rows(0)],
+  ['rows of no colours', { ...inRows, DecodeParms: { ...inRows.DecodeParms, Colors: 0 } }, rows(0)],
+  ['a broken width', { ...grey, Width: 1.5 }],
   ['an unknown way of packing', { ...grey, Filter: 'Other' }],
   ['dots of three bits', { ...grey, BitsPerComponent: 3 }],
   ['one bit that is neither black nor white', { ...grey, BitsPerComponent: 1, Decode: [1, 1] }],
@@ -60,6 +68,7 @@ it.each<[string, object, Uint8Array?, 'softMask'?]>([
 
 it('takes those that honest programs make', async () => {
   await settle(inRows, rows(4))
+  await settle(inDifferences(8), rows(0))
   await settle(grey, undefined, 'softMask')
   await settle({ ImageMask: true, Decode: [1, 0] })
   await settle({ Filter: 'JPXDecode' })

@@ -23,7 +23,8 @@ const DRAWN = new Map([
 const DEPTHS = [1, 2, 4, 8, 16]
 /** The only ways of packing that know predictors: for others, every program passes over them. */
 const PREDICTED = ['FlateDecode', 'LZWDecode']
-const PLAIN_PREDICTORS = [1, 2]
+const NO_PREDICTOR = 1
+const DIFFERENCES = 2
 const FIRST_OF_ROWS = 10
 const MOST_OF_ROWS = 15
 const WAYS_OF_ROWS = 4
@@ -84,6 +85,18 @@ function needKnownRows(rows: Uint8Array, parms: PDFDict) {
     if ((rows[at] ?? 0) > WAYS_OF_ROWS) fail('has a row that is written in an unknown way')
 }
 
+/**
+ * Programs differ about sizes that are no whole numbers, and about differences between dots smaller than a byte: one
+ * read "$ 100" where another read "$ 90,000".
+ */
+function needExactSizes(parms: PDFDict, predictor: number) {
+  const bits = numberOf(parms, 'BitsPerComponent', 8)
+  const sizes = [bits, numberOf(parms, 'Colors', 1), numberOf(parms, 'Columns', 1)]
+  const isExact = sizes.every((size) => Number.isInteger(size) && size > 0)
+  if (!isExact || (predictor === DIFFERENCES && bits !== 8))
+    fail('is packed in a way that programs read differently')
+}
+
 function needKnownPacking(picture: PDFRawStream, filters: readonly string[], parms: readonly unknown[]) {
   const last = filters.length - 1
   const isKnown = filters.every((name, at) => PACKED.includes(name) || (DRAWN.has(name) && at === last))
@@ -91,7 +104,9 @@ function needKnownPacking(picture: PDFRawStream, filters: readonly string[], par
   for (const [at, one] of parms.entries()) {
     if (!PREDICTED.includes(filters[at] ?? '')) continue
     const predictor = numberOf(one, 'Predictor', 1)
-    if (!(one instanceof PDFDict) || PLAIN_PREDICTORS.includes(predictor)) continue
+    if (!(one instanceof PDFDict) || predictor === NO_PREDICTOR) continue
+    needExactSizes(one, predictor)
+    if (predictor === DIFFERENCES) continue
     if (at !== last || predictor < FIRST_OF_ROWS || predictor > MOST_OF_ROWS)
       fail('is packed in an unknown way')
     needKnownRows(unpackRows(picture, filters), one)
@@ -131,6 +146,7 @@ export function settlePicture(picture: PDFRawStream, use: PictureUse) {
   )
   const parms = listOf(dict.lookup(PDFName.of('DecodeParms')))
   needKnownPacking(picture, filters, parms)
+  if (!['Width', 'Height'].every((name) => Number.isInteger(numberOf(dict, name)))) fail('has no whole size')
   const way = filters.at(-1) ?? ''
   const isCut = isStencil(dict)
   const drawnDepth = DRAWN.get(way)
