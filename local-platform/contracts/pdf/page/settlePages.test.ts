@@ -111,3 +111,18 @@ it.each([
   const around = { context, resources: undefined, isHidden: () => false, isGlyph: true, noteDrawn: () => {} }
   expect(settleDrawing(Buffer.from(drawing), around)).toBe(settled)
 })
+
+it('takes no document with colours that programs unpack differently', async () => {
+  const document = await PDFDocument.create()
+  const { context } = document
+  const page = document.addPage()
+  async function settleWith(bits: number) {
+    const DecodeParms = { Predictor: 2, Columns: 1, BitsPerComponent: bits }
+    const samples = context.flateStream(Buffer.alloc(4), { FunctionType: 0, DecodeParms })
+    const colours = ['Separation', 'Own', 'DeviceGray', context.register(samples)]
+    page.node.set(PDFName.of('Resources'), context.obj({ ColorSpace: { own: colours } }))
+    await settleDocument(document)
+  }
+  await settleWith(8)
+  await expect(settleWith(4)).rejects.toThrow('programs read differently')
+})

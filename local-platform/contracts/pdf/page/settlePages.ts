@@ -8,10 +8,12 @@ import {
   PDFNumber,
   type PDFObject,
   type PDFPage,
+  PDFRawStream,
   PDFRef,
   PDFStream,
 } from '../pdfLib'
 import { settleFonts } from './settleFonts'
+import { needKnownPacking } from './settlePicture'
 import { PartSettler, readStream } from './PartSettler'
 
 /** Of the parts of a document, by its format. */
@@ -98,4 +100,6 @@ export async function settlePages(document: PDFDocument) {
   }
   await settleFonts(context, settler.fonts)
   sweep(document)
+  for (const [, part] of context.enumerateIndirectObjects())
+    if (part instanceof PDFRawStream) needKnownPacking(part)
 }

@@ -97,7 +97,16 @@ function needExactSizes(parms: PDFDict, predictor: number) {
     fail('is packed in a way that programs read differently')
 }
 
-function needKnownPacking(picture: PDFRawStream, filters: readonly string[], parms: readonly unknown[]) {
+const filtersOf = ({ dict }: PDFRawStream) =>
+  listOf(dict.lookup(PDFName.of('Filter'))).map((name) => (name instanceof PDFName ? name.decodeText() : ''))
+const parmsOf = ({ dict }: PDFRawStream) => listOf(dict.lookup(PDFName.of('DecodeParms')))
+
+const known = new WeakSet<PDFRawStream>()
+
+/** Throws for data that programs unpack differently: of a picture, or of the colours or letters that one is made of. */
+export function needKnownPacking(packed: PDFRawStream) {
+  if (known.has(packed)) return
+  const [filters, parms] = [filtersOf(packed), parmsOf(packed)]
   const last = filters.length - 1
   const isKnown = filters.every((name, at) => PACKED.includes(name) || (DRAWN.has(name) && at === last))
   if (!isKnown) fail('is packed in an unknown way')
@@ -109,8 +118,9 @@ function needKnownPacking(picture: PDFRawStream, filters: readonly string[], par
     if (predictor === DIFFERENCES) continue
     if (at !== last || predictor < FIRST_OF_ROWS || predictor > MOST_OF_ROWS)
       fail('is packed in an unknown way')
-    needKnownRows(unpackRows(picture, filters), one)
+    needKnownRows(unpackRows(packed, filters), one)
   }
+  known.add(packed)
 }
 
 /** `Decode` turns colours around, or names a place in a list of them. Programs differ about all else. */
@@ -141,11 +151,8 @@ function settleClearColours(dict: PDFDict, count: number | null) {
 export function settlePicture(picture: PDFRawStream, use: PictureUse) {
   const { dict } = picture
   const set = (name: string, value: PDFObject) => dict.set(PDFName.of(name), value)
-  const filters = listOf(dict.lookup(PDFName.of('Filter'))).map((name) =>
-    name instanceof PDFName ? name.decodeText() : '',
-  )
-  const parms = listOf(dict.lookup(PDFName.of('DecodeParms')))
-  needKnownPacking(picture, filters, parms)
+  needKnownPacking(picture)
+  const [filters, parms] = [filtersOf(picture), parmsOf(picture)]
   if (!['Width', 'Height'].every((name) => Number.isInteger(numberOf(dict, name)))) fail('has no whole size')
   const way = filters.at(-1) ?? ''
   const isCut = isStencil(dict)
