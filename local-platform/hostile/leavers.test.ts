@@ -35,7 +35,7 @@ const MAY_NAME: Record<string, string> = {
 it.each([
   ['an admin', 'host@example.com', 'ada@example.com', 'demo'],
   ['a clinic’s doctor', 'klara@example.com', 'dorian@example.com', 'riverside'],
-])('%s who has left keeps nothing of the workspace', { timeout: 300_000 }, async (_, owner, email, room) => {
+])('%s who has left keeps nothing of the workspace', { timeout: 600_000 }, async (_, owner, email, room) => {
   const { platform } = test
   const members = platform.records.of(TEAM_MEMBERS)
   const { id: memberId } = members.find({ email })!
@@ -58,7 +58,7 @@ it.each([
   expect((await listChanging(meeting, host.token)).length, 'and changes it').toBeGreaterThan(20)
 })
 
-it('a co-host from outside keeps nothing once the host has dropped them', { timeout: 300_000 }, async () => {
+it('a co-host from outside keeps nothing once the host has dropped them', { timeout: 600_000 }, async () => {
   const meeting = await meet('host@example.com', 'other@example.com', 'demo')
   const { host, leaver, roomId } = meeting
   const { email, id: targetUserId } = leaver

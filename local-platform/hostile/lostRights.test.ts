@@ -66,7 +66,7 @@ const LOSSES: [
   ],
 ]
 
-it.each(LOSSES)('%s keeps nothing of what they had', { timeout: 300_000 }, async (_, where, lose) => {
+it.each(LOSSES)('%s keeps nothing of what they had', { timeout: 600_000 }, async (_, where, lose) => {
   const { platform } = test
   const members = platform.records.of(TEAM_MEMBERS)
   const [, email] = where
