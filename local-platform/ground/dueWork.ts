@@ -24,7 +24,7 @@ interface Worker {
   waitsMs: readonly number[] | undefined
 }
 
-const TASKS = recordKind<DueTask>('due-work')
+const TASKS = recordKind<DueTask>('due-work', ['work'])
 const MINUTE_MS = 60_000
 const USUAL_WAITS_MS = [MINUTE_MS, 10 * MINUTE_MS, 60 * MINUTE_MS, 6 * 60 * MINUTE_MS]
 
@@ -73,6 +73,12 @@ export class DueWork {
   add<Subject extends object>({ name }: DueKind<Subject>, subject: Subject, { afterMs = 0 } = {}) {
     const task = this.#tasks.create({ work: name, subject, dueMs: this.#clock.now() + afterMs, failures: 0 })
     this.#records.afterwards(() => this.#arrange(task))
+  }
+
+  /** What work of this kind is about that is still to be done, less what has failed and waits to be tried again. */
+  listUnderWay<Subject extends object>({ name }: DueKind<Subject>): Subject[] {
+    const tasks = this.#tasks.list({ work: name }).filter(({ failures }) => failures === 0)
+    return tasks.map(({ subject }) => subject as Subject)
   }
 
   /** Takes over what earlier versions kept waiting in records of another kind. Call it before `resume`. */

@@ -23,7 +23,7 @@ const EVENT_NAMES = [
   'account.created',
   /** An account (`ownerId`) that came with a typed address (`data.email`) has proved that it is theirs. */
   'address.proved',
-  /** Somebody wants an account (`ownerId`) deleted: it goes a moment later. Staff delete at once. */
+  /** Somebody wants an account (`ownerId`) deleted: it goes a moment later. */
   'account.closing',
   /** An account (`ownerId`, `data.email`) is about to go with all that it owns: its records can still be read. */
   'account.deleting',

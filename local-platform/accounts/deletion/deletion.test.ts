@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { sendTestContract } from '../../contracts/testing/sendTestContract'
 import { sessionsIn } from '../../events/eventRecords'
+import { registrationsIn } from '../../events/registrations/registration'
 import { startLiveTest } from '../../live/startLiveTest'
 import { CUSTOMER_PAYMENTS } from '../../partners/ledger/customerPayments'
 import { SYSTEM_ALERTS } from '../../partners/ledger/systemAlerts'
@@ -88,6 +89,8 @@ it.each(['its owner', 'staff'])(
       const path = `/api/admin/platform/users/${idOf('other@example.com')}/delete-account`
       const body = { confirmation: 'other@example.com' }
       await call('POST', path, { token: await signIn('stella@example.com'), body })
+      await test.moveClock(6_000)
+      await expect.poll(() => idOf('other@example.com')).toBe('')
     } else await deleteAccounts('other@example.com')
     expect(idOf('other@example.com')).toBe('')
     const subjects = (await readMessages(test.platform, 'gina@example.com')).map(({ subject }) => subject)
@@ -95,25 +98,61 @@ it.each(['its owner', 'staff'])(
   },
 )
 
-it('takes thousands of sessions and rooms a few at a time: nobody else waits for all of them', async () => {
+it.each(['its owner', 'staff'])(
+  'by %s takes thousands of sessions and rooms a few at a time: nobody else waits for all of them',
+  async (who) => {
+    const { call, records, signIn } = test.platform
+    const [email, token] = ['other@example.com', await signIn('other@example.com')]
+    const ownerId = idOf(email)
+    const body = { title: 'Show', session_type: 'webinar', scheduled_start: '2037-03-02T14:00:00Z' }
+    for (let count = 0; count < 110; count += 1)
+      await call('POST', '/api/entities/scheduled-meeting', { token, body })
+    const cancelled = () => sessionsIn(test.platform).count({ ownerId, status: 'cancelled' })
+    const before = cancelled()
+    if (who === 'staff') {
+      const stella = await signIn('stella@example.com')
+      const users = '/api/admin/platform/users'
+      const wish = { token: stella, body: { confirmation: email } }
+      expect((await call('POST', `${users}/${ownerId}/delete-account`, wish)).status).toBe(200)
+      const { body: list } = await call('GET', `${users}?search=${email}`, { token: stella })
+      expect(list.data).toEqual({ users: [], total: 0 })
+    } else {
+      const wish = { password: PASSWORD, confirmation: 'DELETE' }
+      await call('POST', '/api/auth/delete-account', { token, body: wish })
+    }
+    expect(cancelled() - before).toBe(100)
+    await test.moveClock(6_000)
+    await expect.poll(cancelled).toBeGreaterThanOrEqual(before + 110)
+    await test.moveClock(12_000)
+    await expect.poll(() => idOf(email)).toBe('')
+    expect(records.of(ROOMS).count({ ownerId })).toBe(0)
+  },
+)
+
+it('waits until a full hall has heard that the event is cancelled', async () => {
   const { call, records, signIn } = test.platform
-  const [email, token] = ['other@example.com', await signIn('other@example.com')]
-  const body = { title: 'Show', session_type: 'webinar', scheduled_start: '2037-03-02T14:00:00Z' }
-  for (let count = 0; count < 110; count += 1)
-    await call('POST', '/api/entities/scheduled-meeting', { token, body })
-  const cancelled = () => sessionsIn(test.platform).count({ ownerId: idOf(email), status: 'cancelled' })
-  const before = cancelled()
-  await call('POST', '/api/auth/delete-account', {
-    token,
-    body: { password: PASSWORD, confirmation: 'DELETE' },
+  const token = await signIn('other@example.com')
+  const body = { title: 'Full', session_type: 'webinar', scheduled_start: '2037-03-02T14:00:00Z' }
+  const { id } = (await call('POST', '/api/entities/scheduled-meeting', { token, body })).body
+  const gina = { meetingId: id, firstName: 'Gina', lastName: 'Guest', email: 'gina@example.com' }
+  await call('POST', '/api/auth/pre-register', { body: gina })
+  const registrations = registrationsIn(test.platform)
+  const one = registrations.find({ webinarId: id })!
+  records.together(() => {
+    for (let seat = 1; seat < 400; seat += 1)
+      registrations.create({ ...one, email: `guest${seat}@example.com` })
   })
-  expect(cancelled() - before).toBe(100)
-  const ownerId = idOf(email)
+  const wish = { password: PASSWORD, confirmation: 'DELETE' }
+  await call('POST', '/api/auth/delete-account', { token, body: wish })
+  // The deletion is due while the mails still go out, twenty at a time.
   await test.moveClock(6_000)
-  await expect.poll(cancelled).toBeGreaterThanOrEqual(before + 110)
+  const told = async () => {
+    const { body: sent } = await call('GET', '/local/outbox')
+    return sent.filter(({ subject }: { subject?: string }) => subject === 'Cancelled: Full').length
+  }
+  await expect.poll(told).toBe(400)
   await test.moveClock(12_000)
-  await expect.poll(() => idOf(email)).toBe('')
-  expect(records.of(ROOMS).count({ ownerId })).toBe(0)
+  await expect.poll(() => idOf('other@example.com')).toBe('')
 })
 
 it('keeps what customers have paid when their referrer goes, and expects no renewal of a deleted customer', async () => {

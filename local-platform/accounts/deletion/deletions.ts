@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { cancelUpcoming, MOST_AT_ONCE } from '../../events/schedule/cancelUpcoming'
+import { isMailingRegistrants } from '../../events/mails/registrantMails'
 import { letter } from '../../ground/letters'
 import { deleteOrAlert } from '../../partners/ledger/systemAlerts'
 import type { Platform } from '../../platform'
@@ -12,6 +13,7 @@ import { deletionOf, DELETIONS, type Deletion, describeDeletion } from './deleti
 
 /** Long enough that a person sees it run. */
 const DELETION_TAKES_MS = 5_000
+const MAILS_TAKE_MS = 1_000
 const RETRY_AFTER_MS = 60 * 60_000
 
 /** Deletes accounts with all that they own. The sign-ins end at once, the records a moment later. */
@@ -21,17 +23,15 @@ export function openDeletions(platform: Platform) {
 
   /** Ends some of the sessions and rooms. Answers when to go on, or null once only a moment's work is left. */
   const clearSome = (userId: string): number | null => {
+    const hasCancelled = cancelUpcoming(platform, userId, MOST_AT_ONCE).length > 0
     // A full hall is told round by round, which takes its time.
-    if (cancelUpcoming(platform, userId, MOST_AT_ONCE).length > 0) return DELETION_TAKES_MS
+    if (hasCancelled || isMailingRegistrants(platform, userId)) return MAILS_TAKE_MS
     const rooms = records.of(ROOMS).list({ ownerId: userId }, { limit: MOST_AT_ONCE })
     if (rooms.length < MOST_AT_ONCE) return null
     for (const room of rooms) removeRoom(platform, room)
     return 0
   }
-  const complete = (deletionId: string) => {
-    const deletion = deletions.get(deletionId)
-    if (!deletion || deletion.isCompleted) return
-    const { userId } = deletion
+  const complete = ({ id, userId }: Pick<Stored<Deletion>, 'id' | 'userId'>) => {
     events.announce('account.deleting', userId, { email: records.of(USERS).get(userId)?.email ?? '' })
     files.removeOwnedBy(userId)
     records.together(() => {
@@ -40,18 +40,20 @@ export function openDeletions(platform: Platform) {
       records.removeOwnedBy(userId)
       records.of(USERS).remove(userId)
       signIns.forget(userId)
-      deletions.update(deletionId, { isCompleted: true })
+      deletions.update(id, { isCompleted: true })
     })
     events.announce('account.deleted', userId)
   }
   const completeAfter = (delayMs: number, { id, userId }: Pick<Stored<Deletion>, 'id' | 'userId'>) =>
     clock.after(delayMs, () => {
+      // Staff and the owner may both have asked for it, and a request that could not be stored has not.
+      if (deletions.get(id)?.isCompleted !== false) return
       const what = 'Their account could not be deleted yet. It is tried again every hour.'
       const alert = { type: 'account_deletion_stalled', what } as const
       let goOnAfterMs: number | null = RETRY_AFTER_MS
       deleteOrAlert(platform, userId, alert, () => {
         const waitMs = clearSome(userId)
-        if (waitMs === null) complete(id)
+        if (waitMs === null) complete({ id, userId })
         goOnAfterMs = waitMs
       })
       if (goOnAfterMs !== null) completeAfter(goOnAfterMs, { id, userId })
@@ -82,8 +84,6 @@ export function openDeletions(platform: Platform) {
       completeAfter(DELETION_TAKES_MS, deletion)
       return describeDeletion(deletion)
     },
-    /** For staff, whose list must no longer show the account when their request is answered. */
-    completeNow: (userId: string) => complete(deletions.find({ userId })?.id ?? ''),
     of: (userId: string) => deletionOf(platform, userId),
     byStatusToken: (statusToken: string) => describeDeletion(deletions.find({ statusToken })),
   }

@@ -229,11 +229,11 @@ const PEOPLE_IN_A_ROUND = 20
 export const mailAllRegistrants = ({ due }: Platform, { id: sessionId }: EventRecord, kind: RegistrantMail) =>
   due.add(ROUND, { sessionId, kind })
 
-/** The same without a pause, for an event that is about to be deleted. */
-export function mailRegistrantsNow(platform: Platform, { id: webinarId }: EventRecord, kind: RegistrantMail) {
-  const people = registrationsIn(platform).list({ webinarId, status: noneOf(TURNED_AWAY_STATUSES) })
-  for (const one of people) mailRegistrant(platform, one, kind)
-}
+/** Whether some who have registered with a host are still to be told: their registrations must stay until then. */
+export const isMailingRegistrants = (platform: Platform, ownerId: string): boolean =>
+  platform.due
+    .listUnderWay(ROUND)
+    .some(({ sessionId }) => sessionsIn(platform).get(sessionId)?.ownerId === ownerId)
 
 function mailRound(platform: Platform, { sessionId, kind, before }: Round) {
   const isCancellation = kind === 'eventCancelled'

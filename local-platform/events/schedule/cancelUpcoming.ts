@@ -16,7 +16,7 @@ function isUpcoming(platform: Platform, session: EventRecord): boolean {
 }
 
 /** Whoever has registered or was invited hears of it before the sessions go with their account. Answers which it has cancelled. */
-export function cancelUpcoming(platform: Platform, ownerId: string, most = Infinity): EventRecord[] {
+export function cancelUpcoming(platform: Platform, ownerId: string, most: number): EventRecord[] {
   const sessions = sessionsIn(platform)
   const planned = { ownerId, status: noneOf(['draft', 'cancelled', 'completed']) }
   const upcoming: EventRecord[] = []

@@ -1,5 +1,4 @@
 import type { Family } from '../../platform'
-import { mailRegistrantsNow } from '../mails/registrantMails'
 import { cancelUpcoming, MOST_AT_ONCE } from './cancelUpcoming'
 import { eventPageRoutes } from './eventPageRoutes'
 import { followCoHosts } from './followCoHosts'
@@ -17,10 +16,6 @@ export const scheduleFamily: Family = {
       'account.closing',
       ({ ownerId }) => void cancelUpcoming(platform, ownerId, MOST_AT_ONCE),
     )
-    platform.events.on('account.deleting', ({ ownerId }) => {
-      for (const session of cancelUpcoming(platform, ownerId))
-        mailRegistrantsNow(platform, session, 'eventCancelled')
-    })
   },
   seed(platform, { hostId, isForChecks }) {
     if (isForChecks) seedSchedule(platform, hostId)

@@ -95,7 +95,6 @@ export function accessRoutes(routes: StaffRoutes, platform: Platform) {
     if (normalizeEmail(call.body.text('confirmation')) !== user.email)
       throw badRequest('Type the account’s email address to confirm.')
     deletions.start(user.id)
-    deletions.completeNow(user.id)
     return { audit: aboutUser(user, 'Deleted the account') }
   })
 }

@@ -1,5 +1,6 @@
 import type { UserFilter, UserSort } from '@protocol/staff'
 import { DAY_MS } from '@/lib/time/wallClock'
+import { deletionOf } from '../../accounts/deletion/deletionRecord'
 import { type User, USERS } from '../../accounts/users/users'
 import type { Fields } from '../../ground/http/fields'
 import { containing, holding, type Match, noneOf, within } from '../../ground/storage/conditions'
@@ -54,9 +55,10 @@ export function findUsers(platform: Platform, query: Fields) {
   const page = pageWanted(query)
   const orderBy = pick(SORT_FIELDS, query.text('sortBy'))
   const found = users.list(match, { ...page, orderBy, descending: query.text('sortOrder') !== 'asc' })
+  const staying = found.filter(({ id }) => !deletionOf(platform, id))
   // A search reads every user. A first page that is not full has counted them already.
   const isWhole = page.skip === 0 && found.length < page.limit
-  return { users: found.map(showUserRow), total: isWhole ? found.length : users.count(match) }
+  return { users: staying.map(showUserRow), total: isWhole ? staying.length : users.count(match) }
 }
 
 /** Every tag in use, in alphabetical order. */

@@ -1,6 +1,7 @@
 import { textOf } from '@protocol/fields'
 import type { PlatformAdminSession, PlatformAdminUserRow } from '@protocol/staff'
 import { text } from '@/lib/language/text'
+import { deletionOf } from '../../accounts/deletion/deletionRecord'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import type { SignIn } from '../../accounts/users/signIns'
 import { type User, USERS } from '../../accounts/users/users'
@@ -17,10 +18,10 @@ export const SYNTHETIC_TAG = 'qa'
 /** What staff have written down about an account; it goes with the account. */
 export const STAFF_NOTES = recordKind<{ note: string; author: { name: string; email: string } }>('staff-note')
 
-/** The user whom the path names. */
-export function needUser({ records }: Platform, { param }: StaffCall): Stored<User> {
-  const user = records.of(USERS).get(param('userId'))
-  if (!user) throw notFound('User not found')
+/** The user whom the path names. One whose account is being deleted is gone for staff: a large one takes its time. */
+export function needUser(platform: Platform, { param }: StaffCall): Stored<User> {
+  const user = platform.records.of(USERS).get(param('userId'))
+  if (!user || deletionOf(platform, user.id)) throw notFound('User not found')
   return user
 }
 
