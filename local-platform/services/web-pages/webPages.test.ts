@@ -72,6 +72,19 @@ it('serves a page without an origin, and with none of its own headers', async ()
     expect(answer.headers.get('content-security-policy')).toMatch(/^sandbox (?!.*same-origin)/)
 })
 
+it('shows a foreign page in frames only, and not as a page of the platform', async () => {
+  const pt = await hostsToken()
+  await site(SHOP, { body: 'Sign in to Halvo Studio' })
+  const openAs = (dest: string) =>
+    test.platform.call('GET', `/api/proxy/page?${new URLSearchParams({ url: SHOP, pt })}`, {
+      headers: { 'Sec-Fetch-Dest': dest },
+    })
+  expect((await openAs('iframe')).body).toContain('Sign in')
+  const alone = await openAs('document')
+  expect(alone.status).toBe(403)
+  expect(alone.body).not.toContain('Sign in')
+})
+
 it('never serves a foreign script or style sheet as one of ours', async () => {
   const pt = await hostsToken()
   for (const [index, type] of ['text/javascript', 'text/css', 'text/plain;a=b, text/javascript'].entries()) {

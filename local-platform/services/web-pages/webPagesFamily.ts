@@ -1,7 +1,7 @@
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import { numberOf, recordOf, textOf } from '@protocol/fields'
 import { TryLimit } from '../../ground/http/tryLimit'
-import { badRequest, notSignedIn, Refusal, tooManyTries } from '../../ground/refusal'
+import { badRequest, forbidden, notSignedIn, Refusal, tooManyTries } from '../../ground/refusal'
 import type { Family, Platform } from '../../platform'
 import { type OpenedPage, openPage, readPage } from './openPage'
 import { failureDocument, PROXIED_HEADERS, proxiedDocument, proxiedType } from './proxiedDocument'
@@ -81,6 +81,8 @@ export const webPagesFamily: Family = {
     api.get('/proxy/page', async (request, reply) => {
       void reply.headers(PROXIED_HEADERS)
       try {
+        // In a window of its own, a stranger's page could ask for passwords under the platform's address.
+        if (request.headers['sec-fetch-dest'] === 'document') throw forbidden()
         const page = await openPage(platform.faults, admit(request), AbortSignal.timeout(PAGE_TIMEOUT_MS))
         return await sendPage(reply, page, recordOf(request.query).mode !== 'static')
       } catch (error) {
