@@ -12,6 +12,7 @@ import type {
 } from '@protocol/contracts/records'
 import { dueKind } from '../../ground/dueWork'
 import { recordKind, type Stored } from '../../ground/storage/records'
+import type { PersonKey } from '../../live/people/personKey'
 
 /** Somebody who signs a copy. */
 export interface Party {
@@ -71,6 +72,8 @@ export interface Copy {
   /** Of a live copy: its room by the key that pages know it by, and its session. */
   roomId?: string
   sessionId?: string
+  /** Of a live copy: the account and the registration of whom it was given to. Guests have none. */
+  personKeys?: readonly PersonKey[]
   sourceName?: string
   title: string
   sender: Sender

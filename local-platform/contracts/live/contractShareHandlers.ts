@@ -80,7 +80,7 @@ export const contractShareHandlers: Handlers = {
   'meeting-state:contract-signers': ({ groupId }, seat) => {
     const { platform } = seat.live
     const launch = findLaunch(platform, seat, shortText(groupId, 64))
-    return { participantIds: launch ? signersOf(platform, launch.groupId) : [] }
+    return { participantIds: launch ? signersOf(platform, seat.state, launch.groupId) : [] }
   },
 }
 
@@ -95,7 +95,7 @@ export function tellRoomsOfContracts(platform: Platform) {
     if (Object.values(state.stages).some(({ contractShare }) => contractShare?.groupId === groupId))
       room.tell('meeting-state:contract-signers-changed', {
         groupId,
-        participantIds: signersOf(platform, groupId),
+        participantIds: signersOf(platform, state, groupId),
       })
   })
 }

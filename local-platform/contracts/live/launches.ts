@@ -3,9 +3,10 @@ import type { LiveLaunchReceipt, LiveLaunchRequest } from '@protocol/contracts/l
 import { isContractExpired } from '@protocol/contracts/expiry'
 import { CONTRACT_MAX_BATCH } from '@protocol/contracts/sending'
 import type { Caller } from '../../accounts/users/callers'
-import { within } from '../../ground/storage/conditions'
+import { holding, within } from '../../ground/storage/conditions'
 import { recordKind } from '../../ground/storage/records'
 import { breakoutOf } from '../../live/breakouts/breakoutPlaces'
+import { isSamePerson, ownKeysOf, type PersonKey } from '../../live/people/personKey'
 import { isSameGuest } from '../../live/people/talks'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Place } from '../../live/rooms/place'
@@ -41,29 +42,53 @@ const getsCopy = (dispatch: Dispatch, state: RoomState, place: Place) =>
   !runsRoom(state, place) &&
   !dispatch.parties.some(({ userId }) => userId && userId === place.person.accountUserId)
 
-/** The role that somebody signs on a copy in the room. One that its holder has left at the same computer is not theirs. */
-export const findOwnParty = (
-  { parties, createdAt }: StoredCopy,
-  participantId: string,
-  place: Place | null,
-) =>
-  parties.find(
+/** Somebody in a room, as they were let in. */
+export interface Participant {
+  participantId: string
+  personKeys: readonly PersonKey[]
+  place: Place | null
+}
+
+const participantAt = ({ personKeys }: RoomState, place: Place): Participant => {
+  const { participantId } = place.person
+  return { participantId, personKeys: personKeys[participantId] ?? [], place }
+}
+
+/**
+ * The role that somebody signs on a copy in the room. By account or registration it is theirs on every page and under every
+ * name. One that a guest has left at the same computer is not the next one's.
+ */
+export function findOwnParty(copy: StoredCopy, { participantId, personKeys, place }: Participant) {
+  const isTheirs = isSamePerson(copy.personKeys, ownKeysOf(personKeys))
+  return copy.parties.find(
     (party) =>
-      party.participantId === participantId &&
-      (!place || isSameGuest(place, party.name, Date.parse(createdAt))),
+      party.participantId &&
+      (isTheirs ||
+        (party.participantId === participantId &&
+          (!place || isSameGuest(place, party.name, Date.parse(copy.createdAt))))),
   )
+}
 
-/** The copies that were given to somebody's page. */
-export const underIdOf = (participantId: string) =>
-  within({ from: participantId, before: `${participantId}!` })
+/** Finds the copies that may be somebody's: `findOwnParty` decides. */
+export const mayBeOf = ({ participantId, personKeys }: Participant) => ({
+  anyOf: [
+    { creationKey: within({ from: participantId, before: `${participantId}!` }) },
+    { personKeys: holding(ownKeysOf(personKeys)) },
+  ],
+})
 
-function giveCopy(platform: Platform, dispatch: Dispatch, { person: { participantId, name } }: Place) {
+const findCopyFor = ({ records }: Platform, groupId: string, participant: Participant) =>
+  records
+    .of(COPIES)
+    .list({ groupId, ...mayBeOf(participant) })
+    .find((copy) => findOwnParty(copy, participant))
+
+function giveCopy(platform: Platform, dispatch: Dispatch, state: RoomState, place: Place) {
+  const { participantId, name } = place.person
   const casting = { roleId: dispatch.participantRoleId ?? '', name, email: null, participantId }
   const isTaken = findCopyOf(platform, dispatch, participantId) !== null
-  return sendCopy(
-    platform,
-    castCopy(dispatch, isTaken ? `${participantId} ${name}` : participantId, [casting]),
-  )
+  const copy = castCopy(dispatch, isTaken ? `${participantId} ${name}` : participantId, [casting])
+  return sendCopy(platform, { ...copy, personKeys: ownKeysOf(state.personKeys[participantId]) })
 }
 
 /** Gives everybody at one stage a copy of the template. */
@@ -97,8 +122,13 @@ export function launchContract(
   refuseUnless(recipients.length > 0, 'no_live_recipients')
   refuseUnless(recipients.length <= MOST_RECIPIENTS_AT_ONCE, 'too_many_live_recipients')
   platform.records.of(LAUNCHES).create(dispatch)
-  const items = recipients.map((place) => ({ ok: true, copyId: giveCopy(platform, dispatch, place).id }))
-  return { groupId: dispatch.groupId, created: items.length, failed: 0, items }
+  const { groupId } = dispatch
+  const items = recipients.map((place) => {
+    // Somebody may be there with two devices.
+    const known = findCopyFor(platform, groupId, participantAt(state, place))
+    return { ok: true, copyId: (known ?? giveCopy(platform, dispatch, state, place)).id }
+  })
+  return { groupId, created: new Set(items.map(({ copyId }) => copyId)).size, failed: 0, items }
 }
 
 /** Gives a late arrival a copy of the launch on their stage. Answers whether they have one now. */
@@ -107,29 +137,30 @@ export function joinLaunch(platform: Platform, session: Session, place: Place, g
   const isOnStage = state.stages[scopeOf(state, place)]?.contractShare?.groupId === groupId
   const launch = isOnStage && findLaunch(platform, session, groupId)
   if (!launch) return false
-  const { participantId } = place.person
-  const known = platform.records
-    .of(COPIES)
-    .list({ groupId, creationKey: underIdOf(participantId) })
-    .find((copy) => findOwnParty(copy, participantId, place))
+  const known = findCopyFor(platform, groupId, participantAt(state, place))
   // A copy that the host has deleted is not handed out again.
   refuseUnless(known ? !known.isDeleted : getsCopy(launch, state, place), 'recipient_not_authorized')
   if (known) return true
   refuseUnless(!isContractExpired(launch.expiresAt, platform.clock.now()), 'recipient_not_authorized')
   if (platform.records.of(COPIES).count({ groupId }) >= CONTRACT_MAX_BATCH) return false
   const { id: _id, createdAt: _createdAt, updatedAt: _updatedAt, ...dispatch } = launch
-  giveCopy(platform, dispatch, place)
+  giveCopy(platform, dispatch, state, place)
   return true
 }
 
 /** The participants who have signed their copy of a launch. Of two at the same computer, the second one counts. */
-export function signersOf({ records }: Platform, groupId: string): string[] {
+export function signersOf({ records }: Platform, { personKeys }: RoomState, groupId: string): string[] {
+  const pagesOf = new Map<PersonKey, string[]>()
+  for (const [id, keys] of Object.entries(personKeys))
+    for (const key of ownKeysOf(keys)) pagesOf.set(key, [...(pagesOf.get(key) ?? []), id])
   const copies = records.of(COPIES).list({ groupId, isDeleted: false })
   const haveSigned = new Map(
     copies.flatMap((copy) =>
-      copy.parties.flatMap(({ roleId, participantId }) =>
-        participantId ? [[participantId, hasSigned(copy, roleId)] as const] : [],
-      ),
+      copy.parties.flatMap(({ roleId, participantId }) => {
+        if (!participantId) return []
+        const pages = [participantId, ...(copy.personKeys ?? []).flatMap((key) => pagesOf.get(key) ?? [])]
+        return pages.map((id) => [id, hasSigned(copy, roleId)] as const)
+      }),
     ),
   )
   return [...haveSigned.keys()].filter((participantId) => haveSigned.get(participantId))

@@ -5,7 +5,7 @@ import {
   type LiveContractsClient,
 } from '@/contracts/live/client/createLiveContractsClient'
 import { startLiveTest } from '../../live/startLiveTest'
-import type { TestPage } from '../../live/TestPage'
+import type { PageSettings, TestPage } from '../../live/TestPage'
 import { readMessages } from '../../testMailbox'
 import { sampleSignValue } from '../samples/sampleContract'
 import { connectTestClients, loseNextAnswer } from '../testing/connectTestClients'
@@ -16,8 +16,8 @@ const REFUSED = { code: 'live_recipient_not_authorized' }
 const SHARE = 'meeting-state:contract-share'
 
 /** The host in the room with a template; `clientOf` is the pages' own client, so every answer must pass its checks. */
-async function openRoom(wishes: Parameters<typeof saveTestTemplate>[1] = {}) {
-  const hana = await live.host().enter()
+async function openRoom(wishes: Parameters<typeof saveTestTemplate>[1] = {}, settings: PageSettings = {}) {
+  const hana = await live.host(settings).enter()
   const { origin } = live.platform
   const token = hana.settings.token ?? ''
   const { template } = await saveTestTemplate({ origin, token }, wishes)
@@ -26,7 +26,7 @@ async function openRoom(wishes: Parameters<typeof saveTestTemplate>[1] = {}) {
   const clientOf = (page: TestPage, inSession = sessionId) =>
     createLiveContractsClient({
       apiBase: `${origin}/api`,
-      roomId: 'demo',
+      roomId: hana.room,
       sessionId: inSession,
       token: page.settings.token,
       admissionGrant: () => page.grant,
@@ -135,6 +135,39 @@ it('gives the next one at the same computer a copy of their own, and not that of
   })
   const back = await follow(bea, 'Gus Gerber')
   expect((await clientOf(back).listOwnCopies()).copies).toMatchObject([{ copyId }])
+})
+
+it.each<[string, () => Promise<{ ofEvent?: PageSettings; own: PageSettings }>]>([
+  ['account', async () => ({ own: { token: await live.platform.signIn('other@example.com') } })],
+  [
+    'registration',
+    async () => {
+      const invitation = (await readMessages(live.platform, 'rita@example.com')).find(({ text }) =>
+        text.includes('/Viewer'),
+      )
+      const { searchParams } = new URL(/http\S+\/Viewer\S+/.exec(invitation?.text ?? '')?.[0] ?? '')
+      const join = { scheduledMeetingId: searchParams.get('webinarId') }
+      return {
+        ofEvent: { room: 'show', join },
+        own: { room: 'show', door: { registrationToken: searchParams.get('r') } },
+      }
+    },
+  ],
+])('knows who comes back by their %s, on a new page and under another name', async (_, prepare) => {
+  const { ofEvent, own } = await prepare()
+  const { hana, clientOf, launchOnStage } = await openRoom({}, ofEvent)
+  if (ofEvent) await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const rita = await live.page('Rita', own).enter()
+  const groupId = await launchOnStage()
+  const copyId = await signOwnCopy(clientOf(rita))
+  await rita.ask('meeting-state:leave', { leftOnPurpose: true })
+
+  const back = await live.page('Dr. Weber', own).enter()
+  expect(await clientOf(back).joinShared({ groupId })).toEqual({ joined: true })
+  expect((await clientOf(back).listOwnCopies()).copies).toMatchObject([{ copyId }])
+  expect((await clientOf(back).getRecipientView(copyId)).signatures).toHaveLength(1)
+  const { participantIds } = await hana.ask('meeting-state:contract-signers', { groupId })
+  expect(participantIds).toContain(back.participantId)
 })
 
 it('mails no invitation to those who sign in the meeting, and one to the host’s side when their turn comes later', async () => {

@@ -10,6 +10,7 @@ import { readsSince, visitStartOf } from '../../live/clinic/currentVisit'
 import { readGrant } from '../../live/doors/admissionGrants'
 import { isGrantGood } from '../../live/doors/isGrantGood'
 import { liveOf } from '../../live/live'
+import { personKeysOf } from '../../live/people/personKey'
 import { runsRoom } from '../../live/rooms/roles'
 import type { Platform } from '../../platform'
 import { changeCopy } from '../copies/changeCopy'
@@ -21,7 +22,7 @@ import { prepareTemplate } from '../library/documents'
 import { readSent, refuseUnless } from '../refusals'
 import { headerOf, keyedByManager, needManager, once, pageOf, paramOf } from '../requests'
 import { recipientRoutes, sendSignatureImage, type Signer } from '../signing/signingRoutes'
-import { findOwnParty, joinLaunch, launchContract, type Session, underIdOf } from './launches'
+import { findOwnParty, joinLaunch, launchContract, mayBeOf, type Session } from './launches'
 
 const OWN_COPIES_PAGE = 50
 const MOST_COHOST_COPIES = 60
@@ -62,7 +63,7 @@ function needParticipant(platform: Platform, request: FastifyRequest) {
   const place = session.room.placeOf(participantId)
   const isGood = isGrantGood(liveOf(platform), session.room, grant, place?.standing ?? null)
   refuseUnless(isGood, 'recipient_not_authorized')
-  return { ...session, participantId, place }
+  return { ...session, participantId, personKeys: personKeysOf(grant), place }
 }
 
 function needSessionCopy({ records }: Platform, { room, state }: Session, copyId: string): StoredCopy {
@@ -103,7 +104,7 @@ function participantRoutes(api: FastifyInstance, platform: Platform) {
   function needSigner(request: FastifyRequest): Signer {
     const asker = needParticipant(platform, request)
     const copy = needSessionCopy(platform, asker, paramOf(request, 'id'))
-    const party = findOwnParty(copy, asker.participantId, asker.place)
+    const party = findOwnParty(copy, asker)
     refuseUnless(party, 'recipient_not_authorized')
     refuseUnless(!copy.isDeleted, 'copy_deleted')
     const account = platform.records.of(USERS).get(asker.place?.person.accountUserId ?? '')
@@ -123,19 +124,20 @@ function participantRoutes(api: FastifyInstance, platform: Platform) {
   })
 
   api.get('/live/copies', (request) => {
-    const { room, state, participantId, place } = needParticipant(platform, request)
+    const asker = needParticipant(platform, request)
+    const { room, state } = asker
     const cursor = readSent(read.optional(read.recordId), recordOf(request.query).cursor)
     const session = { sessionId: state.sessionId, roomId: room.key, isDeleted: false }
     const found = platform.records.of(COPIES).list(
       {
         ...session,
-        creationKey: underIdOf(participantId),
+        ...mayBeOf(asker),
         ...(cursor && { id: within({ before: cursor }) }),
       },
       { descending: true, limit: OWN_COPIES_PAGE + 1 },
     )
     const shown = found.slice(0, OWN_COPIES_PAGE)
-    const copies = shown.filter((copy) => findOwnParty(copy, participantId, place)).map(showOwnCopy)
+    const copies = shown.filter((copy) => findOwnParty(copy, asker)).map(showOwnCopy)
     return { copies, nextCursor: found.length > shown.length ? shown.at(-1)?.id : null }
   })
 

@@ -5,7 +5,7 @@ import type { Place } from '../rooms/place'
 import { dropRole } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { moveRole } from './moveRole'
-import { isSamePerson } from './personKey'
+import { isSamePerson, ownKeysOf } from './personKey'
 
 const LIMITS = ['lockedParticipants', 'greenRoomParticipants', 'shadowBannedParticipants'] as const
 
@@ -38,7 +38,7 @@ export function carryDecisions(
   state: RoomState,
   { person: { participantId }, standing }: Place,
 ) {
-  const ownKeys = state.personKeys[participantId]?.filter((key) => !key.startsWith('device:'))
+  const ownKeys = ownKeysOf(state.personKeys[participantId])
   const isListed = (list: PeopleList) => state[list].includes(participantId)
   const before = LIMITS.filter(isListed)
   for (const former of otherIdsOf(state, participantId)) {

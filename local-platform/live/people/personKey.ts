@@ -24,6 +24,10 @@ export function personKeysOf({ participantId, accountUserId, registrationId, dev
   return keys
 }
 
+/** Those that are one person's alone, on every page and under every name. A browser may have several people. */
+export const ownKeysOf = (keys: readonly PersonKey[] = []): PersonKey[] =>
+  keys.filter((key) => !key.startsWith('device:'))
+
 /** Whether two descriptions may be of one person, though one of them says less. */
 export const isSamePerson = (one: readonly PersonKey[] = [], other: readonly PersonKey[] = []): boolean =>
   one.some((key) => other.includes(key))

@@ -7,7 +7,7 @@ import { isExpected, type Place } from '../rooms/place'
 import type { RoomState } from '../rooms/roomState'
 import { runsRoom } from '../rooms/roles'
 import type { Entrant } from './identifyEntrant'
-import { isSamePerson, type PersonKey, personKeysOf } from './personKey'
+import { isSamePerson, ownKeysOf, type PersonKey, personKeysOf } from './personKey'
 
 /**
  * Hosts who stay in their room may see one guest after the other. Whoever comes while no other guest is there begins a talk
@@ -34,16 +34,15 @@ export function isSameGuest({ person, cameAt = 0 }: Place, name: string, at: num
 
 /** An account or a registration is one person's. At one computer, two guests may follow each other under their own names. */
 function isOfTalk({ personKeys, names = [] }: Company, known: readonly PersonKey[], name: string): boolean {
-  const ownKeys = known.filter((key) => !key.startsWith('device:'))
   const isKnownName = () => names.some((one) => mayBeNamesOfOne(one, name))
-  return isSamePerson(personKeys, ownKeys) || (isSamePerson(personKeys, known) && isKnownName())
+  return isSamePerson(personKeys, ownKeysOf(known)) || (isSamePerson(personKeys, known) && isKnownName())
 }
 
 /** A webinar is one talk, also after a call in the same session. */
 export const isForAllWhoCome = ({ personKeys }: Talk) => personKeys.length === 0
 
 /** By their account, or as a guest whom the host has made co-host. */
-const isHost = (state: RoomState, place: Place) => place.standing !== null || runsRoom(state, place)
+export const isHost = (state: RoomState, place: Place) => place.standing !== null || runsRoom(state, place)
 
 const isGuestThere = ({ state, places }: LiveRoom) =>
   state !== null && [...places.values()].some((place) => place.socket !== null && !isHost(state, place))
@@ -106,6 +105,27 @@ export function isInTalk(room: LiveRoom, participantId: string, talk: Talk): boo
   const place = room.placeOf(participantId)
   if (!state || isForAllWhoCome(talk) || (place && isHost(state, place))) return true
   return isOfTalk(talk, state.personKeys[participantId] ?? [], place?.person.name ?? '')
+}
+
+/** When the talk began that goes on; null for hosts among themselves, and in a clinic. */
+export function talkNow({ state, places }: LiveRoom): number | null {
+  const talk = state?.talks?.at(-1)
+  // What was done with a guest who is co-host by now is theirs, too.
+  const isWithGuest = [...places.values()].some(({ standing }) => standing === null)
+  return talk && (isWithGuest || isForAllWhoCome(talk)) ? talk.since : null
+}
+
+/** The talks that not everybody has been in who is there now: what all look at must not show what was left in them. */
+export function pastTalks(room: LiveRoom): Talk[] {
+  const { state, places, audience } = room
+  const talks = state?.talks ?? []
+  if (!state || talks.length === 0) return []
+  const guests = [...places.values()].filter((place) => !isHost(state, place))
+  const isWatched = state.sessionType !== 'meeting' || audience.present().length > 0
+  const wereAllIn = (talk: Talk) =>
+    !isWatched && guests.every(({ person }) => isInTalk(room, person.participantId, talk))
+  const current = guests.length > 0 ? talks.at(-1) : null
+  return talks.filter((talk) => talk !== current && !isForAllWhoCome(talk) && !wereAllIn(talk))
 }
 
 /** Whether somebody has been one of those guests, also when they are gone. */
