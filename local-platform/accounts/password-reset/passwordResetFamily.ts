@@ -1,4 +1,5 @@
 import { needNewPassword } from '../users/newAccounts'
+import { WrongCodes } from '../users/wrongCodes'
 import { badRequest, tooManyTries } from '../../ground/refusal'
 import { bodyOf, normalizeEmail } from '../../ground/http/fields'
 import { TryLimit } from '../../ground/http/tryLimit'
@@ -13,11 +14,9 @@ export const passwordResetFamily: Family = {
     const resets = openResets(platform)
     const requests = new TryLimit(clock.now, { allowed: 5, windowMs: 15 * MINUTE_MS })
     const tries = new TryLimit(clock.now, { allowed: 8, windowMs: 15 * MINUTE_MS })
-    // Whoever guesses for a thousand addresses has a thousand times as many tries. A link needs none of these.
-    const wrongCodes = new TryLimit(clock.now, { allowed: 50, windowMs: 15 * MINUTE_MS })
-    events.on('platform.reset', () => [requests, tries, wrongCodes].forEach((limit) => limit.clear()))
-    const refuseHaste = (limit: TryLimit, key: string) => {
-      const waitSeconds = limit.waitSeconds(key)
+    const wrongCodes = new WrongCodes(platform, { allowed: 8, windowMs: 15 * MINUTE_MS })
+    events.on('platform.reset', () => [requests, tries].forEach((limit) => limit.clear()))
+    const refuseHaste = (waitSeconds: number) => {
       if (waitSeconds === 0) return
       throw tooManyTries(
         waitSeconds,
@@ -26,12 +25,16 @@ export const passwordResetFamily: Family = {
       )
     }
 
-    /** The try is counted before the slow part, or a hundred at once would be one. */
-    const tryReset = async (key: string, reset: ReturnType<typeof resets.byCode>, password: string) => {
-      refuseHaste(tries, key)
-      tries.failed(key)
-      const isDone = reset !== null && (await resets.finish(reset, password))
-      if (isDone) tries.succeeded(key)
+    /**
+     * A used reset still tells whether a password is the right one, so its tries are counted; before the slow part, or a
+     * hundred at once would be one.
+     */
+    const tryReset = async (reset: ReturnType<typeof resets.byCode>, password: string) => {
+      if (!reset) return false
+      refuseHaste(tries.waitSeconds(reset.id))
+      tries.failed(reset.id)
+      const isDone = await resets.finish(reset, password)
+      if (isDone) tries.succeeded(reset.id)
       return isDone
     }
 
@@ -40,7 +43,7 @@ export const passwordResetFamily: Family = {
       const body = bodyOf(request)
       const email = normalizeEmail(body.text('email'))
       if (!email.includes('@')) throw badRequest('Enter your email address.')
-      refuseHaste(requests, email)
+      refuseHaste(requests.waitSeconds(email))
       requests.failed(email)
       resets.send(email, { returnTo: body.text('returnTo'), isRoleInvite: body.flag('roleInvite') })
       return { success: true, ...(faults.switched('mail.captured') && { delivery: 'capture' }) }
@@ -50,10 +53,10 @@ export const passwordResetFamily: Family = {
       const body = bodyOf(request)
       const email = normalizeEmail(body.text('email'))
       const password = needNewPassword(body.text('password'))
-      refuseHaste(wrongCodes, request.ip)
+      refuseHaste(wrongCodes.waitSeconds(email, request.ip))
       const reset = resets.byCode(email, body.text('code'))
-      if (!reset) wrongCodes.failed(request.ip)
-      if (await tryReset(email, reset, password)) return { success: true }
+      if (!reset) wrongCodes.failed(email, request.ip)
+      if (await tryReset(reset, password)) return { success: true }
       throw badRequest('That code is wrong or has expired. Check it, or request a new one.')
     })
 
@@ -61,10 +64,8 @@ export const passwordResetFamily: Family = {
       const body = bodyOf(request)
       const email = normalizeEmail(body.text('email'))
       const password = needNewPassword(body.text('password'))
-      const reset = resets.byToken(email, body.text('resetToken'))
-      // A used link still tells whether a password is the right one, so its tries are counted; by the link, or whoever
-      // types wrong codes for an address would keep its owner out.
-      if (reset && (await tryReset(reset.id, reset, password))) return { success: true }
+      // Wrong codes count for nothing here, or whoever types them for an address would keep its owner out.
+      if (await tryReset(resets.byToken(email, body.text('resetToken')), password)) return { success: true }
       throw badRequest('This link is invalid or has expired.', { code: 'RESET_LINK_INVALID' })
     })
   },

@@ -4,6 +4,7 @@ import { answerSignIn } from '../users/answerSignIn'
 import { sendSecurityNotice } from '../users/securityNotices'
 import { readSessionCookie } from '../users/sessionCookie'
 import { USERS, TEAM_MEMBERS } from '../users/users'
+import { WrongCodes } from '../users/wrongCodes'
 import { badRequest, Refusal } from '../../ground/refusal'
 import { bodyOf } from '../../ground/http/fields'
 import { TryLimit } from '../../ground/http/tryLimit'
@@ -23,14 +24,14 @@ const MINUTE_MS = 60_000
 export function factorRoutes(api: FastifyInstance, platform: Platform) {
   const { callers, clock, events, records } = platform
   const texts = openTexts(platform)
-  const tries = new TryLimit(clock.now, { allowed: 8, windowMs: 15 * MINUTE_MS })
+  const wrongCodes = new WrongCodes(platform, { allowed: 8, windowMs: 15 * MINUTE_MS })
   const warnings = new TryLimit(clock.now, { allowed: 1, windowMs: 24 * 60 * MINUTE_MS })
-  events.on('platform.reset', () => [tries, warnings].forEach((limit) => limit.clear()))
+  events.on('platform.reset', () => warnings.clear())
 
   /** Codes are asked for behind the password: somebody who guesses them knows it. */
-  function countWrongCode({ userId, mode }: Challenge) {
-    tries.failed(userId)
-    if (mode === 'enroll' || tries.waitSeconds(userId) === 0 || warnings.waitSeconds(userId) > 0) return
+  function countWrongCode({ userId, mode }: Challenge, ip: string) {
+    const wasLast = wrongCodes.failed(userId, ip)
+    if (mode === 'enroll' || !wasLast || warnings.waitSeconds(userId) > 0) return
     warnings.failed(userId)
     sendSecurityNotice(platform, records.of(USERS).need(userId), {
       subject: 'Too many wrong sign-in codes',
@@ -44,7 +45,7 @@ export function factorRoutes(api: FastifyInstance, platform: Platform) {
     const challenge = needChallenge(platform, body.text('challenge'))
     const { userId } = challenge
     if (challenge.mode === 'enroll' && !challenge.recoveryId) refuseEnrolled(platform, userId)
-    const waitSeconds = tries.waitSeconds(userId)
+    const waitSeconds = wrongCodes.waitSeconds(userId, request.ip)
     if (waitSeconds > 0) throw rateLimited(waitSeconds)
     const code = body.text('code')
     const isCode =
@@ -53,10 +54,10 @@ export function factorRoutes(api: FastifyInstance, platform: Platform) {
         ? isTextedCode(platform, challenge, code, body.text('phone'))
         : takeAppCode(platform, challenge, code))
     if (!isCode) {
-      countWrongCode(challenge)
+      countWrongCode(challenge, request.ip)
       throw badRequest('That code is not right. Please check it and try again.', { code: 'MFA_CODE_INVALID' })
     }
-    tries.succeeded(userId)
+    wrongCodes.succeeded(userId)
     if (challenge.mode === 'enroll' && way === 'sms')
       // Nobody waits for a new phone who still has the app: it went with the lost one.
       saveFactor(platform, userId, { phone: challenge.phone, ...(challenge.recoveryId && { appKey: null }) })

@@ -8,6 +8,7 @@ import { badRequest, forbidden, Refusal } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { USERS } from '../users/users'
+import { WrongCodes } from '../users/wrongCodes'
 import { closeChallenges } from './challenges'
 import { ACTIONS, CHANGES, type FactorChange } from './factorChanges'
 import { type Factors, factorsOf, hideAppKey, revealAppKey, saveFactor } from './factors'
@@ -36,14 +37,14 @@ function showMethods(platform: Platform, userId: string) {
 /** The changes of all users: each step checks its stage, and wrong codes and texts are counted for the person. */
 class FactorChanges {
   readonly #platform: Platform
-  readonly #tries: TryLimit
+  readonly #wrongCodes: WrongCodes
   readonly #texts: TryLimit
 
   constructor(platform: Platform) {
     this.#platform = platform
-    this.#tries = new TryLimit(platform.clock.now, { allowed: 8, windowMs: QUARTER_HOUR_MS })
+    this.#wrongCodes = new WrongCodes(platform, { allowed: 8, windowMs: QUARTER_HOUR_MS })
     this.#texts = new TryLimit(platform.clock.now, { allowed: 5, windowMs: QUARTER_HOUR_MS })
-    platform.events.on('platform.reset', () => [this.#tries, this.#texts].forEach((limit) => limit.clear()))
+    platform.events.on('platform.reset', () => this.#texts.clear())
   }
 
   get #changes() {
@@ -174,12 +175,12 @@ class FactorChanges {
     { userId }: Change,
     prove: (code: string) => Proof | null | undefined,
   ) {
-    const waitSeconds = this.#tries.waitSeconds(userId)
+    const waitSeconds = this.#wrongCodes.waitSeconds(userId, request.ip)
     if (waitSeconds > 0) throw rateLimited(waitSeconds)
     const code = bodyOf(request).text('code')
     const proof = /^\d{6}$/.test(code) ? prove(code) : null
     if (proof !== null && proof !== undefined) return proof
-    this.#tries.failed(userId)
+    this.#wrongCodes.failed(userId, request.ip)
     throw badRequest('That code is not right. Please check it and try again.', { code: 'MFA_CODE_INVALID' })
   }
 

@@ -7,6 +7,7 @@ import { badRequest, tooManyTries } from '../../ground/refusal'
 import { recordKind } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { hasProvedAddress, proveAddress } from '../users/provedAddress'
+import { WrongCodes } from '../users/wrongCodes'
 
 /** The code that was mailed last to the address of the record's owner. */
 const CODES = recordKind<{ fingerprint: string; expiresAt: string }>('address-code')
@@ -22,10 +23,9 @@ export function addressCodeRoutes(api: FastifyInstance, platform: Platform) {
   const codes = records.of(CODES)
   // By address: whoever deletes an account and opens it again gets no further tries.
   const mails = new TryLimit(clock.now, { allowed: 5, windowMs: HOUR_MS })
-  const tries = new TryLimit(clock.now, { allowed: 5, windowMs: HOUR_MS })
-  events.on('platform.reset', () => [mails, tries].forEach((limit) => limit.clear()))
-  const spend = (limit: TryLimit, email: string) => {
-    const waitSeconds = limit.waitSeconds(email)
+  const wrongCodes = new WrongCodes(platform, { allowed: 5, windowMs: HOUR_MS })
+  events.on('platform.reset', () => mails.clear())
+  const refuseHaste = (waitSeconds: number) => {
     if (waitSeconds > 0) {
       throw tooManyTries(
         waitSeconds,
@@ -33,7 +33,6 @@ export function addressCodeRoutes(api: FastifyInstance, platform: Platform) {
         'ADDRESS_CODE_RATE_LIMITED',
       )
     }
-    limit.failed(email)
   }
   const fingerprintOf = (userId: string, code: string) =>
     seals.fingerprint('address-code', `${userId} ${code}`)
@@ -41,7 +40,8 @@ export function addressCodeRoutes(api: FastifyInstance, platform: Platform) {
   api.post('/auth/address-code', (request) => {
     const { user } = callers.need(request)
     if (hasProvedAddress(user)) return { success: true }
-    spend(mails, user.email)
+    refuseHaste(mails.waitSeconds(user.email))
+    mails.failed(user.email)
     const code = newSixDigits()
     const expiresAt = new Date(clock.now() + HOUR_MS).toISOString()
     records.together(() => {
@@ -56,13 +56,15 @@ export function addressCodeRoutes(api: FastifyInstance, platform: Platform) {
     const { user } = callers.need(request)
     // A lost answer is asked for again.
     if (hasProvedAddress(user)) return { success: true }
-    spend(tries, user.email)
+    refuseHaste(wrongCodes.waitSeconds(user.email, request.ip))
     const sent = codes.find({ ownerId: user.id })
     const isRight =
       sent?.fingerprint === fingerprintOf(user.id, bodyOf(request).text('code').replace(/\D/g, ''))
-    if (!sent || !isRight || Date.parse(sent.expiresAt) <= clock.now())
+    if (!sent || !isRight || Date.parse(sent.expiresAt) <= clock.now()) {
+      wrongCodes.failed(user.email, request.ip)
       throw badRequest('That code is wrong or has expired. Check it, or request a new one.')
-    tries.succeeded(user.email)
+    }
+    wrongCodes.succeeded(user.email)
     records.together(() => {
       codes.remove(sent.id)
       proveAddress(platform, user.id)
