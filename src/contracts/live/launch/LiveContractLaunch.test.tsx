@@ -1,5 +1,5 @@
-import { fireEvent, render, screen } from '@testing-library/react'
-import { expect, it, vi } from 'vitest'
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, it, vi } from 'vitest'
 import type { LiveContractsClient } from '../client/createLiveContractsClient'
 import { LiveContractLaunch } from './LiveContractLaunch'
 
@@ -13,10 +13,10 @@ const TEMPLATE = {
   recipients: ['Tenant', 'Guarantor'].map((name) => ({ roleId: name, name, kind: 'signer' })),
 }
 
-it('repeats an unanswered launch under its key, and takes a new key for other wishes', async () => {
-  const launch = vi.fn<LiveContractsClient['launch']>(() => Promise.reject(new TypeError('Failed to fetch')))
+afterEach(cleanup)
+
+async function openForm(launch = vi.fn<LiveContractsClient['launch']>(), onChanged = vi.fn()) {
   const adapters = { getTemplate: async () => TEMPLATE as never }
-  const onChanged = vi.fn()
   render(
     <LiveContractLaunch
       templateId="t"
@@ -27,7 +27,25 @@ it('repeats an unanswered launch under its key, and takes a new key for other wi
       onChanged={onChanged}
     />,
   )
-  const role = await screen.findByLabelText('Participant role')
+  return screen.findByLabelText('Participant role')
+}
+
+it('names the roles that nobody in the session is asked to sign', async () => {
+  const role = await openForm()
+  expect(screen.queryByText(/Nobody is asked/)).toBeNull()
+  for (const [chosen, leftOut] of [
+    ['Tenant', 'Guarantor'],
+    ['Guarantor', 'Tenant'],
+  ]) {
+    fireEvent.change(role, { target: { value: chosen } })
+    expect(screen.getByText(/Nobody is asked/).textContent).toContain(`to sign as ${leftOut}:`)
+  }
+})
+
+it('repeats an unanswered launch under its key, and takes a new key for other wishes', async () => {
+  const launch = vi.fn<LiveContractsClient['launch']>(() => Promise.reject(new TypeError('Failed to fetch')))
+  const onChanged = vi.fn()
+  const role = await openForm(launch, onChanged)
   const button = screen.getByRole<HTMLButtonElement>('button', { name: 'Launch in session' })
   expect(button.disabled).toBe(true)
   expect(onChanged).not.toHaveBeenCalled()

@@ -73,6 +73,13 @@ function explain({ recipients }: SavedContractTemplate): string {
 const signerRolesOf = ({ recipients }: SavedContractTemplate) =>
   recipients.filter(({ kind }) => kind === 'signer')
 
+/** The roles that nobody is asked to sign: everybody in a session signs the same one. */
+const rolesLeftOut = (template: SavedContractTemplate, roleId: string): string =>
+  signerRolesOf(template)
+    .filter((role) => role.roleId !== roleId)
+    .map((role) => role.name || role.roleId)
+    .join(', ')
+
 function firstWishes(template: SavedContractTemplate) {
   const [role, other] = signerRolesOf(template)
   const expiresAt: ContractExpiry = isContractLinkOpen(template.expiresAt)
@@ -184,6 +191,7 @@ function LaunchForm({ template, ...props }: LiveContractLaunchProps & { template
     sendOptions: { notifyHost },
     ...(Object.keys(teamAssignments).length > 0 && { teamAssignments }),
   }
+  const leftOut = roleId && rolesLeftOut(template, roleId)
   const onLaunch = roleId && isContractLinkOpen(expiresAt) ? () => void launch(request) : undefined
 
   return (
@@ -205,6 +213,14 @@ function LaunchForm({ template, ...props }: LiveContractLaunchProps & { template
             </NativeSelect>
           )}
         </Field>
+        {leftOut && (
+          <p role="status" className="rounded-xl border border-warning/50 px-4 py-3">
+            {t(
+              'Nobody is asked to sign as {roles}: the copies have no fields for them. To have several roles sign one copy, send the contract by email.',
+              { roles: leftOut },
+            )}
+          </p>
+        )}
         <HostTeamRolePicker
           roles={template.recipients}
           value={teamAssignments}
