@@ -468,6 +468,19 @@ it('keeps what the host had written over a signature', async () => {
   expect([labelOfParty(contract, 'participant'), labelOfParty(contract, 'host')]).toEqual([label, undefined])
 })
 
+it('takes no signature that was given under other words', async () => {
+  const labelled = (label: string) => ({ signatures: { fields: [{ id: 'g', role: 'guest', label }] } })
+  const element = await createOwn(labelled('For the free month only'))
+  const { gus, show, sign, stored } = await showInRoom(element)
+  const data = { ...element.data, ...labelled('For ten years') }
+  await asHost('PUT', `/entities/element/${element.id}`, { data })
+  await show(data)
+  const signUnder = (label: string) => sign(gus, typed('participant', 'Gus', { label }))
+  expect((await signUnder('For the free month only')).reason).toBe('contract_changed')
+  expect((await signUnder('For ten years')).ok).toBe(true)
+  expect((await stored()).signatures).toMatchObject([{ label: 'For ten years' }])
+})
+
 it('notes only an address that the signer has proved', async () => {
   const element = await createOwn()
   const { hana, sign, stored } = await showInRoom(element)

@@ -184,6 +184,9 @@ export function signShownContract(seat: Seat, shown: ShownContract, signature: u
   if (isShared && sent.reviewedContent !== contract.content) throw contractChanged()
   const { platform } = seat.live
   const document_digest = needSameDocument(seat, shown, sent)
+  const label = labelOfParty(contract, party)
+  // The host may have changed the words over a signature since its page lost the room.
+  if (typeof sent.label === 'string' && sent.label !== (label ?? '')) throw contractChanged()
   const seen_signature = typeof sent.seen_signature === 'string' ? sent.seen_signature : undefined
 
   const entry: ContractSignature = {
@@ -192,7 +195,7 @@ export function signShownContract(seat: Seat, shown: ShownContract, signature: u
     user_name: seat.place.person.name ?? '',
     signature_data: mark.data,
     signature_type: mark.method,
-    label: labelOfParty(contract, party),
+    label,
     signed_at: new Date(platform.clock.now()).toISOString(),
     ip_address: ip,
     session_id: seat.state.sessionId,
