@@ -61,9 +61,18 @@ export function ContractStageRenderer({ onOpenFull, embedded, ...props }: Contra
             </>
           }
         >
-          <SignatureSlots view={view} onSign={(party, mark) => signContract(view, party, mark)} />
-          {canSend && <SendForSignature view={view} onSend={(to) => sendContractForSignature(view, to)} />}
-          {canPropose && <ProposalBox view={view} />}
+          {(isDocumentShown) => (
+            <>
+              <SignatureSlots
+                {...{ view, isDocumentShown }}
+                onSign={(party, mark) => signContract(view, party, mark)}
+              />
+              {canSend && (
+                <SendForSignature view={view} onSend={(to) => sendContractForSignature(view, to)} />
+              )}
+              {canPropose && <ProposalBox view={view} />}
+            </>
+          )}
         </ContractSheet>
       </section>
     </div>

@@ -107,13 +107,17 @@ export default function ContractFullView({
             </>
           }
         >
-          <SignatureSlots view={view} onSign={desk.signContract} />
-          {canSend && (
-            <SendForSignature view={view} disabled={isSending} onSend={desk.sendContractForSignature} />
-          )}
-          {canPropose && <ProposalBox view={view} />}
-          {canUseProvider && (
-            <ProviderActions {...{ contract, desk, integrationSettings, onIntegrationSettingsChange }} />
+          {(isDocumentShown) => (
+            <>
+              <SignatureSlots {...{ view, isDocumentShown }} onSign={desk.signContract} />
+              {canSend && (
+                <SendForSignature view={view} disabled={isSending} onSend={desk.sendContractForSignature} />
+              )}
+              {canPropose && <ProposalBox view={view} />}
+              {canUseProvider && (
+                <ProviderActions {...{ contract, desk, integrationSettings, onIntegrationSettingsChange }} />
+              )}
+            </>
           )}
         </ContractSheet>
       </DialogContent>

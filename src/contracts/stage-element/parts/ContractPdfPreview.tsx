@@ -13,6 +13,8 @@ interface ContractPdfPreviewProps {
   title?: string
   /** Gives it its height. */
   className?: string
+  /** Tells whether the document is on the screen. */
+  onShown?: (isShown: boolean) => void
 }
 
 function Pager({ page, count, onTurn }: { page: number; count: number; onTurn: (page: number) => void }) {
@@ -42,7 +44,13 @@ function Pager({ page, count, onTurn }: { page: number; count: number; onTurn: (
   )
 }
 
-function PdfBox({ url, title, className }: ContractPdfPreviewProps) {
+function PdfBox({
+  url,
+  title,
+  className,
+  onShown,
+  onRetry,
+}: ContractPdfPreviewProps & { onRetry: () => void }) {
   const t = useTranslation()
   const [page, setPage] = useState(1)
   const [pages, setPages] = useState<number | 'loading' | 'failed'>('loading')
@@ -66,8 +74,14 @@ function PdfBox({ url, title, className }: ContractPdfPreviewProps) {
           pageNumber={page}
           className="absolute inset-0"
           ariaLabel={count > 1 ? t('{title}, page {page} of {count}', { title: name, page, count }) : name}
-          onLoaded={(loaded) => setPages(Math.max(1, loaded))}
-          onError={() => setPages('failed')}
+          onLoaded={(loaded) => {
+            setPages(Math.max(1, loaded))
+            onShown?.(true)
+          }}
+          onError={() => {
+            setPages('failed')
+            onShown?.(false)
+          }}
         />
         {pages === 'loading' && (
           <p
@@ -84,9 +98,14 @@ function PdfBox({ url, title, className }: ContractPdfPreviewProps) {
             title={t('We could not display this contract here.')}
             className="absolute inset-0 justify-center py-0"
           >
-            <Button asChild variant="outline">
-              <a {...link}>{t('Open document in a new tab')}</a>
-            </Button>
+            <div className="flex flex-wrap justify-center gap-2">
+              <Button variant="outline" onClick={onRetry}>
+                {t('Try again')}
+              </Button>
+              <Button asChild variant="outline">
+                <a {...link}>{t('Open document in a new tab')}</a>
+              </Button>
+            </div>
           </EmptyState>
         )}
       </div>
@@ -96,4 +115,7 @@ function PdfBox({ url, title, className }: ContractPdfPreviewProps) {
 }
 
 /** A contract's PDF, one page at a time. Another address starts it afresh. */
-export const ContractPdfPreview = (props: ContractPdfPreviewProps) => <PdfBox key={props.url} {...props} />
+export function ContractPdfPreview(props: ContractPdfPreviewProps) {
+  const [tries, setTries] = useState(0)
+  return <PdfBox key={`${tries} ${props.url}`} {...props} onRetry={() => setTries(tries + 1)} />
+}

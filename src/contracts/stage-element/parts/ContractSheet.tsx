@@ -1,5 +1,5 @@
 import { FileSignature, FileText } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import { Badge, type BadgeProps } from '@/components/ui/Badge'
 import { EmptyState } from '@/components/ui/EmptyState'
 import {
@@ -31,13 +31,18 @@ interface ContractSheetProps {
   tools: ReactNode
   /** Makes the text editable. */
   onTextChange?: (content: string) => void
-  /** The column beside the document; under it where there is little room. */
-  children?: ReactNode
+  /** The column beside the document; under it where there is little room. Nobody signs a document that is not shown. */
+  children: (isDocumentShown: boolean) => ReactNode
 }
 
-function ContractDocument({ contract, onTextChange }: Pick<ContractSheetProps, 'contract' | 'onTextChange'>) {
+interface ContractDocumentProps extends Pick<ContractSheetProps, 'contract' | 'onTextChange'> {
+  /** Of the uploaded document. */
+  url: string | null
+  onShown: (isShown: boolean) => void
+}
+
+function ContractDocument({ contract, onTextChange, url, onShown }: ContractDocumentProps) {
   const t = useTranslation()
-  const url = safeLink(contract.file_url)
   const hasText = contract.content.trim() !== ''
   const isEdited = onTextChange && (hasText || !url)
   return (
@@ -46,6 +51,7 @@ function ContractDocument({ contract, onTextChange }: Pick<ContractSheetProps, '
         <ContractPdfPreview
           url={url}
           title={contract.file_name || undefined}
+          onShown={onShown}
           className="h-132 @2xl:h-auto @2xl:min-h-0 @2xl:flex-2"
         />
       )}
@@ -76,6 +82,8 @@ function ContractDocument({ contract, onTextChange }: Pick<ContractSheetProps, '
 export function ContractSheet({ contract, title, tools, onTextChange, children }: ContractSheetProps) {
   const t = useTranslation()
   const status = STATUSES[contractStatusOf(contract)]
+  const url = safeLink(contract.file_url)
+  const [shownUrl, setShownUrl] = useState<string | null>(null)
   return (
     <div className="@container flex min-h-0 flex-1 flex-col">
       <header className="flex items-center gap-3 border-b py-2 pr-2 pl-3 @2xl:pl-4">
@@ -89,9 +97,12 @@ export function ContractSheet({ contract, title, tools, onTextChange, children }
         <div className="flex shrink-0 items-center gap-1">{tools}</div>
       </header>
       <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain @2xl:flex @2xl:overflow-hidden">
-        <ContractDocument contract={contract} onTextChange={onTextChange} />
+        <ContractDocument
+          {...{ contract, onTextChange, url }}
+          onShown={(isShown) => setShownUrl(isShown ? url : null)}
+        />
         <aside className="flex shrink-0 flex-col gap-4 p-3 empty:hidden @2xl:w-80 @2xl:overflow-y-auto @2xl:border-l @2xl:p-4">
-          {children}
+          {children(!url || shownUrl === url)}
         </aside>
       </div>
     </div>

@@ -1,16 +1,49 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { readContract } from '@/elements/records/contract'
+import type { PdfCanvasViewerProps } from '@/components/pdf/PdfCanvasViewer'
+import { ContractStageRenderer } from '../card/ContractStageRenderer'
 import { SignatureSlots } from './SignatureSlots'
 
+const viewer = vi.hoisted(() => ({ props: {} as PdfCanvasViewerProps, opened: 0 }))
+vi.mock('@/components/pdf/PdfCanvasViewer', async () => {
+  const { useState } = await import('react')
+  return {
+    PdfCanvasViewer(props: PdfCanvasViewerProps) {
+      viewer.props = props
+      useState(() => (viewer.opened += 1))
+      return null
+    },
+  }
+})
+
 afterEach(cleanup)
+
+it('lets nobody sign a document before it is on the screen', () => {
+  const contract = { name: 'Deal', mode: 'interactive', file_url: 'https://files.example/deal.pdf' }
+  render(<ContractStageRenderer contract={contract} onUpdate={vi.fn()} isGuestSigner />)
+  const button = () => screen.getByRole<HTMLButtonElement>('button', { name: 'Sign contract' })
+  expect(button().disabled).toBe(true)
+  act(() => viewer.props.onError?.('Failed to load'))
+  expect(button().disabled).toBe(true)
+  fireEvent.click(screen.getByRole('button', { name: 'Try again' }))
+  expect([viewer.opened, button().disabled]).toEqual([2, true])
+  act(() => viewer.props.onLoaded?.(1))
+  expect(button().disabled).toBe(false)
+})
 
 it('closes the form of a guest who is signing when the terms change, until they have seen the new ones', () => {
   const slots = (terms: string, name = 'Deal', label = 'For the free month only') => {
     const signatures = { type: 'both', fields: [{ role: 'guest', label }] }
     const data = { name, content: terms, mode: 'interactive', signatures, _documentDigest: terms }
     const contract = readContract(data)
-    return <SignatureSlots view={{ contract, onUpdate: vi.fn(), isGuestSigner: true }} onSign={vi.fn()} />
+    return (
+      <SignatureSlots
+        view={{ contract, onUpdate: vi.fn(), isGuestSigner: true }}
+        onSign={vi.fn()}
+        isDocumentShown
+      />
+    )
   }
   const { rerender } = render(slots('You owe nothing.'))
   const startSigning = () => fireEvent.click(screen.getByRole('button', { name: 'Sign contract' }))
@@ -39,7 +72,13 @@ it('has a signer read a signature that was replaced, and says which one came whi
   const onSign = vi.fn(async () => true)
   const slots = (...signatures: object[]) => {
     const contract = readContract({ name: 'Deal', mode: 'interactive', signatures })
-    return <SignatureSlots view={{ contract, onUpdate: vi.fn(), isGuestSigner: true }} onSign={onSign} />
+    return (
+      <SignatureSlots
+        view={{ contract, onUpdate: vi.fn(), isGuestSigner: true }}
+        onSign={onSign}
+        isDocumentShown
+      />
+    )
   }
   const [first, second] = ['2037-01-01T10:00:00.000Z', '2037-01-01T10:01:00.000Z']
   const { rerender } = render(slots())

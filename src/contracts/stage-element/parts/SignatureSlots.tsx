@@ -24,6 +24,8 @@ import { SigningForm } from './SigningForm'
 interface SignatureSlotsProps {
   view: ContractViewProps
   onSign: (party: ContractParty, mark: SignatureMark) => Promise<boolean>
+  /** Until then there is nothing that anybody could have read. */
+  isDocumentShown: boolean
 }
 
 function formatSigningTime(at: string): string {
@@ -31,7 +33,12 @@ function formatSigningTime(at: string): string {
   return time ? dateFormatOf(getIntlLocale(), { dateStyle: 'medium', timeStyle: 'short' }).format(time) : ''
 }
 
-function SignatureSlot({ view, party, onSign }: SignatureSlotsProps & { party: ContractParty }) {
+function SignatureSlot({
+  view,
+  party,
+  onSign,
+  isDocumentShown,
+}: SignatureSlotsProps & { party: ContractParty }) {
   const t = useTranslation()
   const { contract } = view
   const [isSigning, setSigning] = useState(false)
@@ -95,6 +102,7 @@ function SignatureSlot({ view, party, onSign }: SignatureSlotsProps & { party: C
             <Button
               variant={signature ? 'ghost' : 'default'}
               size={signature ? 'sm' : 'lg'}
+              disabled={!isDocumentShown}
               onClick={() => {
                 setRead({ terms, seen })
                 setSigning(true)
