@@ -1,13 +1,17 @@
 import { CalendarClock } from 'lucide-react'
 import { type ReactNode, useId } from 'react'
-import { useTranslation } from '@/lib/language/translate'
+import { text, useTranslation } from '@/lib/language/translate'
 import { WaitingPage, type WaitingPageProps } from './WaitingPage'
 
 export interface StudioGateScreenProps extends Pick<WaitingPageProps, 'ownerBrand' | 'colors' | 'footer'> {
   roomName?: string
   /** When the session is planned to begin, as it is shown. */
   startLabel?: string
+  /** English; why the session isn't open. */
+  reason?: string
 }
+
+const NOT_OPENED = text("The host hasn't opened this session yet.")
 
 const Fact = ({ name, children }: { name: string; children: ReactNode }) => (
   <div className="flex flex-col items-center gap-x-6 gap-y-0.5 sm:flex-row sm:items-start sm:justify-between">
@@ -17,7 +21,12 @@ const Fact = ({ name, children }: { name: string; children: ReactNode }) => (
 )
 
 /** Where somebody waits who has come before the host, until the session opens. */
-export function StudioGateScreen({ roomName, startLabel, ...page }: StudioGateScreenProps) {
+export function StudioGateScreen({
+  roomName,
+  startLabel,
+  reason = NOT_OPENED,
+  ...page
+}: StudioGateScreenProps) {
   const t = useTranslation()
   const id = useId()
   return (
@@ -39,7 +48,7 @@ export function StudioGateScreen({ roomName, startLabel, ...page }: StudioGateSc
           {t('Waiting for the host to start')}
         </h1>
         <p id={`${id}-text`} className="text-base text-balance text-muted-foreground">
-          {t("The host hasn't opened this session yet.")}
+          {t(reason)}
         </p>
       </div>
       {(roomName || startLabel) && (

@@ -8,6 +8,8 @@ export interface GuestState extends AdmissionVerdict {
   messages: readonly WaitingRoomMessage[]
   /** Null while nobody knows. */
   hostOnline: boolean | null
+  /** They were in the lobby of a session that has ended since. */
+  isBetweenSessions: boolean
   /** The server has not been able to take the guest for a while. */
   policyDelayed: boolean
   roomServiceUnavailable: boolean
@@ -21,6 +23,7 @@ export const INITIAL_GUEST_STATE: GuestState = {
   registrationEmailsEnabled: null,
   messages: [],
   hostOnline: null,
+  isBetweenSessions: false,
   policyDelayed: false,
   roomServiceUnavailable: false,
   retryCoolingDown: false,

@@ -66,7 +66,12 @@ export function followAnswers(stay: GuestStay): () => void {
   socket.on('waiting-room-session-pending', (notice) => {
     if (!isOurs(notice) || !isWaiting()) return
     noteAnswer()
-    store.set({ status: 'waiting-for-session', hostOnline: null })
+    const { status, isBetweenSessions } = store.get()
+    store.set({
+      status: 'waiting-for-session',
+      hostOnline: null,
+      isBetweenSessions: isBetweenSessions || status === 'waiting',
+    })
     joinAgainAfter(sessionRetryMs, SESSION_RETRY_MS.spread)
     sessionRetryMs = Math.min(sessionRetryMs * 1.5, SESSION_RETRY_MS.most)
   })
@@ -75,7 +80,7 @@ export function followAnswers(stay: GuestStay): () => void {
     noteAnswer()
     rejoin.stop()
     forgetDelays()
-    store.set({ status: 'waiting', registrationEmailsEnabled: null })
+    store.set({ status: 'waiting', isBetweenSessions: false, registrationEmailsEnabled: null })
   })
 
   socket.on('admission-response', (response) => {

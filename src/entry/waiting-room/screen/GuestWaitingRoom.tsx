@@ -95,6 +95,7 @@ export function GuestWaitingRoom(props: GuestWaitingRoomProps) {
         ownerBrand={ownerBrand}
         roomName={props.title || props.sessionTitle || ''}
         startLabel={startLabel}
+        reason={notice.reason}
         footer={
           <div className="flex flex-col items-center gap-6">
             <HostNote {...props} />

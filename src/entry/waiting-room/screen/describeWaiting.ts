@@ -4,6 +4,7 @@ import type { WaitingRoomGuestStatus } from '../guest/judgeAdmission'
 export interface WaitingFacts {
   status: WaitingRoomGuestStatus
   hostOnline: boolean | null
+  isBetweenSessions: boolean
   policyDelayed: boolean
   roomServiceUnavailable: boolean
   deniedReason: string | null
@@ -46,6 +47,11 @@ const BEFORE_SESSION = {
   title: text('Waiting for the host to start'),
   reason: text("The host hasn't opened this session yet."),
   next: text("You'll continue automatically"),
+}
+/** Somebody who is early for their own session, or was never let into the one that is over: nobody can tell. */
+const BETWEEN_SESSIONS = {
+  ...BEFORE_SESSION,
+  reason: text("The session before has ended. If yours comes next, you're in the right place."),
 }
 const BEFORE_VISIT = {
   title: PLEASE_WAIT,
@@ -91,9 +97,9 @@ const DESCRIPTIONS: Record<WaitingRoomGuestStatus, (facts: WaitingFacts) => Wait
   idle: () => CONNECTING,
   connecting: ({ policyDelayed }) => (policyDelayed ? TROUBLE : CONNECTING),
   waiting: describeLobby,
-  'waiting-for-session': ({ clinicVisit }) => ({
+  'waiting-for-session': ({ clinicVisit, isBetweenSessions }) => ({
     mood: 'waiting',
-    ...(clinicVisit ? BEFORE_VISIT : BEFORE_SESSION),
+    ...(clinicVisit ? BEFORE_VISIT : isBetweenSessions ? BETWEEN_SESSIONS : BEFORE_SESSION),
   }),
   locked: () => ({
     mood: 'waiting',
