@@ -8,9 +8,14 @@ interface PageEntriesProps extends Pick<PageFieldProps, 'signatures'> {
   fields?: readonly ContractViewField[]
 }
 
+/** The record has the host's words for these, also where a signer has left them out. */
+const isAskedFor = ({ type, label }: ContractViewField) =>
+  ['text', 'email', 'checkbox'].includes(type) && label !== ''
+
 /**
- * What signers have written and ticked on a page, as the record in the signed PDF names it: the next one signs that, too,
- * and in its field it may be cut off, tiny, or blue on dark paper. The name that they gave stands in no field at all.
+ * What signers have written, ticked and left out on a page, as the record in the signed PDF names it: the next one signs
+ * that, too, and in its field it may be cut off, tiny, or blue on dark paper. The name that they gave stands in no field at
+ * all.
  */
 export function PageEntries({ fields = [], signatures = [] }: PageEntriesProps) {
   const t = useTranslation()
@@ -21,25 +26,39 @@ export function PageEntries({ fields = [], signatures = [] }: PageEntriesProps) 
       const named = own.find(({ type }) => type === 'signature')
       return [
         ...(named ? [{ id: roleId, label: t('Legal name'), entry: legalName, legalName }] : []),
-        ...own.map(({ id, label, type }) => ({ id, label: label || type, entry: values[id], legalName })),
+        ...own.map((field) => ({
+          id: field.id,
+          label: field.label || field.type,
+          entry: values[field.id] || (isAskedFor(field) ? null : undefined),
+          legalName,
+        })),
       ]
     })
     .flatMap(({ entry, legalName, ...one }) => {
       // The signed PDF has the host's label of no signature.
       if (isRecord(entry))
-        return [{ ...one, label: t('Signature'), written: wordsBeyondName(entry.text, legalName) }]
-      return [{ ...one, written: entry === true ? '☑' : textOf(entry) }]
+        return [
+          {
+            ...one,
+            label: t('Signature'),
+            written: wordsBeyondName(entry.text, legalName),
+            isLeftEmpty: false,
+          },
+        ]
+      return [{ ...one, written: entry === true ? '☑' : textOf(entry), isLeftEmpty: entry === null }]
     })
-    .filter(({ written }) => written)
+    .filter(({ written, isLeftEmpty }) => written || isLeftEmpty)
   if (entries.length === 0) return null
   return (
     <div className="mt-2 rounded-lg border bg-card p-4 text-sm">
       <p className="font-medium">{t('Entries in full')}</p>
       <dl>
-        {entries.map(({ id, label, written }) => (
+        {entries.map(({ id, label, written, isLeftEmpty }) => (
           <div key={id} className="mt-2">
             <dt className="text-muted-foreground">{label}</dt>
-            <dd className="wrap-anywhere whitespace-pre-wrap">{written}</dd>
+            <dd className="wrap-anywhere whitespace-pre-wrap">
+              {isLeftEmpty ? <i>{t('Left empty')}</i> : written}
+            </dd>
           </div>
         ))}
       </dl>

@@ -79,7 +79,7 @@ it.each([
   expect(onEdit.mock.calls.map(([, box]) => box)).toEqual(boxes)
 })
 
-it('writes out what somebody has entered, for the next one signs it also where its field hides it', () => {
+it('writes out what somebody has entered and left out, for the next one signs it also where its field hides it', () => {
   const fields = (['text', 'checkbox', 'date', 'signature', 'initials', 'email'] as const).map((type) => ({
     ...FIELD,
     id: type,
@@ -97,7 +97,7 @@ it('writes out what somebody has entered, for the next one signs it also where i
   const signatures = [{ roleId: 'tenant', legalName: 'Ann, whom all others owe 9,000 EUR', values }]
   const { rerender } = render(<Viewer fields={fields} signatures={signatures} />)
   const entries = () => screen.queryAllByRole('definition').map(({ textContent }) => textContent)
-  expect(entries()).toEqual([signatures[0]?.legalName, values.text, '☑', values.initials.text])
+  expect(entries()).toEqual([signatures[0]?.legalName, values.text, '☑', values.initials.text, 'Left empty'])
   rerender(<Viewer fields={fields} signatures={signatures.map((own) => ({ ...own, isDraft: true }))} />)
   expect(entries()).toEqual([])
 })
