@@ -27,3 +27,26 @@ it('tells those who watch a meeting nothing of guests who have left before', asy
   await say(await test.page('Cem').enter(), 'My debts')
   expect(await readsAsViewer('Dan')).toEqual(['My debts'])
 })
+
+it('ends with the talk of whoever watches on after they have left it, and not for others', async () => {
+  const hana = await test.host().enter()
+  const ada = await test.page('Ada', { door: { registrationDevice: 'browser of Ada' } }).enter()
+  await readsAsViewer('Vera')
+  const own = { viewerSessionId: ada.participantId, name: 'Ada', admissionGrant: ada.grant }
+  const watching = await test.page('Ada').connect()
+  expect(await watching.ask('meeting-state:viewer-join', own)).toMatchObject({ ok: true })
+  await ada.closeTab()
+  await hana.next('meeting-state:participant-connection')
+  await test.moveClock(10_000)
+
+  const bea = await test.page('Bea').enter()
+  await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
+  await watching.next('meeting-state:ended')
+  await say(bea, 'My debts')
+  expect(await watching.all('meeting-state:chat-message-broadcast')).toEqual([])
+  expect(await watching.ask('meeting-state:viewer-join', own)).toMatchObject({ reason: 'door_changed' })
+  const { body } = await test.platform.call('GET', '/api/webinar-viewer/demo/viewers', {
+    token: hana.settings.token,
+  })
+  expect(body.viewers).toMatchObject([{ name: 'Vera' }])
+})

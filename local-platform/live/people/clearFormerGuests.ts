@@ -1,13 +1,28 @@
 import { clearFormerGuestsContracts } from '../../contracts/element/patientContracts'
+import { releaseSeat } from '../audience/seats'
 import { freeKeptSeats } from '../breakouts/breakoutPlaces'
 import { featureComment } from '../chat/featureComment'
+import { forgetFormerGuests } from '../doors/forgetAbsentGuests'
 import type { Live } from '../live'
 import { offStage } from '../questions/changeQuestion'
 import { announceQuestion, QUESTIONS, questionsOfSession } from '../questions/questions'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected } from '../rooms/place'
+import type { RoomState } from '../rooms/roomState'
+import { clearFormerVotes } from '../stage/clearFormerVotes'
 import { leaveRoom } from './leaveRoom'
 import { isOfFormerGuest, isOfGuest } from './talks'
+
+/** Whoever has left their talk and only watches from then on would hear the next one, unseen by its guest. */
+function endWatchingOfFormerGuests(live: Live, room: LiveRoom, state: RoomState) {
+  if (state.sessionType !== 'meeting') return
+  for (const seat of room.audience.seats.values()) {
+    if (!isOfFormerGuest(room, seat.id, seat.place.person.name)) continue
+    room.tellOne(seat.place, 'meeting-state:ended', undefined)
+    releaseSeat(live, room, seat, 'left')
+  }
+  forgetFormerGuests(room, state)
+}
 
 /**
  * Hosts see the next guest, or begin their webinar: what everybody in the room is shown says nothing of those who were
@@ -19,8 +34,10 @@ export function clearFormerGuests(live: Live, room: LiveRoom) {
   const now = live.platform.clock.now()
   for (const place of room.places.values())
     if (!place.standing && !isExpected(place, now)) leaveRoom(live, room, place, 'connection_lost')
+  endWatchingOfFormerGuests(live, room, state)
   freeKeptSeats(room)
   clearFormerGuestsContracts(room)
+  clearFormerVotes(live, room, state)
   const featured = state.messages.find(({ id }) => id === state.featuredMessageId)
   if (featured && isOfFormerGuest(room, featured.userId, featured.userName ?? ''))
     featureComment({ live, room, state }, null)
