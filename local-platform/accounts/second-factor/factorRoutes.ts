@@ -11,7 +11,7 @@ import { TryLimit } from '../../ground/http/tryLimit'
 import type { Platform } from '../../platform'
 import type { Stored } from '../../ground/storage/records'
 import { askForPhone, type Challenge, challengesIn, needChallenge, type Way } from './challenges'
-import { factorsOf, revealAppKey, saveFactor } from './factors'
+import { factorsOf, hasPassedFrom, revealAppKey, saveFactor } from './factors'
 import { lastFour, readPhone } from './phoneNumbers'
 import { finishRecovery } from './recovery/recoveries'
 import { rememberDevice } from './rememberedDevices'
@@ -45,7 +45,9 @@ export function factorRoutes(api: FastifyInstance, platform: Platform) {
     const challenge = needChallenge(platform, body.text('challenge'))
     const { userId } = challenge
     if (challenge.mode === 'enroll' && !challenge.recoveryId) refuseEnrolled(platform, userId)
-    const waitSeconds = wrongCodes.waitSeconds(userId, request.ip)
+    // Who sets up a way has nothing to guess.
+    const isKnownThere = () => challenge.mode === 'enroll' || hasPassedFrom(platform, userId, request.ip)
+    const waitSeconds = wrongCodes.waitSeconds(userId, request.ip, isKnownThere)
     if (waitSeconds > 0) throw rateLimited(waitSeconds)
     const code = body.text('code')
     const isCode =

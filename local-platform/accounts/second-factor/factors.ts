@@ -1,6 +1,9 @@
 import { sendSecurityNotice } from '../users/securityNotices'
+import { SIGN_INS } from '../users/signIns'
 import { USERS } from '../users/users'
+import { placeOf } from '../../ground/effort'
 import type { Platform } from '../../platform'
+import { within } from '../../ground/storage/conditions'
 import { recordKind } from '../../ground/storage/records'
 import { lastFour } from './phoneNumbers'
 
@@ -21,6 +24,17 @@ const APP_KEY = 'authenticator-key'
 export function factorsOf({ records }: Pick<Platform, 'records'>, userId: string) {
   const factors = records.of(FACTORS).find({ userId })
   return factors && (factors.phone || factors.appKey) ? factors : null
+}
+
+const RECENT = { descending: true, limit: 100 }
+
+/** Whether somebody has come in from an address since they have a second factor. */
+export function hasPassedFrom({ records }: Pick<Platform, 'records'>, userId: string, ip: string): boolean {
+  const since = records.of(FACTORS).find({ userId })?.createdAt
+  const signIns = since
+    ? records.of(SIGN_INS).list({ userId, createdAt: within({ from: since }) }, RECENT)
+    : []
+  return signIns.some((signIn) => placeOf(signIn.ip) === placeOf(ip))
 }
 
 const NOTHING_YET = { phone: null, appKey: null, lastAppStep: -1 }

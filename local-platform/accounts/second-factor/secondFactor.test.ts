@@ -52,6 +52,21 @@ describe('a text message', () => {
     expect((await post('verify', { challenge, code })).body.code).toBe('MFA_CHALLENGE_EXPIRED')
   })
 
+  it('is taken from whoever has come in from there before, however many wrong codes others type at the same address', async () => {
+    const signIn = async (name: string, phone: string) => {
+      const challenge = await challengeOf(name)
+      await post('send', { challenge })
+      return (await post('verify', { challenge, code: await readSixDigits(platform, phone) })).status
+    }
+    expect(await signIn('tess', TESS_PHONE)).toBe(200)
+    for (const name of ['nora', 'ada', 'rosa', 'cole', 'other', 'klara', 'dorian']) {
+      const token = await platform.signIn(`${name}@example.com`)
+      const { challenge } = (await post('enroll/start', { password: PASSWORD }, { token })).body.mfa
+      for (let tries = 0; tries < 8; tries += 1) await post('verify', { challenge, code: '000000' })
+    }
+    expect([await signIn('tess', TESS_PHONE), await signIn('bea', '+12015550124')]).toEqual([200, 429])
+  })
+
   it('still comes when somebody else has used up what a phone gets while it is set up', async () => {
     const token = await platform.signIn('nora@example.com')
     const statuses = []

@@ -11,7 +11,7 @@ import { USERS } from '../users/users'
 import { WrongCodes } from '../users/wrongCodes'
 import { closeChallenges } from './challenges'
 import { ACTIONS, CHANGES, type FactorChange } from './factorChanges'
-import { type Factors, factorsOf, hideAppKey, revealAppKey, saveFactor } from './factors'
+import { type Factors, factorsOf, hasPassedFrom, hideAppKey, revealAppKey, saveFactor } from './factors'
 import { lastFour, readPhone } from './phoneNumbers'
 import { forgetDevices } from './rememberedDevices'
 import { rateLimited } from './texts'
@@ -175,7 +175,8 @@ class FactorChanges {
     { userId }: Change,
     prove: (code: string) => Proof | null | undefined,
   ) {
-    const waitSeconds = this.#wrongCodes.waitSeconds(userId, request.ip)
+    const isKnownThere = () => hasPassedFrom(this.#platform, userId, request.ip)
+    const waitSeconds = this.#wrongCodes.waitSeconds(userId, request.ip, isKnownThere)
     if (waitSeconds > 0) throw rateLimited(waitSeconds)
     const code = bodyOf(request).text('code')
     const proof = /^\d{6}$/.test(code) ? prove(code) : null

@@ -18,9 +18,14 @@ export class WrongCodes {
     events.on('platform.reset', () => [this.#forAccount, this.#fromPlace].forEach((limit) => limit.clear()))
   }
 
-  /** Whole seconds until the next try; 0 when it may come now. */
-  waitSeconds = (account: string, ip: string): number =>
-    Math.max(this.#forAccount.waitSeconds(account), this.#fromPlace.waitSeconds(placeOf(ip)))
+  /**
+   * Whole seconds until the next try; 0 when it may come now. Where strangers share a machine's address, as in an office,
+   * what they type keeps nobody out who `isKnownThere`.
+   */
+  waitSeconds(account: string, ip: string, isKnownThere = () => false): number {
+    const ofPlace = this.#fromPlace.waitSeconds(placeOf(ip))
+    return Math.max(this.#forAccount.waitSeconds(account), ofPlace > 0 && isKnownThere() ? 0 : ofPlace)
+  }
 
   /** Answers whether it was the account's last try for now. */
   failed(account: string, ip: string): boolean {
