@@ -5,7 +5,7 @@ import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { wordsOf } from '../../workspace/recordings/words/recordingWords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
-import type { PageSettings, TestPage } from '../TestPage'
+import type { Any, PageSettings, TestPage } from '../TestPage'
 
 const test = startLiveTest()
 
@@ -71,6 +71,42 @@ it('counts an outsider whom the host has made co-host among the hosts', async ()
   expect(await readsIn(await visit('Bea'))).toEqual([])
   expect(await readsIn(cora)).toEqual(['Our plan', 'My divorce'])
 })
+
+it.each([false, true])(
+  'counts no vote of a guest who is gone for the next one (anonymous: %s)',
+  async (isAnonymous) => {
+    const hana = await test.host().enter()
+    const data = {
+      question: 'Well?',
+      options: ['Yes', 'No'],
+      results_settings: { anonymous_voting: isAnonymous },
+    }
+    await hana.ask('meeting-state:element-add', {
+      element: { id: 'poll', type: 'poll', name: 'Poll', data },
+      stageScope: '',
+    })
+    const vote = (page: TestPage, answer: number) =>
+      page.ask('meeting-state:poll-vote', { elementId: 'poll', optionIndices: [answer] })
+    const readPoll = async () => {
+      const { elements } = await hana.ask('meeting-state:stage-sync')
+      const { options, votes = [], _pollRound: round } = elements[0].data
+      return { counts: options.map((option: Any) => option.votes ?? 0), voters: votes.length, round }
+    }
+    const ada = await visit('Ada')
+    await vote(ada, 0)
+    const { round } = await readPoll()
+    await leave(ada)
+    const bea = await visit('Bea')
+    // Her page may be the one on which Ada has voted.
+    expect(await readPoll()).toEqual({ counts: [0, 0], voters: 0, round: expect.not.stringMatching(round) })
+    expect([await vote(hana, 1), await vote(bea, 0)]).toMatchObject([{ ok: true }, { ok: true }])
+    await leave(bea)
+    const before = await readPoll()
+    const cem = await visit('Cem')
+    expect(await readPoll()).toEqual({ counts: [0, 1], voters: 1, round: before.round })
+    expect([await vote(hana, 0), await vote(cem, 1)]).toMatchObject([{ ok: false }, { ok: true }])
+  },
+)
 
 it('knows whoever comes back, by another name or signed in', async () => {
   const token = await test.platform.signIn('other@example.com')
@@ -217,7 +253,7 @@ it('shows whoever has the link to the recording of their own talk no other one',
   expect([data.recordings.length, data.shareToken]).toEqual([4, undefined])
 })
 
-it('leaves on stage what hosts have put there, and takes what a guest has said and drawn who has gone', async () => {
+it('leaves on stage what hosts have put there, and takes what a guest has said, drawn and voted who has gone', async () => {
   const hana = await test.host().enter()
   const ada = await visit('Ada')
   const draw = (page: TestPage) =>
@@ -240,10 +276,10 @@ it('leaves on stage what hosts have put there, and takes what a guest has said a
   expect(await seesOnStage(reloaded)).toEqual(['My divorce', ['Hana', 'Ada'], 1])
   await leave(reloaded)
   const bea = await visit('Bea')
-  expect(await seesOnStage(bea)).toEqual([undefined, ['Hana'], 1])
+  expect(await seesOnStage(bea)).toEqual([undefined, ['Hana'], undefined])
   await hana.ask('meeting-state:comment-feature', { messageId: 'House rules' })
   await leave(bea)
-  expect(await seesOnStage(await visit('Cem'))).toEqual(['House rules', ['Hana'], 1])
+  expect(await seesOnStage(await visit('Cem'))).toEqual(['House rules', ['Hana'], undefined])
 })
 
 it('lets all who come to a webinar talk with each other, also after a call with a guest', async () => {

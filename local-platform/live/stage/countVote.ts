@@ -1,7 +1,23 @@
-import { numberOrNull, recordOf } from '@protocol/fields'
+import { listOf, numberOrNull, recordOf } from '@protocol/fields'
 import type { StageElement } from '@protocol/room/records'
+import type { Platform } from '../../platform'
 
 const MOST_STARS = 10
+
+/** One person's vote in a poll on stage. */
+export interface Vote {
+  /** Their id; in an anonymous poll the mark that stands for it. */
+  participantId: string
+  participantName: string
+  answers: unknown
+  timestamp: number
+}
+
+export const votesOf = ({ data }: StageElement): readonly Vote[] => listOf(data.votes) as Vote[]
+
+/** Hosts read the votes: those of an anonymous poll tell them only that nobody has voted twice. */
+export const voteMarkOf = ({ seals }: Pick<Platform, 'seals'>, poll: StageElement, voterId: string): string =>
+  seals.fingerprint('vote', `${poll.id} ${voterId}`)
 
 /** How many answers a poll offers. Those of some kinds are drawn without being stored. */
 function countAnswers({

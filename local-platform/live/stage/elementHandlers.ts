@@ -1,4 +1,4 @@
-import { listOf, recordOf, textOf } from '@protocol/fields'
+import { listOf, recordOf } from '@protocol/fields'
 import {
   elementMatchesIdOrType,
   normalizeStageElement,
@@ -23,7 +23,7 @@ import { elementsFor, rightsOf } from '../rooms/snapshot'
 import { Denied, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, needSize, type Seat } from '../socket/seat'
 import { readersOf, showOnStage, takeOffStage } from './changeStage'
-import { countVote } from './countVote'
+import { countVote, type Vote, voteMarkOf, votesOf } from './countVote'
 import { needPresenter, renewDeck } from './deckHandlers'
 import { needStage } from './needStage'
 import { renewElement, ROOM_SLOTS } from './renewElement'
@@ -189,15 +189,12 @@ export const elementHandlers: Handlers = {
     const element = needElement(on.stage, elementId)
     const options = countVote(element, optionIndices)
     if (!options) throw new Denied('invalid')
-    const votes = Array.isArray(element.data.votes) ? (element.data.votes as Record<string, unknown>[]) : []
+    const votes = votesOf(element)
     const isAnonymous = isAnonymousPoll(element.data)
-    const { seals } = seat.live.platform
-    // Hosts read the votes: those of an anonymous poll tell them only that nobody has voted twice.
-    const markOf = (id: string) => seals.fingerprint('vote', `${element.id} ${id}`)
+    const markOf = (id: string) => voteMarkOf(seat.live.platform, element, id)
     const ownIds = [seat.id, ...otherIdsOf(seat.state, seat.id)].flatMap((id) => [id, markOf(id)])
-    if (votes.some(({ participantId }) => ownIds.includes(textOf(participantId))))
-      throw new Denied('ALREADY_VOTED')
-    const vote = {
+    if (votes.some(({ participantId }) => ownIds.includes(participantId))) throw new Denied('ALREADY_VOTED')
+    const vote: Vote = {
       participantId: isAnonymous ? markOf(seat.id) : seat.id,
       participantName: isAnonymous ? '' : seat.place.person.name,
       answers: optionIndices,

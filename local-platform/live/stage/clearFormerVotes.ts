@@ -1,0 +1,36 @@
+import type { StageElement } from '@protocol/room/records'
+import type { Live } from '../live'
+import { isOfGuest } from '../people/talks'
+import type { LiveRoom } from '../rooms/liveRoom'
+import type { RoomState } from '../rooms/roomState'
+import { showOnStage } from './changeStage'
+import { countVote, type Vote, voteMarkOf, votesOf } from './countVote'
+import { renewElement } from './renewElement'
+
+/** The poll with these votes alone. Without any it is shown anew, and whoever has voted may vote again. */
+function recount(poll: StageElement, votes: readonly Vote[]): StageElement {
+  const fresh = renewElement(undefined, poll)
+  if (votes.length === 0) return fresh
+  const data: StageElement['data'] = { ...fresh.data, votes, _pollRound: poll.data._pollRound }
+  for (const { answers } of votes) data.options = countVote({ ...fresh, data }, answers) ?? data.options
+  return { ...fresh, data }
+}
+
+/** Takes the votes of guests who are there no more out of the polls on stage. The polls' results keep them. */
+export function clearFormerVotes({ platform }: Live, room: LiveRoom, state: RoomState) {
+  const guestIds = Object.keys(state.personKeys).filter((id) => isOfGuest(room, id))
+  for (const [scope, stage] of Object.entries(state.stages))
+    for (const poll of stage.elements.filter(({ type }) => type === 'poll')) {
+      const voters = new Map(
+        guestIds.flatMap((id) => [id, voteMarkOf(platform, poll, id)].map((by) => [by, id])),
+      )
+      const votes = votesOf(poll)
+      const left = votes.filter(({ participantId, timestamp }) => {
+        const voterId = voters.get(participantId)
+        const place = room.placeOf(voterId)
+        // At one computer, the next guest may have the id of the one before.
+        return !voterId || (!!place?.socket && (place.cameAt ?? 0) <= timestamp)
+      })
+      if (left.length < votes.length) showOnStage(room, { scope, stage }, recount(poll, left))
+    }
+}
