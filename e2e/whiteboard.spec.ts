@@ -63,6 +63,42 @@ test('two people draw together while a third watches, through a restart, until t
   await gus.doesNotRead('View-only')
 })
 
+test('a host who stays shows the next client none of the drawing for the one before, and keeps it', async ({
+  person,
+}) => {
+  const [hana, cleo, gus] = [
+    await person('Hana', { signedIn: true }),
+    await person('Cleo'),
+    await person('Gus'),
+  ]
+  await hana.enters()
+  await hana.opensTools()
+  await switchIn(hana.page).click()
+  await hana.presses('Use Sky Blue pen')
+  await hana.drawsOnBoard([0.2, 0.3], [0.8, 0.3])
+  await cleo.enters()
+  await cleo.seesInk([0.5, 0.3], 'blue')
+  await hana.presses('Use Halvo Pink pen')
+  await hana.drawsOnBoard([0.2, 0.5], [0.8, 0.5])
+  await hana.presses('Add a text box')
+  await hana.drawsOnBoard([0.2, 0.7], [0.2, 0.7])
+  await hana.page.keyboard.type('Cleo pays in March')
+  await hana.page.keyboard.press('Escape')
+  await cleo.reads('Cleo pays in March')
+  await cleo.seesInk([0.5, 0.5], 'red')
+  await cleo.leaves()
+
+  await gus.enters()
+  await gus.seesInk([0.5, 0.3], 'blue')
+  await gus.seesInk([0.5, 0.5], null)
+  await gus.doesNotRead('Cleo pays in March')
+  await hana.seesInk([0.5, 0.5], 'pale')
+  await hana.seesInk([0.5, 0.3], 'blue')
+  await gus.leaves()
+  await hana.seesInk([0.5, 0.5], 'red')
+  await hana.reads('Cleo pays in March')
+})
+
 test('a guest on a phone draws with a finger while the host allows it, and finds back after a failure', async ({
   person,
 }) => {

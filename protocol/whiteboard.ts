@@ -16,8 +16,13 @@ export const BOARD_LIMITS = {
 export type Rgb = readonly [red: number, green: number, blue: number]
 export type Point = readonly [x: number, y: number]
 
+interface Drawn {
+  /** Hosts alone have it: it was drawn with a guest before, and whoever is there now does not see it. */
+  isPast?: true
+}
+
 /** A line of the pencil, or one of the eraser, which takes away the ink that was drawn before it. */
-export interface Line {
+export interface Line extends Drawn {
   id: string
   kind: 'ink' | 'rub'
   color: Rgb
@@ -25,7 +30,7 @@ export interface Line {
   points: readonly Point[]
 }
 
-export interface TextBox {
+export interface TextBox extends Drawn {
   id: string
   kind: 'text'
   color: Rgb

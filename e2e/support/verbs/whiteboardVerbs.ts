@@ -4,12 +4,13 @@ import type { Visitor } from '../people/Visitor'
 /** A place on the sheet, in fractions of its width and height. */
 type Spot = readonly [number, number]
 
-/** Runs in the page: the strongest colour channel of the ink at a spot; null on bare paper. */
+/** Runs in the page: the strongest colour channel of the ink at a spot, or that it is pale; null on bare paper. */
 function inkAt(canvas: HTMLCanvasElement, [x, y]: Spot) {
   const probe = document.createElement('canvas').getContext('2d')
   probe?.drawImage(canvas, -Math.round(x * canvas.width), -Math.round(y * canvas.height))
   const [red = 0, green = 0, blue = 0, alpha = 0] = probe?.getImageData(0, 0, 1, 1).data ?? []
-  return alpha < 128 ? null : ['red', 'green', 'blue'][[red, green, blue].indexOf(Math.max(red, green, blue))]
+  if (alpha < 128) return alpha > 25 ? 'pale' : null
+  return ['red', 'green', 'blue'][[red, green, blue].indexOf(Math.max(red, green, blue))]
 }
 
 /** What people do at the whiteboard. */
@@ -55,7 +56,7 @@ export const whiteboardVerbs = (visitor: Visitor) => {
       await input.detach()
     },
 
-    seesInk: (spot: Spot, color: 'red' | 'green' | 'blue' | null) =>
+    seesInk: (spot: Spot, color: 'red' | 'green' | 'blue' | 'pale' | null) =>
       expect
         .poll(() => sheet.locator('canvas').evaluate(inkAt, spot), {
           message: `${visitor.name} sees ${color ?? 'no'} ink at ${spot.join()}`,

@@ -5,8 +5,10 @@ import type { AdmissionGrant } from '../doors/admissionGrants'
 import { isGrantGood } from '../doors/isGrantGood'
 import type { Live } from '../live'
 import { roomOfRecorderPass } from '../people/joinAsRecorder'
+import { isHost, pastTalks, talkNow } from '../people/talks'
 import { mayUseWhiteboard } from '../rooms/rights'
 import type { Standing } from '../rooms/roomRecords'
+import type { BoardView } from './boards'
 
 /** Somebody who asks for the board of a stage. */
 export interface BoardVisitor {
@@ -37,12 +39,20 @@ export function isPresent(live: Live, { proof, roomId }: BoardVisitor): boolean 
 }
 
 /**
- * From when on everybody sees what was drawn. A clinic's next patient begins on an empty board, and so does the doctor,
- * who would take what is on it for something that the patient sees.
+ * A clinic's next patient begins on an empty board, and so does the doctor. In other rooms, hosts keep what they have
+ * drawn with one guest while they see the next, who gets what was prepared.
  */
-export function boardStartOf(live: Live, { roomId }: BoardVisitor): number {
+export function boardViewOf(live: Live, roomId: string): BoardView {
   const room = live.rooms.byId(roomId)
-  return room ? visitStartOf(room) : 0
+  if (!room) return { since: 0, talk: null, past: [] }
+  return { since: visitStartOf(room), talk: talkNow(room), past: pastTalks(room).map(({ since }) => since) }
+}
+
+/** Whether somebody also sees what was drawn with earlier guests. A recording shows what these guests see. */
+export function seesPast(live: Live, { proof, roomId }: BoardVisitor): boolean {
+  const room = live.rooms.byId(roomId)
+  const place = room && 'grant' in proof ? placeByGrant(live, room, proof.grant) : null
+  return !!room?.state && place !== null && isHost(room.state, place)
 }
 
 /** What the room allows the person at this moment; null when they may not even look. */

@@ -8,26 +8,32 @@ import {
 } from '@protocol/whiteboard'
 import type { Namespace, Socket } from 'socket.io'
 import type { Live } from '../live'
-import { boardRoleOf, boardStartOf, type BoardTicket, isPresent, readTicket } from './boardAccess'
-import { changeBoard, marksOf } from './boards'
+import { boardRoleOf, type BoardTicket, boardViewOf, isPresent, readTicket, seesPast } from './boardAccess'
+import { type BoardView, changeBoard, marksOf } from './boards'
 
 interface Visit {
   ticket?: BoardTicket
-  /** From when on the page has what was drawn. */
-  since?: number
+  /** Which of the marks the page has. */
+  shown?: string
   /** Shows the board, once the person is in the room. */
   enter?: () => void
 }
 
 type BoardSocket = Socket<BoardRequests, BoardNotices, object, Visit>
 
+const hostsAt = (boardId: string) => `${boardId} hosts`
+
+/** Changes when somebody has to get the board anew. */
+const shownTo = (live: Live, ticket: BoardTicket, { since, past }: BoardView) =>
+  JSON.stringify([since, past, seesPast(live, ticket)])
+
 function answerBoardSocket(live: Live, socket: BoardSocket) {
   const { records } = live.platform
   /** Rights can end while a page stays: the token and the room must both allow it. */
-  const writableBoardId = () => {
+  const writersTicket = () => {
     const { ticket } = socket.data
     return ticket?.role === 'writer' && isPresent(live, ticket) && boardRoleOf(live, ticket) === 'writer'
-      ? ticket.boardId
+      ? ticket
       : null
   }
 
@@ -38,9 +44,11 @@ function answerBoardSocket(live: Live, socket: BoardSocket) {
     if (socket.data.ticket || !ticket || ticket.boardId !== uuid || !boardRoleOf(live, ticket))
       return answer({ ok: false })
     const enter = () => {
-      void socket.join(ticket.boardId)
-      const since = (socket.data.since = boardStartOf(live, ticket))
-      answer({ ok: true, marks: marksOf(records, ticket.boardId, since) })
+      const { boardId } = ticket
+      const [view, isForHost] = [boardViewOf(live, ticket.roomId), seesPast(live, ticket)]
+      void socket.join(isForHost ? [boardId, hostsAt(boardId)] : boardId)
+      socket.data.shown = shownTo(live, ticket, view)
+      answer({ ok: true, marks: marksOf(records, boardId, view, isForHost) })
     }
     socket.data.ticket = ticket
     if (isPresent(live, ticket)) enter()
@@ -49,18 +57,25 @@ function answerBoardSocket(live: Live, socket: BoardSocket) {
 
   socket.on('board:change', (sent, answer) => {
     if (typeof answer !== 'function') return
-    const [boardId, change] = [writableBoardId(), readBoardChange(sent)]
-    if (boardId && change && changeBoard(records, boardId, change, socket.data.since)) {
-      socket.to(boardId).emit('board:changed', change, socket.id)
-      return answer({ ok: true })
+    const [ticket, change] = [writersTicket(), readBoardChange(sent)]
+    const changed =
+      ticket && change && changeBoard(records, ticket.boardId, change, boardViewOf(live, ticket.roomId))
+    if (changed) {
+      const { boardId } = ticket
+      const isPast = 'put' in changed && changed.put.isPast
+      socket.to(isPast ? hostsAt(boardId) : boardId).emit('board:changed', changed, socket.id)
+      answer({ ok: true })
+      if (isPast) socket.emit('board:changed', changed, socket.id)
+      return
     }
     endDrawing()
-    answer({ ok: false, reason: boardId && change ? 'board_full' : 'not_allowed' })
+    answer({ ok: false, reason: ticket && change ? 'board_full' : 'not_allowed' })
   })
 
   socket.on('board:drawing', (sent) => {
-    const [boardId, line] = [writableBoardId(), readMark(sent)]
-    if (boardId && line && line.kind !== 'text') socket.to(boardId).emit('board:drawing', line, socket.id)
+    const [ticket, line] = [writersTicket(), readMark(sent)]
+    if (ticket && line && line.kind !== 'text')
+      socket.to(ticket.boardId).emit('board:drawing', line, socket.id)
   })
 
   function endDrawing() {
@@ -71,7 +86,7 @@ function answerBoardSocket(live: Live, socket: BoardSocket) {
 }
 
 /** Lets somebody at the board who has come into the room, and takes it from those who are there no more. */
-function review(live: Live, socket: BoardSocket) {
+function review(live: Live, socket: BoardSocket, view: BoardView) {
   const { ticket, enter } = socket.data
   if (!ticket || !boardRoleOf(live, ticket)) socket.disconnect()
   else if (!isPresent(live, ticket)) {
@@ -80,8 +95,8 @@ function review(live: Live, socket: BoardSocket) {
   } else if (enter) {
     socket.data.enter = undefined
     enter()
-  } else if (socket.data.since !== boardStartOf(live, ticket)) {
-    // The next patient is here: the page comes back to an empty board.
+  } else if (socket.data.shown !== shownTo(live, ticket, view)) {
+    // The next guest or patient is here: the page comes back to what there is for them.
     socket.conn.close()
   }
 }
@@ -93,7 +108,10 @@ export function openBoardSockets(live: Live) {
   boards.on('connection', (socket) => answerBoardSocket(live, socket))
 
   live.rooms.followChanges(({ id }) => {
-    for (const socket of boards.sockets.values()) if (socket.data.ticket?.roomId === id) review(live, socket)
+    const sockets = [...boards.sockets.values()].filter(({ data }) => data.ticket?.roomId === id)
+    if (sockets.length === 0) return
+    const view = boardViewOf(live, id)
+    for (const socket of sockets) review(live, socket, view)
   })
   events.on('platform.reset', () => boards.disconnectSockets())
 }

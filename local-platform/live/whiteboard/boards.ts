@@ -22,30 +22,61 @@ const LONGEST_BOARD = 10_000_000
 
 const lengthOf = (mark: Mark) => JSON.stringify(mark).length
 
+/** What a board shows at this moment. */
+export interface BoardView {
+  /** What was drawn before is shown to nobody. */
+  since: number
+  /** When the talk began in which people draw now; null for hosts among themselves: what they prepare is for everybody. */
+  talk: number | null
+  /** The talks whose marks are not for the guests who are there. */
+  past: readonly number[]
+}
+
 export const BOARDS = recordKind<Board>('whiteboard', ['roomId'])
-const MARKS = recordKind<{ boardId: string; markId: string; mark: Mark }>('whiteboard-mark', [
-  'boardId',
-  ['boardId', 'markId'],
-])
+const MARKS = recordKind<BoardMark>('whiteboard-mark', ['boardId', ['boardId', 'markId']])
+
+interface BoardMark {
+  boardId: string
+  markId: string
+  mark: Mark
+  /** As in `BoardView`. Sessions of earlier versions don't say: all is then of their first talk. */
+  talk?: number | null
+}
+
+const WHOLE_BOARD: BoardView = { since: 0, talk: null, past: [] }
+
+const isPast = ({ talk = 0 }: BoardMark, { past }: BoardView) => talk !== null && past.includes(talk)
 
 const drawnSince = (boardId: string, since: number) => ({
   boardId,
   ...(since > 0 && { createdAt: within({ from: new Date(since).toISOString() }) }),
 })
 
-/** All that was drawn on a board since a moment, in its order. */
-export const marksOf = (records: Records, boardId: string, since = 0): Mark[] =>
-  records
-    .of(MARKS)
-    .list(drawnSince(boardId, since))
-    .map(({ mark }) => mark)
+/** What somebody gets of a board, in its order. Hosts also see what is past. */
+export function marksOf(records: Records, boardId: string, view = WHOLE_BOARD, isForHost = false): Mark[] {
+  const marks: Mark[] = []
+  for (const stored of records.of(MARKS).list(drawnSince(boardId, view.since))) {
+    const { mark } = stored
+    // What was rubbed out of a prepared sheet stays away.
+    const isStillRubbed = mark.kind === 'rub' && marks.length > 0
+    if (isStillRubbed || !isPast(stored, view)) marks.push(mark)
+    else if (isForHost) marks.push({ ...mark, isPast: true })
+  }
+  return marks
+}
 
-/** Stores a change; false when the board has no room for it. */
-export function changeBoard(records: Records, boardId: string, change: BoardChange, since = 0): boolean {
+/** Stores a change and answers it as hosts get it; null when the board has no room for it. */
+export function changeBoard(
+  records: Records,
+  boardId: string,
+  change: BoardChange,
+  view = WHOLE_BOARD,
+): BoardChange | null {
+  const { since, talk } = view
   const marks = records.of(MARKS)
   const boards = records.of(BOARDS)
   const board = boards.get(boardId)
-  if (!board) return false
+  if (!board) return null
   const before: Drawn = board.drawn?.since === since ? board.drawn : { since, marks: 0, characters: 0 }
   const count = (more: number, characters: number) =>
     boards.update(boardId, {
@@ -61,17 +92,19 @@ export function changeBoard(records: Records, boardId: string, change: BoardChan
     marks.removeWhere(match)
     if (removed.length > 0)
       count(-removed.length, -removed.reduce((sum, { mark }) => sum + lengthOf(mark), 0))
-    return true
+    return change
   }
   const { put: mark } = change
   const known = marks.find({ boardId, markId: mark.id })
   const growth = lengthOf(mark) - (known ? lengthOf(known.mark) : 0)
-  if (growth > 0 && before.characters + growth > LONGEST_BOARD) return false
-  if (!known && before.marks >= BOARD_LIMITS.marks) return false
-  if (known) marks.update(known.id, { mark })
-  else marks.create({ boardId, markId: mark.id, mark })
+  if (growth > 0 && before.characters + growth > LONGEST_BOARD) return null
+  if (!known && before.marks >= BOARD_LIMITS.marks) return null
+  const isOfPast = known !== null && isPast(known, view)
+  if (!known) marks.create({ boardId, markId: mark.id, mark, talk })
+  // Whatever is written into a prepared text with a guest is theirs.
+  else marks.update(known.id, { mark, ...(talk !== null && !isOfPast && { talk }) })
   count(known ? 0 : 1, growth)
-  return true
+  return isOfPast ? { put: { ...mark, isPast: true } } : change
 }
 
 /** Leaves nothing of a room's boards. */

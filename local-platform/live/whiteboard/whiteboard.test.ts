@@ -3,7 +3,7 @@ import { io, type Socket } from 'socket.io-client'
 import { afterEach, expect, it, vi } from 'vitest'
 import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
 import { startLiveTest } from '../startLiveTest'
-import type { TestPage } from '../TestPage'
+import type { Any, TestPage } from '../TestPage'
 import { BOARDS, changeBoard, marksOf } from './boards'
 
 const test = startLiveTest()
@@ -67,6 +67,65 @@ it('gives nobody who may not draw a board that the hosts have put away', async (
   expect((await visit(bea)).answer.ok).toBe(true)
 })
 
+it('shows each guest what hosts have prepared and what is drawn with them; hosts see pale what was drawn with others', async () => {
+  const { hana, visit, board } = await openBoard()
+  const draw = (id: string, more: object = {}) => board.change({ put: { ...line(id), ...more } })
+  const text = (id: string, words: string) => ({
+    id,
+    kind: 'text',
+    color: [1, 2, 3],
+    size: 8,
+    at: [1, 1],
+    text: words,
+  })
+  const seenBy = async (page: TestPage) =>
+    (await visit(page)).answer.marks.map(
+      ({ id, text: words = '', isPast }: Any) => `${id}${words}${isPast ? ' (pale)' : ''}`,
+    )
+  const come = (name: string) => test.page(name, { door: { registrationDevice: name } }).enter()
+  const leave = async (page: TestPage) => {
+    await page.ask('meeting-state:leave')
+    await hana.next('meeting-state:participant-left')
+  }
+  await draw('sheet')
+  for (const id of ['goal', 'name']) await board.change({ put: text(id, '?') })
+  const ada = await come('Ada')
+  await draw('ofAda')
+  await draw('rubbed', { kind: 'rub' })
+  await board.change({ put: text('name', 'Ada') })
+  const all = ['sheet', 'goal?', 'nameAda', 'ofAda', 'rubbed']
+  expect(await seenBy(ada)).toEqual(all)
+  await leave(ada)
+  expect(await seenBy(hana)).toEqual(all)
+  await draw('next')
+
+  board.socket.io.opts.reconnectionDelay = 10
+  const isBack = new Promise<void>((back) => board.socket.once('connect', back))
+  const bea = await come('Bea')
+  // The host's open page comes back by itself.
+  await isBack
+  const ofHost = await visit(hana)
+  const ofBea = await visit(bea)
+  const heard: unknown[] = []
+  ofBea.socket.on('board:changed', (change) => heard.push(change))
+  expect(await seenBy(bea)).toEqual(['sheet', 'goal?', 'rubbed', 'next'])
+  expect(await seenBy(hana)).toEqual(['sheet', 'goal?', 'nameAda (pale)', 'ofAda (pale)', 'rubbed', 'next'])
+  // She corrects it, and it is still none of Bea's.
+  await ofHost.change({ put: text('name', 'Ada Smith') })
+  await ofHost.change({ put: line('ofBea') })
+  expect(await seenBy(bea)).toEqual(['sheet', 'goal?', 'rubbed', 'next', 'ofBea'])
+  expect(heard).toEqual([{ put: line('ofBea') }])
+  await leave(bea)
+  expect(await seenBy(await come('Ada'))).toEqual([
+    'sheet',
+    'goal?',
+    'nameAda Smith',
+    'ofAda',
+    'rubbed',
+    'next',
+  ])
+})
+
 it('lets a guest draw only while the board is interactive, whatever token he still holds', async () => {
   const { hana, uuid, visit } = await openBoard()
   const gus = await test.page('Gus').enter()
@@ -114,7 +173,7 @@ it('holds no more than reaches every page, and has room again once something is 
   const points = Array.from({ length: 500 }, (_, at) => [100 + at / 3, 100 + at / 7] as const)
   const draw = (count: number) => {
     const mark: Mark = { id: `m${count}`, kind: 'ink', color: [1, 2, 3], size: 6, points }
-    return changeBoard(records, id, { put: mark })
+    return changeBoard(records, id, { put: mark }) !== null
   }
   let count = 0
   while (draw(count)) count += 1

@@ -64,7 +64,10 @@ export class InkLayer {
     const { width } = this.canvas
     const isStillRight =
       this.#growing.context.canvas.width === width &&
-      this.#growing.lines.every(({ id }, index) => id === this.#lines[index]?.id)
+      this.#growing.lines.every(({ id, isPast }, index) => {
+        const line = this.#lines[index]
+        return id === line?.id && isPast === line.isPast
+      })
     if (!isStillRight) this.#growing = blankPicture(width)
     const picture = this.#growing
     const added = this.#lines.slice(picture.lines.length, picture.lines.length + LINES_AT_ONCE)

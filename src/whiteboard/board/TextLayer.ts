@@ -1,5 +1,5 @@
 import { BOARD_LIMITS, type BoardChange, type Point, SHEET, type TextBox } from '@protocol/whiteboard'
-import { cssColor, fontSizeOf, TEXT_FAMILY, TEXT_LINE_HEIGHT } from './marks'
+import { cssColor, fontSizeOf, opacityOf, TEXT_FAMILY, TEXT_LINE_HEIGHT } from './marks'
 
 /** A length on the sheet, as a share of its width on this screen. */
 const onSheet = (length: number) => `${(length / SHEET.width) * 100}cqw`
@@ -11,6 +11,7 @@ function place<Element extends HTMLElement>(element: Element, box: TextBox): Ele
     top: onSheet(box.at[1]),
     font: `500 ${onSheet(fontSizeOf(box))} / ${TEXT_LINE_HEIGHT} ${TEXT_FAMILY}`,
     color: cssColor(box.color),
+    opacity: opacityOf(box),
     whiteSpace: 'pre',
   })
   return element

@@ -28,6 +28,9 @@ function outlineOf({ points, size, kind }: Line): Path2D {
   return path
 }
 
+/** Hosts see pale what their guest does not see. */
+export const opacityOf = ({ isPast }: Mark): number => (isPast ? 0.4 : 1)
+
 const outlines = new WeakMap<Line, Path2D>()
 
 /** Paints a line, in the sheet's units. */
@@ -36,7 +39,9 @@ export function paintLine(context: CanvasRenderingContext2D, line: Line): void {
   outlines.set(line, outline)
   context.globalCompositeOperation = line.kind === 'ink' ? 'source-over' : 'destination-out'
   context.fillStyle = cssColor(line.color)
+  context.globalAlpha = opacityOf(line)
   context.fill(outline)
+  context.globalAlpha = 1
   context.globalCompositeOperation = 'source-over'
 }
 
@@ -46,8 +51,10 @@ export function paintText(context: CanvasRenderingContext2D, box: TextBox): void
   context.font = `500 ${fontSizeOf(box)}px ${TEXT_FAMILY}`
   context.textBaseline = 'middle'
   context.fillStyle = cssColor(box.color)
+  context.globalAlpha = opacityOf(box)
   for (const [row, words] of box.text.split('\n').entries())
     context.fillText(words, x, y + (row + 0.5) * lineHeight)
+  context.globalAlpha = 1
 }
 
 function distanceToSegment([x, y]: Point, [fromX, fromY]: Point, [toX, toY]: Point): number {
