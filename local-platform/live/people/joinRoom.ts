@@ -4,6 +4,7 @@ import type { HostControls } from '@protocol/room/records'
 import type { Socket } from 'socket.io'
 import { firstText, isSessionOf, sessionsIn } from '../../events/eventRecords'
 import type { Room } from '../../workspace/rooms/roomRecord'
+import { releaseSeat } from '../audience/seats'
 import { beginNextVisit, callAfterRoom } from '../clinic/beginNextVisit'
 import { noteVisitor } from '../clinic/currentVisit'
 import { forgetFormerGuests } from '../doors/forgetAbsentGuests'
@@ -14,7 +15,7 @@ import { entersAsCohost } from '../rooms/rights'
 import { applyRole, roleOf, runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { endForNext } from '../session/endDesertedMeeting'
-import { chooseKind, hasHadAudience, isRehearsal, plannedKindOf } from '../session/kinds'
+import { chooseKind, hasHadAudience, isOffAir, isRehearsal, plannedKindOf } from '../session/kinds'
 import { startSession } from '../session/runSession'
 import { tellSession } from '../session/tellSession'
 import { Denied } from '../socket/denied'
@@ -107,12 +108,12 @@ function endFormerEvent(live: Live, { room, grant, standing }: Entrant, payload:
 
 /**
  * The hosts' link says which scheduled session is held. Who comes by the link of another one, such as next week's, ends
- * neither a webinar that is on air for its audience, nor what somebody else holds.
+ * neither what is on air for its audience, nor what somebody else holds.
  */
 function mayBringEvent(room: LiveRoom, state: RoomState, place: Place): boolean {
   if (!state.eventId) return true
   const isHeld = [...room.places.values()].some((other) => other !== place && runsRoom(state, other))
-  return state.webinarLaunchedAt === null && (place.standing === 'owner' || !isHeld)
+  return isOffAir(state) && (place.standing === 'owner' || !isHeld)
 }
 
 /** An event brings its kind along, but ends no call that others are in or wait for: that becomes one only when it is started. */
@@ -125,6 +126,9 @@ function bringEvent(live: Live, room: LiveRoom, state: RoomState, host: Place, p
       state.sessionName = shortText(payload.sessionName, 200) || state.sessionName
     state.webinarEndedAt = null
     tellSession(room, state)
+    // Pages of the last live stream's audience wait for it to go on, and have no part in this event.
+    if (isRehearsal(state))
+      for (const seat of room.audience.seats.values()) releaseSeat(live, room, seat, 'left')
   }
   const kind = plannedKindOf(live.platform, state.eventId)
   const isAlone =

@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { LOUD, TestLine } from '../media/TestLine'
 import { startLiveTest } from '../startLiveTest'
+import type { TestPage } from '../TestPage'
 
 const test = startLiveTest()
 
@@ -144,6 +145,34 @@ it('lets the audience of a planned live stream hear and read nothing of its host
   const heard = await vera.next('meeting-state:chat-message-broadcast')
   expect(heard.message.message).toBe('back')
   for (const line of [voice, ear]) line.socket.disconnect()
+})
+
+it('keeps a live stream on air when its host opens the link of another event, which then begins without its audience', async () => {
+  const { platform, host, page } = test
+  const token = await platform.signIn()
+  const plan = async (session_type: string): Promise<string> => {
+    const body = { title: 'Opening', room_id: 'demo', session_type, scheduled_start: new Date() }
+    return (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body.id
+  }
+  const [webinarId, meetingId] = [await plan('live_stream'), await plan('meeting')]
+  const comeBy = (scheduledMeetingId: string) => host({ join: { scheduledMeetingId } }).enter()
+  const stream = async (hana: TestPage, isLiveStreaming: boolean) => {
+    hana.tell('meeting-state:livestream-update', { isLiveStreaming })
+    await hana.next('meeting-state:livestream-changed')
+  }
+  const admit = async (viewerAdmissionToken = '') => {
+    const body = { viewerSessionId: 'vera-watches', name: 'Vera', webinarId, viewerAdmissionToken }
+    return (await platform.call('POST', '/api/webinar-viewer/demo/admit', { body })).body
+  }
+  await stream(await comeBy(webinarId), true)
+  const { admissionToken } = await admit()
+  const again = await comeBy(meetingId)
+  expect(await admit(admissionToken)).toMatchObject({ status: 'live' })
+
+  await stream(again, false)
+  await comeBy(meetingId)
+  expect((await page('Gus').askDoor()).status, 'a guest of the meeting').toBe(200)
+  expect(await admit(admissionToken)).toMatchObject({ code: 'WEBINAR_ENDED' })
 })
 
 it('holds a webinar as one also in a room for meetings, and lets the guests of a call finish it', async () => {
