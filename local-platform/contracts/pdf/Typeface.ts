@@ -2,8 +2,9 @@ import { readFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import fontkit from '@cantoo/fontkit'
-import type { Color, PDFDocument, PDFFont, PDFPage } from './pdfLib'
+import type { PDFDocument, PDFFont, PDFPage } from './pdfLib'
 import { Paragraph } from './Paragraph'
+import { ShapedFont, type TextLook } from './ShapedFont'
 
 /** The fonts that a PDF knows by itself write every name outside the Latin alphabet as question marks. */
 const FILES = {
@@ -15,8 +16,14 @@ const FILES = {
 
 const { resolve } = createRequire(import.meta.url)
 
-/** Letters that no other font has, and the large font for them: read only for a text that needs it. */
-const FONTS_OF_SCRIPTS = [
+const shaped = (name: string, script: RegExp) => ({
+  script,
+  isShaped: true,
+  file: () => resolve(`@fontsource/noto-sans-${name}/files/noto-sans-${name}-${name}-400-normal.woff`),
+})
+
+/** Letters that no other font has, and the font for them: read only for a text that needs it. */
+const FONTS_OF_SCRIPTS: { script: RegExp; isShaped?: boolean; file: () => string }[] = [
   {
     script:
       /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Bopomofo}\u3000-\u303F\uFF00-\uFFEF]/u,
@@ -26,14 +33,54 @@ const FONTS_OF_SCRIPTS = [
     script: /\p{Script=Hangul}/u,
     file: () => join(resolve('@embedpdf/fonts-kr'), '../../fonts/NotoSansKR-Regular.otf'),
   },
+  shaped('devanagari', /\p{Script=Devanagari}/u),
+  shaped('bengali', /\p{Script=Bengali}/u),
+  shaped('gujarati', /\p{Script=Gujarati}/u),
+  shaped('gurmukhi', /\p{Script=Gurmukhi}/u),
+  shaped('tamil', /\p{Script=Tamil}/u),
+  shaped('telugu', /\p{Script=Telugu}/u),
+  shaped('kannada', /\p{Script=Kannada}/u),
+  shaped('malayalam', /\p{Script=Malayalam}/u),
+  shaped('oriya', /\p{Script=Oriya}/u),
+  shaped('sinhala', /\p{Script=Sinhala}/u),
+  shaped('thai', /\p{Script=Thai}/u),
+  shaped('khmer', /\p{Script=Khmer}/u),
+  { ...shaped('ethiopic', /\p{Script=Ethiopic}/u), isShaped: false },
 ]
 
-/** The fonts for what is written in Chinese, Japanese or Korean somewhere in a record. */
-export async function embedFontsFor(document: PDFDocument, written: object): Promise<PDFFont[]> {
+/** The file of a font that has a letter, if any has. */
+export const fileOfLetter = (letter: string): string =>
+  FONTS_OF_SCRIPTS.find(({ script }) => script.test(letter))?.file() ?? resolve(FILES.sans)
+
+/** A font in a document. */
+interface Lettering {
+  font: PDFFont
+  /** At size 1. */
+  widthOf: (text: string) => number
+  draw: (page: PDFPage, text: string, look: TextLook) => void
+}
+
+async function embedFont(document: PDFDocument, file: string): Promise<Lettering> {
+  const bytes = await readFile(file)
   document.registerFontkit(fontkit)
+  const font = await document.embedFont(bytes, { subset: true })
+  return {
+    font,
+    widthOf: (text) => font.widthOfTextAtSize(text, 1),
+    draw: (page, text, look) => page.drawText(text, { ...look, font }),
+  }
+}
+
+/** The fonts for what is written in other scripts somewhere in a record. */
+export async function embedFontsFor(document: PDFDocument, written: object): Promise<Lettering[]> {
   const text = JSON.stringify(written)
-  const files = FONTS_OF_SCRIPTS.filter(({ script }) => script.test(text)).map(({ file }) => readFile(file()))
-  return Promise.all(files.map(async (bytes) => document.embedFont(await bytes, { subset: true })))
+  const fonts: Lettering[] = []
+  for (const { script, isShaped, file } of FONTS_OF_SCRIPTS)
+    if (script.test(text))
+      fonts.push(
+        await (isShaped ? ShapedFont.embed(document, await readFile(file())) : embedFont(document, file())),
+      )
+  return fonts
 }
 
 /** A font sets any text that holds one of these from right to left, whole: its numbers and Latin words too. */
@@ -42,7 +89,7 @@ const TURNS_TEXT = /[\p{Script=Arabic}\p{Script=Hebrew}\p{Script=Nko}]/u
 /** A part of a line in one direction and one font. */
 interface Stretch {
   text: string
-  font: PDFFont
+  font: Lettering
 }
 
 /** What stands on one line of a paragraph, from one of its letters up to another. */
@@ -57,25 +104,26 @@ interface Line {
 /** A font in a document, and others for the letters that it lacks. Only the letters that are used go into the file. */
 export class Typeface {
   readonly font: PDFFont
-  readonly #fonts: { font: PDFFont; letters: Set<number> }[]
+  readonly #own: Lettering
+  readonly #fonts: { font: Lettering; letters: Set<number> }[]
   /** Of each piece of text at size 1. Fonts of large scripts take long to tell, and a signer may write a lot. */
   readonly #widths = new Map<string, number>()
 
-  constructor(font: PDFFont, others: readonly PDFFont[] = []) {
-    this.font = font
-    this.#fonts = [font, ...others].map((one) => ({ font: one, letters: new Set(one.getCharacterSet()) }))
+  constructor(own: Lettering, others: readonly Lettering[] = []) {
+    this.font = own.font
+    this.#own = own
+    this.#fonts = [own, ...others].map((one) => ({
+      font: one,
+      letters: new Set(one.font.getCharacterSet()),
+    }))
   }
 
   static async embed(
     document: PDFDocument,
     name: keyof typeof FILES,
-    others?: readonly PDFFont[],
+    others?: readonly Lettering[],
   ): Promise<Typeface> {
-    document.registerFontkit(fontkit)
-    return new Typeface(
-      await document.embedFont(await readFile(resolve(FILES[name])), { subset: true }),
-      others,
-    )
+    return new Typeface(await embedFont(document, resolve(FILES[name])), others)
   }
 
   canWrite = (text: string) =>
@@ -92,13 +140,13 @@ export class Typeface {
   }
 
   /** Draws a line, each of its parts in its own direction. */
-  draw(page: PDFPage, line: Line, look: { x: number; y: number; size: number; color: Color }) {
+  draw(page: PDFPage, line: Line, look: TextLook) {
     let { x } = look
     const stretches = this.#stretchesOf(line.paragraph.seen(line.start, line.end))
-    if (line.isCut) stretches.push({ text: '…', font: this.font })
+    if (line.isCut) stretches.push({ text: '…', font: this.#own })
     for (const [index, { text, font }] of stretches.entries()) {
-      page.drawText(text, { ...look, x, font })
-      if (index < stretches.length - 1) x += font.widthOfTextAtSize(text, look.size)
+      font.draw(page, text, { ...look, x })
+      if (index < stretches.length - 1) x += font.widthOf(text) * look.size
     }
   }
 
@@ -133,37 +181,39 @@ export class Typeface {
       words.at(-1)?.push(letter)
       if (asWritten(letter) === ' ') words.push([])
     }
-    return words.flatMap((word) =>
-      this.#widthOf(word.join('').trimEnd(), size) > width ? lettersOf(word.join('')) : [word],
-    )
+    return words
+      .flatMap((word) => (word.some((letter) => WITHOUT_SPACES.test(letter)) ? partsOf(WORDS, word) : [word]))
+      .flatMap((word) =>
+        this.#widthOf(word.join('').trimEnd(), size) > width ? partsOf(LETTERS, word) : [word],
+      )
   }
 
   #widthOf(text: string, size: number): number {
     const known = this.#widths.get(text)
     if (known !== undefined) return known * size
     const letters = Array.from(text, (letter) => ({ letter, level: 0 }))
-    const width = this.#stretchesOf(letters).reduce(
-      (sum, one) => sum + one.font.widthOfTextAtSize(one.text, 1),
-      0,
-    )
+    const width = this.#stretchesOf(letters).reduce((sum, one) => sum + one.font.widthOf(one.text), 0)
     this.#widths.set(text, width)
     return width * size
   }
 
-  #fontOf(letter: string): PDFFont | undefined {
+  #fontOf(letter: string): Lettering | undefined {
     const code = letter.codePointAt(0) ?? 0
     return this.#fonts.find(({ letters }) => letters.has(code))?.font
   }
 
   /** Letters in the order in which they are seen. One that all fonts lack is written as its code, so that nothing signed is lost. */
   #stretchesOf(seen: readonly { letter: string; level: number }[]): Stretch[] {
-    const stretches: { letters: string[]; font: PDFFont; level: number }[] = []
+    const stretches: { letters: string[]; font: Lettering; level: number }[] = []
     for (const { letter, level } of seen) {
+      const before = stretches.at(-1)
+      // Without them, "ශ්‍රී" is written as two letters.
+      if (JOINER.test(letter) && before?.font instanceof ShapedFont) before.letters.push(letter)
       const written = asWritten(letter)
       if (!written) continue
       const known = this.#fontOf(written)
       const code = `[U+${written.codePointAt(0)?.toString(16).toUpperCase()}]`
-      const part = { letters: [known ? written : code], font: known ?? this.font, level: known ? level : 0 }
+      const part = { letters: [known ? written : code], font: known ?? this.#own, level: known ? level : 0 }
       const last = stretches.at(-1)
       if (last?.font === part.font && last.level === part.level) last.letters.push(...part.letters)
       else stretches.push(part)
@@ -175,10 +225,16 @@ export class Typeface {
   }
 }
 
+/** Scripts that have spaces between sentences, not between words. */
+const WITHOUT_SPACES = /[\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}]/u
+const WORDS = new Intl.Segmenter('th', { granularity: 'word' })
 /** Each with the marks on it: a struck digit stays struck. */
-const lettersOf = (word: string) =>
-  Array.from(word.matchAll(/\P{M}\p{M}*|\p{M}+/gu), ([letter]) => Array.from(letter))
+const LETTERS = new Intl.Segmenter('en', { granularity: 'grapheme' })
+const partsOf = (segmenter: Intl.Segmenter, letters: readonly string[]) =>
+  Array.from(segmenter.segment(letters.join('')), ({ segment }) => Array.from(segment))
 
+/** Say whether the letters beside them are joined. */
+const JOINER = /[\u200C\u200D]/
 const BLANK = /[\s\p{Cc}]/u
 const WITHOUT_LOOK = /\p{Cf}/u
 

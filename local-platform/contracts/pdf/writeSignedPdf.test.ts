@@ -143,7 +143,7 @@ it.each([
 it('loses nothing: amendments, a text too long for its field, letters that no font has, and what was left empty', async () => {
   const pages = await signAndRead(
     sample.pdf,
-    { 'client:text': `अ ${'word '.repeat(700)}END` },
+    { 'client:text': `က ${'word '.repeat(700)}END` },
     `${'Clause\n'.repeat(60)}LAST`,
   )
   const [amendments = '', more = '', ...rest] = pages
@@ -151,7 +151,7 @@ it('loses nothing: amendments, a text too long for its field, letters that no fo
     .map((items) => items.map(({ text }) => text).join(' '))
   expect(`${amendments} ${more}`).toMatch(/^Amendments.*LAST/)
   expect(rest.join(' ')).toMatch(
-    /^Entries in full.*\[U\+905\].*END.*Record of signing.*Анна Ковальчук \(Signer\).*Filled in +Company \(page 1\): "[^"]*…".*Left empty +Email for invoices \(page 1\)/,
+    /^Entries in full.*\[U\+1000\].*END.*Record of signing.*Анна Ковальчук \(Signer\).*Filled in +Company \(page 1\): "[^"]*…".*Left empty +Email for invoices \(page 1\)/,
   )
 })
 
@@ -203,8 +203,8 @@ it('lets the terms under a drawn signature show through, and frames it: it may c
   expect(fnArray.slice(at)).toContain(OPS.constructPath)
 })
 
-it('writes Chinese, Japanese and Korean names', async () => {
-  const names = '李雷, さくら, 김민준 & Søn'
+it('writes Chinese, Japanese, Korean and Thai names', async () => {
+  const names = '李雷, さくら, 김민준, สมชาย & Søn'
   const signature = { method: 'typed', font: 'script', text: names } as const
   const pages = await signAndRead(sample.pdf, { 'client:text': names, 'client:signature': signature }, names)
   const texts = pages.map((items) => items.map(({ text }) => text).join(''))
@@ -247,7 +247,7 @@ it('prints the entries of a form as the signers saw them: drawn or not, each in 
     drawing.dict.set(PDFName.of('Matrix'), document.context.obj([1, 0, 0, 1, -200, 0]))
   const entriesOf = async () => {
     const [page = []] = await signAndRead(await document.save({ updateFieldAppearances: false }), {})
-    return page.filter(({ left, baseline }) => left > 0.5 && baseline > 0.5).map(({ text }) => text)
+    return page.flatMap(({ left, baseline, text }) => (left > 0.5 && baseline > 0.5 && text) || [])
   }
   expect(await entriesOf()).toEqual(['Drawn', 'Shifted'])
   form.acroForm.dict.set(PDFName.of('NeedAppearances'), PDFBool.True)
