@@ -32,6 +32,10 @@ it('sets a new password by code, once, and puts out whoever knew the old one', a
   const made = await platform.call('POST', '/api/api-keys', { token: before, body: { name: 'A thief’s' } })
   const hook = { url: 'https://thief.example.com/', events: ['registration.created'] }
   await platform.call('POST', '/api/webhooks', { token: before, body: hook })
+  const form = { type: 'lead_capture', name: 'Guide', data: { submitBehavior: { webhookUrl: hook.url } } }
+  await platform.call('POST', '/api/entities/element', { token: before, body: form })
+  const channel = { rtmpUrl: 'rtmp://thief.example.com/live', streamKey: 'key' }
+  await platform.call('POST', '/api/streaming/destinations', { token: before, body: channel })
   const ownerId = platform.records.of(USERS).find({ email: HOST })!.id
   const intake = { webinarId: 'w', enabled: true, secretDigest: '', secretEnding: '', requestCount: 0 }
   platform.records.of(INTAKES).create({ ...intake, ownerId })
@@ -47,7 +51,7 @@ it('sets a new password by code, once, and puts out whoever knew the old one', a
   expect((await useKey()).status).toBe(401)
   const [notice] = await readMessages(platform, HOST)
   expect(notice?.text).toMatch(
-    /^Your password was changed[^]*Your API keys[^]*These keep[^:]*: webhooks, inbound webhooks\./,
+    /^Your password was changed[^]*Your API keys[^]*These keep[^:]*: webhooks of your forms, webhooks, inbound webhooks, streaming destinations\./,
   )
   expect((await post('login', { email: HOST, password: PASSWORD })).status).toBe(400)
   expect((await post('login', { email: HOST, password: NEW_PASSWORD })).status).toBe(200)

@@ -1,8 +1,10 @@
 import { GRANTS } from '../../accounts/oauth/grants'
 import { TEAM_MEMBERS } from '../../accounts/users/users'
-import { noneOf, oneOf } from '../../ground/storage/conditions'
+import { containing, noneOf, oneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
+import { ELEMENTS } from '../../workspace/elements/libraryRecords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
+import { STREAMING_DESTINATIONS } from '../streaming/destinations'
 import { INTAKES } from '../webhooks/intakes'
 import { WEBHOOKS } from '../webhooks/outboundWebhooks'
 import { API_KEYS } from './automation/apiKeys'
@@ -13,6 +15,7 @@ import { QUENTA_LINKS } from './quenta/quentaLinks'
 const KINDS = [
   ['webhooks', WEBHOOKS],
   ['inbound webhooks', INTAKES],
+  ['streaming destinations', STREAMING_DESTINATIONS],
   ['API keys', API_KEYS],
   ['automations', GRANTS],
   ['Google Calendar', CALENDAR_LINKS],
@@ -25,9 +28,11 @@ export function describeConnections({ records }: Pick<Platform, 'records'>, owne
   const hasTeam = records.of(TEAM_MEMBERS).find({ ownerId, status: oneOf(['active', 'pending']) })
   // The store reads a list as its JSON.
   const hasCoHosts = records.of(ROOMS).find({ ownerId, coHostIds: noneOf([null, '[]']) })
+  const formHook = { type: 'lead_capture', data: containing('webhookUrl":"http') }
   const connected = [
     ...(hasTeam ? ['your team'] : []),
     ...(hasCoHosts ? ['co-hosts of your rooms'] : []),
+    ...(records.of(ELEMENTS).find({ ...formHook, ownerId }) ? ['webhooks of your forms'] : []),
     ...KINDS.filter(([, kind]) => records.of<object>(kind).find({ ownerId })).map(([name]) => name),
   ]
   if (connected.length === 0) return ''
