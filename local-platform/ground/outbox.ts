@@ -1,9 +1,10 @@
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { createSignal } from '@/lib/live/Live'
 import { escapeHtml } from '@/lib/safety/escapeHtml'
 import { dueKind, type DueWork } from './dueWork'
 import { maskSecrets } from './secrets'
+import { makeOwnFolder } from './storage/makeOwnFolder'
 import { recordKind, type Records, type RecordsOf, type Stored } from './storage/records'
 
 export interface Message {
@@ -64,7 +65,7 @@ export class Outbox {
   #writePage(stored: Stored<Message>) {
     const file = join(this.folder, fileNameOf(stored))
     // Links and codes open accounts, so only the owner of the folder may read them.
-    mkdirSync(this.folder, { recursive: true, mode: 0o700 })
+    makeOwnFolder(this.folder)
     writeFileSync(file, pageOf(stored), { mode: 0o600 })
     this.sent.emit(`${headlineOf(stored)}\n  ${file}`)
   }

@@ -1,10 +1,11 @@
 import { randomBytes } from 'node:crypto'
-import { createReadStream, mkdirSync, rmSync, statfsSync } from 'node:fs'
+import { createReadStream, rmSync, statfsSync } from 'node:fs'
 import { open, stat, writeFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { text } from '@/lib/language/text'
 import { Refusal } from '../../ground/refusal'
+import { makeOwnFolder } from '../../ground/storage/makeOwnFolder'
 import { type Records, type RecordsOf, type Stored, recordKind } from '../../ground/storage/records'
 
 export interface StoredFile {
@@ -56,7 +57,7 @@ export class FileStore {
     origin: () => string
   }) {
     this.folder = join(dataFolder, 'files')
-    mkdirSync(this.folder, { recursive: true })
+    makeOwnFolder(this.folder)
     this.#store = records
     this.#records = records.of(FILES)
     this.#origin = origin

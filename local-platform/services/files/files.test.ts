@@ -1,4 +1,4 @@
-import { readdirSync } from 'node:fs'
+import { chmodSync, readdirSync, statSync } from 'node:fs'
 import { request } from 'node:http'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
@@ -63,6 +63,15 @@ it('keeps addresses of files alive when the server starts at another one', async
   expect(platform.origin).not.toBe(former)
   const { body: profile } = await platform.call('GET', '/api/auth/profile', { token })
   expect(await (await fetch(profile.user.logo)).text()).toBe('picture')
+})
+
+it('lets no other user of the machine read them, nor those of an earlier version', async () => {
+  const folder = join(platform.dataFolder, 'files')
+  const readRights = () => statSync(folder).mode & 0o777
+  expect(readRights()).toBe(0o700)
+  chmodSync(folder, 0o755)
+  await platform.restart()
+  expect(readRights()).toBe(0o700)
 })
 
 it('leaves nothing of an upload that a crash cuts off', async () => {

@@ -1,8 +1,9 @@
-import { existsSync, mkdirSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { readdir, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { text } from '@/lib/language/text'
 import { BadFile } from '../../ground/apart/BadFile'
+import { makeOwnFolder } from '../../ground/storage/makeOwnFolder'
 import type { Platform } from '../../platform'
 import { liveOf } from '../../live/live'
 import {
@@ -23,7 +24,7 @@ const folderOf = ({ files }: Platform) => join(dirname(files.folder), 'takes')
 /** Where the file of a recording grows until the library takes it. */
 export function takePath(platform: Platform, recordingId: string): string {
   const folder = folderOf(platform)
-  mkdirSync(folder, { recursive: true })
+  makeOwnFolder(folder)
   return join(folder, `${recordingId}.part`)
 }
 
