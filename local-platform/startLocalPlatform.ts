@@ -9,6 +9,7 @@ import { appointSuperAdmin } from './staff/appointSuperAdmin'
 import type { HumanCheckMood } from './accounts/human-check/moods'
 import { openGround } from './openGround'
 import { limitConnections } from './ground/http/limitConnections'
+import { limitUnfinished } from './ground/http/limitUnfinished'
 import type { Platform } from './platform'
 import { explainStart, forgetData, StartProblem } from './ground/storage/database'
 import { lockFolder } from './ground/storage/folderLock'
@@ -71,6 +72,7 @@ async function startIn(dataFolder: string, options: LocalPlatformOptions): Promi
   const server = createServer({ requestTimeout: 0, headersTimeout: 60_000 })
   // Open pages keep their connections for minutes; a server that is told to stop must not wait for them.
   const hangUp = limitConnections(server)
+  limitUnfinished(server)
   const pageSettings = (origin: string) => mergeSettings(ownSettings(origin), options.settings)
   const ground = openGround(server, {
     dataFolder,
