@@ -1,4 +1,6 @@
+import { text } from '@/lib/language/text'
 import { Refusal } from '../../../ground/refusal'
+import { liveOf } from '../../../live/live'
 import { issueMediaToken } from '../../../live/media/tokens'
 import { sealRecorderPass } from '../../../live/people/joinAsRecorder'
 import type { LiveRoom } from '../../../live/rooms/liveRoom'
@@ -14,6 +16,27 @@ const TOKEN_LIFE_MS = 48 * 3_600_000
 /** Each takes a processor and half a gigabyte. */
 const MOST_CAPTURES = 4
 
+/**
+ * What keeps an account from having one more room captured; null when it may. `holders` are the owners of the rooms that
+ * are captured, and `meeting` those of all rooms where people are. Whoever has half of the places leaves the last one to
+ * hosts who have none, and may take all while nobody else is there.
+ */
+export function findObstacle(
+  ownerId: string,
+  holders: readonly string[],
+  meeting: readonly string[],
+): string | null {
+  const free = MOST_CAPTURES - holders.length
+  if (free <= 0) return text('This server already records or streams as many rooms as it can.')
+  const isWanted = meeting.some((other) => other !== ownerId && !holders.includes(other))
+  const hasHalf = holders.filter((holder) => holder === ownerId).length >= MOST_CAPTURES / 2
+  return free === 1 && hasHalf && isWanted
+    ? text(
+        'You already record or stream several rooms. The last place on this server is kept for other hosts who are in a meeting now.',
+      )
+    : null
+}
+
 /** The program that captures rooms; refuses with what to install where there is none. */
 export function needBrowser(): string {
   const program = findBrowser()
@@ -24,7 +47,7 @@ export function needBrowser(): string {
 /** The browsers that capture rooms: one for a room, shared by its recording and its stream. */
 class Captures {
   readonly #platform: Platform
-  readonly #running = new Map<string, Capture>()
+  readonly #running = new Map<string, { ownerId: string; capture: Capture }>()
   readonly #closing = new Set<Promise<void>>()
   #count = 0
 
@@ -32,30 +55,30 @@ class Captures {
     this.#platform = platform
   }
 
-  find = (roomId: string): Capture | undefined => this.#running.get(roomId)
+  find = (roomId: string): Capture | undefined => this.#running.get(roomId)?.capture
 
   /** The room's capture, started if none runs. Whoever asks listens to it at once. */
   open(room: LiveRoom, { mutesNotificationSounds = true } = {}): Capture {
     const running = this.find(room.id)
     if (running) return running
-    if (this.#running.size >= MOST_CAPTURES) {
-      throw new Refusal(503, 'This server already records or streams as many rooms as it can.', {
-        code: 'CAPTURE_CAPACITY',
-      })
-    }
+    const { rooms } = liveOf(this.#platform)
+    const meeting = rooms.all().flatMap(({ state, ownerId }) => (state ? [ownerId] : []))
+    const holders = [...this.#running.values()].map(({ ownerId }) => ownerId)
+    const obstacle = findObstacle(room.ownerId, holders, meeting)
+    if (obstacle) throw new Refusal(503, obstacle, { code: 'CAPTURE_CAPACITY' })
     const page = { program: needBrowser(), address: this.#addressFor(room, mutesNotificationSounds) }
     const capture = new Capture(page, (closed) => {
       this.#running.delete(room.id)
       this.#closing.add(closed)
       void closed.then(() => this.#closing.delete(closed))
     })
-    this.#running.set(room.id, capture)
+    this.#running.set(room.id, { ownerId: room.ownerId, capture })
     return capture
   }
 
   /** Settles when no browser is left. */
   async closeAll(): Promise<void> {
-    for (const capture of this.#running.values()) capture.end()
+    for (const { capture } of this.#running.values()) capture.end()
     await Promise.all(this.#closing)
   }
 
