@@ -1,4 +1,4 @@
-import { act, renderHook } from '@testing-library/react'
+import { act, render, renderHook, screen } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { logger } from '@/lib/logging/logger'
 import { toast } from '@/lib/toasts/toast'
@@ -41,3 +41,32 @@ test('the notice of a failure goes with the next run', async () => {
   await act(() => result.current.run())
   expect(toastStore.has(notice)).toBe(false)
 })
+
+test.each(['back on the button', 'where the person has moved it'])(
+  'once the work is done, the focus is %s',
+  async (place) => {
+    const hasMoved = place !== 'back on the button'
+    let finish = () => {}
+    const Screen = () => {
+      const save = useAction(() => new Promise<void>((resolve) => (finish = resolve)))
+      return (
+        <>
+          <button disabled={save.isBusy} onClick={() => void save.run()}>
+            Save
+          </button>
+          <input />
+        </>
+      )
+    }
+    const { unmount } = render(<Screen />)
+    const [button, field] = [screen.getByRole('button'), screen.getByRole('textbox')]
+    button.focus()
+    act(() => button.click())
+    // As browsers do with a button that is disabled.
+    button.blur()
+    if (hasMoved) field.focus()
+    await act(async () => finish())
+    expect(document.activeElement).toBe(hasMoved ? field : button)
+    unmount()
+  },
+)

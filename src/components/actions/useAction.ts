@@ -53,9 +53,19 @@ export function useAction<Args extends unknown[], Result>(
     return () => void (isShown.current = false)
   }, [])
 
+  // The browser takes the focus from a button that is disabled meanwhile, and whoever uses the keyboard would start over.
+  const pressed = useRef<Element>(null)
+  useEffect(() => {
+    if (busyWith !== null) return
+    if (document.activeElement === document.body && pressed.current instanceof HTMLElement)
+      pressed.current.focus({ preventScroll: true })
+    pressed.current = null
+  }, [busyWith])
+
   async function run(...args: Args): Promise<boolean> {
     if (isRunning.current) return false
     isRunning.current = true
+    pressed.current = document.activeElement
     setBusyWith(args)
     setError('')
     // "That code is wrong" must not stand beside "confirmed".
