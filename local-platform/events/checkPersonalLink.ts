@@ -4,7 +4,7 @@ import type { LiveRoom } from '../live/rooms/liveRoom'
 import { doorRefusal } from '../live/doors/tokenRoutes'
 import type { Platform } from '../platform'
 import { ROOMS } from '../workspace/rooms/roomRecord'
-import { type EventRecord, isSessionOf, sessionsIn } from './eventRecords'
+import { type EventRecord, isSessionOf, sessionsIn, startingWithin } from './eventRecords'
 import { needsRegistration, nextStartOf, readMailSettings, readSchedule } from './eventSettings'
 import { findEventState } from './publicEvent'
 import { openRegistrationLink } from './registrations/personalLinks'
@@ -48,8 +48,8 @@ const NEXT_WITHIN_MS = 3_600_000
 /** Whether the room is to hold another session about now: the link of an ordinary meeting does not say which one it means. */
 export function isSessionAhead(platform: Platform, { id, ownerId, state }: LiveRoom): boolean {
   const now = platform.clock.now()
-  return sessionsIn(platform)
-    .list({ ownerId })
+  return startingWithin({ from: now - NEXT_WITHIN_MS, before: now + NEXT_WITHIN_MS })
+    .flatMap((time) => sessionsIn(platform).list({ ownerId, ...time }))
     .some((session) => {
       const startMs = nextStartOf(session, now)
       const isDue = startMs !== null && Math.abs(startMs - now) < NEXT_WITHIN_MS

@@ -1,6 +1,7 @@
 import { textOf, type AnyRecord } from '@protocol/fields'
 import { findRoomRecord } from '../live/rooms/roomRecords'
 import type { Platform } from '../platform'
+import { type Match, noneOf, within } from '../ground/storage/conditions'
 import type { Stored } from '../ground/storage/records'
 import { readField } from '../ground/storage/spellings'
 import { entityKind } from '../workspace/entities/entityRules'
@@ -12,6 +13,21 @@ export type EventRecord = Stored<AnyRecord>
 export const sessionsIn = ({ records }: Pick<Platform, 'records'>) =>
   records.of(entityKind('scheduled-meeting'))
 export const eventPagesIn = ({ records }: Pick<Platform, 'records'>) => records.of(entityKind('event'))
+
+/**
+ * What sessions match that may start from one moment on and before another: those of that time, and all series, of which
+ * only the first start is stored. A workspace may have thousands of others, and everybody waits for a look into each.
+ */
+export const startingWithin = ({ from, before }: { from: number; before?: number }): Match<AnyRecord>[] => [
+  {
+    scheduledStart: within({
+      from: new Date(from).toISOString(),
+      before: before === undefined ? undefined : new Date(before).toISOString(),
+    }),
+    recurringEvent: noneOf([true]),
+  },
+  { recurringEvent: true },
+]
 
 /** The first of the named fields that says anything, however the record spells it. */
 export const readFirst = (record: AnyRecord, ...names: string[]): unknown =>

@@ -1,4 +1,6 @@
 import { openTurns } from './openTurns'
+import type { Listing, RecordsOf, Stored } from './storage/records'
+import type { Match } from './storage/conditions'
 
 const takeTurn = openTurns(1)
 
@@ -17,4 +19,14 @@ export async function inPieces<Item, Result>(
     results.push(...work(items.slice(from, from + size), from))
   }
   return results
+}
+
+/** What `list` answers, for a list that may have no end: it is read a little at a time, with everybody else's work in between. */
+export async function listInPieces<T extends object>(
+  records: RecordsOf<T>,
+  match: Match<Stored<T>>,
+  listing?: Listing<T>,
+): Promise<Stored<T>[]> {
+  const [first = [], ...rest] = records.listPieces(match, listing)
+  return [...records.getAll(first), ...(await inPieces(rest, 1, ([ids = []]) => records.getAll(ids)))]
 }

@@ -3,7 +3,7 @@ import { text } from '@/lib/language/text'
 import { dateFormatOf } from '@/lib/time/dateFormatOf'
 import { createRecurrence, isRecurrenceFrequency } from '@/lib/time/recurrence'
 import { DAY_MS, isoToZonedLocal, readZonedInstant } from '@/lib/time/wallClock'
-import { type EventRecord, sessionsIn } from '../../events/eventRecords'
+import { type EventRecord, sessionsIn, startingWithin } from '../../events/eventRecords'
 import { readSchedule, titleOf } from '../../events/eventSettings'
 import { noneOf } from '../../ground/storage/conditions'
 import { mayByRole, reachOf } from '../../workspace/entities/entityReach'
@@ -57,8 +57,9 @@ function listMeetings(question: Question): Answer {
   const [from, before] = [Math.max(platform.clock.now(), midnight(first)), midnight(first + days)]
   const rule = ENTITY_RULES.get('scheduled-meeting')
   if (!rule || !mayByRole(rule, caller, 'view')) return { text: text('Your workspace role may not do this.') }
-  const lines = sessionsIn(platform)
-    .list({ ...reachOf(platform, rule, caller, 'view'), isClassic: null })
+  const reach = reachOf(platform, rule, caller, 'view')
+  const lines = startingWithin({ from, before })
+    .flatMap((time) => sessionsIn(platform).list({ ...reach, ...time, isClassic: null }))
     .filter(({ status }) => status !== 'draft' && status !== 'cancelled')
     .flatMap((session) => startsBetween(session, from, before).map((start) => ({ session, start })))
     .toSorted((one, other) => one.start - other.start)

@@ -7,40 +7,55 @@ import type { Platform } from '../../platform'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { type EventRecord, isSessionOf, sessionsIn } from '../eventRecords'
 import { nextStartOf } from '../eventSettings'
+import { isAfterSession } from '../isAfterSession'
 
 /** Whoever has lost the room with a session that broke off may go on with it. */
 const AFTER_END_MS = 12 * 3_600_000
 
 const SETTLE = dueKind<{ roomId: string }>('settle-co-hosts')
 
+interface Moment {
+  roomId: string
+  heldId: string | null | undefined
+  now: number
+  /** Whether somebody still has to do with what goes on in the room. */
+  isStillIn: (email: string) => boolean
+}
+
 /**
  * Whoever co-hosts a session runs its room: one that was made for this session until that is over, for hosts meet there
  * again, any other while it is held.
  */
-function coHostsOf(
-  session: EventRecord,
-  { roomId, heldId, now }: { roomId: string; heldId: string | null | undefined; now: number },
-): string[] {
+function coHostsOf(session: EventRecord, { roomId, heldId, now, isStillIn }: Moment): string[] {
   const { co_host_emails, allow_co_hosts_start } = readWebinarSettings(session)
   const isOpenToThem = session.ownRoomId === roomId && allow_co_hosts_start
   const endedAt = Date.parse(textOf(session.endedAt))
   // A series goes on, and so does what was tried out before its day.
   const isOver = Math.max(endedAt, nextStartOf(session, now) ?? 0) + AFTER_END_MS <= now
   const isOff = isOver || session.status === 'draft' || session.status === 'cancelled'
-  return session.id === heldId || (isOpenToThem && !isOff) ? co_host_emails : []
+  if (isOpenToThem && !isOff) return co_host_emails
+  return session.id === heldId ? co_host_emails.filter(isStillIn) : []
 }
 
 function settleCoHosts(platform: Platform, roomId: string) {
   const { records, events } = platform
   const room = records.of(ROOMS).get(roomId)
   if (!room) return
-  const heldId = liveOf(platform).rooms.byId(roomId)?.state?.eventId
+  const open = liveOf(platform).rooms.byId(roomId)
+  const heldId = open?.state?.eventId
   const held = heldId ? sessionsIn(platform).get(heldId) : null
   const sessions = [
-    ...sessionsIn(platform).list({ roomId, ownerId: room.ownerId }),
+    // By the room that was made for it: any other may hold thousands of sessions.
+    ...sessionsIn(platform)
+      .list({ ownRoomId: roomId, ownerId: room.ownerId })
+      .filter((session) => session.roomId === roomId),
     ...(held && isSessionOf(platform, held, roomId) ? [held] : []),
   ]
-  const at = { roomId, heldId, now: platform.clock.now() }
+  const now = platform.clock.now()
+  const isOver = !!open && !!held && isAfterSession(open, held, now)
+  const isThere = (address: string) =>
+    [...(open?.places.values() ?? [])].some(({ email }) => email === address)
+  const at = { roomId, heldId, now, isStillIn: (email: string) => !isOver || isThere(email) }
   const emails = [...new Set(sessions.flatMap((session) => coHostsOf(session, at)))].toSorted()
   const before = room.sessionCoHosts ?? []
   if (emails.join() === before.join()) return

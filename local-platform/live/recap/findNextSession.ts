@@ -1,15 +1,21 @@
 import { textOf } from '@protocol/fields'
 import { nextRecurringOccurrence } from '@/public/model/event-state/nextRecurringOccurrence'
 import { toInstant } from '@/public/model/eventFields'
-import { type EventRecord, firstText, sessionsIn } from '../../events/eventRecords'
+import { type EventRecord, firstText, sessionsIn, startingWithin } from '../../events/eventRecords'
 import { findEventState, publicityOf } from '../../events/publicEvent'
+import { nextPiece } from '../../ground/inPieces'
 import { oneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import type { Room } from '../../workspace/rooms/roomRecord'
 import { roomKeyOf } from '../rooms/roomRecords'
 
+/** A clinic's room may have thousands, and anybody may ask. */
+const MOST_AT_ONCE = 20
+
 function describeUpcoming(platform: Platform, session: EventRecord, forHost: boolean) {
+  const isListed = publicityOf(platform, session) === 'listed'
+  if (!forHost && !isListed) return []
   const now = platform.clock.now()
   const state = findEventState(platform, session.id)
   if (!state || state.status === 'draft' || state.status === 'cancelled') return []
@@ -18,9 +24,7 @@ function describeUpcoming(platform: Platform, session: EventRecord, forHost: boo
   const isWebinar = state.session_noun === 'webinar'
   // Guests hear only of what they can sign up for.
   const isPublic =
-    state.registration_state === 'open' &&
-    (isWebinar || !state.registration_not_required) &&
-    publicityOf(platform, session) === 'listed'
+    state.registration_state === 'open' && (isWebinar || !state.registration_not_required) && isListed
   // A session that was started early is the one just left, not the next.
   const isOn = series ? !series.exhausted && series.live : state.status === 'live' || state.status === 'ended'
   if (!start || start <= now || isOn || !(forHost || isPublic)) return []
@@ -38,11 +42,20 @@ function describeUpcoming(platform: Platform, session: EventRecord, forHost: boo
 }
 
 /** The session of a room that starts next; null when none is planned. */
-export function findNextSession(platform: Platform, room: Stored<Room>, forHost: boolean) {
-  const sessions = sessionsIn(platform).list({
-    ownerId: room.ownerId,
-    roomId: oneOf([room.id, roomKeyOf(room)]),
-  })
-  const upcoming = sessions.flatMap((session) => describeUpcoming(platform, session, forHost))
+export async function findNextSession(platform: Platform, room: Stored<Room>, forHost: boolean) {
+  const sessions = sessionsIn(platform)
+  const inRoom = { ownerId: room.ownerId, roomId: oneOf([room.id, roomKeyOf(room)]) }
+  const upcoming = []
+  for (const time of startingWithin({ from: platform.clock.now() })) {
+    const ids = sessions.listPieces({ ...inRoom, ...time }, { orderBy: 'scheduledStart' }).flat()
+    for (let from = 0; from < ids.length; from += MOST_AT_ONCE) {
+      if (from > 0) await nextPiece()
+      const some = sessions.getAll(ids.slice(from, from + MOST_AT_ONCE))
+      const found = some.flatMap((session) => describeUpcoming(platform, session, forHost))
+      upcoming.push(...found)
+      // Of a series, the order tells only when it began.
+      if (found.length > 0 && time.recurringEvent !== true) break
+    }
+  }
   return upcoming.toSorted((one, other) => one.startsAt.localeCompare(other.startsAt))[0] ?? null
 }

@@ -79,10 +79,10 @@ export function recapRoutes(api: FastifyInstance, live: Live) {
     return { recap: standingOf(caller, record) ? { ...recap, forHost: true, audience, chatMessages } : recap }
   })
 
-  api.get('/meeting/next-session', (request) => {
+  api.get('/meeting/next-session', async (request) => {
     const { record } = needRoom(live, queryOf(request).text('roomKey'))
     const forHost = standingOf(callers.find(request), record) !== null
-    return { next: findNextSession(live.platform, record, forHost), forHost }
+    return { next: await findNextSession(live.platform, record, forHost), forHost }
   })
 
   api.post('/meeting/submit-feedback', (request) => {

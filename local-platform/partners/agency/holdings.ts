@@ -7,6 +7,7 @@ import {
 } from '@protocol/partners/agency'
 import { text } from '@/lib/language/text'
 import { type User, USERS } from '../../accounts/users/users'
+import { listInPieces } from '../../ground/inPieces'
 import { oneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
@@ -67,36 +68,43 @@ const showInvited = ({ id, name, email, status, createdAt }: Stored<ClientMember
   joinedAt: createdAt,
 })
 
-/** An agency's people with their rooms and recordings, read once for one answer. */
-export function readHoldings({ records }: Platform, { ownerId, storageLimitGb }: StoredAgency) {
+/** An agency's people with their recordings, read once for one answer. */
+export function readHoldings({ records }: Platform, { ownerId }: StoredAgency) {
   const everybody = records.of(CLIENT_MEMBERS).list({ ownerId })
   const places = new Map(everybody.flatMap((place) => (place.userId ? [[place.userId, place]] : [])))
   const accounts = oneOf([ownerId, ...places.keys()])
   const users = records.of(USERS).list({ id: accounts })
-  const names = new Map<string | null, string>(users.map(({ id, name }) => [id, name]))
   const recordings = records
     .of(RECORDINGS)
     .list({ ownerId: accounts, recordingType: null }, { orderBy: 'startedAt', descending: true })
-  const [ofAccount, ofRoom] = [storageBy(recordings, 'ownerId'), storageBy(recordings, 'roomId')]
+  const ofAccount = storageBy(recordings, 'ownerId')
   const joined = users.map((user) => showMember(user, places.get(user.id), ofAccount.get(user.id)))
   const members = [...joined, ...everybody.filter(({ userId }) => !userId).map(showInvited)].toSorted(
     (one, other) => Number(other.isOwner) - Number(one.isOwner),
   )
-  const rooms = records
-    .of(ROOMS)
-    .list({ ownerId: accounts, isStudioRoom: null })
-    .map((room): AgencyRoom => {
-      const storageUsedGb = ofRoom.get(room.id) ?? 0
-      return {
-        id: room.id,
-        name: room.name,
-        assignedMember: room.ownerId === ownerId ? null : { name: names.get(room.ownerId) ?? '' },
-        storageUsedGb,
-        storagePercent: percentOf(storageUsedGb, storageLimitGb),
-        storageStatus: storageUsedGb >= FLAGGED_STORAGE_GB ? 'flagged' : 'active',
-      }
-    })
-  return { members, joined, rooms, recordings }
+  return { members, joined, users, recordings }
+}
+
+/** The same with their rooms, of which all clients together may have tens of thousands. */
+export async function readHoldingsWithRooms(platform: Platform, agency: StoredAgency) {
+  const { ownerId, storageLimitGb } = agency
+  const holdings = readHoldings(platform, agency)
+  const names = new Map<string | null, string>(holdings.users.map(({ id, name }) => [id, name]))
+  const ofRoom = storageBy(holdings.recordings, 'roomId')
+  const accounts = oneOf([...names.keys()])
+  const listed = await listInPieces(platform.records.of(ROOMS), { ownerId: accounts, isStudioRoom: null })
+  const rooms = listed.map((room): AgencyRoom => {
+    const storageUsedGb = ofRoom.get(room.id) ?? 0
+    return {
+      id: room.id,
+      name: room.name,
+      assignedMember: room.ownerId === ownerId ? null : { name: names.get(room.ownerId) ?? '' },
+      storageUsedGb,
+      storagePercent: percentOf(storageUsedGb, storageLimitGb),
+      storageStatus: storageUsedGb >= FLAGGED_STORAGE_GB ? 'flagged' : 'active',
+    }
+  })
+  return { ...holdings, rooms }
 }
 
 export const countMembers = (members: readonly AgencyMember[]): AgencyMembers['counts'] => ({
@@ -148,8 +156,8 @@ function storageHistory(recordings: readonly StoredRecording[], now: Date) {
   })
 }
 
-export function showUsage(platform: Platform, agency: StoredAgency): AgencyUsageReport {
-  const { rooms, recordings } = readHoldings(platform, agency)
+export async function showUsage(platform: Platform, agency: StoredAgency): Promise<AgencyUsageReport> {
+  const { rooms, recordings } = await readHoldingsWithRooms(platform, agency)
   const { storageLimitGb } = agency
   const totalStorageGb = storageOf(recordings)
   return {

@@ -4,7 +4,7 @@ import type { Platform } from '../../platform'
 import { showAccount } from '../../workspace/account/accountFamily'
 import { HANDOFF_DEFAULTS } from '../../workspace/account/handoffEmail'
 import { type PortalVisit, siteOf, type StoredAgency } from './agencies'
-import { countMembers, countRooms, readHoldings } from './holdings'
+import { countMembers, countRooms, readHoldingsWithRooms } from './holdings'
 
 /** The name under which the outside world reaches this platform. */
 export const publicHostOf = ({ settings, origin }: Platform) =>
@@ -28,8 +28,11 @@ const showAgency = (platform: Platform, agency: StoredAgency): AgencyProfile => 
   storageLimitGb: agency.storageLimitGb,
 })
 
-export function showOverview(platform: Platform, { caller, agency }: PortalVisit): AgencyPortalOverview {
-  const { members, rooms } = readHoldings(platform, agency)
+export async function showOverview(
+  platform: Platform,
+  { caller, agency }: PortalVisit,
+): Promise<AgencyPortalOverview> {
+  const { members, rooms } = await readHoldingsWithRooms(platform, agency)
   const {
     id,
     company_name: companyName,

@@ -216,14 +216,14 @@ async function receiveBrandAsset(platform: Platform, request: FastifyRequest) {
 
 /** An agency's settings, brand and domain. */
 export function settingsRoutes(api: FastifyInstance, platform: Platform) {
-  api.patch('/agency/settings', (request) => {
+  api.patch('/agency/settings', async (request) => {
     const body = bodyOf(request)
     // Whoever reads the mailbox of the clinics' requests is let into visits.
     const needVisit = 'telehealthHandoff' in body.all ? needAgencyOfPatients : needAgency
     const visit = needVisit(platform, request)
     const agency = saveSettings(platform, visit, body)
     platform.events.announce('record.updated', agency.ownerId, { kind: AGENCIES.name, id: agency.id })
-    return { success: true, data: showOverview(platform, { ...visit, agency }) }
+    return { success: true, data: await showOverview(platform, { ...visit, agency }) }
   })
 
   for (const [step, take] of [

@@ -5,7 +5,7 @@ import { USERS } from '../../accounts/users/users'
 import { type EventRecord, firstText, readFirst, sessionsIn } from '../../events/eventRecords'
 import { isOfLatestMeeting, listEarlierAttendance } from '../../events/registrations/attendance'
 import { countWebinarStats } from '../../events/registrants/webinarStats'
-import { inPieces } from '../../ground/inPieces'
+import { inPieces, listInPieces } from '../../ground/inPieces'
 import { within } from '../../ground/storage/conditions'
 import { QUESTIONS } from '../../live/questions/questions'
 import type { Platform } from '../../platform'
@@ -116,7 +116,7 @@ export async function listOccasions(
 ): Promise<Occasion[]> {
   const { records } = platform
   const since = within({ from: new Date(sinceMs).toISOString() })
-  const events = sessionsIn(platform).list({ ownerId, scheduledStart: since })
+  const events = await listInPieces(sessionsIn(platform), { ownerId, scheduledStart: since })
   const eventsById = new Map(events.map((event) => [event.id, event]))
   const meetings = records
     .of(SAVED_SESSIONS)

@@ -7,6 +7,7 @@ import { mayActInRoom } from '../../accounts/users/callers'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { bodyOf, normalizeEmail } from '../../ground/http/fields'
+import { listInPieces } from '../../ground/inPieces'
 import { letter } from '../../ground/letters'
 import { badRequest, Refusal } from '../../ground/refusal'
 import { findRoomRecord, roomKeyOf } from '../../live/rooms/roomRecords'
@@ -68,10 +69,10 @@ function invite(platform: Platform, request: RoomRequest) {
   return { success: true, data: { email, status: isKnown ? 'co_host' : 'pending', emailSent } }
 }
 
-function summarize(platform: Platform, request: FastifyRequest) {
+async function summarize(platform: Platform, request: FastifyRequest) {
   const caller = platform.callers.need(request)
   needPermission(caller, 'analytics.view')
-  const rooms = platform.records.of(ROOMS).list(roomsInReach(caller))
+  const rooms = await listInPieces(platform.records.of(ROOMS), roomsInReach(caller))
   const { clicks, conversions } = countAttribution(platform, caller.accountId, rooms)
   return {
     totalCoHosts: rooms.flatMap(({ coHostIds = [] }) => coHostIds).length,
@@ -106,9 +107,9 @@ export const coHostsFamily: Family = {
       return { success: true }
     })
 
-    api.get('/rooms/cohost-attribution-summary', (request) => ({
+    api.get('/rooms/cohost-attribution-summary', async (request) => ({
       success: true,
-      data: summarize(platform, request),
+      data: await summarize(platform, request),
     }))
 
     api.get('/rooms/cohost-attribution/:id', (request: RoomRequest) => {

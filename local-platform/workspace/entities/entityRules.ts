@@ -77,7 +77,7 @@ const SEARCHES: Readonly<Record<string, Searches>> = {
   'scheduled-meeting': [
     'scheduledStart',
     'endedAt',
-    'recurringEvent',
+    ['recurringEvent', 'ownerId'],
     'ownRoomId',
     ['ownerId', 'scheduledStart'],
   ],

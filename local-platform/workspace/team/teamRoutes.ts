@@ -7,6 +7,7 @@ import { invitationsIn, sendInvitation } from '../../accounts/invites/invitation
 import { type Caller, isRoomScoped, mayActInRoom } from '../../accounts/users/callers'
 import { TEAM_MEMBERS, type TeamMember } from '../../accounts/users/users'
 import { bodyOf, type Fields, normalizeEmail } from '../../ground/http/fields'
+import { listInPieces } from '../../ground/inPieces'
 import { cleanPersonName } from '../../ground/personName'
 import { badRequest, forbidden, notFound, Refusal } from '../../ground/refusal'
 import { holding, noneOf, oneOf } from '../../ground/storage/conditions'
@@ -61,14 +62,12 @@ function readRooms({ records }: Platform, ownerId: string, body: Fields) {
 }
 
 /** The rooms of a workspace, without those that were made for a session that was cancelled before anybody met there. */
-function listUsableRooms({ records }: Platform, ownerId: string) {
+async function listUsableRooms({ records }: Platform, ownerId: string) {
   const sessions = records.of(entityKind('scheduled-meeting'))
   const idle = new Set(sessions.list({ ownerId, status: 'cancelled' }).map((session) => session.ownRoomId))
   const isNeeded = (id: string) => sessions.count({ ownerId, roomId: id, status: noneOf(['cancelled']) }) > 0
-  return records
-    .of(ROOMS)
-    .list({ ownerId })
-    .filter(({ id, launchCount }) => !idle.has(id) || launchCount || isNeeded(id))
+  const rooms = await listInPieces(records.of(ROOMS), { ownerId })
+  return rooms.filter(({ id, launchCount }) => !idle.has(id) || launchCount || isNeeded(id))
 }
 
 /** Whoever has lost a room runs it no more as its co-host either: admins can name themselves. */
@@ -156,8 +155,8 @@ export function teamRoutes(api: FastifyInstance, platform: Platform) {
     return changeMember(platform, member, { telehealthRole: role === 'none' ? undefined : role })
   })
 
-  api.get('/team/rooms/assignable', (request) => {
-    const rooms = listUsableRooms(platform, needTeamReader(platform, request).accountId)
+  api.get('/team/rooms/assignable', async (request) => {
+    const rooms = await listUsableRooms(platform, needTeamReader(platform, request).accountId)
     const data = rooms.map((room) => ({ id: room.id, name: room.name, aliases: [roomKeyOf(room)] }))
     return { success: true, data }
   })

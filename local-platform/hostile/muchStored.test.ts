@@ -1,0 +1,104 @@
+import { expect, it, vi } from 'vitest'
+import { USERS } from '../accounts/users/users'
+import { sessionsIn } from '../events/eventRecords'
+import type { ListedRoute } from '../ground/controls/listRoutes'
+import { startLiveTest } from '../live/startLiveTest'
+import { ROOMS } from '../workspace/rooms/roomRecord'
+
+const test = startLiveTest()
+
+/** Of sessions in one room, and of rooms: what a script makes in two days, or a clinic in some years. */
+const MANY = 4_000
+/** What is read in one go, with everybody else waiting: some hundreds, each with what belongs to it. */
+const MOST_AT_ONCE = 3_000
+
+/** Gives the host a room with many coming sessions; and both of them, the host and an agency's owner, many rooms. */
+async function fillWorkspaces(token: string) {
+  const { call, records } = test.platform
+  const room = records.of(ROOMS).find({ roomPermalink: 'lobby' })!
+  const plan = { title: 'Sync', room_id: room.id, scheduled_start: '2037-03-02T14:00:00Z' }
+  const { id } = (await call('POST', '/api/entities/scheduled-meeting', { token, body: plan })).body
+  const session = sessionsIn(test.platform).get(id)!
+  const { id: agencyId } = records.of(USERS).find({ email: 'alma@example.com' })!
+  records.together(() => {
+    for (let count = 0; count < MANY; count += 1) {
+      const scheduledStart = new Date(Date.now() + (count + 200) * 3_600_000).toISOString()
+      sessionsIn(test.platform).create({ ...session, scheduledStart })
+      for (const ownerId of [room.ownerId, agencyId])
+        records.of(ROOMS).create({ ...room, ownerId, roomPermalink: `room-${ownerId}-${count}` })
+    }
+  })
+  return { room, session }
+}
+
+/** Counts the records that are read between two rounds of the event loop. Answers what has read too many. */
+function watchReading() {
+  let [inThisRound, most, isOver] = [0, 0, false]
+  const { parse } = JSON
+  vi.spyOn(JSON, 'parse').mockImplementation((...given) => {
+    inThisRound += 1
+    most = Math.max(most, inThisRound)
+    return parse(...given)
+  })
+  const nextRound = () => {
+    inThisRound = 0
+    if (!isOver) setImmediate(nextRound)
+  }
+  nextRound()
+  const faults: string[] = []
+  return {
+    faults,
+    async weigh(what: string, work: () => Promise<unknown>) {
+      most = 0
+      await work()
+      if (most > MOST_AT_ONCE) faults.push(`${what} reads ${most} records in one go`)
+    },
+    end() {
+      isOver = true
+    },
+  }
+}
+
+it('thousands of sessions and rooms are looked through a little at a time, whatever is asked', async () => {
+  const { call, signIn } = test.platform
+  const host = await signIn()
+  const { room, session } = await fillWorkspaces(host)
+  const { faults, weigh, end } = watchReading()
+  const ids = Object.fromEntries(['room', 'roomId', 'meetingId'].map((name) => [name, room.id]))
+  const query = new URLSearchParams({
+    ...ids,
+    roomKey: 'lobby',
+    sessionId: session.id,
+    webinarId: session.id,
+  })
+  const routes = ((await call('GET', '/local/routes')).body as ListedRoute[]).filter(
+    ({ method, url }) => method === 'GET' && /^\/api\/[^*]/.test(url),
+  )
+  for (const token of [host, await signIn('alma@example.com')])
+    for (const { url } of routes) {
+      const path = url.replace(/:(\w+)\??/g, (_, name: string) =>
+        name === 'name' && url.includes('/entities/') ? 'scheduled-meeting' : room.id,
+      )
+      await weigh(url, () => call('GET', `${path}?${query}`, { token }))
+    }
+  const sessions = '/api/entities/scheduled-meeting'
+  const changes: [method: string, path: string, body: object][] = [
+    ['POST', '/api/oxa/chat', { message: 'What meetings do I have?' }],
+    ['POST', '/api/functions/analytics.getGlobalStats', { range: '30d' }],
+    ['POST', sessions, { title: 'One more', room_id: room.id }],
+    ['PUT', `${sessions}/${session.id}`, { title: 'Another name' }],
+  ]
+  for (const [method, path, body] of changes)
+    await weigh(`${method} ${path}`, () => call(method, path, { token: host, body }))
+
+  const hana = await test.host({ room: 'lobby' }).enter()
+  const gus = await test.page('Gus', { room: 'lobby' }).connect()
+  gus.tell('join-waiting-room', { odId: gus.participantId, odName: 'Gus' })
+  await gus.next('waiting-room-join-complete')
+  await weigh('the end of a meeting while somebody waits', async () => {
+    await hana.ask('meeting-state:end')
+    await gus.next(['waiting-room-closed', 'waiting-room-session-pending'])
+  })
+  end()
+  expect(faults).toEqual([])
+}, 300_000)
