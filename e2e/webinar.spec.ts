@@ -144,3 +144,22 @@ test('registered people wait, watch by channel and by stream, take part, outlast
   await hana.presses('End webinar')
   await rita.isOnExitPage('webinar-ended')
 })
+
+test('hosts who stay after their webinar let a guest in who comes by the plain link', async ({
+  person,
+  platform,
+}) => {
+  const [hana, cleo] = [await person('Hana', { signedIn: true }), await person('Cleo')]
+  const plan = { title: 'Show', room_id: 'demo', session_type: 'webinar', scheduled_start: new Date() }
+  const path = '/api/entities/scheduled-meeting'
+  const { id } = await platform.call<{ id: string }>('POST', path, plan, hana.token)
+  await hana.opensWebinar(id, 'demo')
+  await hana.startsWebinar()
+  await hana.presses('Webinar is live')
+  await hana.presses('End webinar')
+  await hana.reads('Webinar ended')
+  await cleo.knocks('demo')
+  await hana.admits('Cleo')
+  await cleo.sees('Hana')
+  await hana.sees('Cleo')
+})

@@ -4,7 +4,7 @@ import { peopleOf } from '../recap/runs'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { roleOf } from '../rooms/roles'
 import type { Removal, RoomState } from '../rooms/roomState'
-import { isRehearsal } from '../session/kinds'
+import { isRehearsal, isWebinarOver } from '../session/kinds'
 import type { Standing } from '../rooms/roomRecords'
 import type { AdmissionGrant } from './admissionGrants'
 import { type Door, type Entrant, type EntryRefusal, entryRefusal } from './entryRefusal'
@@ -84,11 +84,12 @@ export function isDeserted({ state, places, audience }: LiveRoom): boolean {
 /** The door as it stands for somebody; a patient with an appointment waits whatever the host has switched off. */
 export function describeDoor(room: LiveRoom, { mustWait = false } = {}): Door {
   const { state } = room
+  const isOver = state !== null && isWebinarOver(state)
   return {
     isOpen: state !== null,
     isLocked: state?.hostControls.meetingLocked ?? false,
-    hasWaitingRoom: mustWait || (state?.hostControls.waitingRoomEnabled ?? false),
-    isBeforeBroadcast: state !== null && isRehearsal(state),
+    hasWaitingRoom: mustWait || isOver || (state?.hostControls.waitingRoomEnabled ?? false),
+    isBeforeBroadcast: state !== null && !isOver && isRehearsal(state),
     isDeserted: isDeserted(room),
   }
 }

@@ -186,3 +186,44 @@ it('tells registrants to wait while their host has a call in the room before', a
   await host().enter()
   expect(await comeFromOutside(id)).toBe('speaks, waiting, scheduled')
 })
+
+it('lets hosts who stay after their webinar receive a guest by the plain link, who gets nothing of it', async () => {
+  const { platform, host, page } = test
+  const token = await platform.signIn()
+  const plan = { title: 'Show', room_id: 'demo', session_type: 'webinar', scheduled_start: new Date() }
+  const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body: plan })).body
+  const hana = await host({ join: { scheduledMeetingId: id } }).enter()
+  await launch(hana)
+  const vera = await page('Vera').enter()
+  const say = (from: TestPage, message: string) =>
+    from.ask('meeting-state:chat-message', { message: { id: message, message } })
+  await say(vera, 'Thank you')
+  await endWebinar(hana)
+  await say(hana, 'Nobody has bought')
+
+  const ask = async (name: string) => {
+    const guest = page(name, { door: { registrationDevice: name } })
+    expect((await guest.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
+    await guest.connect()
+    guest.tell('join-waiting-room', { odId: guest.participantId, odName: name, registrationDevice: name })
+    await guest.next('waiting-room-join-complete')
+    return guest
+  }
+  const ada = await ask('Ada')
+  hana.tell('host-join', { hostId: hana.participantId, authToken: hana.settings.token })
+  await hana.next('waiting-room-update')
+  await hana.ask('admit-participant', { odId: ada.participantId })
+  await ada.enter()
+  await say(ada, 'Good morning')
+  const { sessionType, chatMessages } = (await ada.snapshot()).body.snapshot
+  expect([sessionType, chatMessages.map(({ message }: { message: string }) => message)]).toEqual([
+    'meeting',
+    ['Good morning'],
+  ])
+  // Whoever of the audience opens the link again does not walk in, nor once the host's line was lost.
+  await ask('Vera')
+  hana.cut()
+  await hana.enter()
+  expect((await ada.snapshot()).body.snapshot.sessionType).toBe('meeting')
+  expect(await comeFromOutside(id)).toBe('waits, ended, ended')
+})

@@ -42,6 +42,15 @@ export const isRehearsal = ({
 /** Whether people are among themselves: in a call, which may come before a webinar, or in a rehearsal. */
 export const isOffAir = (state: Progress): boolean => state.sessionType === 'meeting' || isRehearsal(state)
 
+/**
+ * Whether a planned webinar is over whose hosts have stayed. It does not start again: whoever comes now wants to see them,
+ * and asks to be let in.
+ */
+export const isWebinarOver = ({
+  eventId,
+  webinarEndedAt,
+}: Pick<RoomState, 'eventId' | 'webinarEndedAt'>): boolean => eventId !== null && webinarEndedAt !== null
+
 /** Whether an audience has seen something of it: it then stays what it is. */
 export const hasHadAudience = (
   state: Pick<RoomState, 'isLiveStreaming' | 'webinarLaunchedAt' | 'lastWebinarEndedAt'>,

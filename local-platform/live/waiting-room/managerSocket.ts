@@ -7,6 +7,7 @@ import { identifyAsker } from '../doors/identifyAsker'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { callerOfToken } from '../rooms/roomRecords'
+import { isWebinarOver } from '../session/kinds'
 import { Denied } from '../socket/denied'
 import { shortText } from '../socket/seat'
 import { admitGuest } from './reviewWaitingRoom'
@@ -130,8 +131,11 @@ const COMMANDS: Record<string, (command: Command) => object> = {
     return admitThose(command, ({ guest }) => !Array.isArray(odIds) || odIds.includes(guest.odId))
   },
 
-  'auto-admit-registered': (command) =>
-    admitThose(command, ({ guest }) => guest.isRegistered && !guest.requiresHostDecision, { isByRule: true }),
+  'auto-admit-registered': (command) => {
+    const isOver = command.room.state !== null && isWebinarOver(command.room.state)
+    const isMeant = ({ guest }: WaitingEntry) => guest.isRegistered && !guest.requiresHostDecision && !isOver
+    return admitThose(command, isMeant, { isByRule: true })
+  },
 
   'deny-participant': (command) => {
     const { live, room, waiting, payload } = command

@@ -4,6 +4,8 @@ import { entryRefusal } from '../doors/entryRefusal'
 import type { Live } from '../live'
 import { isSamePerson, personKeysOf } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
+import { beginCallAfterWebinar } from '../session/beginCallAfterWebinar'
+import { isWebinarOver } from '../session/kinds'
 import { calledId } from './findAdmission'
 import { personOfGuest } from './guestProofs'
 import type { WaitingEntry } from './waitingRoom'
@@ -16,6 +18,7 @@ export function admitGuest(live: Live, room: LiveRoom, entry: WaitingEntry, { is
   // A new admission takes the place of one that nobody has come in on.
   state.admittedIds = state.admittedIds.filter((id) => id !== entry.enteredAs)
   Object.assign(entry, { enteredAs: undefined, isDismissed: undefined, isLetInByRule: isByRule || undefined })
+  beginCallAfterWebinar(room, state)
   const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
   if (isVisit && !entry.guest.isHandoffClaimant) shutOutFormerPatients(live.platform, room, state)
   entry.decision = { admitted: true, eventId: live.platform.records.nextId() }
@@ -30,7 +33,8 @@ export function reviewWaitingRoom(live: Live, room: LiveRoom) {
   const waiting = waitingRoomOf(room)
   const { state } = room
   if (!state || waiting.entries.size === 0) return
-  const { autoAdmitRegistered } = state.hostControls
+  // Those who were registered for a webinar that is over are not expected.
+  const autoAdmitRegistered = state.hostControls.autoAdmitRegistered && !isWebinarOver(state)
   let hasChanged = false
   for (const [odId, entry] of waiting.entries) {
     const { guest, decision, isLetInByRule, enteredAs } = entry
