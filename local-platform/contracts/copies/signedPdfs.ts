@@ -4,6 +4,7 @@ import { BadFile } from '../../ground/apart/BadFile'
 import { runApart } from '../../ground/apart/runApart'
 import type { Platform } from '../../platform'
 import { CONTRACT_FILES, findFile, keepFile, privateFileHeaders, sendFile, sha256Of } from '../contractFiles'
+import { PREPARATION } from '../pdf/preparation'
 import type { PdfEdition, writeSignedPdf } from '../pdf/writeSignedPdf'
 import { refuseUnless } from '../refusals'
 import { changeCopy } from './changeCopy'
@@ -57,6 +58,7 @@ function writePdf(platform: Platform, copy: StoredCopy, edition: PdfEdition) {
       copy,
       edition,
       sourcePath: files.pathOf(source),
+      isPrepared: source.shownBy === PREPARATION,
       pages: source.pages ?? [],
       imagePaths: Object.fromEntries(imagePaths),
     },

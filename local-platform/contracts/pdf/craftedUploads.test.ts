@@ -3,11 +3,11 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { ContractViewField } from '@protocol/contracts/records'
-import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
+import { getDocument, OPS } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { expect, it, onTestFinished } from 'vitest'
 import type { StoredCopy } from '../copies/copyRecord'
+import { countChanges, drawPages } from '../testing/drawPages'
 import { PDFDict, PDFDocument, PDFName, type PDFPage, PDFRef, PDFString, StandardFonts } from './pdfLib'
-import { readPage } from './page/settlePages'
 import { preparePdf } from './preparePdf'
 import { writeSignedPdf } from './writeSignedPdf'
 
@@ -72,22 +72,6 @@ function addWords({ page, document: { context }, draw }: Craft, list: string, or
   draw('BT /F 12 Tf 30 330 Td <0061> Tj ET')
 }
 
-async function look(data: Uint8Array) {
-  const shown = await getDocument({ data: new Uint8Array(data), verbosity: 0 }).promise
-  onTestFinished(() => shown.destroy())
-  const factory = shown.canvasFactory as {
-    create: (...size: number[]) => { canvas: HTMLCanvasElement; context: CanvasRenderingContext2D }
-  }
-  return Promise.all(
-    [1, 2, 3].map(async (number) => {
-      const { canvas, context } = factory.create(SIZE.width, SIZE.height)
-      const page = await shown.getPage(number)
-      await page.render({ canvas, canvasContext: context, viewport: page.getViewport({ scale: 1 }) }).promise
-      return context.getImageData(0, 0, SIZE.width, SIZE.height).data
-    }),
-  )
-}
-
 /** Signs an upload, and counts what has changed on its pages: in the signer's field, and elsewhere. */
 async function signAndCompare(upload: Uint8Array) {
   const { bytes, pages } = await preparePdf(upload)
@@ -112,7 +96,7 @@ async function signAndCompare(upload: Uint8Array) {
     signatures: [{ ...party, ...proof, legalName: 'Anna', values: { text: 'Until the end of May' } }],
   } as unknown as StoredCopy
   const signed = await writeSignedPdf({ copy, edition: 'final', sourcePath, pages, imagePaths: {} })
-  const [before, after] = [await look(bytes), await look(signed)]
+  const [before, after] = [await drawPages(bytes), await drawPages(signed)]
   const changed = { inField: 0, elsewhere: 0 }
   for (const [index, page] of before.entries())
     for (let at = 0; at < page.length; at += 4) {
@@ -137,14 +121,10 @@ const TRICKS: Record<string, (on: Craft) => void> = {
     for (const index of MANY) add('XObject', `Later${index}`, PDFRef.of(index + 15))
     draw(`${TERMS} ${SHIFT} ${MANY.map((index) => `/Later${index} Do`).join(' ')} Q`)
   },
-  'has a damaged list': ({ page, document: { context } }) =>
-    page.node.Resources()?.set(nameOf('ExtGState'), context.obj(5)),
   'leaves a hidden layer open': (on) => {
     addHiddenLayer(on)
     on.draw(`${TERMS} /OC /Hidden BDC`)
   },
-  'leaves a list open': ({ draw }) => draw(`${TERMS} [`),
-  'leaves a table open': ({ draw }) => draw(`${TERMS} /Table <<`),
   'ends in the middle of a name': ({ draw }) => draw(`${TERMS} 1 0 0 1 0 -100 cm /`),
   'breaks out of a drawing within it': ({ draw, document: { context }, page }) => {
     const stamp = { Type: 'XObject', Subtype: 'Form', BBox: [0, 0, SIZE.width, SIZE.height] }
@@ -188,10 +168,12 @@ it('shows signers every page, and keeps nothing that is hidden from them', async
     )
   })
   const { bytes } = await preparePdf(upload)
-  const pages = await look(bytes)
+  const pages = await drawPages(bytes)
   expect(pages[1]).not.toEqual(pages[2])
-  const drawing = readPage((await PDFDocument.load(bytes)).getPage(0))
-  expect(String(drawing)).not.toMatch(/Tj|^f$/m)
+  const shown = await getDocument({ data: new Uint8Array(bytes), verbosity: 0 }).promise
+  onTestFinished(() => shown.destroy())
+  const { fnArray } = await (await shown.getPage(1)).getOperatorList()
+  expect(fnArray).not.toContain(OPS.showText)
 })
 
 it.each<[string, (on: Craft) => void]>([
@@ -219,14 +201,10 @@ it.each<[string, (on: Craft) => void]>([
       draw(`/Ink cs 1 scn 0 0 9 9 re f 0 g ${TERMS}`)
     },
   ],
+  ['breaks off in the middle of a list', ({ draw }) => draw(`${TERMS} [`)],
   [
-    'fills with a tile that has no size: some programs leave that empty, and others full',
-    ({ page, document: { context } }) => {
-      const tile = { PatternType: 1, PaintType: 1, TilingType: 1, BBox: [0, 0, 9, 9], XStep: 0, YStep: 9 }
-      page.node
-        .Resources()
-        ?.set(nameOf('Pattern'), context.obj({ Tile: context.register(context.stream('', tile)) }))
-    },
+    'has a damaged list',
+    ({ page, document: { context } }) => page.node.Resources()?.set(nameOf('ExtGState'), context.obj(5)),
   ],
   [
     'has words in a font that the signers’ program cannot read: it leaves them out, and others show them',
@@ -235,20 +213,6 @@ it.each<[string, (on: Craft) => void]>([
   [
     'numbers the letters of a font that it does not hold: each program takes another font',
     (on) => addWords(on, 'Identity-H', 'Identity'),
-  ],
-  [
-    'has a drawing within itself: some programs show it once, and others many times',
-    ({ page, document: { context } }) => {
-      const own = context.nextRef()
-      page.node.Resources()?.set(nameOf('XObject'), context.obj({ Own: own }))
-      const form = {
-        Type: 'XObject',
-        Subtype: 'Form',
-        BBox: [0, 0, 9, 9],
-        Resources: { XObject: { Own: own } },
-      }
-      context.assign(own, context.stream('1 0 0 1 9 0 cm /Own Do', form))
-    },
   ],
 ])('refuses an upload that %s', async (_, make) => {
   await expect(craft(make).then(preparePdf)).rejects.toBeInstanceOf(Error)
@@ -259,7 +223,7 @@ it('takes an older Chinese document', async () => {
   expect(pages).toHaveLength(3)
 })
 
-it('keeps what honest programs draw: letters and tiles made of pictures, shades, stamps without lists of their own', async () => {
+it('keeps what honest programs draw to the last dot: letters made of pictures, stamps without lists of their own', async () => {
   const upload = await craft(({ page, draw, document: { context } }) => {
     const stream = (drawing: string, about = {}) => context.register(context.stream(drawing, about))
     const bitmap = 'BI /W 8 /H 8 /IM true /BPC 1 ID \xff\x81\xbd\xa5\xa5\xbd\x81\xff EI'
@@ -280,33 +244,14 @@ it('keeps what honest programs draw: letters and tiles made of pictures, shades,
           CharProcs: { box: letter },
         },
       },
-      Pattern: {
-        Tiles: stream('1 0 0 rg 0 0 5 5 re f', {
-          PatternType: 1,
-          PaintType: 1,
-          TilingType: 1,
-          BBox: [0, 0, 10, 10],
-          XStep: 10,
-          YStep: 10,
-          Resources: {},
-        }),
-      },
-      Shading: {
-        Fade: {
-          ShadingType: 2,
-          ColorSpace: 'DeviceRGB',
-          Coords: [0, 0, 300, 0],
-          Function: { FunctionType: 2, Domain: [0, 1], C0: [1, 0, 0], C1: [0, 0, 1], N: 1 },
-        },
-      },
       XObject: { Stamp: stream(TERMS, { Type: 'XObject', Subtype: 'Form', BBox: box }) },
     }
     page.node.set(nameOf('Resources'), context.obj(lists as never))
-    draw(`/Stamp Do BT/Bits 40 Tf 30 300 Td(AAA)Tj ET/Pattern cs/Tiles scn 30 200 99 50 re f
-      q 30 100 200 50 re W n/Fade sh Q 0 1 0RG 5 w 30 50 m 200 50 l S % "Q Q" closes nothing here`)
+    draw(
+      `/Stamp Do BT/Bits 40 Tf 30 300 Td(AAA)Tj ET 0 1 0RG 5 w 30 50 m 200 50 l S % "Q Q" closes nothing here`,
+    )
   })
   const { bytes } = await preparePdf(upload)
-  const [[drawn], [kept]] = [await look(upload), await look(bytes)]
-  expect(new Set(drawn).size).toBeGreaterThan(50)
-  expect(kept).toEqual(drawn)
+  const [[drawn], [kept]] = [await drawPages(upload), await drawPages(bytes)]
+  expect(countChanges(drawn!, kept!, 0)).toBe(0)
 })

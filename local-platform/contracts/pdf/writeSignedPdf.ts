@@ -21,7 +21,7 @@ import {
   writeInField,
 } from './drawValues'
 import type { MeasuredPage } from './measurePdf'
-import { settleDocument } from './preparePdf'
+import { rewritePdf } from './preparePdf'
 import { embedFontsFor, Typeface } from './Typeface'
 import {
   concatTransformationMatrix,
@@ -38,6 +38,8 @@ export interface PdfOrder {
   copy: StoredCopy
   edition: PdfEdition
   sourcePath: string
+  /** Whether that file is as documents are prepared now. */
+  isPrepared?: boolean
   pages: MeasuredPage[]
   /** The drawn signatures, by digest. */
   imagePaths: Record<string, string>
@@ -233,9 +235,10 @@ async function readSource({ copy, sourcePath }: PdfOrder) {
 export const writeSignedPdf = (order: PdfOrder): Promise<Uint8Array> => readingFile(() => write(order))
 
 async function write(order: PdfOrder): Promise<Uint8Array> {
-  const document = await PDFDocument.load(await readSource(order), { updateMetadata: false })
-  // Copies of earlier versions were sent with the upload as it came.
-  await settleDocument(document)
+  const source = await readSource(order)
+  // Earlier versions have sent copies with the upload as it came, or less well prepared.
+  const shown = order.isPrepared ? source : await rewritePdf(source)
+  const document = await PDFDocument.load(shown, { updateMetadata: false })
   // A page that could foretell the names of what is added to it could show a signature twice, or hidden words with it.
   document.context.addRandomSuffix = (name) => `${name}-${randomUUID()}`
   const others = await embedFontsFor(document, order.copy)

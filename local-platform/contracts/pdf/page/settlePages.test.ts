@@ -1,8 +1,23 @@
-import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
+import { readFile } from 'node:fs/promises'
+import { createRequire } from 'node:module'
 import { expect, it, onTestFinished } from 'vitest'
-import { settleDocument } from '../preparePdf'
-import { AnnotationFlags, PDFDocument, PDFName } from '../pdfLib'
-import { settleDrawing } from './settleDrawing'
+import { countChanges, drawPages } from '../../testing/drawPages'
+import { AnnotationFlags, type PDFContext, PDFDict, PDFDocument, PDFName, StandardFonts } from '../pdfLib'
+import { rewritePdf } from '../preparePdf'
+import { openAsSigners } from './openAsSigners'
+
+const nameOf = (text: string) => PDFName.of(text)
+
+async function open(data: Uint8Array) {
+  const shown = await openAsSigners(data)
+  onTestFinished(() => shown.destroy())
+  return shown
+}
+
+async function wordsOf(data: Uint8Array) {
+  const { items } = await (await (await open(data)).getPage(1)).getTextContent()
+  return items.map((item) => ('str' in item ? item.str : '')).join('')
+}
 
 it('leaves nothing in a document that shows other terms later, or on paper', async () => {
   const document = await PDFDocument.create()
@@ -23,20 +38,18 @@ it('leaves nothing in a document that shows other terms later, or on paper', asy
     )
   const [onScreenAlone, onPaperAlone] = [0, AnnotationFlags.NoView | AnnotationFlags.Print]
   for (const flags of [onScreenAlone, onPaperAlone, AnnotationFlags.Hidden]) addNote(flags)
-  page.node.set(PDFName.of('AA'), context.obj({ O: script }))
-  catalog.set(PDFName.of('OpenAction'), context.obj(script))
-  catalog.set(PDFName.of('OCProperties'), context.obj({ OCGs: [], D: { AS: [{ Event: 'Print' }] } }))
+  page.node.set(nameOf('AA'), context.obj({ O: script }))
+  catalog.set(nameOf('OpenAction'), context.obj(script))
+  catalog.set(nameOf('OCProperties'), context.obj({ OCGs: [], D: { AS: [{ Event: 'Print' }] } }))
   document.addJavaScript('later', 'app.alert(1)')
   await document.attach(Buffer.from('You pay 10,000.'), 'terms.txt')
-  catalog.set(PDFName.of('Collection'), context.obj({ D: 'terms.txt' }))
-  const fixed = await PDFDocument.load(await document.save())
-  await settleDocument(fixed)
+  catalog.set(nameOf('Collection'), context.obj({ D: 'terms.txt' }))
+  const settled = await rewritePdf(await document.save())
 
-  const shown = await getDocument({ data: await fixed.save(), verbosity: 0 }).promise
-  onTestFinished(() => shown.destroy())
+  const shown = await open(settled)
   const first = await shown.getPage(1)
   expect([await shown.getAttachments(), await first.getAnnotations()]).toEqual([null, []])
-  expect(String(fixed.catalog)).not.toMatch(/Collection|OCProperties/)
+  expect(String((await PDFDocument.load(settled)).catalog)).not.toMatch(/Collection|OCProperties/)
   expect(await Promise.all([shown.getJSActions(), shown.getOpenAction(), first.getJSActions()])).toEqual([
     null,
     null,
@@ -44,85 +57,184 @@ it('leaves nothing in a document that shows other terms later, or on paper', asy
   ])
 })
 
-it('leaves no colours that another program, a printing press or a click shows differently', async () => {
+interface Sheet {
+  context: PDFContext
+  /** Puts a part on one of the page's lists, by the name "Own". */
+  add: (list: string, part: unknown) => void
+}
+
+async function writePage(make: (sheet: Sheet) => string) {
   const document = await PDFDocument.create()
   const { context } = document
-  const page = document.addPage()
-  const nameOf = (text: string) => PDFName.of(text)
-  const profile = context.register(context.stream('A profile by which white is black', { N: 3 }))
-  const looks = {
-    ColorSpace: {
-      own: ['Indexed', ['ICCBased', profile], 1, 'colours'],
-      grey: ['CalGray', { Gamma: 100 }],
-      none: ['Separation', 'None', 'DeviceGray', profile],
-    },
-    ExtGState: { own: { op: true, ca: -1, SMask: { S: 'Alpha', BC: [1], G: profile } } },
-  }
-  page.node.set(nameOf('Resources'), context.obj(looks))
-  page.node.set(nameOf('Group'), context.obj({ S: 'Transparency', K: true }))
-  const fixed = await PDFDocument.load(await document.save())
-  await settleDocument(fixed)
+  const { node } = document.addPage([200, 200])
+  const font = await document.embedFont(StandardFonts.Helvetica)
+  const lists: Record<string, unknown> = { Font: { F: font.ref } }
+  const drawing = make({ context, add: (list, part) => (lists[list] = { Own: part }) })
+  node.set(nameOf('Resources'), context.obj(lists as never))
+  node.set(
+    nameOf('Contents'),
+    context.register(context.stream(`BT /F 20 Tf 20 150 Td (Terms) Tj ET ${drawing}`)),
+  )
+  return document.save({ updateFieldAppearances: false })
+}
 
-  const written = [fixed.getPage(0).node, fixed.getPage(0).node.Resources()].join(' ')
-  expect(written).toMatch(/\/Indexed \[ \/DeviceRGB \]/)
-  expect(written).not.toMatch(/ICCBased|CalGray|None|\/op|\/K |\/BC|\/ca/)
-})
+const SAMPLES = { FunctionType: 0, Domain: [0, 1], Size: [2], BitsPerSample: 8 }
+const GROUP = { Type: 'XObject', Subtype: 'Form', BBox: [0, 0, 200, 200], Group: { S: 'Transparency' } }
 
-it('keeps fonts, whatever a document calls them', async () => {
-  const document = await PDFDocument.create()
-  const page = document.addPage()
-  const font = document.context.obj({ Type: 'Font', Subtype: 'Type1', BaseFont: 'Times-Roman' })
-  page.node.set(PDFName.of('Resources'), document.context.obj({ Font: { TR: font, OP: font } }))
-  await settleDocument(document)
-  expect(String(page.node.Resources())).toMatch(/\/TR[^]*\/OP/)
-})
+const addPicture = ({ context, add }: Sheet, data: Buffer, look: object) => {
+  const about = { Type: 'XObject', Subtype: 'Image', Width: 2, Height: 2, ColorSpace: 'DeviceGray', ...look }
+  add('XObject', context.register(context.stream(data, about)))
+  return 'q 100 0 0 100 20 20 cm /Own Do Q'
+}
 
-it('leaves words readable that a browser has printed through a mask', async () => {
-  const document = await PDFDocument.create()
-  const page = document.addPage()
-  const { context } = document
-  const inverse = context.stream('{1 exch sub}', { FunctionType: 4, Domain: [0, 1], Range: [0, 1] })
-  const group = { Type: 'XObject', Subtype: 'Form', BBox: [0, 0, 300, 40], Group: { S: 'Transparency' } }
-  const G = context.register(context.stream('0 0 300 40 re f', group))
-  const mask = { S: 'Luminosity', G, TR: context.register(inverse) }
-  page.node.set(PDFName.of('Resources'), context.obj({ ExtGState: { masked: { SMask: mask } } }))
-  page.node.set(PDFName.of('Contents'), context.register(context.stream('/masked gs 0 0 300 40 re f')))
-  await settleDocument(document)
-
-  const shown = await getDocument({ data: await document.save(), verbosity: 0 }).promise
-  onTestFinished(() => shown.destroy())
-  const { argsArray } = await (await shown.getPage(1)).getOperatorList()
-  const { transferMap } = argsArray[0][0].smask
-  // Black lets through, white hides.
-  expect([transferMap[0], transferMap[255]]).toEqual([255, 0])
-})
-
-it.each([
+it.each<[string, (sheet: Sheet) => string, isText?: boolean]>([
   [
-    'a letter whole, and in the colour of its text',
-    '500 0 0 0 1 1 d1 1 g 0 0 4 7 re f',
-    '500 0 d0\n0 0 4 7 re\nf',
+    'colours that are worked out by a rule',
+    ({ context, add }) => {
+      const rule = context.register(
+        context.stream('{1 exch sub}', { FunctionType: 4, Domain: [0, 1], Range: [0, 1] }),
+      )
+      add('ColorSpace', ['Separation', 'None', 'DeviceGray', rule])
+      return '/Own cs 0.2 scn 20 20 100 100 re f'
+    },
+    true,
   ],
-  ['words by their codes', 'BT (1\\777\\60\\\r\n\r) Tj <3 1\n32> Tj ET', 'BT\n<31ff300d> Tj\n<3132> Tj\nET'],
-  ['colours of as many numbers as they have', '/DeviceRGB cs 1 sc 0 1 0 sc', '/DeviceRGB cs\n0 1 0 sc'],
-  ['words in ways that all programs know', 'BT -1 Tr 3 Tr ET', 'BT\n3 Tr\nET'],
-])('draws %s', async (_, drawing, settled) => {
-  const { context } = await PDFDocument.create()
-  const around = { context, resources: undefined, isHidden: () => false, isGlyph: true, noteDrawn: () => {} }
-  expect(settleDrawing(Buffer.from(drawing), around)).toBe(settled)
+  [
+    'colours that are looked up in a list',
+    ({ add }) => {
+      add('ColorSpace', ['Indexed', ['CalRGB', { WhitePoint: [1, 1, 1] }], 1, 'abcABC'])
+      return '/Own cs 1 sc 20 20 100 100 re f'
+    },
+    true,
+  ],
+  [
+    'shades',
+    ({ context, add }) => {
+      const Function = context.register(context.stream('\xff\0', { ...SAMPLES, Range: [0, 1] }))
+      add('Shading', { ShadingType: 2, ColorSpace: 'DeviceGray', Coords: [0, 0, 200, 0], Function })
+      return 'q 20 20 100 100 re W n /Own sh Q'
+    },
+  ],
+  [
+    'tiles',
+    ({ context, add }) => {
+      const tile = { PatternType: 1, PaintType: 1, TilingType: 1, BBox: [0, 0, 9, 9], XStep: 20, YStep: 20 }
+      add('Pattern', context.register(context.stream('0 0 9 9 re f', { ...tile, Resources: {} })))
+      return '/Pattern cs /Own scn 20 20 100 100 re f'
+    },
+  ],
+  [
+    'what a browser has printed through a mask',
+    ({ context, add }) => {
+      const TR = context.register(
+        context.stream('{1 exch sub}', { FunctionType: 4, Domain: [0, 1], Range: [0, 1] }),
+      )
+      const G = context.register(context.stream('0 0 90 200 re f', GROUP))
+      add('ExtGState', { SMask: { S: 'Luminosity', G, TR } })
+      return '/Own gs 20 20 100 100 re f'
+    },
+  ],
+  ['a place that is cut out by words', () => 'BT /F 90 Tf 20 40 Td 7 Tr (abc) Tj ET 0 0 200 90 re f'],
+  ['a drawing that breaks out of its place', () => 'Q Q 20 20 100 100 re f q q 1 0 0 1 50 0 cm', true],
+  [
+    'a drawing within itself',
+    ({ context, add }) => {
+      const own = context.nextRef()
+      context.assign(
+        own,
+        context.stream('0 0 9 9 re f /Own Do', { ...GROUP, Resources: { XObject: { Own: own } } }),
+      )
+      add('XObject', own)
+      return '1 0 0 1 50 50 cm /Own Do'
+    },
+  ],
+  [
+    'a picture that is packed in differences smaller than a byte',
+    (sheet) =>
+      addPicture(sheet, Buffer.from('1f1f', 'hex'), {
+        BitsPerComponent: 4,
+        Filter: ['ASCIIHexDecode', 'LZWDecode'],
+        DecodeParms: [null, { Predictor: 2, Columns: 2, BitsPerComponent: 4 }],
+      }),
+    true,
+  ],
+  [
+    'a picture in turned colours, some of them clear',
+    (sheet) =>
+      addPicture(sheet, Buffer.from([0, 90, 200, 255]), {
+        BitsPerComponent: 8,
+        Decode: [1, 0],
+        Mask: [90, 90],
+      }),
+    true,
+  ],
+])('keeps %s as the signers’ program draws it, in few words', async (_, make, isText = false) => {
+  const upload = await writePage(make)
+  const settled = await rewritePdf(upload)
+  const [[before], [after]] = [await drawPages(upload), await drawPages(settled)]
+  expect(new Set(before).size).toBeGreaterThan(1)
+  expect(countChanges(before!, after!)).toBeLessThan(isText ? 9 : 300)
+  expect(await wordsOf(settled)).toBe(isText ? 'Terms' : '')
+  const document = await PDFDocument.load(settled)
+  const parts = document.context.enumerateIndirectObjects().map(([, part]) => String(part).split('stream')[0])
+  expect(parts.join(' ')).not.toMatch(/Function|Separation|Indexed|Cal|Pattern|Shading|TR|LZW|Decode \[|Own/)
 })
 
-it('takes no document with colours that programs unpack differently', async () => {
-  const document = await PDFDocument.create()
-  const { context } = document
-  const page = document.addPage()
-  async function settleWith(bits: number) {
-    const DecodeParms = { Predictor: 2, Columns: 1, BitsPerComponent: bits }
-    const samples = context.flateStream(Buffer.alloc(4), { FunctionType: 0, DecodeParms })
-    const colours = ['Separation', 'Own', 'DeviceGray', context.register(samples)]
-    page.node.set(PDFName.of('Resources'), context.obj({ ColorSpace: { own: colours } }))
-    await settleDocument(document)
-  }
-  await settleWith(8)
-  await expect(settleWith(4)).rejects.toThrow('programs read differently')
+const { resolve } = createRequire(import.meta.url)
+const readFont = (name: string) => readFile(resolve(name))
+const TABLE = await readFont('pdfjs-dist/standard_fonts/FoxitSerif.pfb')
+const TRUETYPE = await readFont('dejavu-fonts-ttf/ttf/DejaVuSansCondensed.ttf')
+const looks = { Type: 'FontDescriptor', FontName: 'Terms', FontBBox: [0, 0, 1000, 1000], MissingWidth: 600 }
+
+it.each<[string, (context: PDFContext) => object]>([
+  [
+    'has a second table for them',
+    (context) => ({
+      Subtype: 'TrueType',
+      FontDescriptor: { ...looks, Flags: 32, FontFile2: context.register(context.flateStream(TRUETYPE)) },
+    }),
+  ],
+  [
+    'calls them by other names',
+    (context) => ({
+      Subtype: 'Type1',
+      Encoding: { Differences: [0x61, 'uni0070', 0x8e, 'one', 0x9a, 'unknown'] },
+      FontDescriptor: {
+        ...looks,
+        Flags: 4,
+        FontFile3: context.register(context.flateStream(TABLE, { Subtype: 'Type1C' })),
+      },
+    }),
+  ],
+  ['is not in the file', () => ({ Subtype: 'Type1', BaseFont: 'Times-Roman' })],
+])(
+  'has all programs draw the letters that signers are shown, also of a font that %s',
+  async (_, describe) => {
+    const upload = await writePage(({ context, add }) => {
+      add('Font', { Type: 'Font', BaseFont: 'Terms', ...describe(context) })
+      return 'BT /Own 40 Tf 20 50 Td <618e9a> Tj ET'
+    })
+    const settled = await rewritePdf(upload)
+    const [[before], [after]] = [await drawPages(upload), await drawPages(settled)]
+    expect(countChanges(before!, after!)).toBe(0)
+    const lists = (await PDFDocument.load(settled)).getPage(0).node.Resources()!
+    const fonts = lists.lookup(nameOf('Font'), PDFDict)
+    for (const key of fonts.keys())
+      expect(String(fonts.lookup(key))).toMatch(/\/Type0[^]*\/Encoding \/Identity-H/)
+  },
+)
+
+it('writes what a font was to write that nobody has', async () => {
+  const upload = await writePage(({ add }) => {
+    const Encoding = { Differences: [0x61, 'one', 0x8e, 'zero', 0x9a, 'Omega'] }
+    add('Font', {
+      Type: 'Font',
+      Subtype: 'TrueType',
+      BaseFont: 'Terms',
+      Encoding,
+      FontDescriptor: { ...looks, Flags: 32 },
+    })
+    return 'BT /Own 40 Tf 20 50 Td <618e9a> Tj ET'
+  })
+  expect(await wordsOf(await rewritePdf(upload))).toContain('10Ω')
 })

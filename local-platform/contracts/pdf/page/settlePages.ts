@@ -8,13 +8,14 @@ import {
   PDFNumber,
   type PDFObject,
   type PDFPage,
-  PDFRawStream,
   PDFRef,
   PDFStream,
 } from '../pdfLib'
-import { settleFonts } from './settleFonts'
-import { needKnownPacking } from './settlePicture'
-import { PartSettler, readStream } from './PartSettler'
+import { DocumentWriter } from './DocumentWriter'
+import { keepKnown } from './keepKnown'
+import { openAsSigners } from './openAsSigners'
+import { LAST } from './DrawingWriter'
+import type { Fineness } from './PictureWriter'
 
 /** Of the parts of a document, by its format. */
 const HIGHEST_NUMBER = 8_388_607
@@ -38,16 +39,6 @@ function listPages({ catalog, context }: PDFDocument, pages: readonly PDFPage[])
   for (const key of INHERITED) list.delete(key)
   list.set(PDFName.of('Kids'), context.obj(pages.map((page) => page.ref)))
   list.set(PDFName.of('Count'), PDFNumber.of(pages.length))
-}
-
-/** All the drawings that make up a page, one after the other. */
-export function readPage({ node, doc }: PDFPage): Buffer {
-  const contents = node.Contents()
-  const entries = contents instanceof PDFArray ? contents.asArray() : [contents]
-  const streams = entries.map((entry) => entry && doc.context.lookup(entry))
-  return Buffer.concat(
-    streams.flatMap((stream) => (stream instanceof PDFStream ? [readStream(stream), Buffer.from('\n')] : [])),
-  )
 }
 
 /** Removes whatever no page needs any more, and references to nothing: they would lead to what is added later. */
@@ -81,25 +72,26 @@ function sweep({ context }: PDFDocument) {
 }
 
 /**
- * Writes a document's pages anew, out of what all programs understand alike. Otherwise its author could have other terms
- * shown above the same signatures, by another program, on paper or later, or move and hide what the signers enter.
+ * Writes a document's pages anew, as the program has read them that shows them to their signers: in a few steps that all
+ * programs draw alike, or else as a picture. Otherwise its author could have other terms shown above the same signatures,
+ * by another program, on paper or later, or move and hide what the signers enter.
  */
-export async function settlePages(document: PDFDocument) {
+export async function settlePages(document: PDFDocument, fineness: Fineness) {
   const { context } = document
   // Some programs take a larger one for a small one, and find another part there.
   if (context.largestObjectNumber > HIGHEST_NUMBER) throw new Error('A part has a number that none may have.')
   const pages = document.getPages()
   listPages(document, pages)
-  const settler = new PartSettler(document)
-  settler.settle(pages)
-  for (const page of pages) {
-    const { angle } = page.getRotation()
-    if (angle % 90 !== 0) page.node.delete(PDFName.of('Rotate'))
-    const drawing = settler.write(readPage(page), page.node.Resources())
-    page.node.set(PDFName.of('Contents'), context.obj([context.register(context.flateStream(drawing))]))
+  for (const { node } of pages) node.addContentStream(context.register(context.stream(`\n/${LAST} BMC EMC`)))
+  const shown = await openAsSigners(await document.save({ updateFieldAppearances: false }))
+  try {
+    const writer = new DocumentWriter(context, shown, await shown.getOptionalContentConfig(), fineness)
+    for (const [index, page] of pages.entries()) await writer.write(index + 1, page)
+    writer.end()
+  } finally {
+    await shown.destroy()
   }
-  await settleFonts(context, settler.fonts)
+  for (const { node } of pages) keepKnown(node, 'page')
+  keepKnown(document.catalog, 'catalog')
   sweep(document)
-  for (const [, part] of context.enumerateIndirectObjects())
-    if (part instanceof PDFRawStream) needKnownPacking(part)
 }

@@ -1,0 +1,473 @@
+import { OPS, type PDFPageProxy } from 'pdfjs-dist/legacy/build/pdf.mjs'
+import { PDFRef } from '../pdfLib'
+import type { DocumentWriter } from './DocumentWriter'
+import { type ShownFont, type ShownLetter, widthOf } from './LetterWriter'
+import { Odd } from './Odd'
+import type { ShownPicture } from './PictureWriter'
+
+type Matrix = [number, number, number, number, number, number]
+
+const PICTURES = [OPS.paintImageXObject, OPS.paintInlineImageXObject, OPS.paintImageMaskXObject]
+
+/** What the signers' program goes through to draw a page, step by step. */
+export interface Steps {
+  fnArray: number[]
+  argsArray: unknown[][]
+}
+
+/** Marks the end of a page's drawing. */
+export const LAST = 'Last'
+
+/** Steps that are written by their numbers alone. */
+const PLAIN_STEPS = new Map<number, [word: string, count: number]>([
+  [OPS.setLineWidth, ['w', 1]],
+  [OPS.setLineCap, ['J', 1]],
+  [OPS.setLineJoin, ['j', 1]],
+  [OPS.setMiterLimit, ['M', 1]],
+  [OPS.transform, ['cm', 6]],
+  [OPS.setHScale, ['Tz', 1]],
+  [OPS.setLeading, ['TL', 1]],
+  [OPS.setTextRise, ['Ts', 1]],
+  [OPS.moveText, ['Td', 2]],
+  [OPS.setLeadingMoveText, ['TD', 2]],
+  [OPS.setTextMatrix, ['Tm', 6]],
+  [OPS.nextLine, ['T*', 0]],
+  [OPS.beginText, ['BT', 0]],
+  [OPS.endText, ['ET', 0]],
+])
+const IN_TEXT = [
+  OPS.moveText,
+  OPS.setLeadingMoveText,
+  OPS.setTextMatrix,
+  OPS.nextLine,
+  OPS.endText,
+  OPS.showText,
+]
+const ANYWHERE = [
+  OPS.setHScale,
+  OPS.setLeading,
+  OPS.setTextRise,
+  OPS.setFont,
+  OPS.setCharSpacing,
+  OPS.setWordSpacing,
+  OPS.setTextRenderingMode,
+  OPS.setLineWidth,
+  OPS.setLineCap,
+  OPS.setLineJoin,
+  OPS.setMiterLimit,
+  OPS.setDash,
+  OPS.setGState,
+  OPS.setFillRGBColor,
+  OPS.setStrokeRGBColor,
+  OPS.beginMarkedContent,
+  OPS.beginMarkedContentProps,
+  OPS.endMarkedContent,
+]
+const WITHOUT_EFFECT = [
+  OPS.dependency,
+  OPS.setRenderingIntent,
+  OPS.setFlatness,
+  // What a letter says of itself: its font says it, too.
+  OPS.setCharWidth,
+  OPS.setCharWidthAndBounds,
+]
+
+const PAINTS = new Map<unknown, string>([
+  [OPS.stroke, 'S'],
+  [OPS.closeStroke, 'S'],
+  [OPS.fill, 'f'],
+  [OPS.eoFill, 'f*'],
+  [OPS.fillStroke, 'B'],
+  [OPS.eoFillStroke, 'B*'],
+  [OPS.closeFillStroke, 'B'],
+  [OPS.closeEOFillStroke, 'B*'],
+  // Letters that are made of dots.
+  [OPS.rawFillPath, 'f'],
+  [OPS.endPath, 'n'],
+])
+/** The parts of a path, as they are kept in its list of numbers. */
+const PATH_PARTS = [
+  { word: 'm', count: 2 },
+  { word: 'l', count: 2 },
+  { word: 'c', count: 6 },
+  null,
+  { word: 'h', count: 0 },
+]
+const [FILLED, OUTLINED, BOTH, UNSEEN] = [0, 1, 2, 3]
+
+/** Beyond it, programs count differently. */
+const FARTHEST = 1e6
+
+function write(number: unknown): string {
+  if (typeof number !== 'number' || !(Math.abs(number) < FARTHEST)) throw new Odd('A number is out of reach.')
+  const text = String(Number(number.toPrecision(7)))
+  return text.includes('e') ? Number(text).toFixed(9) : text
+}
+
+const numbersIn = (args: unknown): unknown[] =>
+  [args ?? []].flat().flatMap((one) => (ArrayBuffer.isView(one) ? Array.from(one as Float32Array) : one))
+
+const writeAll = (numbers: readonly unknown[], word: string) => [...numbers.map(write), word].join(' ')
+
+const multiply = ([a, b, c, d, e, f]: Matrix, [g, h, i, j, k, l]: Matrix): Matrix => [
+  a * g + c * h,
+  b * g + d * h,
+  a * i + c * j,
+  b * i + d * j,
+  a * k + c * l + e,
+  b * k + d * l + f,
+]
+
+/** What holds at one of the steps. */
+interface State {
+  matrix: Matrix
+  font?: ShownFont
+  fontSize: number
+  charSpacing: number
+  wordSpacing: number
+}
+
+const START: State = { matrix: [1, 0, 0, 1, 0, 0], fontSize: 0, charSpacing: 0, wordSpacing: 0 }
+
+interface Group {
+  bbox?: number[] | null
+  matrix?: number[] | null
+  smask?: unknown
+}
+
+/** The upright box around a rectangle, after a matrix has moved it. */
+function boundsOf(
+  [x1 = 0, y1 = 0, x2 = 0, y2 = 0]: number[],
+  [a = 1, b = 0, c = 0, d = 1, e = 0, f = 0]: number[],
+) {
+  const xs = [x1, x2].flatMap((x) => [y1, y2].map((y) => a * x + c * y + e))
+  const ys = [x1, x2].flatMap((x) => [y1, y2].map((y) => b * x + d * y + f))
+  return [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)]
+}
+
+/**
+ * Writes a page down as the signers' program goes through it, in the few steps that all programs draw alike. Whoever
+ * made the document has written nothing of what is kept.
+ */
+export class DrawingWriter {
+  /** The first thing that can't be written in these steps. */
+  odd: Odd | null = null
+  readonly #around: DocumentWriter
+  readonly #page: PDFPageProxy
+  #written: string[] = []
+  #state = START
+  readonly #saved: State[] = []
+  /** How many states had been saved where each drawing within another one began. */
+  readonly #floors: number[] = []
+  readonly #groups: { written: string[]; group: Group }[] = []
+  /** For each open mark, whether it hides what it is around. */
+  readonly #marks: boolean[] = []
+  #isInText = false
+  #clip = ''
+  /** Which letters are in use, and at what size. */
+  #letters = ''
+  readonly #resources: PDFRef
+  readonly #names = new Map<string, string>()
+  readonly #lists: Record<'Font' | 'XObject' | 'ExtGState', Record<string, unknown>> = {
+    Font: {},
+    XObject: {},
+    ExtGState: {},
+  }
+
+  constructor(around: DocumentWriter, page: PDFPageProxy) {
+    this.#around = around
+    this.#page = page
+    this.#resources = around.context.nextRef()
+  }
+
+  async write({ fnArray, argsArray }: Steps): Promise<string> {
+    this.#written = ['q']
+    this.#state = START
+    this.#letters = ''
+    for (const [index, step] of fnArray.entries()) {
+      const args = argsArray[index] ?? []
+      await this.#needReadable(step, args[0])
+      if (this.odd) continue
+      try {
+        const text = await this.#writeStep(step, args)
+        if (text) this.#written.push(text)
+      } catch (error) {
+        if (!(error instanceof Odd)) throw error
+        this.odd = error
+      }
+    }
+    if (this.#groups.length > 0 || this.#floors.length > 0 || this.#saved.length > 0 || this.#isInText)
+      this.odd ??= new Odd('Something is left open.')
+    return [...this.#written, 'Q'].join('\n')
+  }
+
+  /** Once all is written that needs its parts. */
+  writeLists(): PDFRef {
+    const { context } = this.#around
+    context.assign(this.#resources, context.obj(this.#lists as never))
+    return this.#resources
+  }
+
+  /** What the program can't read it would leave out, also of a picture of the page. */
+  async #needReadable(step: number, part: unknown) {
+    if (step === OPS.setFont) this.#around.needFont(this.#page, String(part))
+    if (PICTURES.includes(step)) await this.#readPicture(part)
+  }
+
+  #writeStep(step: number, args: unknown[]): string | Promise<string> {
+    if (WITHOUT_EFFECT.includes(step)) return ''
+    if (!ANYWHERE.includes(step) && this.#isInText !== IN_TEXT.includes(step))
+      throw new Odd('Text and other drawings are mixed up.')
+    if (this.#clip && step !== OPS.constructPath) throw new Odd('A place is cut out without a shape.')
+    const plain = PLAIN_STEPS.get(step)
+    if (plain) return this.#writePlain(step, plain, numbersIn(args))
+    switch (step) {
+      case OPS.save:
+        return this.#save()
+      case OPS.restore:
+        return this.#restore()
+      case OPS.constructPath:
+        return this.#writePath(args)
+      case OPS.clip:
+      case OPS.eoClip:
+        this.#clip = step === OPS.clip ? 'W' : 'W*'
+        return ''
+      case OPS.setDash:
+        return this.#writeDash(args)
+      case OPS.setFillRGBColor:
+      case OPS.setStrokeRGBColor:
+        return this.#writeColour(String(args[0]), step === OPS.setFillRGBColor ? 'rg' : 'RG')
+      case OPS.setGState:
+        return (args[0] as [string, unknown][]).map(([key, value]) => this.#writeState(key, value)).join('\n')
+      case OPS.setFont:
+        return this.#setFont(args)
+      case OPS.setCharSpacing:
+        this.#state = { ...this.#state, charSpacing: Number(args[0]) }
+        return ''
+      case OPS.setWordSpacing:
+        this.#state = { ...this.#state, wordSpacing: Number(args[0]) }
+        return ''
+      case OPS.setTextRenderingMode:
+        if (![FILLED, OUTLINED, BOTH, UNSEEN].includes(Number(args[0])))
+          throw new Odd('Text cuts out a place.')
+        return writeAll(args, 'Tr')
+      case OPS.showText:
+        return this.#writeText(args[0] as (ShownLetter | number)[])
+      case OPS.paintFormXObjectBegin:
+        return this.#beginForm(args)
+      case OPS.paintFormXObjectEnd:
+        this.#floors.pop()
+        return this.#restore()
+      case OPS.beginGroup:
+        this.#groups.push({ written: this.#written, group: args[0] as Group })
+        this.#written = []
+        return ''
+      case OPS.endGroup:
+        return this.#endGroup()
+      case OPS.beginMarkedContent:
+      case OPS.beginMarkedContentProps:
+        return this.#openMark(args)
+      case OPS.endMarkedContent:
+        return this.#marks.pop() === undefined ? '' : 'EMC'
+      case OPS.paintImageXObject:
+      case OPS.paintInlineImageXObject:
+      case OPS.paintImageMaskXObject:
+        return this.#writePicture(args[0])
+      case OPS.paintSolidColorImageMask:
+        return this.#isHidden ? '' : '0 0 1 1 re\nf'
+      default:
+        throw new Odd(`There is a step of the kind ${step}.`)
+    }
+  }
+
+  get #isHidden() {
+    return this.#marks.includes(true)
+  }
+
+  #writePlain(step: number, [word, count]: [string, number], numbers: unknown[]): string {
+    if (numbers.length !== count) throw new Odd('Numbers are missing.')
+    if (step === OPS.beginText || step === OPS.endText) this.#isInText = step === OPS.beginText
+    if (step === OPS.transform)
+      this.#state = { ...this.#state, matrix: multiply(this.#state.matrix, numbers as Matrix) }
+    return writeAll(numbers, word)
+  }
+
+  #save(): string {
+    this.#saved.push(this.#state)
+    return 'q'
+  }
+
+  #restore(): string {
+    if (this.#saved.length <= (this.#floors.at(-1) ?? 0)) {
+      if (this.#floors.length === 0) return ''
+      throw new Odd('A drawing changes what is around it.')
+    }
+    this.#state = this.#saved.pop()!
+    this.#letters = ''
+    return 'Q'
+  }
+
+  #writePath([paint, given]: unknown[]): string {
+    const [data] = given as [Float32Array | null]
+    const [clip, word] = [this.#clip, PAINTS.get(paint)]
+    this.#clip = ''
+    if (!word) throw new Odd('A shape is drawn in an unknown way.')
+    if (!data) {
+      if (clip) throw new Odd('A place is cut out without a shape.')
+      return ''
+    }
+    const parts: string[] = []
+    let isOpen = false
+    for (let at = 0; at < data.length;) {
+      const part = PATH_PARTS[data[at]!]
+      if (!part || (!isOpen && part.word !== 'm')) throw new Odd('A shape has no beginning.')
+      isOpen = part.word !== 'h'
+      parts.push(writeAll(Array.from(data.subarray(at + 1, at + 1 + part.count)), part.word))
+      at += 1 + part.count
+    }
+    return [...parts, clip, this.#isHidden ? 'n' : word].filter(Boolean).join('\n')
+  }
+
+  #writeDash([lengths, phase]: unknown[]): string {
+    const numbers = numbersIn([lengths]).map(write)
+    if (
+      numbers.some((one) => one.startsWith('-')) ||
+      (numbers.length > 0 && numbers.every((one) => one === '0'))
+    )
+      throw new Odd('A line has dashes without a length.')
+    return `[${numbers.join(' ')}] ${write(phase)} d`
+  }
+
+  #writeColour(colour: string, word: string): string {
+    const parts = /^#(..)(..)(..)$/.exec(colour)?.slice(1)
+    if (!parts) throw new Odd('A colour is unknown.')
+    return writeAll(
+      parts.map((part) => Number((parseInt(part, 16) / 255).toFixed(4))),
+      word,
+    )
+  }
+
+  #writeState(key: string, value: unknown): string {
+    const [first, second] = [value].flat()
+    if (key === 'LW') return writeAll([first], 'w')
+    if (key === 'LC') return writeAll([first], 'J')
+    if (key === 'LJ') return writeAll([first], 'j')
+    if (key === 'ML') return writeAll([first], 'M')
+    if (key === 'D') return this.#writeDash(value as unknown[])
+    if (key === 'Font') return this.#setFont([first, second])
+    const isShare = typeof value === 'number' && value >= 0 && value <= 1
+    if ((key === 'CA' || key === 'ca') && isShare) return `/${this.#name('ExtGState', { [key]: value })} gs`
+    // Within a group, programs differ about what it mixes with.
+    if (key === 'BM' && (value === 'source-over' || (value === 'multiply' && this.#groups.length === 0)))
+      return `/${this.#name('ExtGState', { BM: value === 'multiply' ? 'Multiply' : 'Normal' })} gs`
+    if (key === 'RI' || key === 'FL' || !value) return ''
+    throw new Odd(`Colours are mixed in an unusual way: ${key}.`)
+  }
+
+  #setFont([name, size]: unknown[]): string {
+    const font = this.#around.needFont(this.#page, String(name))
+    this.#state = { ...this.#state, font, fontSize: Number(size) }
+    return ''
+  }
+
+  async #writeText(text: readonly (ShownLetter | number)[]): Promise<string> {
+    const { font, fontSize, charSpacing, wordSpacing } = this.#state
+    if (!font || fontSize === 0) return ''
+    if (font.vertical) throw new Odd('Letters are drawn in an unusual way.')
+    const written: string[] = []
+    let parts: string[] = []
+    const end = () => {
+      if (parts.length > 0) written.push(`[${parts.join(' ')}] TJ`)
+      parts = []
+    }
+    const move = (thousandths: number) => {
+      if (Math.abs(thousandths) > 0.001) parts.push(write(-thousandths))
+    }
+    const use = async (letter: ShownLetter) => {
+      const { ref, code, width } = await this.#around.letterOf(this.#page, font, letter)
+      const letters = `/${this.#name('Font', ref)} ${write(fontSize)} Tf`
+      if (letters !== this.#letters) {
+        end()
+        written.push(letters)
+        this.#letters = letters
+      }
+      parts.push(`<${code}>`)
+      return width
+    }
+    for (const letter of text) {
+      if (typeof letter === 'number') {
+        move(-letter)
+        continue
+      }
+      const isSeen = !this.#isHidden && (letter.isInFont || font.missingFile || font.isType3Font)
+      const drawn = isSeen ? await use(letter) : 0
+      if (isSeen && letter.accent) throw new Odd('A letter has an accent of its own.')
+      const spacing = charSpacing + (letter.isSpace ? wordSpacing : 0)
+      move(widthOf(font, letter) - drawn + (spacing * 1000) / fontSize)
+    }
+    end()
+    return written.join('\n')
+  }
+
+  #beginForm([matrix, bbox]: unknown[]): string {
+    const written = [this.#save()]
+    this.#floors.push(this.#saved.length)
+    if (matrix) written.push(this.#writePlain(OPS.transform, ['cm', 6], numbersIn([matrix])))
+    const group = this.#groups.at(-1)?.group
+    const box = bbox ?? (this.#written.length === 0 ? group?.bbox : null)
+    if (box) written.push(this.#writeBox(numbersIn([box]) as number[]))
+    return written.join('\n')
+  }
+
+  #writeBox([left = 0, bottom = 0, right = 0, top = 0]: number[]): string {
+    return `${writeAll([left, bottom, right - left, top - bottom], 're')}\nW n`
+  }
+
+  #endGroup(): string {
+    const { context } = this.#around
+    const { written, group } = this.#groups.pop()!
+    const drawing = this.#written.join('\n')
+    this.#written = written
+    this.#letters = ''
+    if (group.smask || !group.bbox) throw new Odd('A drawing is used as a mask.')
+    const form = context.flateStream(drawing, {
+      Type: 'XObject',
+      Subtype: 'Form',
+      BBox: boundsOf(Array.from(group.bbox), Array.from(group.matrix ?? [])),
+      Group: { S: 'Transparency' },
+      Resources: this.#resources,
+    })
+    return `/${this.#name('XObject', context.register(form))} Do`
+  }
+
+  /** A mark tells programs that read aloud which part of the text this is, or puts it on a layer: that goes. */
+  #openMark([tag, about]: unknown[]): string {
+    const isLayer = tag === 'OC'
+    this.#marks.push(isLayer && !this.#around.isShown(about))
+    const name = typeof tag === 'string' && !isLayer && /^\w+$/.test(tag) ? tag : 'Span'
+    const isNumbered = Number.isInteger(about) && this.#groups.length + this.#floors.length === 0
+    return isNumbered ? `/${name} <</MCID ${String(about)}>> BDC` : `/${name} BMC`
+  }
+
+  async #readPicture(given: unknown): Promise<ShownPicture> {
+    const id = typeof given === 'string' ? given : (given as { data: unknown }).data
+    return typeof id === 'string' ? this.#around.needPicture(this.#page, id) : (given as ShownPicture)
+  }
+
+  async #writePicture(given: unknown): Promise<string> {
+    if (this.#isHidden) return ''
+    const picture = this.#around.pictures.write(await this.#readPicture(given))
+    return `/${this.#name('XObject', picture)} Do`
+  }
+
+  /** What a part is called on this page. */
+  #name(list: 'Font' | 'XObject' | 'ExtGState', part: object): string {
+    const key = part instanceof PDFRef ? String(part) : JSON.stringify(part)
+    const known = this.#names.get(key)
+    if (known) return known
+    const name = `${list[0]}${this.#names.size}`
+    this.#names.set(key, name)
+    this.#lists[list][name] = part
+    return name
+  }
+}

@@ -1,0 +1,135 @@
+import { deflateSync } from 'node:zlib'
+import { ImageKind, type PDFDocumentProxy } from 'pdfjs-dist/legacy/build/pdf.mjs'
+import { type PDFContext, PDFName, PDFRawStream, PDFRef } from '../pdfLib'
+import { Odd } from './Odd'
+
+/** A picture as the signers' program has read it. */
+export interface ShownPicture {
+  width: number
+  height: number
+  /** Absent for one that only says where its colour goes. */
+  kind?: number
+  data: Uint8Array | Uint8ClampedArray
+  /** The part of the document that it was read from, such as "12R". */
+  ref?: string | null
+}
+
+/** How much room pictures may take. */
+export interface Fineness {
+  /** Of whole pages. */
+  dotsPerInch: number
+  jpegQuality: number
+}
+
+export interface Canvas {
+  canvas: { encodeSync(format: 'jpeg', quality: number): Buffer }
+  context: CanvasRenderingContext2D
+}
+
+/** Ways of packing that lose what nobody sees. */
+const PHOTOS = ['DCTDecode', 'JPXDecode']
+/** Each dot is written as the difference to the one before it, which packs better. */
+const DIFFERENCES = 1
+
+function packRows(dots: Uint8Array, rowLength: number, parts: number): Buffer {
+  const rows = Buffer.alloc((dots.length / rowLength) * (rowLength + 1))
+  for (let from = 0, to = 0; from < dots.length; from += rowLength) {
+    rows[to++] = DIFFERENCES
+    for (let at = from; at < from + rowLength; at++)
+      rows[to++] = dots[at]! - (at < from + parts ? 0 : dots[at - parts]!)
+  }
+  return deflateSync(rows)
+}
+
+/** Writes pictures dot by dot, as they were read: what they had been packed in, each program could unpack in its own way. */
+export class PictureWriter {
+  readonly #context: PDFContext
+  readonly #shown: PDFDocumentProxy
+  readonly #fineness: Fineness
+  readonly #known = new Map<string, PDFRef>()
+
+  constructor(context: PDFContext, shown: PDFDocumentProxy, fineness: Fineness) {
+    this.#context = context
+    this.#shown = shown
+    this.#fineness = fineness
+  }
+
+  write(picture: ShownPicture): PDFRef {
+    const known = picture.ref && this.#known.get(picture.ref)
+    if (known) return known
+    const written = this.#write(picture)
+    if (picture.ref) this.#known.set(picture.ref, written)
+    return written
+  }
+
+  #write({ width, height, kind, data, ref }: ShownPicture): PDFRef {
+    const size = { Width: width, Height: height }
+    const dots = width * height
+    const isSized = (length: number) => {
+      if (data.length < length) throw new Odd('A picture is not whole.')
+    }
+    if (kind === undefined || kind === ImageKind.GRAYSCALE_1BPP) {
+      const length = Math.ceil(width / 8) * height
+      isSized(length)
+      const colours = kind ? { ColorSpace: 'DeviceGray' } : { ImageMask: true }
+      return this.#register(
+        { ...size, ...colours, BitsPerComponent: 1, Filter: 'FlateDecode' },
+        deflateSync(data.subarray(0, length)),
+      )
+    }
+    const parts = kind === ImageKind.RGBA_32BPP ? 4 : 3
+    isSized(dots * parts)
+    const colours = Buffer.alloc(dots * 3)
+    const cover = Buffer.alloc(parts === 4 ? dots : 0)
+    for (let dot = 0; dot < dots; dot++) {
+      for (let part = 0; part < 3; part++) colours[dot * 3 + part] = data[dot * parts + part]!
+      if (parts === 4) cover[dot] = data[dot * 4 + 3]!
+    }
+    const isCovered = cover.every((share) => share === 255)
+    const SMask = isCovered ? undefined : this.#pack(size, cover, 1)
+    return this.#isPhoto(ref) ? this.#press(size, colours, SMask) : this.#pack(size, colours, 3, SMask)
+  }
+
+  /** A canvas of the signers' program, as a JPEG. */
+  writeCanvas({ canvas }: Canvas, size: { Width: number; Height: number }, SMask?: PDFRef): PDFRef {
+    const jpeg = canvas.encodeSync('jpeg', this.#fineness.jpegQuality)
+    const look = { ...size, ColorSpace: 'DeviceRGB', BitsPerComponent: 8, Filter: 'DCTDecode' }
+    return this.#register({ ...look, SMask }, jpeg)
+  }
+
+  #isPhoto(ref?: string | null): boolean {
+    const [number = 0, generation = 0] = (ref ?? '').split('R').map(Number)
+    const source = this.#context.lookup(PDFRef.of(number, generation))
+    const filter = source instanceof PDFRawStream ? String(source.dict.lookup(PDFName.of('Filter'))) : ''
+    return PHOTOS.some((way) => filter.includes(way))
+  }
+
+  #press(size: { Width: number; Height: number }, colours: Buffer, SMask?: PDFRef): PDFRef {
+    const { Width, Height } = size
+    const factory = this.#shown.canvasFactory as { create(width: number, height: number): Canvas }
+    const sheet = factory.create(Width, Height)
+    const image = sheet.context.createImageData(Width, Height)
+    for (let dot = 0; dot < Width * Height; dot++) {
+      for (let part = 0; part < 3; part++) image.data[dot * 4 + part] = colours[dot * 3 + part]!
+      image.data[dot * 4 + 3] = 255
+    }
+    sheet.context.putImageData(image, 0, 0)
+    return this.writeCanvas(sheet, size, SMask)
+  }
+
+  #pack(size: { Width: number; Height: number }, dots: Buffer, parts: 1 | 3, SMask?: PDFRef): PDFRef {
+    const look = {
+      ...size,
+      ColorSpace: parts === 1 ? 'DeviceGray' : 'DeviceRGB',
+      BitsPerComponent: 8,
+      Filter: 'FlateDecode',
+      DecodeParms: { Predictor: 10 + DIFFERENCES, Colors: parts, Columns: size.Width },
+    }
+    return this.#register({ ...look, SMask }, packRows(dots, size.Width * parts, parts))
+  }
+
+  #register(look: object, data: Buffer): PDFRef {
+    const dict = this.#context.obj({ Type: 'XObject', Subtype: 'Image', ...look } as never)
+    return this.#context.register(PDFRawStream.of(dict as never, data))
+  }
+}
