@@ -1,8 +1,8 @@
+import { replacePassword } from './accounts/users/accountPassword'
 import { generatePassword, hashPassword, isPassword } from './accounts/users/passwords'
 import { type User, USERS } from './accounts/users/users'
 import { FAMILIES } from './families'
 import { normalizeEmail } from './ground/http/fields'
-import type { Stored } from './ground/storage/records'
 import type { Platform } from './platform'
 import { StartProblem } from './ground/storage/database'
 import { ROOMS } from './workspace/rooms/roomRecord'
@@ -16,6 +16,8 @@ export interface DemoHost {
   email: string
   /** Only when it was made up just now: nobody can read it later. */
   newPassword?: string
+  /** Whether the password of the settings is no longer theirs. */
+  hasOtherPassword?: boolean
   /** Where guests reach the host's first room; empty once that is gone. */
   roomPath: string
   /** How long ago the records were made, for sample data grows old. */
@@ -64,12 +66,18 @@ export async function prepareDemoHost(
   }
   const host = platform.records.of(USERS).get(seeded.id)
   if (!host) return null
-  const changes = await changesFor(host, settings)
-  if (Object.keys(changes).length === 0) return describeHost(platform, { ...seeded, email: host.email })
-  const { email, passwordHash } = platform.records.of(USERS).update(host.id, changes)
-  const changed = { ...seeded, email, passwordHash }
-  keepHost(platform, changed)
-  return describeHost(platform, changed)
+  const { password } = settings
+  // A setting that stays is no new wish: its owner may have changed the password since, because others knew it.
+  const isNewWish = password && !(await isPassword(password, seeded.passwordHash))
+  const passwordHash = isNewWish ? await hashPassword(password) : seeded.passwordHash
+  const hasOtherPassword = !isNewWish && password && !(await isPassword(password, host.passwordHash))
+  const wanted = { ...seeded, email: normalizeEmail(settings.email || host.email), passwordHash }
+  platform.records.together(() => {
+    if (wanted.email !== host.email) platform.records.of(USERS).update(host.id, { email: wanted.email })
+    if (isNewWish) replacePassword(platform, platform.records.of(USERS).need(host.id), passwordHash ?? '')
+    keepHost(platform, wanted)
+  })
+  return { ...describeHost(platform, wanted), ...(hasOtherPassword && { hasOtherPassword }) }
 }
 
 const describeHost = ({ records, clock }: Platform, { id, email, seededAt }: SeededHost): DemoHost => ({
@@ -77,15 +85,6 @@ const describeHost = ({ records, clock }: Platform, { id, email, seededAt }: See
   roomPath: records.of(ROOMS).find({ ownerId: id })?.roomPermalink ?? '',
   ageMs: clock.now() - seededAt,
 })
-
-async function changesFor(host: Stored<User>, { email, password }: DemoHostSettings): Promise<Partial<User>> {
-  const changes: Partial<User> = {}
-  if (email && normalizeEmail(email) !== host.email) changes.email = normalizeEmail(email)
-  if (password && !(await isPassword(password, host.passwordHash))) {
-    changes.passwordHash = await hashPassword(password)
-  }
-  return changes
-}
 
 /** Removes all records and seeds anew, with the same kind unless told; the demo host signs in as after the start. */
 export async function seedAgain(platform: Platform, kind?: SeedKind) {

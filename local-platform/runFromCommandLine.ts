@@ -2,7 +2,7 @@ import { join, relative } from 'node:path'
 import { parseArgs } from 'node:util'
 import { type BuildSettings, mergeSettings } from '@protocol/buildSettings'
 import { HUMAN_CHECK_MOODS, type HumanCheckMood, isHumanCheckMood } from './accounts/human-check/moods'
-import { isSeedKind } from './demoHost'
+import { type DemoHost, isSeedKind } from './demoHost'
 import { StartProblem } from './ground/storage/database'
 import { type LocalPlatform, type LocalPlatformOptions, startLocalPlatform } from './startLocalPlatform'
 
@@ -107,7 +107,7 @@ function describeStart({ origin, demoHost }: LocalPlatform, { dataFolder, isSamp
   else {
     const guestLink = demoHost.roomPath && `${origin}/${demoHost.roomPath}`
     lines.push(`  Sign in as       ${demoHost.email}`)
-    lines.push(`  Password         ${describePassword(demoHost.newPassword)}`)
+    lines.push(`  Password         ${describePassword(demoHost)}`)
     if (guestLink) lines.push(`  Guests come by   ${guestLink}`)
     lines.push('', isSample ? SAMPLE_NEXT : FIRST_NEXT)
     if (isSample && demoHost.ageMs > SAMPLE_STAYS_FRESH_MS)
@@ -121,8 +121,8 @@ const FIRST_NEXT =
   'Next: sign in and open the guests’ link, which makes you the host. Then open it in a private window as your first guest.'
 const SAMPLE_NEXT = 'Next: sign in and look around. This is a small pottery school with ten weeks behind it.'
 
-function describePassword(newPassword: string | undefined): string {
+function describePassword({ newPassword, hasOtherPassword }: DemoHost): string {
   if (newPassword) return `${newPassword}   (write it down: it is shown only now)`
-  if (process.env.HALVO_DEMO_PASSWORD) return 'the one in HALVO_DEMO_PASSWORD'
+  if (process.env.HALVO_DEMO_PASSWORD && !hasOtherPassword) return 'the one in HALVO_DEMO_PASSWORD'
   return 'as before (forgotten? HALVO_DEMO_PASSWORD="a new one" npm start)'
 }

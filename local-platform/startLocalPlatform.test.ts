@@ -38,6 +38,27 @@ it('makes up a password once, and takes a new one at a later start', async () =>
   expect(await platform.signIn('me@example.com')).toBeTruthy()
 })
 
+it('leaves a password that was changed since, though an earlier one stays in the settings', async () => {
+  platform = await startTestPlatform()
+  const { call, signIn } = platform
+  const body = { oldPassword: PASSWORD, newPassword: 'only mine from now on' }
+  await call('POST', '/api/auth/change-password', { token: await signIn(), body })
+  const email = 'me@example.com'
+  for (const settings of [{ email }, {}, {}]) {
+    await platform.restart({ demoHost: { password: PASSWORD, ...settings } })
+    const enter = async (password: string) =>
+      (await call('POST', '/api/auth/login', { body: { email, password } })).status
+    expect([await enter(PASSWORD), await enter(body.newPassword)]).toEqual([400, 200])
+  }
+})
+
+it('puts out whoever knew the password before a start that sets a new one', async () => {
+  platform = await startTestPlatform()
+  const token = await platform.signIn()
+  await platform.restart({ demoHost: { password: 'another long password' } })
+  expect((await platform.call('GET', '/api/auth/profile', { token })).status).toBe(401)
+})
+
 it('shows no test controls unless asked', async () => {
   platform = await startTestPlatform({ controls: false })
   for (const path of ['outbox', 'log', 'faults']) {
