@@ -76,7 +76,8 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
     const isFirst = visitBefore === undefined && visitNow !== undefined
     if (isFirst && state.eventId && state.eventId !== grant.appointmentId) callAfterRoom(live, room)
   }
-  if (talkBefore && talkBefore.since !== state.talks?.at(-1)?.since) clearFormerGuests(live, room)
+  const beginsTalk = talkBefore?.since !== state.talks?.at(-1)?.since
+  if (talkBefore && beginsTalk) clearFormerGuests(live, room)
   room.listen(place)
   if (isHostNow(room, state, place) || state.hostId !== hostBefore) changeHost(room, place)
 
@@ -85,7 +86,8 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   welcome(live, room, place, { isMove, isNew: before === null, isNewSession })
   room.changed()
   live.peopleChanged.emit(room)
-  if (place.standing) live.platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })
+  if (place.standing || beginsTalk)
+    live.platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })
   return { room, place }
 }
 

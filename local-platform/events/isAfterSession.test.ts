@@ -1,0 +1,35 @@
+import { expect, it } from 'vitest'
+import { startLiveTest } from '../live/startLiveTest'
+
+const test = startLiveTest()
+
+it('lets the co-hosts of a session into nothing that its host has in the same room after it', async () => {
+  const { platform, host, page, moveClock } = test
+  const [hana, cole] = [await platform.signIn(), await platform.signIn('other@example.com')]
+  const body = {
+    title: 'Panel',
+    room_id: 'demo',
+    session_type: 'meeting',
+    duration_minutes: 30,
+    scheduled_start: new Date(),
+    co_host_emails: ['other@example.com'],
+  }
+  const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token: hana, body })).body
+  const readsRoom = async () =>
+    (await platform.call('GET', '/api/agora/meeting-state/demo', { token: cole })).status === 200
+  const see = (name: string) => page(name, { door: { registrationDevice: name } }).enter()
+  await host({ join: { scheduledMeetingId: id } }).enter()
+  expect(await readsRoom(), 'before the first guest').toBe(true)
+  const ada = await see('Ada')
+  await moveClock(40 * 60_000)
+  const bob = await see('Bob')
+  expect(await readsRoom(), 'the session takes longer').toBe(true)
+  for (const guest of [ada, bob]) await guest.ask('meeting-state:leave', { leftOnPurpose: true })
+
+  const there = await page('Cole', { token: cole }).enter()
+  const bea = await see('Bea')
+  expect(await readsRoom(), 'with the host when she comes').toBe(true)
+  for (const guest of [there, bea]) await guest.ask('meeting-state:leave', { leftOnPurpose: true })
+  await see('Cem')
+  expect(await readsRoom()).toBe(false)
+})
