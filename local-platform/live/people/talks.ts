@@ -6,6 +6,7 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Place } from '../rooms/place'
 import type { RoomState } from '../rooms/roomState'
 import { runsRoom } from '../rooms/roles'
+import { isOffAir } from '../session/kinds'
 import type { Entrant } from './identifyEntrant'
 import { isSamePerson, ownKeysOf, type PersonKey, personKeysOf } from './personKey'
 
@@ -107,24 +108,35 @@ export function isInTalk(room: LiveRoom, participantId: string, talk: Talk): boo
   return isOfTalk(talk, state.personKeys[participantId] ?? [], place?.person.name ?? '')
 }
 
-/** When the talk began that goes on; null for hosts among themselves, and in a clinic. */
+/** When the talk began that goes on; null for hosts among themselves. */
 export function talkNow({ state, places }: LiveRoom): number | null {
-  const talk = state?.talks?.at(-1)
   // What was done with a guest who is co-host by now is theirs, too.
   const isWithGuest = [...places.values()].some(({ standing }) => standing === null)
-  return talk && (isWithGuest || isForAllWhoCome(talk)) ? talk.since : null
+  return state && (isWithGuest || !isOffAir(state)) ? (state.talks?.at(-1)?.since ?? 0) : null
 }
 
-/** The talks that not everybody has been in who is there now: what all look at must not show what was left in them. */
+const isWatched = ({ state, audience }: LiveRoom) =>
+  state?.sessionType !== 'meeting' || audience.present().length > 0
+
+const guestsIn = ({ state, places }: LiveRoom) =>
+  [...places.values()].filter((place) => state !== null && !isHost(state, place))
+
+/** Whether hosts are among themselves, and no place is kept for a guest. */
+export const areHostsAlone = (room: LiveRoom): boolean => !isWatched(room) && guestsIn(room).length === 0
+
+/**
+ * The talks that not everybody has been in who is there now: what all look at must not show what was left in them. While
+ * hosts are alone that is every one, for somebody else may come next.
+ */
 export function pastTalks(room: LiveRoom): Talk[] {
-  const { state, places, audience } = room
-  const talks = state?.talks ?? []
-  if (!state || talks.length === 0) return []
-  const guests = [...places.values()].filter((place) => !isHost(state, place))
-  const isWatched = state.sessionType !== 'meeting' || audience.present().length > 0
-  const wereAllIn = (talk: Talk) =>
-    !isWatched && guests.every(({ person }) => isInTalk(room, person.participantId, talk))
+  const { talks = [] } = room.state ?? {}
+  if (talks.length === 0) return []
+  const guests = guestsIn(room)
   const current = guests.length > 0 ? talks.at(-1) : null
+  const wereAllIn = (talk: Talk) =>
+    !isWatched(room) &&
+    guests.length > 0 &&
+    guests.every(({ person }) => isInTalk(room, person.participantId, talk))
   return talks.filter((talk) => talk !== current && !isForAllWhoCome(talk) && !wereAllIn(talk))
 }
 

@@ -5,7 +5,7 @@ import type { AdmissionGrant } from '../doors/admissionGrants'
 import { isGrantGood } from '../doors/isGrantGood'
 import type { Live } from '../live'
 import { roomOfRecorderPass } from '../people/joinAsRecorder'
-import { isHost, pastTalks, talkNow } from '../people/talks'
+import { areHostsAlone, isHost, pastTalks, talkNow } from '../people/talks'
 import { mayUseWhiteboard } from '../rooms/rights'
 import type { Standing } from '../rooms/roomRecords'
 import type { BoardView } from './boards'
@@ -44,8 +44,13 @@ export function isPresent(live: Live, { proof, roomId }: BoardVisitor): boolean 
  */
 export function boardViewOf(live: Live, roomId: string): BoardView {
   const room = live.rooms.byId(roomId)
-  if (!room) return { since: 0, talk: null, past: [] }
-  return { since: visitStartOf(room), talk: talkNow(room), past: pastTalks(room).map(({ since }) => since) }
+  if (!room) return { since: 0, talk: null, past: [], isWithGuests: false }
+  return {
+    since: visitStartOf(room),
+    talk: talkNow(room),
+    past: pastTalks(room).map(({ since }) => since),
+    isWithGuests: !areHostsAlone(room),
+  }
 }
 
 /** Whether somebody also sees what was drawn with earlier guests. A recording shows what these guests see. */

@@ -24,8 +24,10 @@ type BoardSocket = Socket<BoardRequests, BoardNotices, object, Visit>
 const hostsAt = (boardId: string) => `${boardId} hosts`
 
 /** Changes when somebody has to get the board anew. */
-const shownTo = (live: Live, ticket: BoardTicket, { since, past }: BoardView) =>
-  JSON.stringify([since, past, seesPast(live, ticket)])
+function shownTo(live: Live, ticket: BoardTicket, { since, past, isWithGuests }: BoardView): string {
+  const isForHost = seesPast(live, ticket)
+  return JSON.stringify([since, isForHost, isForHost && !isWithGuests ? [] : past])
+}
 
 function answerBoardSocket(live: Live, socket: BoardSocket) {
   const { records } = live.platform
@@ -61,11 +63,11 @@ function answerBoardSocket(live: Live, socket: BoardSocket) {
     const changed =
       ticket && change && changeBoard(records, ticket.boardId, change, boardViewOf(live, ticket.roomId))
     if (changed) {
-      const { boardId } = ticket
-      const isPast = 'put' in changed && changed.put.isPast
-      socket.to(isPast ? hostsAt(boardId) : boardId).emit('board:changed', changed, socket.id)
+      const [{ boardId }, { isForHosts }] = [ticket, changed]
+      socket.to(isForHosts ? hostsAt(boardId) : boardId).emit('board:changed', changed.change, socket.id)
       answer({ ok: true })
-      if (isPast) socket.emit('board:changed', changed, socket.id)
+      // A text that was written in before the guest came.
+      if (isForHosts) socket.emit('board:changed', changed.change, socket.id)
       return
     }
     endDrawing()
@@ -95,6 +97,8 @@ function review(live: Live, socket: BoardSocket, view: BoardView) {
   } else if (enter) {
     socket.data.enter = undefined
     enter()
+  } else if ('recorderPass' in ticket.proof && !view.isWithGuests) {
+    // A recording goes on with what its guest has seen.
   } else if (socket.data.shown !== shownTo(live, ticket, view)) {
     // The next guest or patient is here: the page comes back to what there is for them.
     socket.conn.close()

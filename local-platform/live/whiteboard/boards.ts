@@ -28,8 +28,16 @@ export interface BoardView {
   since: number
   /** When the talk began in which people draw now; null for hosts among themselves: what they prepare is for everybody. */
   talk: number | null
-  /** The talks whose marks are not for the guests who are there. */
+  /** The talks whose marks are for hosts alone. */
   past: readonly number[]
+  /** Whether guests see less than hosts do at this moment. */
+  isWithGuests: boolean
+}
+
+/** A change as hosts get it. */
+interface Changed {
+  change: BoardChange
+  isForHosts: boolean
 }
 
 export const BOARDS = recordKind<Board>('whiteboard', ['roomId'])
@@ -43,9 +51,13 @@ interface BoardMark {
   talk?: number | null
 }
 
-const WHOLE_BOARD: BoardView = { since: 0, talk: null, past: [] }
+const WHOLE_BOARD: BoardView = { since: 0, talk: null, past: [], isWithGuests: false }
 
 const isPast = ({ talk = 0 }: BoardMark, { past }: BoardView) => talk !== null && past.includes(talk)
+
+/** As hosts see it who have guests there that don't. */
+const asPast = (mark: Mark, { isWithGuests }: BoardView): Mark =>
+  isWithGuests ? { ...mark, isPast: true } : mark
 
 const drawnSince = (boardId: string, since: number) => ({
   boardId,
@@ -60,18 +72,18 @@ export function marksOf(records: Records, boardId: string, view = WHOLE_BOARD, i
     // What was rubbed out of a prepared sheet stays away.
     const isStillRubbed = mark.kind === 'rub' && marks.length > 0
     if (isStillRubbed || !isPast(stored, view)) marks.push(mark)
-    else if (isForHost) marks.push({ ...mark, isPast: true })
+    else if (isForHost) marks.push(asPast(mark, view))
   }
   return marks
 }
 
-/** Stores a change and answers it as hosts get it; null when the board has no room for it. */
+/** Stores a change and answers who gets it; null when the board has no room for it. */
 export function changeBoard(
   records: Records,
   boardId: string,
   change: BoardChange,
   view = WHOLE_BOARD,
-): BoardChange | null {
+): Changed | null {
   const { since, talk } = view
   const marks = records.of(MARKS)
   const boards = records.of(BOARDS)
@@ -92,7 +104,7 @@ export function changeBoard(
     marks.removeWhere(match)
     if (removed.length > 0)
       count(-removed.length, -removed.reduce((sum, { mark }) => sum + lengthOf(mark), 0))
-    return change
+    return { change, isForHosts: false }
   }
   const { put: mark } = change
   const known = marks.find({ boardId, markId: mark.id })
@@ -104,7 +116,7 @@ export function changeBoard(
   // Whatever is written into a prepared text with a guest is theirs.
   else marks.update(known.id, { mark, ...(talk !== null && !isOfPast && { talk }) })
   count(known ? 0 : 1, growth)
-  return isOfPast ? { put: { ...mark, isPast: true } } : change
+  return { change: isOfPast ? { put: asPast(mark, view) } : change, isForHosts: isOfPast }
 }
 
 /** Leaves nothing of a room's boards. */

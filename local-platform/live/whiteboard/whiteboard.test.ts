@@ -222,6 +222,43 @@ it('lets the recorder look, and neither draw nor start a board', async () => {
   expect(await watched.change({ put: line('b') })).toMatchObject({ reason: 'not_allowed' })
 })
 
+it('records none of the drawings for other guests, also once the host is alone again', async () => {
+  const browsers = fakeBrowsers()
+  const { hana, uuid, visit, board } = await openBoard()
+  await board.change({ put: line('prepared') })
+  const see = async (name: string) => {
+    const guest = await test.page(name, { door: { registrationDevice: name } }).enter()
+    await (await visit(hana)).change({ put: line(name) })
+    return async () => {
+      await guest.ask('meeting-state:leave')
+      await hana.next('meeting-state:participant-left')
+    }
+  }
+  await (
+    await see('Ada')
+  )()
+  const leave = await see('Bea')
+  const { token } = hana.settings
+  await test.platform.call('POST', '/api/recording/start', { token, body: { meetingId: 'demo' } })
+  const recorder = { grant: browsers[0]!.readyToken, settings: test.page('Recorder').settings }
+  const watch = async () => join(uuid, (await ask(recorder, 'room-token', { roomUUID: uuid })).body.token)
+  const recorded = await watch()
+  const heard: unknown[] = []
+  recorded.socket.on('board:changed', (change) => heard.push(change))
+  await leave()
+  const alone = await visit(hana)
+  await alone.change({ put: { ...line('Ada'), size: 9 } })
+  await alone.change({ put: line('next') })
+  await vi.waitFor(() => expect(heard).toEqual([{ put: line('next') }]))
+  expect(recorded.socket.connected).toBe(true)
+  const idsIn = ({ answer }: typeof recorded) => answer.marks.map(({ id }: Any) => id)
+  expect([recorded, alone, await watch()].map(idsIn)).toEqual([
+    ['prepared', 'Bea'],
+    ['prepared', 'Ada', 'Bea'],
+    ['prepared', 'next'],
+  ])
+})
+
 it('opens a board for people who are in the room: not before they join, nor after they leave or move', async () => {
   const { hana, uuid, board, visit } = await openBoard()
   const gus = test.page('Gus')
