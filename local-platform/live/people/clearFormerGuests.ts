@@ -1,3 +1,4 @@
+import { isManagerRole } from '@protocol/roles'
 import { clearFormerGuestsContracts } from '../../contracts/element/patientContracts'
 import { releaseSeat } from '../audience/seats'
 import { freeKeptSeats } from '../breakouts/breakoutPlaces'
@@ -8,6 +9,7 @@ import { offStage } from '../questions/changeQuestion'
 import { announceQuestion, QUESTIONS, questionsOfSession } from '../questions/questions'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected } from '../rooms/place'
+import { dropRole, roleOf } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { clearFormerVotes } from '../stage/clearFormerVotes'
 import { leaveRoom } from './leaveRoom'
@@ -47,10 +49,13 @@ export function clearFormerGuests(live: Live, room: LiveRoom) {
     live.platform.records.of(QUESTIONS).update(id, offStage(question))
     announceQuestion(live, room, id, 'updated')
   }
+  const isGone = (id: string) => isOfGuest(room, id) && !room.placeOf(id)?.socket
+  // Whoever was co-host of their own talk, and comes back into the next one, is a guest there.
+  if (state.sessionType === 'meeting')
+    for (const id of Object.keys(state.personKeys))
+      if (isGone(id) && isManagerRole(roleOf(state, id))) dropRole(state, id)
   for (const [scope, { annotation }] of Object.entries(state.stages)) {
-    const theirs = annotation.strokes.filter(
-      ({ participantId: id }) => isOfGuest(room, id) && !room.placeOf(id)?.socket,
-    )
+    const theirs = annotation.strokes.filter(({ participantId: id }) => isGone(id))
     annotation.strokes = annotation.strokes.filter((stroke) => !theirs.includes(stroke))
     for (const { id: strokeId } of theirs)
       room.tell('meeting-state:annotation-erase', { strokeId, _stageScope: scope })

@@ -108,6 +108,26 @@ it.each([false, true])(
   },
 )
 
+it('makes nobody who comes back into the next talk its co-host', async () => {
+  const hana = await test.host().enter()
+  const [ada, cora] = [await visit('Ada'), await visit('Cora', { door: { registrationDevice: 'her own' } })]
+  for (const { participantId } of [ada, cora])
+    await hana.ask('meeting-state:cohost-set', { participantId, isCohost: true })
+  await ada.closeTab()
+  await test.moveClock(10_000)
+  await visit('Bea', { door: { registrationDevice: 'at home' } })
+  cora.cut()
+  await hana.next(
+    'meeting-state:participant-connection',
+    ({ participantId }) => participantId === cora.participantId,
+  )
+  for (const page of [ada, cora]) await page.enter()
+  const { participants } = (await hana.snapshot()).body.snapshot
+  const roleOf = (name: string) =>
+    (Object.values(participants) as Any[]).find((person) => person.name === name).role
+  expect(['Ada', 'Cora'].map(roleOf)).toEqual(['attendee', 'admin'])
+})
+
 it('knows whoever comes back, by another name or signed in', async () => {
   const token = await test.platform.signIn('other@example.com')
   const hana = await test.host().enter()
@@ -251,6 +271,36 @@ it('shows whoever has the link to the recording of their own talk no other one',
   const path = `/api/rooms/get-saved-session-by-id/${encodeURIComponent(sessionId)}`
   const { data } = (await test.platform.call('GET', path, { token })).body
   expect([data.recordings.length, data.shareToken]).toEqual([4, undefined])
+})
+
+it('gives each guest a recording of their own when the host leaves one running', async () => {
+  const [browsers, hana] = [fakeBrowsers(), await test.host().enter()]
+  const record = async (action: string, more: object = {}) => {
+    const body = { meetingId: 'demo', ...more }
+    return (
+      await test.platform.call('POST', `/api/recording/${action}`, { token: hana.settings.token, body })
+    ).body
+  }
+  const { sessionId } = (await hana.snapshot()).body.snapshot
+  const see = async (name: string) => {
+    const guest = await visit(name)
+    browsers[0]?.captures(1)
+    await leave(guest)
+    browsers[0]?.captures(1)
+  }
+  await see('Zoe')
+  const { sid } = await record('start')
+  await record('ready', { readyToken: browsers[0]?.readyToken })
+  browsers[0]?.captures(1)
+  for (const name of ['Ada', 'Bea', 'Cem']) await see(name)
+  await record('stop', { sid })
+  const saved = await vi.waitUntil(() => {
+    const all = test.platform.records.of(RECORDINGS).list({ sessionId }, { orderBy: 'startedAt' })
+    return all.every(({ status }) => status === 'completed') && all
+  }, 20_000)
+  // With what she says while she waits for the first of them.
+  expect(saved.map(({ file }) => Math.round(file?.duration ?? 0))).toEqual([3, 2, 2])
+  expect(new Set(saved.map(({ companySince }) => companySince)).size).toBe(3)
 })
 
 it('leaves on stage what hosts have put there, and takes what a guest has said, drawn and voted who has gone', async () => {

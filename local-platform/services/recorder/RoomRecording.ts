@@ -6,7 +6,7 @@ import type { Place } from '../../live/rooms/place'
 import { isOffAir } from '../../live/session/kinds'
 import { speechOf } from '../../live/speech/speech'
 import type { Platform } from '../../platform'
-import { openRecording, stopRecording } from '../../workspace/recordings/capture/recordingLife'
+import { hasHadGuest, openRecording, stopRecording } from '../../workspace/recordings/capture/recordingLife'
 import { changeRecording } from '../../workspace/recordings/changeRecording'
 import type { Pause } from '../../workspace/recordings/recordingRecords'
 import type { Capture } from './capture/Capture'
@@ -50,8 +50,8 @@ function show(room: LiveRoom, recording: RecordingState) {
 }
 
 /**
- * One recording of a room, from the start of its browser until its file is in the library; in a clinic, one for each visit,
- * and of a webinar one for its rehearsal and one for what its audience sees.
+ * One recording of a room, from the start of its browser until its file is in the library; one for each guest whom a host
+ * who stays sees, and of a webinar one for its rehearsal and one for what its audience sees.
  */
 export class RoomRecording {
   readonly sid: string
@@ -125,6 +125,13 @@ export class RoomRecording {
   /** A clinic's next patient has come in. What was recorded until then is none of theirs, nor is theirs the others'. */
   beginNextVisit(patient: Place): void {
     this.#beginNextTake(patient)
+  }
+
+  /** The next guest of a host who stays comes in. What was recorded while the host waited for them goes on. */
+  beginNextTalk(): void {
+    const phase = this.#phase
+    if (phase.at === 'recording' && phase.take && hasHadGuest(this.#platform, phase.take.id, this.room))
+      this.#beginNextTake()
   }
 
   /** What people say before the launch, or while a live stream is off air, is no part of the replay for registrants. */

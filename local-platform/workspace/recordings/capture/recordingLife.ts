@@ -96,6 +96,14 @@ export function openRecording(
   return changeRecording(platform, id, {})
 }
 
+/** Whether a guest was there while it was captured, or might have been: it began before the first one had come. */
+export function hasHadGuest({ records }: Platform, id: string, { state }: LiveRoom): boolean {
+  const recording = records.of(RECORDINGS).get(id)
+  if (!recording) return false
+  const { companySince: since, startedAt } = recording
+  return since !== undefined || !!state?.talks?.some((talk) => talk.since >= Date.parse(startedAt))
+}
+
 interface RecordingEnd {
   stoppedAt?: number
   /** Whom the doctor sees next in the same sitting: they are in the room already, and not in this recording. */
