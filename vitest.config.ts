@@ -9,6 +9,7 @@ const shared = {
   unstubGlobals: true,
   testTimeout: PATIENCE_MS,
   hookTimeout: PATIENCE_MS,
+  expect: { poll: { timeout: 10_000 } },
 } as const
 
 export default defineConfig({

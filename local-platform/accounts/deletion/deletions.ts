@@ -13,7 +13,9 @@ import { deletionOf, DELETIONS, type Deletion, describeDeletion } from './deleti
 
 /** Long enough that a person sees it run. */
 const DELETION_TAKES_MS = 5_000
-const MAILS_TAKE_MS = 1_000
+const MAILS_TAKE_MS = 100
+/** Between some sessions and the next, so that others get their turn. */
+const REST_MS = 1_000
 const RETRY_AFTER_MS = 60 * 60_000
 
 /** Deletes accounts with all that they own. The sign-ins end at once, the records a moment later. */
@@ -23,9 +25,9 @@ export function openDeletions(platform: Platform) {
 
   /** Ends some of the sessions and rooms. Answers when to go on, or null once only a moment's work is left. */
   const clearSome = (userId: string): number | null => {
-    const hasCancelled = cancelUpcoming(platform, userId, MOST_AT_ONCE).length > 0
     // A full hall is told round by round, which takes its time.
-    if (hasCancelled || isMailingRegistrants(platform, userId)) return MAILS_TAKE_MS
+    if (isMailingRegistrants(platform, userId)) return MAILS_TAKE_MS
+    if (cancelUpcoming(platform, userId, MOST_AT_ONCE).length > 0) return REST_MS
     const rooms = records.of(ROOMS).list({ ownerId: userId }, { limit: MOST_AT_ONCE })
     if (rooms.length < MOST_AT_ONCE) return null
     for (const room of rooms) removeRoom(platform, room)

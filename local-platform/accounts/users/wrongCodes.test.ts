@@ -15,20 +15,24 @@ const post = (path: string, body: object, token = '') =>
 
 const WRONG = { code: '000000' }
 
+function addPhone(email: string) {
+  const userId = platform.records.of(USERS).find({ email })!.id
+  const factor = { userId, phone: '+12015550123', appKey: null, lastAppStep: -1 }
+  platform.records.of(FACTORS).create({ ...factor, ownerId: userId })
+}
+
 /** Ways to try a code for somebody who has an account, each with what it takes to be asked for one. */
 const DOORS: Record<string, (email: string, token: string) => Promise<() => ReturnType<typeof post>>> = {
   'a forgotten password': async (email) => () =>
     post('recoveryWithCode', { ...WRONG, email, password: 'a brand new password' }),
   'an address': async (_email, token) => () => post('confirm-address', WRONG, token),
   'a second factor': async (email) => {
-    const userId = platform.records.of(USERS).find({ email })!.id
-    platform.records.of(FACTORS).create({ ownerId: userId, userId, phone: '+12015550123', appKey: null })
+    addPhone(email)
     const { challenge } = (await post('login', { email, password: PASSWORD })).body.mfa
     return () => post('mfa/verify', { ...WRONG, challenge })
   },
   'a change of the second factor': async (email, token) => {
-    const userId = platform.records.of(USERS).find({ email })!.id
-    platform.records.of(FACTORS).create({ ownerId: userId, userId, phone: '+12015550123', appKey: null })
+    addPhone(email)
     const { challenge } = (await post('mfa/settings/start', { action: 'set_sms' }, token)).body
     return () => post('mfa/settings/verify', { ...WRONG, challenge, method: 'sms' }, token)
   },
