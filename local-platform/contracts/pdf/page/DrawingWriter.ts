@@ -95,6 +95,10 @@ const PATH_PARTS = [
 ]
 const [FILLED, OUTLINED, BOTH, UNSEEN] = [0, 1, 2, 3]
 
+/** Of text, in points: some programs leave out larger letters. */
+const LARGEST = 250
+/** How much longer one side of a picture's dots may be than the other. */
+const MOST_UNEVEN = 1.2
 /** Beyond it, programs count differently. */
 const FARTHEST = 1e6
 
@@ -121,13 +125,28 @@ const multiply = ([a, b, c, d, e, f]: Matrix, [g, h, i, j, k, l]: Matrix): Matri
 /** What holds at one of the steps. */
 interface State {
   matrix: Matrix
+  /** From text to the drawing around it. */
+  textMatrix: Matrix
+  /** How much text is stretched, in hundredths. */
+  stretch: number
   font?: ShownFont
   fontSize: number
   charSpacing: number
   wordSpacing: number
 }
 
-const START: State = { matrix: [1, 0, 0, 1, 0, 0], fontSize: 0, charSpacing: 0, wordSpacing: 0 }
+const UNMOVED: Matrix = [1, 0, 0, 1, 0, 0]
+const START: State = {
+  matrix: UNMOVED,
+  textMatrix: UNMOVED,
+  stretch: 100,
+  fontSize: 0,
+  charSpacing: 0,
+  wordSpacing: 0,
+}
+
+/** How long the sides of a square are, after a matrix has moved it. */
+const sidesOf = ([a, b, c, d]: Matrix) => [Math.hypot(a, b), Math.hypot(c, d)] as const
 
 interface Group {
   bbox?: number[] | null
@@ -287,6 +306,9 @@ export class DrawingWriter {
   #writePlain(step: number, [word, count]: [string, number], numbers: unknown[]): string {
     if (numbers.length !== count) throw new Odd('Numbers are missing.')
     if (step === OPS.beginText || step === OPS.endText) this.#isInText = step === OPS.beginText
+    if (step === OPS.beginText) this.#state = { ...this.#state, textMatrix: UNMOVED }
+    if (step === OPS.setTextMatrix) this.#state = { ...this.#state, textMatrix: numbers as Matrix }
+    if (step === OPS.setHScale) this.#state = { ...this.#state, stretch: Number(numbers[0]) }
     if (step === OPS.transform)
       this.#state = { ...this.#state, matrix: multiply(this.#state.matrix, numbers as Matrix) }
     return writeAll(numbers, word)
@@ -373,6 +395,10 @@ export class DrawingWriter {
   async #writeText(text: readonly (ShownLetter | number)[]): Promise<string> {
     const { font, fontSize, charSpacing, wordSpacing } = this.#state
     if (!font || fontSize === 0) return ''
+    const { matrix, textMatrix, stretch } = this.#state
+    const [across, up] = sidesOf(multiply(matrix, textMatrix))
+    if (Math.max((across * Math.abs(stretch)) / 100, up) * Math.abs(fontSize) > LARGEST)
+      throw new Odd('Letters are too large.')
     if (font.vertical) throw new Odd('Letters are drawn in an unusual way.')
     const written: string[] = []
     let parts: string[] = []
@@ -456,7 +482,12 @@ export class DrawingWriter {
 
   async #writePicture(given: unknown): Promise<string> {
     if (this.#isHidden) return ''
-    const picture = this.#around.pictures.write(await this.#readPicture(given))
+    const read = await this.#readPicture(given)
+    const [across, up] = sidesOf(this.#state.matrix)
+    const evenness = (across * read.height) / (up * read.width)
+    // Dots that are longer than wide some programs would leave out, and others mix.
+    const interpolate = !(evenness > 1 / MOST_UNEVEN && evenness < MOST_UNEVEN)
+    const picture = this.#around.pictures.write({ ...read, interpolate })
     return `/${this.#name('XObject', picture)} Do`
   }
 

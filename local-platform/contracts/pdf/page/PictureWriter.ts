@@ -1,6 +1,6 @@
 import { deflateSync } from 'node:zlib'
 import { ImageKind, type PDFDocumentProxy } from 'pdfjs-dist/legacy/build/pdf.mjs'
-import { type PDFContext, PDFName, PDFRawStream, PDFRef } from '../pdfLib'
+import { type PDFContext, PDFHexString, PDFName, PDFRawStream, PDFRef } from '../pdfLib'
 import { Odd } from './Odd'
 
 /** A picture as the signers' program has read it. */
@@ -10,8 +10,16 @@ export interface ShownPicture {
   /** Absent for one that only says where its colour goes. */
   kind?: number
   data: Uint8Array | Uint8ClampedArray
+  /** Whether its dots are to be mixed where they don't fit those of a screen. */
+  interpolate: boolean
   /** The part of the document that it was read from, such as "12R". */
   ref?: string | null
+}
+
+interface Size {
+  Width: number
+  Height: number
+  Interpolate?: true
 }
 
 /** How much room pictures may take. */
@@ -25,6 +33,10 @@ export interface Canvas {
   canvas: { encodeSync(format: 'jpeg', quality: number): Buffer }
   context: CanvasRenderingContext2D
 }
+
+const WHITE = 255
+/** As a list of two colours: of plain black and white, the signers' program leaves out the last dots. */
+const BLACK_AND_WHITE = ['Indexed', 'DeviceGray', 1, PDFHexString.of('00ff')]
 
 /** Ways of packing that lose what nobody sees. */
 const PHOTOS = ['DCTDecode', 'JPXDecode']
@@ -55,15 +67,16 @@ export class PictureWriter {
   }
 
   write(picture: ShownPicture): PDFRef {
-    const known = picture.ref && this.#known.get(picture.ref)
+    const key = picture.ref && `${picture.ref} ${picture.interpolate}`
+    const known = key && this.#known.get(key)
     if (known) return known
     const written = this.#write(picture)
-    if (picture.ref) this.#known.set(picture.ref, written)
+    if (key) this.#known.set(key, written)
     return written
   }
 
-  #write({ width, height, kind, data, ref }: ShownPicture): PDFRef {
-    const size = { Width: width, Height: height }
+  #write({ width, height, kind, data, ref, interpolate }: ShownPicture): PDFRef {
+    const size: Size = { Width: width, Height: height, ...(interpolate && { Interpolate: true }) }
     const dots = width * height
     const isSized = (length: number) => {
       if (data.length < length) throw new Odd('A picture is not whole.')
@@ -71,7 +84,7 @@ export class PictureWriter {
     if (kind === undefined || kind === ImageKind.GRAYSCALE_1BPP) {
       const length = Math.ceil(width / 8) * height
       isSized(length)
-      const colours = kind ? { ColorSpace: 'DeviceGray' } : { ImageMask: true }
+      const colours = kind ? { ColorSpace: BLACK_AND_WHITE } : { ImageMask: true }
       return this.#register(
         { ...size, ...colours, BitsPerComponent: 1, Filter: 'FlateDecode' },
         deflateSync(data.subarray(0, length)),
@@ -82,8 +95,11 @@ export class PictureWriter {
     const colours = Buffer.alloc(dots * 3)
     const cover = Buffer.alloc(parts === 4 ? dots : 0)
     for (let dot = 0; dot < dots; dot++) {
-      for (let part = 0; part < 3; part++) colours[dot * 3 + part] = data[dot * parts + part]!
       if (parts === 4) cover[dot] = data[dot * 4 + 3]!
+      // Some programs let the colour of a dot that isn't seen flow into those beside it.
+      const isSeen = parts === 3 || cover[dot]! > 0
+      for (let part = 0; part < 3; part++)
+        colours[dot * 3 + part] = isSeen ? data[dot * parts + part]! : WHITE
     }
     const isCovered = cover.every((share) => share === 255)
     const SMask = isCovered ? undefined : this.#pack(size, cover, 1)
@@ -91,7 +107,7 @@ export class PictureWriter {
   }
 
   /** A canvas of the signers' program, as a JPEG. */
-  writeCanvas({ canvas }: Canvas, size: { Width: number; Height: number }, SMask?: PDFRef): PDFRef {
+  writeCanvas({ canvas }: Canvas, size: Size, SMask?: PDFRef): PDFRef {
     const jpeg = canvas.encodeSync('jpeg', this.#fineness.jpegQuality)
     const look = { ...size, ColorSpace: 'DeviceRGB', BitsPerComponent: 8, Filter: 'DCTDecode' }
     return this.#register({ ...look, SMask }, jpeg)
@@ -104,7 +120,7 @@ export class PictureWriter {
     return PHOTOS.some((way) => filter.includes(way))
   }
 
-  #press(size: { Width: number; Height: number }, colours: Buffer, SMask?: PDFRef): PDFRef {
+  #press(size: Size, colours: Buffer, SMask?: PDFRef): PDFRef {
     const { Width, Height } = size
     const factory = this.#shown.canvasFactory as { create(width: number, height: number): Canvas }
     const sheet = factory.create(Width, Height)
@@ -117,7 +133,7 @@ export class PictureWriter {
     return this.writeCanvas(sheet, size, SMask)
   }
 
-  #pack(size: { Width: number; Height: number }, dots: Buffer, parts: 1 | 3, SMask?: PDFRef): PDFRef {
+  #pack(size: Size, dots: Buffer, parts: 1 | 3, SMask?: PDFRef): PDFRef {
     const look = {
       ...size,
       ColorSpace: parts === 1 ? 'DeviceGray' : 'DeviceRGB',

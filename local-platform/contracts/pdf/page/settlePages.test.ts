@@ -177,7 +177,7 @@ it.each<[string, (sheet: Sheet) => string, isText?: boolean]>([
   expect(await wordsOf(settled)).toBe(isText ? 'Terms' : '')
   const document = await PDFDocument.load(settled)
   const parts = document.context.enumerateIndirectObjects().map(([, part]) => String(part).split('stream')[0])
-  expect(parts.join(' ')).not.toMatch(/Function|Separation|Indexed|Cal|Pattern|Shading|TR|LZW|Decode \[|Own/)
+  expect(parts.join(' ')).not.toMatch(/Function|Separation|Cal|Pattern|Shading|TR|LZW|Decode \[|Own/)
 })
 
 const { resolve } = createRequire(import.meta.url)
