@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import Database from 'libsql'
 import { io } from 'socket.io-client'
 import { afterEach, expect, it } from 'vitest'
+import { USERS } from './accounts/users/users'
 import { startLocalPlatform } from './startLocalPlatform'
 import { PASSWORD, startTestPlatform, type TestPlatform } from './startTestPlatform'
 
@@ -57,6 +58,23 @@ it('puts out whoever knew the password before a start that sets a new one', asyn
   const token = await platform.signIn()
   await platform.restart({ demoHost: { password: 'another long password' } })
   expect((await platform.call('GET', '/api/auth/profile', { token })).status).toBe(401)
+})
+
+it('makes somebody a super admin at the word of a start, and not again while the word stays there', async () => {
+  const word = { seed: 'checks', staffEmail: 'ada@example.com' } as const
+  platform = await startTestPlatform(word)
+  const { call, records, signIn } = platform
+  const rolePath = `/api/admin/platform/users/${records.of(USERS).find({ email: word.staffEmail })?.id}/admin-role`
+  const isStaff = async () =>
+    (await call('GET', '/api/admin/platform/role', { token: await signIn(word.staffEmail) })).status === 200
+  expect(await isStaff()).toBe(true)
+  await call('POST', rolePath, { token: await signIn('stella@example.com'), body: { isAdmin: false } })
+  const roles = [await isStaff()]
+  for (const staffEmail of [word.staffEmail, undefined, word.staffEmail]) {
+    await platform.restart({ staffEmail })
+    roles.push(await isStaff())
+  }
+  expect(roles).toEqual([false, false, false, true])
 })
 
 it('shows no test controls unless asked', async () => {

@@ -98,7 +98,7 @@ async function startIn(dataFolder: string, options: LocalPlatformOptions): Promi
     const demoHost = await prepareDemoHost(platform, options.demoHost ?? {}, options.seed)
     // What was mailed before this start is no news.
     if (options.onMessage) platform.outbox.sent.subscribe(options.onMessage)
-    if (options.staffEmail) appointSuperAdmin(platform, options.staffEmail)
+    appointSuperAdmin(platform, options.staffEmail)
     platform.due.resume()
     letIn()
     return {

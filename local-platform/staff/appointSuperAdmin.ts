@@ -6,18 +6,31 @@ import type { Platform } from '../platform'
 import { AUDIT_ENTRIES } from './guard/auditEntries'
 import { aboutUser } from './users/staffUsers'
 
-/** Makes the first staff member, at the word of whoever starts the platform. The account keeps its own password. */
-export function appointSuperAdmin({ records }: Platform, email: string): void {
-  const user = records.of(USERS).find({ email: normalizeEmail(email) })
+/** The address that was named at the last start. */
+const LAST_NAMED = 'super-admin-of-start'
+
+/**
+ * Makes the first staff member, at the word of whoever starts the platform. The account keeps its own password. A word that
+ * stays in a script is no new wish: colleagues may have taken the role from that account since.
+ */
+export function appointSuperAdmin({ records }: Platform, named = ''): void {
+  const email = normalizeEmail(named)
+  if (email === (records.fact(LAST_NAMED) ?? '')) return
+  records.together(() => {
+    if (email) appoint({ records }, email)
+    records.setFact(LAST_NAMED, email)
+  })
+}
+
+function appoint({ records }: Pick<Platform, 'records'>, email: string): void {
+  const user = records.of(USERS).find({ email })
   if (!user) throw new StartProblem(`--staff needs the email address of an account, and "${email}" has none.`)
   if (!hasProvedAddress(user))
     throw new StartProblem(
       `Nobody has shown yet that "${email}" is theirs. Reset the password of its account first.`,
     )
   if (user.adminRole === 'super_admin') return
-  records.together(() => {
-    records.of(USERS).update(user.id, { adminRole: 'super_admin' })
-    const note = aboutUser(user, 'Staff role: super_admin')
-    records.of(AUDIT_ENTRIES).create({ ...note, action: 'platform.user.access.update', actor: null, ip: '' })
-  })
+  records.of(USERS).update(user.id, { adminRole: 'super_admin' })
+  const note = aboutUser(user, 'Staff role: super_admin')
+  records.of(AUDIT_ENTRIES).create({ ...note, action: 'platform.user.access.update', actor: null, ip: '' })
 }
