@@ -65,7 +65,8 @@ export function useAction<Args extends unknown[], Result>(
   async function run(...args: Args): Promise<boolean> {
     if (isRunning.current) return false
     isRunning.current = true
-    pressed.current = document.activeElement
+    // Who presses with the mouse or a finger goes on elsewhere, and a space typed later must not press it again.
+    pressed.current = document.querySelector(':focus-visible')
     setBusyWith(args)
     setError('')
     // "That code is wrong" must not stand beside "confirmed".
