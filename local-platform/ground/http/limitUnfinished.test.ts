@@ -47,12 +47,13 @@ it('lets go of those who fill the memory with what they never end, and of nobody
   const honest = [sendPart('127.0.0.1', 1), await sendPartOfEvent('127.0.0.1', 1)]
   const closed: unknown[] = []
   for (const line of honest) line.on('close', () => closed.push(line))
-  const flood = await Promise.all([
-    sendPart('127.0.0.2', 3),
-    sendPart('127.0.0.2', 3),
-    sendPartOfEvent('127.0.0.2', 3),
+  const untilClosed = (line: Socket | WebSocket) =>
+    new Promise<void>((resolve) => line.once('close', () => resolve()))
+  await Promise.race([
+    untilClosed(sendPart('127.0.0.2', 3)),
+    untilClosed(sendPart('127.0.0.2', 3)),
+    sendPartOfEvent('127.0.0.2', 3).then(untilClosed),
   ])
-  await Promise.race(flood.map((line) => once(line as Socket, 'close')))
   expect(closed).toEqual([])
   const [request] = honest
   ;(request as Socket).write(Buffer.alloc(500_000))
