@@ -5,11 +5,25 @@ import { type PDFContext, PDFName, type PDFPage, type PDFRef } from '../pdfLib'
 import { fileOfLetter } from '../Typeface'
 import { DrawnLetterWriter, LetterWriter, type ShownFont, type ShownLetter, widthOf } from './LetterWriter'
 import { LAST, DrawingWriter } from './DrawingWriter'
-import { type Canvas, type Fineness, PictureWriter, type ShownPicture } from './PictureWriter'
+import { type CanvasFactory, type Fineness, PictureWriter, type ShownPicture } from './PictureWriter'
 
-const POINTS_PER_INCH = 72
-/** Of the picture of a page. */
-const MOST_DOTS = 2500 * 3600
+/** For each point of a page that becomes a picture: 200 to the inch print well. */
+const DOTS_PER_POINT = 200 / 72
+
+/** Where a line has dashes without a length, the canvas would end the process. A browser draws on. */
+function forgiveDashes(factory: CanvasFactory) {
+  const create = factory.create.bind(factory)
+  factory.create = (width, height) => {
+    const sheet = create(width, height)
+    const setLineDash = sheet.context.setLineDash.bind(sheet.context)
+    sheet.context.setLineDash = (dashes) => {
+      const lengths = Array.from(dashes)
+      const isSound = lengths.every((length) => length >= 0 && length < Infinity) && lengths.some(Boolean)
+      setLineDash(isSound ? lengths : [])
+    }
+    return sheet
+  }
+}
 
 /** Writes pages anew, as the signers' program has read them. They share their letters and pictures. */
 export class DocumentWriter {
@@ -31,6 +45,7 @@ export class DocumentWriter {
     this.#layers = layers
     this.#fineness = fineness
     this.pictures = new PictureWriter(context, shown, fineness)
+    forgiveDashes(shown.canvasFactory as CanvasFactory)
   }
 
   isShown = (layer: unknown): boolean => this.#layers.isVisible(layer)
@@ -100,14 +115,10 @@ export class DocumentWriter {
   async #draw(shown: PDFPageProxy, page: PDFPage) {
     const [left = 0, bottom = 0, right = 0, top = 0] = shown.view
     const [width, height] = [right - left, top - bottom]
-    const scale = Math.min(
-      this.#fineness.dotsPerInch / POINTS_PER_INCH,
-      Math.sqrt(MOST_DOTS / width / height),
-    )
+    const scale = Math.min(DOTS_PER_POINT, Math.sqrt(this.#fineness.mostDots / width / height))
     const viewport = shown.getViewport({ scale: scale / shown.userUnit, rotation: 0 })
     const size = { Width: Math.ceil(width * scale), Height: Math.ceil(height * scale) }
-    const factory = this.#shown.canvasFactory as { create(width: number, height: number): Canvas }
-    const sheet = factory.create(size.Width, size.Height)
+    const sheet = (this.#shown.canvasFactory as CanvasFactory).create(size.Width, size.Height)
     await shown.render({ canvas: null, canvasContext: sheet.context, viewport }).promise
     const lists = { XObject: { Page: this.pictures.writeCanvas(sheet, size) } }
     const drawing = `q\n${width} 0 0 ${height} ${left} ${bottom} cm\n/Page Do\nQ`

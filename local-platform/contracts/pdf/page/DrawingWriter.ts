@@ -99,6 +99,8 @@ const [FILLED, OUTLINED, BOTH, UNSEEN] = [0, 1, 2, 3]
 const LARGEST = 250
 /** How much longer one side of a picture's dots may be than the other. */
 const MOST_UNEVEN = 1.2
+/** Some programs draw what is pressed flat as a line, and others nothing. */
+const FLATTEST = 1e-4
 /** Beyond it, programs count differently. */
 const FARTHEST = 1e6
 
@@ -309,8 +311,11 @@ export class DrawingWriter {
     if (step === OPS.beginText) this.#state = { ...this.#state, textMatrix: UNMOVED }
     if (step === OPS.setTextMatrix) this.#state = { ...this.#state, textMatrix: numbers as Matrix }
     if (step === OPS.setHScale) this.#state = { ...this.#state, stretch: Number(numbers[0]) }
-    if (step === OPS.transform)
-      this.#state = { ...this.#state, matrix: multiply(this.#state.matrix, numbers as Matrix) }
+    if (step === OPS.transform) {
+      const matrix = multiply(this.#state.matrix, numbers as Matrix)
+      if (!(Math.min(...sidesOf(matrix)) > FLATTEST)) throw new Odd('A drawing is pressed flat.')
+      this.#state = { ...this.#state, matrix }
+    }
     return writeAll(numbers, word)
   }
 
@@ -352,11 +357,9 @@ export class DrawingWriter {
 
   #writeDash([lengths, phase]: unknown[]): string {
     const numbers = numbersIn([lengths]).map(write)
-    if (
-      numbers.some((one) => one.startsWith('-')) ||
-      (numbers.length > 0 && numbers.every((one) => one === '0'))
-    )
-      throw new Odd('A line has dashes without a length.')
+    if (numbers.some((one) => one.startsWith('-'))) throw new Odd('A line has dashes of less than nothing.')
+    // Without a length, there are none.
+    if (numbers.every((one) => Number(one) === 0)) return '[] 0 d'
     return `[${numbers.join(' ')}] ${write(phase)} d`
   }
 

@@ -24,12 +24,12 @@ interface Size {
 
 /** How much room pictures may take. */
 export interface Fineness {
-  /** Of whole pages. */
-  dotsPerInch: number
+  /** Of photos, and of whole pages. */
+  mostDots: number
   jpegQuality: number
 }
 
-export interface Canvas {
+interface Canvas {
   canvas: { encodeSync(format: 'jpeg', quality: number): Buffer }
   context: CanvasRenderingContext2D
 }
@@ -37,6 +37,10 @@ export interface Canvas {
 const WHITE = 255
 /** As a list of two colours: of plain black and white, the signers' program leaves out the last dots. */
 const BLACK_AND_WHITE = ['Indexed', 'DeviceGray', 1, PDFHexString.of('00ff')]
+
+export interface CanvasFactory {
+  create(width: number, height: number): Canvas
+}
 
 /** Ways of packing that lose what nobody sees. */
 const PHOTOS = ['DCTDecode', 'JPXDecode']
@@ -94,12 +98,13 @@ export class PictureWriter {
     isSized(dots * parts)
     const colours = Buffer.alloc(dots * 3)
     const cover = Buffer.alloc(parts === 4 ? dots : 0)
-    for (let dot = 0; dot < dots; dot++) {
-      if (parts === 4) cover[dot] = data[dot * 4 + 3]!
+    for (let dot = 0, from = 0, to = 0; dot < dots; dot++, from += parts, to += 3) {
+      if (parts === 4) cover[dot] = data[from + 3]!
       // Some programs let the colour of a dot that isn't seen flow into those beside it.
       const isSeen = parts === 3 || cover[dot]! > 0
-      for (let part = 0; part < 3; part++)
-        colours[dot * 3 + part] = isSeen ? data[dot * parts + part]! : WHITE
+      colours[to] = isSeen ? data[from]! : WHITE
+      colours[to + 1] = isSeen ? data[from + 1]! : WHITE
+      colours[to + 2] = isSeen ? data[from + 2]! : WHITE
     }
     const isCovered = cover.every((share) => share === 255)
     const SMask = isCovered ? undefined : this.#pack(size, cover, 1)
@@ -122,15 +127,23 @@ export class PictureWriter {
 
   #press(size: Size, colours: Buffer, SMask?: PDFRef): PDFRef {
     const { Width, Height } = size
-    const factory = this.#shown.canvasFactory as { create(width: number, height: number): Canvas }
+    const factory = this.#shown.canvasFactory as CanvasFactory
     const sheet = factory.create(Width, Height)
     const image = sheet.context.createImageData(Width, Height)
-    for (let dot = 0; dot < Width * Height; dot++) {
-      for (let part = 0; part < 3; part++) image.data[dot * 4 + part] = colours[dot * 3 + part]!
-      image.data[dot * 4 + 3] = 255
+    const { data } = image
+    for (let from = 0, to = 0; to < data.length; from += 3, to += 4) {
+      data[to] = colours[from]!
+      data[to + 1] = colours[from + 1]!
+      data[to + 2] = colours[from + 2]!
+      data[to + 3] = 255
     }
     sheet.context.putImageData(image, 0, 0)
-    return this.writeCanvas(sheet, size, SMask)
+    const scale = Math.sqrt(this.#fineness.mostDots / (Width * Height))
+    if (scale >= 1) return this.writeCanvas(sheet, size, SMask)
+    const coarse = { ...size, Width: Math.ceil(Width * scale), Height: Math.ceil(Height * scale) }
+    const smaller = factory.create(coarse.Width, coarse.Height)
+    smaller.context.drawImage(sheet.canvas as never, 0, 0, coarse.Width, coarse.Height)
+    return this.writeCanvas(smaller, coarse, SMask)
   }
 
   #pack(size: Size, dots: Buffer, parts: 1 | 3, SMask?: PDFRef): PDFRef {
