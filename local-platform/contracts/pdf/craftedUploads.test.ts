@@ -253,5 +253,5 @@ it('keeps what honest programs draw to the last dot: letters made of pictures, s
   })
   const { bytes } = await preparePdf(upload)
   const [[drawn], [kept]] = [await drawPages(upload), await drawPages(bytes)]
-  expect(countChanges(drawn!, kept!, 0)).toBe(0)
+  expect(countChanges(drawn!, kept!)).toBe(0)
 })

@@ -1,7 +1,8 @@
-import fontkit, { type Font, type Subset } from '@cantoo/fontkit'
+import fontkit, { type Font } from '@cantoo/fontkit'
 import { type PDFContext, PDFName, type PDFRef, PDFString } from '../pdfLib'
 import type { DrawingWriter, Steps } from './DrawingWriter'
 import { Odd } from './Odd'
+import { writeFont, writeOutline } from './writeOutlines'
 
 /** A letter as the signers' program draws it. */
 export interface ShownLetter {
@@ -62,25 +63,35 @@ export class LetterWriter {
   readonly ref: PDFRef
   readonly #context: PDFContext
   readonly #font: Font
-  readonly #subset: Subset
-  readonly #widths: number[] = [0]
-  readonly #meanings: string[] = ['']
+  /** By their places in the font. */
+  readonly #numbers = new Map<number, number>()
+  readonly #outlines: Buffer[] = []
+  readonly #widths: number[] = []
+  readonly #meanings: string[] = []
 
   constructor(context: PDFContext, file: Uint8Array) {
     this.#context = context
     this.ref = context.nextRef()
     this.#font = fontkit.create(Buffer.from(file)) as Font
-    this.#subset = this.#font.createSubset()
+    this.#keep(0, '', 0)
   }
 
   has = (sign: string) => this.#font.hasGlyphForCodePoint(sign.codePointAt(0) ?? 0)
 
   /** The letter's number, and how far the next one stands from it. */
   use(sign: string, unicode: string, width: number): { code: string; width: number } {
-    const number = this.#subset.includeGlyph(this.#font.glyphForCodePoint(sign.codePointAt(0) ?? 0)?.id ?? 0)
-    this.#widths[number] ??= width
-    this.#meanings[number] ??= unicode
-    return { code: hexOf(number), width: this.#widths[number] }
+    const place = this.#font.glyphForCodePoint(sign.codePointAt(0) ?? 0)?.id ?? 0
+    const number = this.#numbers.get(place) ?? this.#keep(place, unicode, width)
+    return { code: hexOf(number), width: this.#widths[number] ?? 0 }
+  }
+
+  #keep(place: number, unicode: string, width: number): number {
+    const letter = this.#font.getGlyph(place)
+    if (!letter) throw new Odd('A font lacks a letter.')
+    this.#numbers.set(place, this.#outlines.length)
+    this.#widths.push(width)
+    this.#meanings.push(unicode)
+    return this.#outlines.push(writeOutline(letter, this.#font.unitsPerEm, width)) - 1
   }
 
   /** Once all its letters are known. */
@@ -88,9 +99,8 @@ export class LetterWriter {
     const context = this.#context
     const { ascent, descent, bbox, unitsPerEm } = this.#font
     const inThousandths = (length: number) => Math.round((length * 1000) / unitsPerEm)
-    const isTable = 'cff' in this.#font && Boolean(this.#font.cff)
     const name = PDFName.of(`Letters${this.ref.objectNumber}`)
-    const file = context.flateStream(this.#subset.encode(), isTable ? { Subtype: 'CIDFontType0C' } : {})
+    const file = context.flateStream(writeFont(this.#outlines), { Subtype: 'CIDFontType0C' })
     const looks = {
       Type: 'FontDescriptor',
       FontName: name,
@@ -102,17 +112,16 @@ export class LetterWriter {
       Descent: inThousandths(descent),
       CapHeight: inThousandths(ascent),
       StemV: 0,
-      [isTable ? 'FontFile3' : 'FontFile2']: context.register(file),
+      FontFile3: context.register(file),
     }
     const system = { Registry: PDFString.of('Adobe'), Ordering: PDFString.of('Identity'), Supplement: 0 }
     const inner = {
       Type: 'Font',
-      Subtype: isTable ? 'CIDFontType0' : 'CIDFontType2',
+      Subtype: 'CIDFontType0',
       BaseFont: name,
       CIDSystemInfo: system,
       FontDescriptor: context.register(context.obj(looks)),
-      W: [0, Array.from(this.#widths, (width) => width ?? 0)],
-      ...(!isTable && { CIDToGIDMap: 'Identity' }),
+      W: [0, this.#widths],
     }
     const font = {
       Type: 'Font',
