@@ -45,7 +45,8 @@ function findRecordedEvent(platform: Platform, room: LiveRoom): string | null {
   const session = sessionsIn(platform).get(state?.eventId ?? '')
   if (!session || session.ownRoomId === roomId) return state?.eventId ?? null
   const nextGuestAt = isBetweenGuests(room) ? platform.clock.now() : state?.talks?.at(-1)?.since
-  const endMs = Date.parse(firstText(session, 'started_at')) + readSchedule(session).durationMs
+  const plannedEnd = Date.parse(firstText(session, 'started_at')) + readSchedule(session).durationMs
+  const endMs = state?.webinarEndedAt ?? plannedEnd
   if (nextGuestAt && nextGuestAt > endMs) return null
   const userId = textOf(session.createdBy)
   // Whoever has left the team gives no more than before: their latest place there counts.
