@@ -6,6 +6,7 @@ import { Odd } from './Odd'
 import type { ShownPicture } from './PictureWriter'
 
 type Matrix = [number, number, number, number, number, number]
+type Point = [x: number, y: number]
 
 const PICTURES = [OPS.paintImageXObject, OPS.paintInlineImageXObject, OPS.paintImageMaskXObject]
 
@@ -97,7 +98,6 @@ const [FILLED, OUTLINED, BOTH, UNSEEN] = [0, 1, 2, 3]
 
 /** Of text, in points: some programs leave out larger letters. */
 const LARGEST = 250
-/** How much longer one side of a picture's dots may be than the other. */
 const MOST_UNEVEN = 1.2
 /** Some programs draw what is pressed flat as a line, and others nothing. */
 const FLATTEST = 1e-4
@@ -131,6 +131,9 @@ interface State {
   textMatrix: Matrix
   /** How much text is stretched, in hundredths. */
   stretch: number
+  isOutlined: boolean
+  /** How much of what is filled, and of lines, covers what is under them. */
+  cover: { ca: number; CA: number }
   font?: ShownFont
   fontSize: number
   charSpacing: number
@@ -142,6 +145,8 @@ const START: State = {
   matrix: UNMOVED,
   textMatrix: UNMOVED,
   stretch: 100,
+  isOutlined: false,
+  cover: { ca: 1, CA: 1 },
   fontSize: 0,
   charSpacing: 0,
   wordSpacing: 0,
@@ -150,11 +155,46 @@ const START: State = {
 /** How long the sides of a square are, after a matrix has moved it. */
 const sidesOf = ([a, b, c, d]: Matrix) => [Math.hypot(a, b), Math.hypot(c, d)] as const
 
+const isEven = (one: number, other: number) => one < other * MOST_UNEVEN && other < one * MOST_UNEVEN
+
 interface Group {
   bbox?: number[] | null
   matrix?: number[] | null
   smask?: unknown
 }
+
+/**
+ * A shape out of curves alone. Some programs draw a rectangle on whole dots, and a line without width as wide as one: words
+ * that are made of these would be seen there alone.
+ */
+function writeShape(data: ArrayLike<number>): string {
+  const parts: string[] = []
+  let start: Point | null = null
+  let pen: Point = [0, 0]
+  const goStraight = ([x, y]: Point) => {
+    const [fromX, fromY] = pen
+    const third = (share: number) => [fromX + ((x - fromX) * share) / 3, fromY + ((y - fromY) * share) / 3]
+    parts.push(writeAll([...third(1), ...third(2), x, y], 'c'))
+  }
+  for (let at = 0; at < data.length;) {
+    const part = PATH_PARTS[data[at]!]
+    if (!part || (!start && part.word !== 'm')) throw new Odd('A shape has no beginning.')
+    const numbers = Array.from({ length: part.count }, (_, index) => data[at + 1 + index]!)
+    const end = (part.word === 'h' ? start! : numbers.slice(-2)) as Point
+    const isClosed = part.word === 'h' && parts.at(-1)?.endsWith('c') && String(end) === String(pen)
+    if (part.word === 'l' || (part.word === 'h' && !isClosed)) goStraight(end)
+    if (part.word !== 'l') parts.push(writeAll(numbers, part.word))
+    if (part.word === 'm') start = end
+    if (part.word === 'h') start = null
+    pen = end
+    at += 1 + part.count
+  }
+  return parts.join('\n')
+}
+
+const [BEGIN, GO, CLOSE] = [0, 1, 4]
+const writeBox = (left: number, bottom: number, right: number, top: number) =>
+  writeShape([BEGIN, left, bottom, GO, right, bottom, GO, right, top, GO, left, top, CLOSE])
 
 /** The upright box around a rectangle, after a matrix has moved it. */
 function boundsOf(
@@ -180,7 +220,7 @@ export class DrawingWriter {
   readonly #saved: State[] = []
   /** How many states had been saved where each drawing within another one began. */
   readonly #floors: number[] = []
-  readonly #groups: { written: string[]; group: Group }[] = []
+  readonly #groups: { written: string[]; state: State; group: Group }[] = []
   /** For each open mark, whether it hides what it is around. */
   readonly #marks: boolean[] = []
   #isInText = false
@@ -271,6 +311,7 @@ export class DrawingWriter {
       case OPS.setTextRenderingMode:
         if (![FILLED, OUTLINED, BOTH, UNSEEN].includes(Number(args[0])))
           throw new Odd('Text cuts out a place.')
+        this.#state = { ...this.#state, isOutlined: [OUTLINED, BOTH].includes(Number(args[0])) }
         return writeAll(args, 'Tr')
       case OPS.showText:
         return this.#writeText(args[0] as (ShownLetter | number)[])
@@ -280,8 +321,10 @@ export class DrawingWriter {
         this.#floors.pop()
         return this.#restore()
       case OPS.beginGroup:
-        this.#groups.push({ written: this.#written, group: args[0] as Group })
+        this.#groups.push({ written: this.#written, state: this.#state, group: args[0] as Group })
         this.#written = []
+        this.#state = { ...this.#state, cover: START.cover }
+        this.#letters = ''
         return ''
       case OPS.endGroup:
         return this.#endGroup()
@@ -295,7 +338,7 @@ export class DrawingWriter {
       case OPS.paintImageMaskXObject:
         return this.#writePicture(args[0])
       case OPS.paintSolidColorImageMask:
-        return this.#isHidden ? '' : '0 0 1 1 re\nf'
+        return this.#isHidden ? '' : `${writeBox(0, 0, 1, 1)}\nf`
       default:
         throw new Odd(`There is a step of the kind ${step}.`)
     }
@@ -343,16 +386,7 @@ export class DrawingWriter {
       if (clip) throw new Odd('A place is cut out without a shape.')
       return ''
     }
-    const parts: string[] = []
-    let isOpen = false
-    for (let at = 0; at < data.length;) {
-      const part = PATH_PARTS[data[at]!]
-      if (!part || (!isOpen && part.word !== 'm')) throw new Odd('A shape has no beginning.')
-      isOpen = part.word !== 'h'
-      parts.push(writeAll(Array.from(data.subarray(at + 1, at + 1 + part.count)), part.word))
-      at += 1 + part.count
-    }
-    return [...parts, clip, this.#isHidden ? 'n' : word].filter(Boolean).join('\n')
+    return [writeShape(data), clip, this.#isHidden ? 'n' : word].filter(Boolean).join('\n')
   }
 
   #writeDash([lengths, phase]: unknown[]): string {
@@ -381,7 +415,10 @@ export class DrawingWriter {
     if (key === 'D') return this.#writeDash(value as unknown[])
     if (key === 'Font') return this.#setFont([first, second])
     const isShare = typeof value === 'number' && value >= 0 && value <= 1
-    if ((key === 'CA' || key === 'ca') && isShare) return `/${this.#name('ExtGState', { [key]: value })} gs`
+    if ((key === 'CA' || key === 'ca') && isShare) {
+      this.#state = { ...this.#state, cover: { ...this.#state.cover, [key]: value } }
+      return `/${this.#name('ExtGState', { [key]: value })} gs`
+    }
     // Within a group, programs differ about what it mixes with.
     if (key === 'BM' && (value === 'source-over' || (value === 'multiply' && this.#groups.length === 0)))
       return `/${this.#name('ExtGState', { BM: value === 'multiply' ? 'Multiply' : 'Normal' })} gs`
@@ -398,10 +435,12 @@ export class DrawingWriter {
   async #writeText(text: readonly (ShownLetter | number)[]): Promise<string> {
     const { font, fontSize, charSpacing, wordSpacing } = this.#state
     if (!font || fontSize === 0) return ''
-    const { matrix, textMatrix, stretch } = this.#state
-    const [across, up] = sidesOf(multiply(matrix, textMatrix))
-    if (Math.max((across * Math.abs(stretch)) / 100, up) * Math.abs(fontSize) > LARGEST)
-      throw new Odd('Letters are too large.')
+    const { matrix, textMatrix, stretch, isOutlined, cover } = this.#state
+    const [length, up] = sidesOf(multiply(matrix, textMatrix))
+    const across = (length * Math.abs(stretch)) / 100
+    if (Math.max(across, up) * Math.abs(fontSize) > LARGEST) throw new Odd('Letters are too large.')
+    // The signers' program draws outlines as it fills letters, and others as they draw lines.
+    if (isOutlined && (cover.ca !== cover.CA || !isEven(across, up))) throw new Odd('Outlines differ.')
     if (font.vertical) throw new Odd('Letters are drawn in an unusual way.')
     const written: string[] = []
     let parts: string[] = []
@@ -444,19 +483,16 @@ export class DrawingWriter {
     if (matrix) written.push(this.#writePlain(OPS.transform, ['cm', 6], numbersIn([matrix])))
     const group = this.#groups.at(-1)?.group
     const box = bbox ?? (this.#written.length === 0 ? group?.bbox : null)
-    if (box) written.push(this.#writeBox(numbersIn([box]) as number[]))
+    if (box) written.push(`${writeBox(...(numbersIn([box]) as [number, number, number, number]))}\nW n`)
     return written.join('\n')
-  }
-
-  #writeBox([left = 0, bottom = 0, right = 0, top = 0]: number[]): string {
-    return `${writeAll([left, bottom, right - left, top - bottom], 're')}\nW n`
   }
 
   #endGroup(): string {
     const { context } = this.#around
-    const { written, group } = this.#groups.pop()!
+    const { written, state, group } = this.#groups.pop()!
     const drawing = this.#written.join('\n')
     this.#written = written
+    this.#state = state
     this.#letters = ''
     if (group.smask || !group.bbox) throw new Odd('A drawing is used as a mask.')
     const form = context.flateStream(drawing, {
@@ -487,9 +523,8 @@ export class DrawingWriter {
     if (this.#isHidden) return ''
     const read = await this.#readPicture(given)
     const [across, up] = sidesOf(this.#state.matrix)
-    const evenness = (across * read.height) / (up * read.width)
     // Dots that are longer than wide some programs would leave out, and others mix.
-    const interpolate = !(evenness > 1 / MOST_UNEVEN && evenness < MOST_UNEVEN)
+    const interpolate = !isEven(across * read.height, up * read.width)
     const picture = this.#around.pictures.write({ ...read, interpolate })
     return `/${this.#name('XObject', picture)} Do`
   }

@@ -2,7 +2,17 @@ import { readFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { expect, it, onTestFinished } from 'vitest'
 import { countChanges, drawPages } from '../../testing/drawPages'
-import { AnnotationFlags, type PDFContext, PDFDict, PDFDocument, PDFName, StandardFonts } from '../pdfLib'
+import {
+  AnnotationFlags,
+  decodePDFRawStream,
+  type PDFArray,
+  type PDFContext,
+  PDFDict,
+  PDFDocument,
+  PDFName,
+  type PDFRawStream,
+  StandardFonts,
+} from '../pdfLib'
 import { rewritePdf } from '../preparePdf'
 import { openAsSigners } from './openAsSigners'
 
@@ -216,13 +226,26 @@ it.each<[string, (context: PDFContext) => object]>([
     })
     const settled = await rewritePdf(upload)
     const [[before], [after]] = [await drawPages(upload), await drawPages(settled)]
-    expect(countChanges(before!, after!)).toBe(0)
+    // A font's instructions put edges on whole dots; they go.
+    expect(countChanges(before!, after!)).toBeLessThan(20)
     const lists = (await PDFDocument.load(settled)).getPage(0).node.Resources()!
     const fonts = lists.lookup(nameOf('Font'), PDFDict)
     for (const key of fonts.keys())
       expect(String(fonts.lookup(key))).toMatch(/\/Type0[^]*\/Encoding \/Identity-H/)
   },
 )
+
+it('draws rectangles and lines as curves: some programs put them on whole dots, and so show words made of thin ones', async () => {
+  const upload = await writePage(
+    () => '20 20 99 0.01 re f 20 40 m 99 40 l f q 20 60 99 0.01 re W n 0 0 200 200 re f Q',
+  )
+  const settled = await PDFDocument.load(await rewritePdf(upload))
+  const contents = settled.getPage(0).node.Contents() as PDFArray
+  const drawing = Buffer.from(decodePDFRawStream(contents.lookup(0) as PDFRawStream).decode())
+  const words = drawing.toString('latin1').split(/\s/)
+  expect(words.filter((word) => ['re', 'l'].includes(word))).toEqual([])
+  expect(words.filter((word) => word === 'c').length).toBeGreaterThan(9)
+})
 
 it('writes what a font was to write that nobody has', async () => {
   const upload = await writePage(({ add }) => {
