@@ -1,10 +1,8 @@
-import { isManagerRole } from '@protocol/roles'
 import type { JoinPayload } from '@protocol/room/events'
 import type { HostControls } from '@protocol/room/records'
 import type { Socket } from 'socket.io'
-import { firstText, isSessionOf, sessionsIn } from '../../events/eventRecords'
+import { sessionsIn } from '../../events/eventRecords'
 import type { Room } from '../../workspace/rooms/roomRecord'
-import { releaseSeat } from '../audience/seats'
 import { beginNextVisit, callAfterRoom } from '../clinic/beginNextVisit'
 import { noteVisitor } from '../clinic/currentVisit'
 import { forgetFormerGuests } from '../doors/forgetAbsentGuests'
@@ -12,12 +10,12 @@ import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { entersAsCohost } from '../rooms/rights'
-import { applyRole, roleOf, runsRoom } from '../rooms/roles'
+import { applyRole, runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
+import { bringEvent, eventOf, mayBringEvent } from '../session/bringEvent'
 import { endForNext } from '../session/endDesertedMeeting'
-import { chooseKind, hasHadAudience, isOffAir, isRehearsal, plannedKindOf } from '../session/kinds'
+import { chooseKind, plannedKindOf } from '../session/kinds'
 import { startSession } from '../session/runSession'
-import { tellSession } from '../session/tellSession'
 import { Denied } from '../socket/denied'
 import { shortText } from '../socket/seat'
 import { tellHostPresence } from '../waiting-room/hostPresence'
@@ -31,7 +29,6 @@ import { leaveRoom } from './leaveRoom'
 import { personKeysOf } from './personKey'
 import { removeOtherPages } from './removeOtherPages'
 import { takePlace } from './takePlace'
-import { isBetweenGuests } from './talks'
 import { welcome } from './welcome'
 
 /** Lets a page into the room that its grant is for. Throws `Denied` with the reason for the page. */
@@ -62,7 +59,9 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   forgetFormerGuests(room, state)
 
   const isCohost = entersAsCohost(state, participantId, place.standing)
-  if (isCohost && mayBringEvent(room, state, place)) bringEvent(live, room, state, place, payload)
+  // A page that only comes back, such as on a laptop that wakes up, may name the event before.
+  if (isCohost && !payload.resumeSessionId && mayBringEvent(room, state, place))
+    bringEvent(live, room, state, payload)
   if (isCohost && !state.cohostIds.includes(participantId)) state.cohostIds.push(participantId)
   applyRole(state, place)
   if (!before) muteOnEntry(state, place)
@@ -108,41 +107,6 @@ function endFormerEvent(live: Live, { room, grant, standing }: Entrant, payload:
   room.uidOwners.set(grant.agoraUid, grant.participantId)
 }
 
-/**
- * The hosts' link says which scheduled session is held. Who comes by the link of another one, such as next week's, ends
- * neither what is on air for its audience, nor what somebody else holds.
- */
-function mayBringEvent(room: LiveRoom, state: RoomState, place: Place): boolean {
-  if (!state.eventId) return true
-  const isHeld = [...room.places.values()].some((other) => other !== place && runsRoom(state, other))
-  return isOffAir(state) && (place.standing === 'owner' || !isHeld)
-}
-
-/** An event brings its kind along, but ends no call that others are in or wait for: that becomes one only when it is started. */
-function bringEvent(live: Live, room: LiveRoom, state: RoomState, host: Place, payload: JoinPayload) {
-  const { eventId } = state
-  state.eventId = eventOf(live, room, payload) || eventId
-  if (eventId && state.eventId !== eventId) {
-    // The people of the next event don't read whose the last one was, nor that it is over.
-    if (state.sessionType !== 'meeting' || isBetweenGuests(room))
-      state.sessionName = shortText(payload.sessionName, 200) || state.sessionName
-    state.webinarEndedAt = null
-    tellSession(room, state)
-    // Pages of the last live stream's audience wait for it to go on, and have no part in this event.
-    if (isRehearsal(state))
-      for (const seat of room.audience.seats.values()) releaseSeat(live, room, seat, 'left')
-  }
-  const kind = plannedKindOf(live.platform, state.eventId)
-  const isAlone =
-    room.audience.present().length === 0 && [...room.places.values()].every((one) => one === host)
-  if (!kind || kind === state.sessionType || hasHadAudience(state) || !isAlone) return
-  state.sessionType = kind
-  // Guests of the call before are its audience, and wait for its start.
-  if (isRehearsal(state))
-    state.admittedIds = state.admittedIds.filter((id) => isManagerRole(roleOf(state, id)))
-  tellSession(room, state)
-}
-
 /** Whoever runs the room takes the host's empty place; the owner takes it back from a stand-in. */
 function isHostNow(room: LiveRoom, state: RoomState, place: Place): boolean {
   const host = room.placeOf(state.hostId)
@@ -171,22 +135,6 @@ const controlsOfRoom = (record: Room): Partial<HostControls> => ({
   allowGuestScreenShare: record.allowScreenSharing !== false,
   allowGuestRaiseHand: record.allowRaiseHand !== false,
 })
-
-/**
- * The scheduled session by whose link a host comes. One of another room is not held here, or its co-hosts would get the
- * recording of this meeting.
- */
-function eventOf(
-  { platform }: Live,
-  { id: roomId, ownerId }: LiveRoom,
-  { launchScheduledMeetingId, scheduledMeetingId }: JoinPayload,
-): string {
-  const id = shortText(launchScheduledMeetingId || scheduledMeetingId, 128)
-  const session = sessionsIn(platform).get(id)
-  if (!session) return id
-  const isElsewhere = firstText(session, 'room_id') !== '' && !isSessionOf(platform, session, roomId)
-  return session.ownerId !== ownerId || isElsewhere ? '' : id
-}
 
 /** The connection before this one of the same page. On a move it serves until the page is done with it. */
 function retire(room: LiveRoom, socket: Socket, isMove: boolean) {

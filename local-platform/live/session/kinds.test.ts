@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
+import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
+import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
 import { chooseKind } from './kinds'
@@ -220,10 +222,85 @@ it('lets hosts who stay after their webinar receive a guest by the plain link, w
     'meeting',
     ['Good morning'],
   ])
+  // The people of the webinar get no recording of it.
+  const browsers = fakeBrowsers()
+  const record = (action: string, more: object = {}) =>
+    platform.call('POST', `/api/recording/${action}`, { token, body: { meetingId: 'demo', ...more } })
+  await record('start')
+  await record('ready', { readyToken: browsers[0]?.readyToken })
+  browsers[0]?.captures(1)
+  expect(platform.records.of(RECORDINGS).find({ status: 'recording' })).toMatchObject({ eventId: null })
   // Whoever of the audience opens the link again does not walk in, nor once the host's line was lost.
   await ask('Vera')
   hana.cut()
   await hana.enter()
   expect((await ada.snapshot()).body.snapshot.sessionType).toBe('meeting')
   expect(await comeFromOutside(id)).toBe('waits, ended, ended')
+})
+
+it.each(['meeting', 'webinar', 'live_stream'])(
+  'holds a planned meeting as one after a %s in which a colleague has stayed, and tells its guest nothing of that',
+  async (former) => {
+    const { platform, host, page } = test
+    const token = await platform.signIn()
+    const plan = async (session_type: string): Promise<string> => {
+      const body = { title: 'Show', room_id: 'demo', session_type, scheduled_start: new Date() }
+      return (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body.id
+    }
+    const comeBy = (scheduledMeetingId: string, sessionName: string) =>
+      host({ join: { scheduledMeetingId, sessionName } }).enter()
+    const say = (from: TestPage, message: string) =>
+      from.ask('meeting-state:chat-message', { message: { id: message, message } })
+    const hana = await comeBy(await plan(former), 'What we pay Gus')
+    const ada = await page('Ada', { token: await platform.signIn('ada@example.com') }).enter()
+    if (former === 'webinar') await launch(hana)
+    await say(ada, 'He takes less')
+    if (former === 'webinar') await endWebinar(hana)
+    await comeBy(await plan('meeting'), 'Gus')
+    const gus = await page('Gus').enter()
+    await say(ada, 'Welcome')
+    const { sessionType, sessionName, chatMessages } = (await gus.snapshot()).body.snapshot
+    expect([
+      sessionType,
+      sessionName,
+      chatMessages.map(({ message }: { message: string }) => message),
+    ]).toEqual(['meeting', 'Gus', ['Welcome']])
+  },
+)
+
+it('prepares a webinar among hosts also when they have had another meeting before', async () => {
+  const { platform, host, page } = test
+  const token = await platform.signIn()
+  const plan = async (session_type: string): Promise<string> => {
+    const body = { title: 'Show', room_id: 'demo', session_type, scheduled_start: new Date() }
+    return (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body.id
+  }
+  await host({ join: { scheduledMeetingId: await plan('meeting') } }).enter()
+  await page('Ada', { token: await platform.signIn('ada@example.com') }).enter()
+  const webinarId = await plan('webinar')
+  await host({ join: { scheduledMeetingId: webinarId } }).enter()
+  expect(await comeFromOutside(webinarId)).toBe('waits, waiting, scheduled')
+})
+
+it('goes on with the event that its host has come for last, also when their laptop wakes up with the one before', async () => {
+  const { platform, host, page, moveClock } = test
+  const token = await platform.signIn()
+  const comeBy = async (title: string) => {
+    const body = { title, room_id: 'demo', session_type: 'meeting', scheduled_start: new Date() }
+    const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
+    return host({ join: { scheduledMeetingId: id, sessionName: title } }).enter()
+  }
+  const laptop = await comeBy('Panel')
+  const { sessionId } = (await laptop.snapshot()).body.snapshot
+  const ada = await page('Ada', { token: await platform.signIn('ada@example.com') }).enter()
+  laptop.cut()
+  await ada.next('meeting-state:participant-connection')
+  await moveClock(20_000)
+  const phone = await comeBy('Bea')
+  await laptop.connect()
+  expect(await laptop.join({ resumeSessionId: sessionId })).toBe('in')
+  const { body } = await platform.call('GET', '/api/entities/scheduled-meeting', { token })
+  const live = body.filter((event: { currentStatus: string }) => event.currentStatus === 'live')
+  expect(live.map(({ title }: { title: string }) => title)).toEqual(['Bea'])
+  phone.close()
 })
