@@ -99,6 +99,8 @@ const [FILLED, OUTLINED, BOTH, UNSEEN] = [0, 1, 2, 3]
 /** Of text, in points: some programs leave out larger letters. */
 const LARGEST = 250
 const MOST_UNEVEN = 1.2
+/** Of dashes, in points: some programs draw shorter ones as long as this. */
+const SHORTEST = 0.1
 /** Some programs draw what is pressed flat as a line, and others nothing. */
 const FLATTEST = 1e-4
 /** Beyond it, programs count differently. */
@@ -132,6 +134,10 @@ interface State {
   /** How much text is stretched, in hundredths. */
   stretch: number
   isOutlined: boolean
+  /** Whether lines go on beyond their ends. */
+  hasCaps: boolean
+  /** The length of the shortest dash of lines that have some. */
+  dash: number
   /** How much of what is filled, and of lines, covers what is under them. */
   cover: { ca: number; CA: number }
   font?: ShownFont
@@ -146,6 +152,8 @@ const START: State = {
   textMatrix: UNMOVED,
   stretch: 100,
   isOutlined: false,
+  hasCaps: false,
+  dash: Infinity,
   cover: { ca: 1, CA: 1 },
   fontSize: 0,
   charSpacing: 0,
@@ -190,6 +198,24 @@ function writeShape(data: ArrayLike<number>): string {
     at += 1 + part.count
   }
   return parts.join('\n')
+}
+
+/** Whether a part of a shape goes nowhere: of its line, some programs draw the ends alone, and others nothing. */
+function hasPoint(data: ArrayLike<number>): boolean {
+  let [start, isDrawn, hasMoved]: [number[], boolean, boolean] = [[], false, false]
+  for (let at = 0; at < data.length;) {
+    const { word, count } = PATH_PARTS[data[at]!]!
+    const numbers = Array.from({ length: count }, (_, index) => data[at + 1 + index]!)
+    if (word === 'm') {
+      if (isDrawn && !hasMoved) return true
+      ;[start, isDrawn, hasMoved] = [numbers, false, false]
+    } else {
+      isDrawn = true
+      hasMoved ||= numbers.some((one, index) => Math.abs(one - start[index % 2]!) > FLATTEST)
+    }
+    at += 1 + count
+  }
+  return isDrawn && !hasMoved
 }
 
 const [BEGIN, GO, CLOSE] = [0, 1, 4]
@@ -353,6 +379,7 @@ export class DrawingWriter {
     if (step === OPS.beginText || step === OPS.endText) this.#isInText = step === OPS.beginText
     if (step === OPS.beginText) this.#state = { ...this.#state, textMatrix: UNMOVED }
     if (step === OPS.setTextMatrix) this.#state = { ...this.#state, textMatrix: numbers as Matrix }
+    if (step === OPS.setLineCap) this.#state = { ...this.#state, hasCaps: numbers[0] !== 0 }
     if (step === OPS.setHScale) this.#state = { ...this.#state, stretch: Number(numbers[0]) }
     if (step === OPS.transform) {
       const matrix = multiply(this.#state.matrix, numbers as Matrix)
@@ -386,14 +413,23 @@ export class DrawingWriter {
       if (clip) throw new Odd('A place is cut out without a shape.')
       return ''
     }
-    return [writeShape(data), clip, this.#isHidden ? 'n' : word].filter(Boolean).join('\n')
+    const shape = writeShape(data)
+    const { matrix, hasCaps, dash } = this.#state
+    if (/[SB]/.test(word) && hasCaps && hasPoint(data)) throw new Odd('A line has no length.')
+    const isDotted = dash === 0 && hasCaps
+    if (/[SB]/.test(word) && !isDotted && dash * Math.min(...sidesOf(matrix)) < SHORTEST)
+      throw new Odd('A line has dashes that nobody sees.')
+    return [shape, clip, this.#isHidden ? 'n' : word].filter(Boolean).join('\n')
   }
 
   #writeDash([lengths, phase]: unknown[]): string {
     const numbers = numbersIn([lengths]).map(write)
     if (numbers.some((one) => one.startsWith('-'))) throw new Odd('A line has dashes of less than nothing.')
     // Without a length, there are none.
-    if (numbers.every((one) => Number(one) === 0)) return '[] 0 d'
+    const isWhole = numbers.every((one) => Number(one) === 0)
+    const dashes = numbers.filter((_, index) => index % 2 === 0 || numbers.length % 2 === 1)
+    this.#state = { ...this.#state, dash: isWhole ? Infinity : Math.min(...dashes.map(Number)) }
+    if (isWhole) return '[] 0 d'
     return `[${numbers.join(' ')}] ${write(phase)} d`
   }
 
@@ -409,7 +445,7 @@ export class DrawingWriter {
   #writeState(key: string, value: unknown): string {
     const [first, second] = [value].flat()
     if (key === 'LW') return writeAll([first], 'w')
-    if (key === 'LC') return writeAll([first], 'J')
+    if (key === 'LC') return this.#writePlain(OPS.setLineCap, ['J', 1], [first])
     if (key === 'LJ') return writeAll([first], 'j')
     if (key === 'ML') return writeAll([first], 'M')
     if (key === 'D') return this.#writeDash(value as unknown[])

@@ -145,6 +145,15 @@ it.each<[string, (sheet: Sheet) => string, isText?: boolean]>([
     },
   ],
   ['a place that is cut out by words', () => 'BT /F 90 Tf 20 40 Td 7 Tr (abc) Tj ET 0 0 200 90 re f'],
+  [
+    'outlines of letters that are clear within',
+    ({ add }) => {
+      add('ExtGState', { ca: 0 })
+      return '/Own gs BT /F 40 Tf 20 40 Td 2 Tr (abc) Tj ET'
+    },
+  ],
+  ['dots that are lines without a length', () => '1 J 20 w 50 50 m 50 50 l S'],
+  ['dashes that nobody sees', () => '20 w [0.01 1] 0 d 20 50 m 90 50 l S'],
   ['a drawing that breaks out of its place', () => 'Q Q 20 20 100 100 re f q q 1 0 0 1 50 0 cm', true],
   [
     'a drawing within itself',
