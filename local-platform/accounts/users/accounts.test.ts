@@ -61,6 +61,23 @@ describe('sign-in', () => {
     await platform.call('POST', '/local/clock', { body: { aheadMs: 61 * 86_400_000 } })
     expect(await isAlive(renewed)).toBe(false)
   })
+
+  it('ends in the middle of no meeting: that waits for a pause, but for a day at most', async () => {
+    const aliveAt = async (hours: readonly number[]) => {
+      await platform.call('POST', '/local/reset')
+      const body = { email: 'host@example.com', password: PASSWORD, remember: false }
+      const { token } = (await platform.call('POST', '/api/auth/login', { body })).body
+      const alive = []
+      for (const hour of hours) {
+        await platform.call('POST', '/local/clock', { body: { aheadMs: hour * 3_600_000 } })
+        if (await isAlive(token)) alive.push(hour)
+      }
+      return alive
+    }
+    expect(await aliveAt([23, 26, 31])).toEqual([23, 26])
+    const allDay = [21, 24, 27, 30, 33, 36, 39, 42, 45, 48, 51]
+    expect((await aliveAt(allDay)).at(-1)).toBe(45)
+  })
 })
 
 describe('profile', () => {

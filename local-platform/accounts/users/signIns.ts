@@ -35,8 +35,13 @@ export interface StartedSignIn {
 const DAY_MS = 86_400_000
 const REMEMBERED_DAYS = 60
 const UNREMEMBERED_DAYS = 1
+/** Nobody is signed out in the middle of a meeting: a sign-in whose time is up ends at the next pause, or a day later. */
+const PAUSE_MS = 4 * 3_600_000
 /** How exactly the last use is kept; writing at every request would cost more than it tells. */
 const LAST_SEEN_STEP_MS = 60_000
+
+const lifeOf = ({ isRemembered }: Pick<SignIn, 'isRemembered'>) =>
+  (isRemembered ? REMEMBERED_DAYS : UNREMEMBERED_DAYS) * DAY_MS
 
 /** Every sign-in is a record, and its token lives exactly as long as the record does. */
 export class SignIns {
@@ -68,12 +73,11 @@ export class SignIns {
     user: { id: string },
     how: Pick<SignIn, 'method' | 'ip' | 'userAgent' | 'isRemembered'>,
   ): StartedSignIn {
-    const days = how.isRemembered ? REMEMBERED_DAYS : UNREMEMBERED_DAYS
     const signIn = this.#records.create({
       ...how,
       userId: user.id,
       lastSeenAt: this.#clock.isoNow(),
-      expiresAt: new Date(this.#clock.now() + days * DAY_MS).toISOString(),
+      expiresAt: new Date(this.#clock.now() + lifeOf(how)).toISOString(),
       endedAt: null,
       endReason: null,
     })
@@ -97,10 +101,13 @@ export class SignIns {
     return signIn
   }
 
-  #noteUse({ id, userId }: Stored<SignIn>) {
+  #noteUse(signIn: Stored<SignIn>) {
+    const { id, userId, createdAt } = signIn
     const now = this.#clock.isoNow()
+    const latestMs = Date.parse(createdAt) + lifeOf(signIn) + DAY_MS
+    const endMs = Math.max(Date.parse(signIn.expiresAt), Math.min(this.#clock.now() + PAUSE_MS, latestMs))
     try {
-      this.#records.update(id, { lastSeenAt: now })
+      this.#records.update(id, { lastSeenAt: now, expiresAt: new Date(endMs).toISOString() })
       if (this.#users.get(userId)) this.#users.update(userId, { lastActiveAt: now })
     } catch (error) {
       // A full disk stops saving; it must not keep people from reading what they have.
