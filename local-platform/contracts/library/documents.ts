@@ -13,7 +13,8 @@ import { TEMPLATES } from './templates'
 const PREPARER = {
   module: new URL('../pdf/preparePdf.ts', import.meta.url),
   name: 'preparePdf',
-  timeLimitMs: 60_000,
+  // Of a scan, each page takes a second on a busy machine.
+  timeLimitMs: 180_000,
 }
 
 const isPrepared = ({ shownId, shownBy }: ContractFile) => Boolean(shownId) && shownBy === PREPARATION

@@ -1,4 +1,4 @@
-import { OPS, type PDFPageProxy } from 'pdfjs-dist/legacy/build/pdf.mjs'
+import { ImageKind, OPS, type PDFPageProxy } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { PDFRef } from '../pdfLib'
 import type { DocumentWriter } from './DocumentWriter'
 import { type ShownFont, type ShownLetter, widthOf } from './LetterWriter'
@@ -99,6 +99,9 @@ const [FILLED, OUTLINED, BOTH, UNSEEN] = [0, 1, 2, 3]
 /** Of text, in points: some programs leave out larger letters. */
 const LARGEST = 250
 const MOST_UNEVEN = 1.2
+const MOST_CLEAR = 20
+/** How far the corners of lines may stick out: some programs don't end them at the edge of a place. */
+const SHARPEST = 10
 /** Of dashes, in points: some programs draw shorter ones as long as this. */
 const SHORTEST = 0.1
 /** Some programs draw what is pressed flat as a line, and others nothing. */
@@ -140,6 +143,7 @@ interface State {
   dash: number
   /** How much of what is filled, and of lines, covers what is under them. */
   cover: { ca: number; CA: number }
+  isMultiplied: boolean
   font?: ShownFont
   fontSize: number
   charSpacing: number
@@ -155,6 +159,7 @@ const START: State = {
   hasCaps: false,
   dash: Infinity,
   cover: { ca: 1, CA: 1 },
+  isMultiplied: false,
   fontSize: 0,
   charSpacing: 0,
   wordSpacing: 0,
@@ -249,6 +254,8 @@ export class DrawingWriter {
   readonly #groups: { written: string[]; state: State; group: Group }[] = []
   /** For each open mark, whether it hides what it is around. */
   readonly #marks: boolean[] = []
+  /** How many clear things are drawn. */
+  #clear = 0
   #isInText = false
   #clip = ''
   /** Which letters are in use, and at what size. */
@@ -349,7 +356,7 @@ export class DrawingWriter {
       case OPS.beginGroup:
         this.#groups.push({ written: this.#written, state: this.#state, group: args[0] as Group })
         this.#written = []
-        this.#state = { ...this.#state, cover: START.cover }
+        this.#state = { ...this.#state, cover: START.cover, isMultiplied: false }
         this.#letters = ''
         return ''
       case OPS.endGroup:
@@ -386,7 +393,7 @@ export class DrawingWriter {
       if (!(Math.min(...sidesOf(matrix)) > FLATTEST)) throw new Odd('A drawing is pressed flat.')
       this.#state = { ...this.#state, matrix }
     }
-    return writeAll(numbers, word)
+    return writeAll(step === OPS.setMiterLimit ? [Math.min(Number(numbers[0]), SHARPEST)] : numbers, word)
   }
 
   #save(): string {
@@ -419,7 +426,16 @@ export class DrawingWriter {
     const isDotted = dash === 0 && hasCaps
     if (/[SB]/.test(word) && !isDotted && dash * Math.min(...sidesOf(matrix)) < SHORTEST)
       throw new Odd('A line has dashes that nobody sees.')
+    if (/[SB]/.test(word) && !isEven(...sidesOf(matrix))) throw new Odd('A line is wider than high.')
+    this.#countClear()
     return [shape, clip, this.#isHidden ? 'n' : word].filter(Boolean).join('\n')
+  }
+
+  /** Of many clear layers, each program sums up others. */
+  #countClear(isClear = false) {
+    const { cover, isMultiplied } = this.#state
+    if (isClear || isMultiplied || cover.ca < 1 || cover.CA < 1) this.#clear++
+    if (this.#clear > MOST_CLEAR) throw new Odd('Too much is seen through.')
   }
 
   #writeDash([lengths, phase]: unknown[]): string {
@@ -428,7 +444,9 @@ export class DrawingWriter {
     // Without a length, there are none.
     const isWhole = numbers.every((one) => Number(one) === 0)
     const dashes = numbers.filter((_, index) => index % 2 === 0 || numbers.length % 2 === 1)
-    this.#state = { ...this.#state, dash: isWhole ? Infinity : Math.min(...dashes.map(Number)) }
+    const isUnknown = numbers.length > 2 && numbers.some((one) => Number(one) === 0)
+    const shortest = isUnknown ? -1 : Math.min(...dashes.map(Number))
+    this.#state = { ...this.#state, dash: isWhole ? Infinity : shortest }
     if (isWhole) return '[] 0 d'
     return `[${numbers.join(' ')}] ${write(phase)} d`
   }
@@ -447,7 +465,7 @@ export class DrawingWriter {
     if (key === 'LW') return writeAll([first], 'w')
     if (key === 'LC') return this.#writePlain(OPS.setLineCap, ['J', 1], [first])
     if (key === 'LJ') return writeAll([first], 'j')
-    if (key === 'ML') return writeAll([first], 'M')
+    if (key === 'ML') return this.#writePlain(OPS.setMiterLimit, ['M', 1], [first])
     if (key === 'D') return this.#writeDash(value as unknown[])
     if (key === 'Font') return this.#setFont([first, second])
     const isShare = typeof value === 'number' && value >= 0 && value <= 1
@@ -456,8 +474,11 @@ export class DrawingWriter {
       return `/${this.#name('ExtGState', { [key]: value })} gs`
     }
     // Within a group, programs differ about what it mixes with.
-    if (key === 'BM' && (value === 'source-over' || (value === 'multiply' && this.#groups.length === 0)))
-      return `/${this.#name('ExtGState', { BM: value === 'multiply' ? 'Multiply' : 'Normal' })} gs`
+    const isMultiplied = value === 'multiply' && this.#groups.length === 0
+    if (key === 'BM' && (value === 'source-over' || isMultiplied)) {
+      this.#state = { ...this.#state, isMultiplied }
+      return `/${this.#name('ExtGState', { BM: isMultiplied ? 'Multiply' : 'Normal' })} gs`
+    }
     if (key === 'RI' || key === 'FL' || !value) return ''
     throw new Odd(`Colours are mixed in an unusual way: ${key}.`)
   }
@@ -477,6 +498,7 @@ export class DrawingWriter {
     if (Math.max(across, up) * Math.abs(fontSize) > LARGEST) throw new Odd('Letters are too large.')
     // The signers' program draws outlines as it fills letters, and others as they draw lines.
     if (isOutlined && (cover.ca !== cover.CA || !isEven(across, up))) throw new Odd('Outlines differ.')
+    this.#countClear()
     if (font.vertical) throw new Odd('Letters are drawn in an unusual way.')
     const written: string[] = []
     let parts: string[] = []
@@ -529,6 +551,7 @@ export class DrawingWriter {
     const drawing = this.#written.join('\n')
     this.#written = written
     this.#state = state
+    this.#countClear()
     this.#letters = ''
     if (group.smask || !group.bbox) throw new Odd('A drawing is used as a mask.')
     const form = context.flateStream(drawing, {
@@ -558,6 +581,7 @@ export class DrawingWriter {
   async #writePicture(given: unknown): Promise<string> {
     if (this.#isHidden) return ''
     const read = await this.#readPicture(given)
+    this.#countClear(read.kind === ImageKind.RGBA_32BPP)
     const [across, up] = sidesOf(this.#state.matrix)
     // Dots that are longer than wide some programs would leave out, and others mix.
     const interpolate = !isEven(across * read.height, up * read.width)
