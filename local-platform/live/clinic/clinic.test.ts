@@ -225,6 +225,19 @@ it('asks once, lets one specialist claim, and only by the link of the mail', asy
   await reaches('hosting')
 })
 
+it('has a specialist wait where the doctor sees them who has locked the visit', async () => {
+  const { doctor, letIn, request, reaches, invited } = await openVisit()
+  const pia = await letIn(invited('Pia'))
+  const setControls = (controls: object) => doctor.ask('meeting-state:host-controls-update', { controls })
+  await setControls({ meetingLocked: true, waitingRoomEnabled: false })
+  await request(pia)
+  const { page } = await claimByMail('Sam')
+  expect((await page.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
+  await letIn(page)
+  await reaches('hosting')
+  expect((await invited('Paul').askDoor()).body.code).toBe('MEETING_LOCKED')
+})
+
 it('gives a claim one place: to its specialist, on the page that came last', async () => {
   const { doctor, letIn, request, reaches, invited } = await openVisit()
   const pia = await letIn(invited('Pia'))
@@ -475,11 +488,13 @@ it('keeps the doctor out while the specialist is with the patient, and not for o
   const { token } = doctor.settings
   const comesBack = async () => (await test.page('Dorian', { room, token }).askDoor()).body.code
   const leave = async (page: TestPage) => {
-    page.tell('meeting-state:leave')
+    page.tell('meeting-state:leave', { leftOnPurpose: true })
     await sam.next('meeting-state:participant-left')
   }
   await leave(doctor)
   expect(await comesBack()).toBe('warm_handoff_room_in_use')
+  // Nor does the page get in by what the door gave it before.
+  expect(await doctor.join()).toBe('door_changed')
   await leave(pia)
   expect(await comesBack()).toBeUndefined()
 })

@@ -91,6 +91,10 @@ export const isWithSpecialist = (platform: Platform, room: LiveRoom): boolean =>
   !isDoctorPresent(room) &&
   listPatients(platform, room).length > 0
 
+/** A doctor who has left the patient with a specialist is kept out until they are done. Who only reloads the page has not left. */
+export const isLeftToSpecialist = (platform: Platform, room: LiveRoom, participantId: string): boolean =>
+  !room.state?.admittedIds.includes(participantId) && isWithSpecialist(platform, room)
+
 interface VisitVisitor {
   participantId: string
   caller: Caller | null
@@ -107,11 +111,8 @@ function refusalCodeOf(
   visitor: VisitVisitor,
 ): string | null {
   const { participantId, caller, invite, claim } = visitor
-  if (standingOf(caller, record)) {
-    // A doctor who only reloads the page has not left.
-    const hasLeft = !room.state?.admittedIds.includes(participantId)
-    return hasLeft && isWithSpecialist(platform, room) ? 'warm_handoff_room_in_use' : null
-  }
+  if (standingOf(caller, record))
+    return isLeftToSpecialist(platform, room, participantId) ? 'warm_handoff_room_in_use' : null
   const inviteState = checkVisitInvite(platform, room, invite)
   if (inviteState !== 'none') return inviteState === 'valid' ? null : 'visit_ended'
   if (claim) return 'telehealth_offer_not_live'

@@ -81,14 +81,21 @@ export function isDeserted({ state, places, audience }: LiveRoom): boolean {
   return !isSomebodyThere && new Set(peopleOf(state).values()).size > 1
 }
 
-/** The door as it stands for somebody; a patient with an appointment waits whatever the host has switched off. */
-export function describeDoor(room: LiveRoom, { mustWait = false } = {}): Door {
+/**
+ * The door as it stands for somebody. A patient with an appointment waits whatever the host has switched off, and a
+ * specialist whom the doctor has called waits before a locked visit, where the doctor sees them.
+ */
+export function describeDoor(
+  room: LiveRoom,
+  { mustWait = false, specialist = null }: { mustWait?: boolean; specialist?: object | null } = {},
+): Door {
   const { state } = room
+  const isLocked = state?.hostControls.meetingLocked ?? false
   const isOver = state !== null && isWebinarOver(state)
   return {
     isOpen: state !== null,
-    isLocked: state?.hostControls.meetingLocked ?? false,
-    hasWaitingRoom: mustWait || isOver || (state?.hostControls.waitingRoomEnabled ?? false),
+    isLocked: isLocked && !specialist,
+    hasWaitingRoom: mustWait || isLocked || isOver || (state?.hostControls.waitingRoomEnabled ?? false),
     isBeforeBroadcast: state !== null && !isOver && isRehearsal(state),
     isDeserted: isDeserted(room),
   }

@@ -1,4 +1,5 @@
 import { SIGN_INS } from '../../accounts/users/signIns'
+import { isLeftToSpecialist } from '../clinic/visitDoor'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Standing } from '../rooms/roomRecords'
@@ -36,6 +37,7 @@ export function grantFault(
   if (grant.roomId !== room.id || grant.sittingId !== room.sittingId) return 'GRANT_SPENT'
   if (hasLostSeat(room, grant) || !hasUid(live, room, grant) || hasSignedOut(live, room, grant))
     return 'GRANT_SPENT'
+  if (standing && isLeftToSpecialist(live.platform, room, grant.participantId)) return 'GRANT_SPENT'
   // Before the session starts, only those have a grant who may start it.
   return room.state && refusalSinceEntry(live, room, { ...grant, standing })
 }

@@ -83,7 +83,13 @@ export function answerWaitingGuests(live: Live, socket: Socket) {
       knowsPassword: true,
       lacksAccount: record.privacyMode && !caller,
     }
-    answerJoin(live, socket, asking, entryRefusal(facts, describeDoor(room, { mustWait })), meetingId)
+    answerJoin(
+      live,
+      socket,
+      asking,
+      entryRefusal(facts, describeDoor(room, { mustWait, specialist })),
+      meetingId,
+    )
     live.peopleChanged.emit(room)
   })
 
