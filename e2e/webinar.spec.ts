@@ -150,15 +150,15 @@ test('hosts who stay after their webinar let a guest in who comes by the plain l
   platform,
 }) => {
   const [hana, cleo] = [await person('Hana', { signedIn: true }), await person('Cleo')]
-  const plan = { title: 'Show', room_id: 'demo', session_type: 'webinar', scheduled_start: new Date() }
+  const plan = { title: 'Show', room_id: 'show', session_type: 'webinar', scheduled_start: new Date() }
   const path = '/api/entities/scheduled-meeting'
   const { id } = await platform.call<{ id: string }>('POST', path, plan, hana.token)
-  await hana.opensWebinar(id, 'demo')
+  await hana.opensWebinar(id)
   await hana.startsWebinar()
   await hana.presses('Webinar is live')
   await hana.presses('End webinar')
   await hana.reads('Webinar ended')
-  await cleo.knocks('demo')
+  await cleo.knocks('show')
   await hana.admits('Cleo')
   await cleo.sees('Hana')
   await hana.sees('Cleo')

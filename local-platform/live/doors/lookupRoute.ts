@@ -12,7 +12,8 @@ import { whiteLabelOf } from '../../partners/agency/agencies'
 import { acceptCoHostInvite } from '../../workspace/cohosts/roomCoHosts'
 import { roleOf } from '../rooms/roles'
 import { standingOf } from '../rooms/roomRecords'
-import { isRehearsal } from '../session/kinds'
+import type { Room } from '../../workspace/rooms/roomRecord'
+import { chooseKind, isRehearsal, isWebinarOver } from '../session/kinds'
 import { type AdmissionGrant, readGrant } from './admissionGrants'
 import { grantIn } from './tokenRoutes'
 import { idTimeOf } from '../../ground/storage/ids'
@@ -79,6 +80,12 @@ function settingsOfSession({ platform }: Live, room: LiveRoom, askedId: string) 
   }
 }
 
+/** The hosts of a webinar's room are in a call, as after their webinar: whoever comes takes part in it. */
+function isCallOfBroadcaster({ state }: LiveRoom, { sessionType }: Room): boolean {
+  const isCall = state !== null && (state.sessionType === 'meeting' || isWebinarOver(state))
+  return isCall && chooseKind(null, sessionType, null) !== 'meeting'
+}
+
 /** Whether somebody has a part of their own in the running session, given to them when they were in before. */
 function hasPart({ state }: LiveRoom, accountUserId: string | undefined): boolean {
   if (!state || !accountUserId) return false
@@ -125,6 +132,7 @@ export function lookupRoute(api: FastifyInstance, live: Live) {
         roomName: record.name,
         source: 'meeting',
         kind: record.kind ?? 'room',
+        ...(!standing && isCallOfBroadcaster(room, record) && { sessionType: 'meeting' }),
         ownerBrand: whiteLabelOf(platform, room.ownerId),
         isNow: room.state !== null,
         meetingEnded: isOver && isMeant && room.state === null,
