@@ -76,11 +76,11 @@ export function closeWaitingRoom(
   notice: 'waiting-room-closed' | 'waiting-room-session-pending',
 ) {
   const waiting = waitingRoomOf(room)
-  // Nobody can tell for which session people wait in a room without a plan: its host may see the next one there now.
+  const { state } = room
+  // Without a plan, or once it is over, hosts see one guest after the other: nobody can tell who waits for the next talk.
+  const isPlanned = !!state?.eventId && !isWebinarOver(state)
   const isForNext =
-    notice === 'waiting-room-closed' &&
-    waiting.entries.size > 0 &&
-    (!room.state?.eventId || live.isSessionAhead(room))
+    notice === 'waiting-room-closed' && waiting.entries.size > 0 && (!isPlanned || live.isSessionAhead(room))
   for (const { socket, decision, guest } of waiting.entries.values()) {
     // Whoever is early for an appointment or a session of their own waits on: that this one ends is not their end.
     const told = isForNext || guest.requiresHostDecision ? 'waiting-room-session-pending' : notice
