@@ -134,8 +134,10 @@ interface State {
   matrix: Matrix
   /** From text to the drawing around it. */
   textMatrix: Matrix
-  /** How much text is stretched, in hundredths. */
+  /** How much text is stretched, in hundredths, how far up it stands, and how far apart its lines are. */
   stretch: number
+  rise: number
+  leading: number
   isOutlined: boolean
   /** Whether lines go on beyond their ends. */
   hasCaps: boolean
@@ -155,6 +157,8 @@ const START: State = {
   matrix: UNMOVED,
   textMatrix: UNMOVED,
   stretch: 100,
+  rise: 0,
+  leading: 0,
   isOutlined: false,
   hasCaps: false,
   dash: Infinity,
@@ -388,6 +392,9 @@ export class DrawingWriter {
     if (step === OPS.setTextMatrix) this.#state = { ...this.#state, textMatrix: numbers as Matrix }
     if (step === OPS.setLineCap) this.#state = { ...this.#state, hasCaps: numbers[0] !== 0 }
     if (step === OPS.setHScale) this.#state = { ...this.#state, stretch: Number(numbers[0]) }
+    if (step === OPS.setTextRise) this.#state = { ...this.#state, rise: Number(numbers[0]) }
+    if (step === OPS.setLeading) this.#state = { ...this.#state, leading: Number(numbers[0]) }
+    if (step === OPS.setLeadingMoveText) this.#state = { ...this.#state, leading: -Number(numbers[1]) }
     if (step === OPS.transform) {
       const matrix = multiply(this.#state.matrix, numbers as Matrix)
       if (!(Math.min(...sidesOf(matrix)) > FLATTEST)) throw new Odd('A drawing is pressed flat.')
@@ -548,7 +555,10 @@ export class DrawingWriter {
   #endGroup(): string {
     const { context } = this.#around
     const { written, state, group } = this.#groups.pop()!
-    const drawing = this.#written.join('\n')
+    // Some programs begin each group without these.
+    const { stretch, rise, leading } = state
+    const asBefore = [writeAll([stretch], 'Tz'), writeAll([rise], 'Ts'), writeAll([leading], 'TL')]
+    const drawing = [...asBefore, ...this.#written].join('\n')
     this.#written = written
     this.#state = state
     this.#countClear()

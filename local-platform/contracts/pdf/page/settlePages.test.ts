@@ -256,6 +256,20 @@ it('draws rectangles and lines as curves: some programs put them on whole dots, 
   expect(words.filter((word) => word === 'c').length).toBeGreaterThan(9)
 })
 
+it('has what is set before a group hold within it: some programs begin it anew, and showed words that signers did not see', async () => {
+  const upload = await writePage(({ context, add }) => {
+    const font = { Type: 'Font', Subtype: 'Type1', BaseFont: 'Helvetica' }
+    const words = 'BT /F 20 Tf 20 50 Td (and 9,000 EUR) Tj ET'
+    add('XObject', context.register(context.stream(words, { ...GROUP, Resources: { Font: { F: font } } })))
+    return '0 Tz -300 Ts 12 TL /Own Do'
+  })
+  const settled = await PDFDocument.load(await rewritePdf(upload))
+  const groups = settled.getPage(0).node.Resources()!.lookup(nameOf('XObject'), PDFDict)
+  const [group] = groups.keys().map((key) => groups.lookup(key) as PDFRawStream)
+  const drawing = Buffer.from(decodePDFRawStream(group!).decode()).toString('latin1')
+  expect(drawing).toMatch(/^0 Tz\n-300 Ts\n12 TL\n/)
+})
+
 it('writes what a font was to write that nobody has', async () => {
   const upload = await writePage(({ add }) => {
     const Encoding = { Differences: [0x61, 'one', 0x8e, 'zero', 0x9a, 'Omega'] }
