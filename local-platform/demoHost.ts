@@ -72,6 +72,8 @@ export async function prepareDemoHost(
   const passwordHash = isNewWish ? await hashPassword(password) : seeded.passwordHash
   const hasOtherPassword = !isNewWish && password && !(await isPassword(password, host.passwordHash))
   const wanted = { ...seeded, email: normalizeEmail(settings.email || host.email), passwordHash }
+  if (wanted.email !== host.email && platform.records.of(USERS).find({ email: wanted.email }))
+    throw new StartProblem(`HALVO_DEMO_EMAIL names the first account, and "${wanted.email}" has another one.`)
   platform.records.together(() => {
     if (wanted.email !== host.email) platform.records.of(USERS).update(host.id, { email: wanted.email })
     if (isNewWish) replacePassword(platform, platform.records.of(USERS).need(host.id), passwordHash ?? '')

@@ -39,6 +39,13 @@ it('makes up a password once, and takes a new one at a later start', async () =>
   expect(await platform.signIn('me@example.com')).toBeTruthy()
 })
 
+it('gives the first account no address by which somebody else signs in', async () => {
+  platform = await startTestPlatform({ seed: 'checks' })
+  const taken = platform.restart({ demoHost: { email: 'Ada@example.com' } })
+  await expect(taken).rejects.toThrow('"ada@example.com" has another one')
+  platform = await startTestPlatform({ seed: 'checks', dataFolder: platform.dataFolder })
+})
+
 it('leaves a password that was changed since, though an earlier one stays in the settings', async () => {
   platform = await startTestPlatform()
   const { call, signIn } = platform
