@@ -100,6 +100,8 @@ const [FILLED, OUTLINED, BOTH, UNSEEN] = [0, 1, 2, 3]
 const LARGEST = 250
 const MOST_UNEVEN = 1.2
 const MOST_CLEAR = 20
+/** Of pictures, in points: some programs draw lower ones as high as a dot of the screen. */
+const LOWEST = 1
 /** How far the corners of lines may stick out: some programs don't end them at the edge of a place. */
 const SHARPEST = 10
 /** Of dashes, in points: some programs draw shorter ones as long as this. */
@@ -516,7 +518,7 @@ export class DrawingWriter {
     const move = (thousandths: number) => {
       if (Math.abs(thousandths) > 0.001) parts.push(write(-thousandths))
     }
-    const use = async (letter: ShownLetter) => {
+    const place = async (letter: ShownLetter) => {
       const { ref, code, width } = await this.#around.letterOf(this.#page, font, letter)
       const letters = `/${this.#name('Font', ref)} ${write(fontSize)} Tf`
       if (letters !== this.#letters) {
@@ -533,7 +535,7 @@ export class DrawingWriter {
         continue
       }
       const isSeen = !this.#isHidden && (letter.isInFont || font.missingFile || font.isType3Font)
-      const drawn = isSeen ? await use(letter) : 0
+      const drawn = isSeen ? await place(letter) : 0
       if (isSeen && letter.accent) throw new Odd('A letter has an accent of its own.')
       const spacing = charSpacing + (letter.isSpace ? wordSpacing : 0)
       move(widthOf(font, letter) - drawn + (spacing * 1000) / fontSize)
@@ -593,6 +595,7 @@ export class DrawingWriter {
     const read = await this.#readPicture(given)
     this.#countClear(read.kind === ImageKind.RGBA_32BPP)
     const [across, up] = sidesOf(this.#state.matrix)
+    if (Math.min(across, up) < LOWEST) throw new Odd('A picture is as thin as a line.')
     // Dots that are longer than wide some programs would leave out, and others mix.
     const interpolate = !isEven(across * read.height, up * read.width)
     const picture = this.#around.pictures.write({ ...read, interpolate })
