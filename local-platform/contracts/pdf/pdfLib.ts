@@ -36,8 +36,6 @@ export const {
   PDFName,
   PDFNull,
   PDFNumber,
-  PDFObjectCopier,
-  PDFObjectParser,
   PDFPage,
   PDFRawStream,
   PDFRef,

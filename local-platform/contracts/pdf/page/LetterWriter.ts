@@ -76,8 +76,6 @@ export class LetterWriter {
     this.#keep(0, '', 0)
   }
 
-  has = (sign: string) => this.#font.hasGlyphForCodePoint(sign.codePointAt(0) ?? 0)
-
   /** The letter's number, and how far the next one stands from it. */
   use(sign: string, unicode: string, width: number): { code: string; width: number } {
     const place = this.#font.glyphForCodePoint(sign.codePointAt(0) ?? 0)?.id ?? 0
