@@ -270,6 +270,13 @@ it('has what is set before a group hold within it: some programs begin it anew, 
   expect(drawing).toMatch(/^0 Tz\n-300 Ts\n12 TL\n/)
 })
 
+it('unpacks no picture that would take all memory', async () => {
+  const upload = await writePage((sheet) =>
+    addPicture(sheet, Buffer.alloc(9), { Width: 20_000, Height: 20_000, BitsPerComponent: 8 }),
+  )
+  await expect(rewritePdf(upload)).rejects.toThrow('too large')
+})
+
 it('writes what a font was to write that nobody has', async () => {
   const upload = await writePage(({ add }) => {
     const Encoding = { Differences: [0x61, 'one', 0x8e, 'zero', 0x9a, 'Omega'] }

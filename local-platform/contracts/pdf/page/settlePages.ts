@@ -19,6 +19,8 @@ import type { Fineness } from './PictureWriter'
 
 /** Of the parts of a document, by its format. */
 const HIGHEST_NUMBER = 8_388_607
+/** Of a picture in colours: unpacked, a larger one could take all memory of the machine. */
+const MOST_DOTS = 100_000_000
 const INHERITED = ['Resources', 'MediaBox', 'CropBox', 'Rotate'].map((key) => PDFName.of(key))
 
 /**
@@ -39,6 +41,16 @@ function listPages({ catalog, context }: PDFDocument, pages: readonly PDFPage[])
   for (const key of INHERITED) list.delete(key)
   list.set(PDFName.of('Kids'), context.obj(pages.map((page) => page.ref)))
   list.set(PDFName.of('Count'), PDFNumber.of(pages.length))
+}
+
+function needSmallPictures({ context }: PDFDocument) {
+  for (const [, part] of context.enumerateIndirectObjects()) {
+    const [width, height, depth] = ['Width', 'Height', 'BitsPerComponent'].map((key) => {
+      const number = part instanceof PDFStream ? part.dict.lookup(PDFName.of(key)) : null
+      return number instanceof PDFNumber ? number.asNumber() : 0
+    })
+    if (width! * height! > MOST_DOTS && depth !== 1) throw new Error('A picture is too large.')
+  }
 }
 
 /** Removes whatever no page needs any more, and references to nothing: they would lead to what is added later. */
@@ -80,6 +92,7 @@ export async function settlePages(document: PDFDocument, fineness: Fineness) {
   const { context } = document
   // Some programs take a larger one for a small one, and find another part there.
   if (context.largestObjectNumber > HIGHEST_NUMBER) throw new Error('A part has a number that none may have.')
+  needSmallPictures(document)
   const pages = document.getPages()
   listPages(document, pages)
   for (const { node } of pages) node.addContentStream(context.register(context.stream(`\n/${LAST} BMC EMC`)))
