@@ -45,7 +45,7 @@ function changesIn({ state }: Seat, controls: unknown): HostControlChanges {
 }
 
 /** Applies controls, marks the new copy as the newest, and tells everybody. */
-function changeControls(seat: Seat, changes: HostControlChanges, { presentersToo = false } = {}) {
+export function changeControls(seat: Seat, changes: HostControlChanges, { presentersToo = false } = {}) {
   const { state, room, live, place } = seat
   if (changes.muteAll) muteUntilLifted(state, othersIn(seat))
   if (changes.camerasOff) for (const other of room.places.values()) other.mayShowCamera = false

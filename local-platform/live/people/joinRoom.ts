@@ -61,7 +61,7 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   const isCohost = entersAsCohost(state, participantId, place.standing)
   // A page that only comes back, such as on a laptop that wakes up, may name the event before.
   if (isCohost && !payload.resumeSessionId && mayBringEvent(room, state, place))
-    bringEvent(live, room, state, payload)
+    bringEvent({ live, room, state, place, id: participantId }, payload)
   if (isCohost && !state.cohostIds.includes(participantId)) state.cohostIds.push(participantId)
   applyRole(state, place)
   if (!before) muteOnEntry(state, place)

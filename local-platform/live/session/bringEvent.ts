@@ -1,8 +1,13 @@
 import { canPresentRole, isManagerRole } from '@protocol/roles'
+import { recordOf } from '@protocol/fields'
 import type { JoinPayload } from '@protocol/room/events'
+import { DEFAULT_HOST_CONTROLS, type HostControlChanges } from '@protocol/room/records'
 import { firstText, isSessionOf, sessionsIn } from '../../events/eventRecords'
 import { releaseSeat } from '../audience/seats'
+import { tellMessage } from '../chat/chatHandlers'
+import { featureComment } from '../chat/featureComment'
 import type { Live } from '../live'
+import { changeControls } from '../people/controlHandlers'
 import { leaveRoom } from '../people/leaveRoom'
 import { personKeysOf } from '../people/personKey'
 import { isHost } from '../people/talks'
@@ -10,7 +15,7 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { roleOf, runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
-import { shortText } from '../socket/seat'
+import { type Seat, shortText } from '../socket/seat'
 import { becomeCall } from './beginCallAfterWebinar'
 import { hasHadAudience, isOffAir, isRehearsal, plannedKindOf } from './kinds'
 import { tellSession } from './tellSession'
@@ -56,6 +61,16 @@ function sendAudienceHome(live: Live, room: LiveRoom, state: RoomState) {
   }
 }
 
+/** What was pinned and put on stage was for everybody who came to the last event. */
+function unpinComments(live: Live, room: LiveRoom, state: RoomState) {
+  featureComment({ live, room, state }, null)
+  for (const before of state.messages.filter(({ isPinned }) => isPinned)) {
+    const message = { ...before, isPinned: false, revision: (before.revision ?? 0) + 1 }
+    state.messages = state.messages.map((one) => (one === before ? message : one))
+    tellMessage(room, message, 'meeting-state:message-updated', before)
+  }
+}
+
 /** The people of the next event don't read whose the last one was, nor that it is over, nor what its hosts have said there. */
 function leaveFormerEvent(live: Live, room: LiveRoom, state: RoomState, payload: JoinPayload) {
   const isCall = state.sessionType === 'meeting'
@@ -65,6 +80,11 @@ function leaveFormerEvent(live: Live, room: LiveRoom, state: RoomState, payload:
   if (!isCall || (!isVisit && !isWithGuests(room, state))) {
     state.sessionName = shortText(payload.sessionName, 200) || state.sessionName
     state.talks ??= [{ since: 0, personKeys: personKeysOf({ participantId: state.sessionId }) }]
+    // Whoever was let in to that one comes to this one by its own door.
+    const staysOn = (id: string) => isManagerRole(roleOf(state, id)) || !!room.placeOf(id)?.socket
+    state.admittedIds = state.admittedIds.filter(staysOn)
+    unpinComments(live, room, state)
+    live.nextEventBegins.emit(room)
   }
   if (plannedKindOf(live.platform, state.eventId) === 'meeting')
     becomeCall(room, state, state.webinarEndedAt ?? live.platform.clock.now())
@@ -72,13 +92,30 @@ function leaveFormerEvent(live: Live, room: LiveRoom, state: RoomState, payload:
   tellSession(room, state)
 }
 
-/** An event brings its kind along, but ends no call that guests are in: that becomes one only when it is started. */
-export function bringEvent(live: Live, room: LiveRoom, state: RoomState, payload: JoinPayload) {
+/** Settings of an event hold for it alone: what no host can switch ends with it. */
+function takeSettings(seat: Seat, formerId: string | null) {
+  const { live, state } = seat
+  const ended = Object.keys(live.controlsOfEvent(formerId ?? '')).filter(
+    (name) => !(name in DEFAULT_HOST_CONTROLS),
+  )
+  const wanted: HostControlChanges = {
+    ...Object.fromEntries(ended.map((name) => [name, false])),
+    ...live.controlsOfEvent(state.eventId ?? ''),
+  }
+  const isNew = ([name, value]: [string, unknown]) => (recordOf(state.hostControls)[name] ?? false) !== value
+  const changes = Object.fromEntries(Object.entries(wanted).filter(isNew))
+  if (Object.keys(changes).length > 0) changeControls(seat, changes)
+}
+
+/** An event brings its settings and its kind along, but ends no call that guests are in: that becomes one only when it is started. */
+export function bringEvent(seat: Seat, payload: JoinPayload) {
+  const { live, room, state } = seat
   const { eventId: formerId } = state
   state.eventId = eventOf(live, room, payload) || formerId
   const wasHeld = formerId !== null || state.webinarEndedAt !== null
   const isNext = wasHeld && state.eventId !== formerId
   if (isNext) leaveFormerEvent(live, room, state, payload)
+  if (state.eventId !== formerId) takeSettings(seat, formerId)
   const kind = plannedKindOf(live.platform, state.eventId)
   const isAfterBroadcast = isNext && state.sessionType !== 'meeting'
   const staysAsItIs = isWithGuests(room, state) || (!isNext && hasHadAudience(state))

@@ -255,6 +255,8 @@ it.each(['meeting', 'webinar', 'live_stream'])(
     const ada = await page('Ada', { token: await platform.signIn('ada@example.com') }).enter()
     if (former === 'webinar') await launch(hana)
     await say(ada, 'He takes less')
+    await hana.ask('meeting-state:message-pin', { messageId: 'He takes less', isPinned: true })
+    await hana.ask('meeting-state:comment-feature', { messageId: 'He takes less' })
     if (former === 'webinar') await endWebinar(hana)
     await comeBy(await plan('meeting'), 'Gus')
     const gus = await page('Gus').enter()
@@ -304,3 +306,28 @@ it('goes on with the event that its host has come for last, also when their lapt
   expect(live.map(({ title }: { title: string }) => title)).toEqual(['Bea'])
   phone.close()
 })
+
+it.each(['the plain link', 'the link of another event'])(
+  'lets guests of an event wait as its host has chosen, also when they were in the room by %s before',
+  async (former) => {
+    const { platform, host, page } = test
+    const token = await platform.signIn()
+    const plan = async (more: object): Promise<string> => {
+      const body = { title: 'Show', room_id: 'demo', session_type: 'meeting', scheduled_start: new Date() }
+      const answer = await platform.call('POST', '/api/entities/scheduled-meeting', {
+        token,
+        body: { ...body, ...more },
+      })
+      return answer.body.id
+    }
+    const before = former === 'the plain link' ? null : await plan({ allow_polls: false })
+    await host({ join: { scheduledMeetingId: before } }).enter()
+    await page('Ada', { token: await platform.signIn('ada@example.com') }).enter()
+    const hana = await host({
+      join: { scheduledMeetingId: await plan({ waitingRoomEnabled: true }) },
+    }).enter()
+    expect((await page('Gus').askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
+    const { hostControls } = (await hana.snapshot()).body.snapshot
+    expect(hostControls.pollsOff ?? false).toBe(false)
+  },
+)

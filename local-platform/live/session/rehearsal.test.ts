@@ -150,8 +150,14 @@ it('lets the audience of a planned live stream hear and read nothing of its host
 it('keeps a live stream on air when its host opens the link of another event, which then begins without its audience', async () => {
   const { platform, host, page } = test
   const token = await platform.signIn()
-  const plan = async (session_type: string): Promise<string> => {
-    const body = { title: 'Opening', room_id: 'demo', session_type, scheduled_start: new Date() }
+  const plan = async (session_type: string, requireRegistration = false): Promise<string> => {
+    const body = {
+      title: 'Opening',
+      room_id: 'demo',
+      session_type,
+      requireRegistration,
+      scheduled_start: new Date(),
+    }
     return (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body.id
   }
   const [webinarId, meetingId] = [await plan('live_stream'), await plan('meeting')]
@@ -160,8 +166,8 @@ it('keeps a live stream on air when its host opens the link of another event, wh
     hana.tell('meeting-state:livestream-update', { isLiveStreaming })
     await hana.next('meeting-state:livestream-changed')
   }
-  const admit = async (viewerAdmissionToken = '') => {
-    const body = { viewerSessionId: 'vera-watches', name: 'Vera', webinarId, viewerAdmissionToken }
+  const admit = async (viewerAdmissionToken = '', eventId = webinarId) => {
+    const body = { viewerSessionId: 'vera-watches', name: 'Vera', webinarId: eventId, viewerAdmissionToken }
     return (await platform.call('POST', '/api/webinar-viewer/demo/admit', { body })).body
   }
   await stream(await comeBy(webinarId), true)
@@ -173,6 +179,15 @@ it('keeps a live stream on air when its host opens the link of another event, wh
   await comeBy(meetingId)
   expect((await page('Gus').askDoor()).status, 'a guest of the meeting').toBe(200)
   expect(await admit(admissionToken)).toMatchObject({ code: 'WEBINAR_ENDED' })
+  const seat = await admit('', meetingId)
+  expect(seat).toMatchObject({ status: 'live' })
+  const leaving = { viewerSessionId: 'vera-watches', viewerAdmissionToken: seat.admissionToken }
+  await platform.call('POST', '/api/webinar-viewer/demo/leave', { body: leaving })
+
+  const forRegistered = await plan('meeting', true)
+  await page('Ada', { token: await platform.signIn('ada@example.com') }).enter()
+  await comeBy(forRegistered)
+  expect(await admit('', forRegistered)).toMatchObject({ code: 'WEBINAR_REGISTRATION_REQUIRED' })
 })
 
 it('holds a webinar as one also in a room for meetings, and lets the guests of a call finish it', async () => {

@@ -25,8 +25,7 @@ async function meet() {
       body: id ? fields : { title: 'Weekly', room_id: roomId, ...fields },
     })
   /** Answers to whose event the recording belongs that Hana starts now. */
-  async function record() {
-    const browsers = fakeBrowsers()
+  async function record(browsers = fakeBrowsers()) {
     const body = { meetingId: 'demo' }
     await platform.call('POST', '/api/recording/start', { token: tokens.hana, body })
     const { readyToken, captures } = browsers[0]!
@@ -113,4 +112,19 @@ it('gives them the whole event, though somebody had only looked in before it', a
   await test.moveClock(10 * 60_000)
   await test.page('Bea').enter()
   expect(await record()).toBe(id)
+})
+
+it('gives the people of the next event a recording of their own, also when one runs on from the last', async () => {
+  const { tokens, save, record } = await meet()
+  const planned = [(await save('hana', {})).body.id, (await save('hana', {})).body.id]
+  const comeBy = (scheduledMeetingId: string) => test.host({ join: { scheduledMeetingId } }).enter()
+  await comeBy(planned[0])
+  await test.page('Ada', { token: tokens.ada }).enter()
+  const browsers = fakeBrowsers()
+  expect(await record(browsers)).toBe(planned[0])
+  await comeBy(planned[1])
+  browsers[0]?.captures(1)
+  const { ownerId } = test.platform.records.of(ROOMS).find({ roomPermalink: 'demo' }) ?? {}
+  const recordings = test.platform.records.of(RECORDINGS).list({ ownerId, roomName: 'demo' })
+  expect(recordings.map(({ eventId }) => eventId)).toEqual(planned)
 })
