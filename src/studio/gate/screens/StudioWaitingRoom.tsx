@@ -1,4 +1,5 @@
 import { textOf } from '@protocol/fields'
+import { isWebinarLikeSessionType } from '@protocol/roles'
 import { useQuery } from '@tanstack/react-query'
 import { useEffect } from 'react'
 import { eventStateQuery } from '@/entry/event-gate/eventStateQuery'
@@ -25,14 +26,16 @@ export default function StudioWaitingRoom({ entry, sessionTitle, ...gate }: Stud
   })
   // Nobody should sit before a lit camera that shows them nothing.
   useEffect(releasePrejoinDevices, [])
+  // Whatever they have chosen, an audience only watches.
+  const sends = entry.isSpeaker || !isWebinarLikeSessionType(entry.sessionType)
   return (
     <GuestWaitingRoom
       meetingId={key}
       odId={entry.participantId}
       odName={entry.name}
       odEmail={entry.email}
-      cameraOn={entry.isCameraOn}
-      micOn={entry.isMicOn}
+      cameraOn={sends && entry.isCameraOn}
+      micOn={sends && entry.isMicOn}
       webinarId={entry.webinarId}
       registrationToken={entry.registrationToken}
       sessionTitle={sessionTitle}
