@@ -13,7 +13,8 @@ import { COPIES, drawnDigestsOf, type StoredCopy } from './copyRecord'
 const WRITER = {
   module: new URL('../pdf/writeSignedPdf.ts', import.meta.url),
   name: 'writeSignedPdf',
-  timeLimitMs: 60_000,
+  // A long scan that an earlier version has sent is prepared anew first.
+  timeLimitMs: 5 * 60_000,
 }
 const MOST_PARTIALS_AT_ONCE = 6
 

@@ -11,7 +11,7 @@ import { makeSampleContract } from '../samples/sampleContract'
 import { isUsablePng } from '../signing/isUsablePng'
 import { drawTestSignature } from '../testing/sendTestContract'
 import { measurePdf } from './measurePdf'
-import { degrees, PDFArray, PDFBool, PDFDocument, PDFName, PDFStream } from './pdfLib'
+import { degrees, PDFArray, PDFBool, PDFDocument, PDFName, PDFRawStream, PDFStream } from './pdfLib'
 import { preparePdf } from './preparePdf'
 import { writeSignedPdf } from './writeSignedPdf'
 
@@ -68,6 +68,19 @@ async function sign(
   onTestFinished(() => signed.destroy())
   return signed
 }
+
+it('writes what has been signed on a document, too, that an earlier version took and would be refused today', async () => {
+  const document = await PDFDocument.load(sample.pdf)
+  const [first] = document.getPages()
+  const note = document.context.obj({ Type: 'XObject', Subtype: 'Image', Width: 20_000, Height: 20_000 })
+  first!.node.set(
+    PDFName.of('PieceInfo'),
+    document.context.register(PDFRawStream.of(note, new Uint8Array(9))),
+  )
+  const sent = await document.save()
+  await expect(preparePdf(sent)).rejects.toThrow('too large')
+  expect((await sign(sent, {})).numPages).toBe(document.getPageCount() + 1)
+})
 
 /** The same, and reads each text, and where it is seen. */
 async function signAndRead(...wishes: Parameters<typeof sign>) {

@@ -1,5 +1,6 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
+import { CONTRACT_PDF_MAX_BYTES } from '@protocol/contracts/formats'
 import type { ContractFieldValue, ContractViewField } from '@protocol/contracts/records'
 import { cutText } from '@protocol/fields'
 import { PNG } from 'pngjs'
@@ -7,7 +8,7 @@ import { writeAgreement } from '@/contracts/core/document/agreement'
 import { DEFAULT_CONSENT_TEXT } from '@/contracts/core/document/contractDraft'
 import { getRoleKindLabel } from '@/contracts/core/document/roles'
 import type { Copy, Party, Signature, SigningRoad, StoredCopy } from '../copies/copyRecord'
-import { readingFile } from '../../ground/apart/BadFile'
+import { BadFile, readingFile } from '../../ground/apart/BadFile'
 import { readPng } from '../readPng'
 import { Appendix, MUTED } from './Appendix'
 import {
@@ -229,6 +230,20 @@ async function readSource({ copy, sourcePath }: PdfOrder) {
 }
 
 /**
+ * Earlier versions have sent copies with the upload as it came, or less well prepared. One that would be refused today stays
+ * as its signers have seen it: they are owed their contract.
+ */
+async function prepareEarlier(source: Uint8Array): Promise<Uint8Array> {
+  try {
+    const shown = await rewritePdf(source)
+    return shown.length <= CONTRACT_PDF_MAX_BYTES ? shown : source
+  } catch (error) {
+    if (error instanceof BadFile) return source
+    throw error
+  }
+}
+
+/**
  * The contract with every value in its field, then its amendments and the record of who signed when. `BadFile` if its
  * document cannot be written on. Run it apart.
  */
@@ -236,8 +251,7 @@ export const writeSignedPdf = (order: PdfOrder): Promise<Uint8Array> => readingF
 
 async function write(order: PdfOrder): Promise<Uint8Array> {
   const source = await readSource(order)
-  // Earlier versions have sent copies with the upload as it came, or less well prepared.
-  const shown = order.isPrepared ? source : await rewritePdf(source)
+  const shown = order.isPrepared ? source : await prepareEarlier(source)
   const document = await PDFDocument.load(shown, { updateMetadata: false })
   // A page that could foretell the names of what is added to it could show a signature twice, or hidden words with it.
   document.context.addRandomSuffix = (name) => `${name}-${randomUUID()}`
