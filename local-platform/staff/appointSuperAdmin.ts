@@ -15,7 +15,11 @@ const LAST_NAMED = 'super-admin-of-start'
  */
 export function appointSuperAdmin({ records }: Platform, named = ''): void {
   const email = normalizeEmail(named)
-  if (email === (records.fact(LAST_NAMED) ?? '')) return
+  if (email === (records.fact(LAST_NAMED) ?? '')) {
+    if (email && records.of(USERS).find({ email })?.adminRole !== 'super_admin')
+      console.warn(`"${email}" has lost that role since. To give it again, start once without --staff.`)
+    return
+  }
   records.together(() => {
     if (email) appoint({ records }, email)
     records.setFact(LAST_NAMED, email)
