@@ -1,6 +1,6 @@
 import { getDocument, OPS } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { expect, it, onTestFinished } from 'vitest'
-import { PDFBool, PDFDocument, PDFName, StandardFonts } from './pdfLib'
+import { PDFBool, PDFDict, PDFDocument, PDFName, StandardFonts } from './pdfLib'
 import { preparePdf } from './preparePdf'
 
 it.each([
@@ -57,10 +57,12 @@ it('leaves nothing above the text that each program draws in its own way, or tha
   form.acroForm.dict.set(PDFName.of('NeedAppearances'), PDFBool.True)
 
   const { bytes } = await preparePdf(await document.save({ updateFieldAppearances: false }))
-  const shown = await getDocument({ data: bytes, verbosity: 0 }).promise
+  const shown = await getDocument({ data: bytes.slice(), verbosity: 0 }).promise
   onTestFinished(() => shown.destroy())
   const first = await shown.getPage(1)
   expect((await first.getTextContent()).items).toMatchObject([{ str: 'fee' }])
-  expect(await first.getAnnotations()).toMatchObject([{ subtype: 'Link', borderStyle: { width: 0 } }])
+  expect(await first.getAnnotations()).toMatchObject([{ subtype: 'Link' }])
+  const link = (await PDFDocument.load(bytes)).getPage(0).node.Annots()?.lookup(0, PDFDict)
+  expect(String(link?.get(PDFName.of('Border')))).toBe('[ 0 0 0 ]')
   expect(await shown.getFieldObjects()).toBeNull()
 })

@@ -48,5 +48,7 @@ export function keepKnown(start: PDFDict, kind: string) {
         for (const link of links) open.push([dict.context.lookup(link, PDFDict), inner])
       } else if (!keeps.split(' ').includes(name)) dict.delete(key)
     }
+    // Without this entry, some programs frame each link.
+    if (is === 'link') dict.set(PDFName.of('Border'), dict.context.obj([0, 0, 0]))
   }
 }
