@@ -63,7 +63,7 @@ export function profileRoutes(api: FastifyInstance, platform: Platform) {
     const { user, signIn } = await callers.needWithPassword(request, body.text('oldPassword'))
     return records.together(() => {
       replacePassword(platform, user, passwordHash, { exceptSignInId: signIn.id })
-      // One that is not remembered ends within a day, and each tab has a copy of its own.
+      // One that is not remembered ends within two days, and each tab has a copy of its own.
       if (!signIn.isRemembered) return { success: true }
       const token = signIns.renew(signIn, deviceMarkOf(platform, body.text('registrationDevice')))
       setSessionCookie(reply, token, signIn.expiresAt)
