@@ -19,6 +19,7 @@ import { startSession } from '../session/runSession'
 import { Denied } from '../socket/denied'
 import { shortText } from '../socket/seat'
 import { tellHostPresence } from '../waiting-room/hostPresence'
+import { forgetUnusedAdmissions } from '../waiting-room/keptGuests'
 import { arrived } from '../waiting-room/reviewWaitingRoom'
 import { carryDecisions } from './carryDecisions'
 import { changeHost } from './changeHost'
@@ -77,6 +78,7 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   }
   const beginsTalk = talkBefore?.since !== state.talks?.at(-1)?.since
   if (talkBefore && beginsTalk) clearFormerGuests(live, room)
+  if (beginsTalk) forgetUnusedAdmissions(live, room)
   room.listen(place)
   if (isHostNow(room, state, place) || state.hostId !== hostBefore) changeHost(room, place)
 

@@ -295,3 +295,22 @@ it('has an earlier guest wait who has only shut the laptop, once the host sees t
   expect(await wakeUp(bea), 'others of her talk are there').toBe('in')
   await knock(ada)
 })
+
+it('has a guest ask again who was let in and never came, once the host sees somebody else', async () => {
+  const hana = await test.host({ room }).enter()
+  const { lobby } = await manage(hana)
+  const letIn = async (name: string) => {
+    const guest = test.page(name, { room, door: { registrationDevice: `browser of ${name}` } })
+    await wait(guest, guest.settings.door)
+    await guest.next('waiting-room-join-complete')
+    await lobby.ask('admit-participant', { odId: guest.participantId })
+    return guest
+  }
+  const [ada, cem] = [await letIn('Ada'), await letIn('Cem')]
+  for (const guest of [ada, cem]) guest.close()
+  await test.moveClock(60_000)
+  expect((await cem.askDoor()).status, 'a slow page').toBe(200)
+  await test.moveClock(30 * 60_000)
+  await (await letIn('Bea')).enter()
+  expect((await ada.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
+})
