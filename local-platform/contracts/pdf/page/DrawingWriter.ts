@@ -108,6 +108,10 @@ const SHARPEST = 10
 const SHORTEST = 0.1
 /** Some programs draw what is pressed flat as a line, and others nothing. */
 const FLATTEST = 1e-4
+/** Of filled shapes, in points: some programs draw thinner ones as wide as a dot of the screen. */
+const THINNEST = 0.1
+/** Of thinner ones on a page: browsers end dashed lines with a few. */
+const MOST_HAIR = 3
 /** Beyond it, programs count differently. */
 const FARTHEST = 1e6
 
@@ -229,6 +233,31 @@ function hasPoint(data: ArrayLike<number>): boolean {
   return isDrawn && !hasMoved
 }
 
+/** How long the parts of a shape are that are as thin as a hair, after a matrix has moved it. */
+function measureHair(data: ArrayLike<number>, matrix: Matrix): number {
+  const parts: Point[][] = []
+  for (let at = 0; at < data.length;) {
+    const { word, count } = PATH_PARTS[data[at]!]!
+    if (word === 'm') parts.push([])
+    for (let next = at + 1; next < at + count; next += 2) {
+      const [, , , , x, y] = multiply(matrix, [1, 0, 0, 1, data[next]!, data[next + 1]!])
+      parts.at(-1)!.push([x, y])
+    }
+    at += 1 + count
+  }
+  const lengths = parts.map((points) => {
+    let [area, around] = [0, 0]
+    for (const [index, [x, y]] of points.entries()) {
+      const [fromX, fromY] = points.at(index - 1)!
+      area += (fromX * y - x * fromY) / 2
+      around += Math.hypot(x - fromX, y - fromY)
+    }
+    const isHair = points.length > 1 && Math.abs(area) * 2 <= around * THINNEST
+    return isHair ? Math.max(around / 2, THINNEST) : 0
+  })
+  return lengths.reduce((sum, length) => sum + length, 0)
+}
+
 const [BEGIN, GO, CLOSE] = [0, 1, 4]
 const writeBox = (left: number, bottom: number, right: number, top: number) =>
   writeShape([BEGIN, left, bottom, GO, right, bottom, GO, right, top, GO, left, top, CLOSE])
@@ -262,6 +291,7 @@ export class DrawingWriter {
   readonly #marks: boolean[] = []
   /** How many clear things are drawn. */
   #clear = 0
+  #hair = 0
   #isInText = false
   #clip = ''
   /** Which letters are in use, and at what size. */
@@ -436,6 +466,8 @@ export class DrawingWriter {
     if (/[SB]/.test(word) && !isDotted && dash * Math.min(...sidesOf(matrix)) < SHORTEST)
       throw new Odd('A line has dashes that nobody sees.')
     if (/[SB]/.test(word) && !isEven(...sidesOf(matrix))) throw new Odd('A line is wider than high.')
+    if (clip || /[fB]/.test(word)) this.#hair += measureHair(data, matrix)
+    if (this.#hair > MOST_HAIR) throw new Odd('Shapes are as thin as a hair.')
     this.#countClear()
     return [shape, clip, this.#isHidden ? 'n' : word].filter(Boolean).join('\n')
   }

@@ -245,9 +245,7 @@ it.each<[string, (context: PDFContext) => object]>([
 )
 
 it('draws rectangles and lines as curves: some programs put them on whole dots, and so show words made of thin ones', async () => {
-  const upload = await writePage(
-    () => '20 20 99 0.01 re f 20 40 m 99 40 l f q 20 60 99 0.01 re W n 0 0 200 200 re f Q',
-  )
+  const upload = await writePage(() => '20 20 99 0.2 re f q 20 60 99 0.2 re W n 0 0 200 200 re f Q')
   const settled = await PDFDocument.load(await rewritePdf(upload))
   const contents = settled.getPage(0).node.Contents() as PDFArray
   const drawing = Buffer.from(decodePDFRawStream(contents.lookup(0) as PDFRawStream).decode())
@@ -255,6 +253,13 @@ it('draws rectangles and lines as curves: some programs put them on whole dots, 
   expect(words.filter((word) => ['re', 'l'].includes(word))).toEqual([])
   expect(words.filter((word) => word === 'c').length).toBeGreaterThan(9)
 })
+
+it.each(['20 20 99 0.01 re f', '20 40 m 99 40 l f', 'q 20 60 99 0.01 re W n 0 0 200 200 re f Q'])(
+  'keeps a shape as thin as a hair in a picture of its page: some programs draw it as wide as a dot (%s)',
+  async (drawing) => {
+    expect(await wordsOf(await rewritePdf(await writePage(() => drawing)))).toBe('')
+  },
+)
 
 it('has what is set before a group hold within it: some programs begin it anew, and showed words that signers did not see', async () => {
   const upload = await writePage(({ context, add }) => {
