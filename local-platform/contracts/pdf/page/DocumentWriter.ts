@@ -71,7 +71,7 @@ export class DocumentWriter {
     if (font.isType3Font) {
       const letters = this.#lettersOf(
         font.loadedName,
-        () => new DrawnLetterWriter(this.context, font, new DrawingWriter(this, page)),
+        () => new DrawnLetterWriter(this.context, font, new DrawingWriter(this, page, true)),
       )
       return { ref: letters.ref, ...(await letters.use(letter)) }
     }

@@ -73,6 +73,9 @@ const WITHOUT_EFFECT = [
   OPS.setCharWidthAndBounds,
 ]
 
+/** In letters that are drawings, some programs begin anew, and others go on with what holds for the text around them. */
+const NOT_IN_LETTERS = [OPS.beginText, OPS.setGState, OPS.beginGroup]
+
 const PAINTS = new Map<unknown, string>([
   [OPS.stroke, 'S'],
   [OPS.closeStroke, 'S'],
@@ -99,6 +102,8 @@ const [FILLED, OUTLINED, BOTH, UNSEEN] = [0, 1, 2, 3]
 /** Of text, in points: some programs leave out larger letters. */
 const LARGEST = 250
 const MOST_UNEVEN = 1.2
+/** Of groups within each other: some programs leave out deeper ones. */
+const DEEPEST = 20
 const MOST_CLEAR = 20
 /** Of pictures, in points: some programs draw lower ones as high as a dot of the screen. */
 const LOWEST = 1
@@ -114,6 +119,8 @@ const THINNEST = 0.1
 const MOST_HAIR = 3
 /** Beyond it, programs count differently. */
 const FARTHEST = 1e6
+/** Of the corners of shapes, in points: some programs move those that are farther, and so their sides. */
+const FARTHEST_CORNER = 5000
 
 function write(number: unknown): string {
   if (typeof number !== 'number' || !(Math.abs(number) < FARTHEST)) throw new Odd('A number is out of reach.')
@@ -233,8 +240,8 @@ function hasPoint(data: ArrayLike<number>): boolean {
   return isDrawn && !hasMoved
 }
 
-/** How long the parts of a shape are that are as thin as a hair, after a matrix has moved it. */
-function measureHair(data: ArrayLike<number>, matrix: Matrix): number {
+/** The corners of each part of a shape, after a matrix has moved it. */
+function cornersOf(data: ArrayLike<number>, matrix: Matrix): Point[][] {
   const parts: Point[][] = []
   for (let at = 0; at < data.length;) {
     const { word, count } = PATH_PARTS[data[at]!]!
@@ -245,6 +252,11 @@ function measureHair(data: ArrayLike<number>, matrix: Matrix): number {
     }
     at += 1 + count
   }
+  return parts
+}
+
+/** How long the parts of a shape are that are as thin as a hair. */
+function measureHair(parts: readonly Point[][]): number {
   const lengths = parts.map((points) => {
     let [area, around] = [0, 0]
     for (const [index, [x, y]] of points.entries()) {
@@ -256,6 +268,18 @@ function measureHair(data: ArrayLike<number>, matrix: Matrix): number {
     return isHair ? Math.max(around / 2, THINNEST) : 0
   })
   return lengths.reduce((sum, length) => sum + length, 0)
+}
+
+/** Whether a side of a shape that is neither level nor upright goes far beyond the page. */
+function leadsAfar(parts: readonly Point[][]): boolean {
+  const isFar = (point: Point) => point.some((one) => Math.abs(one) > FARTHEST_CORNER)
+  return parts.some((points) =>
+    points.some((to, index) => {
+      const from = points.at(index - 1)!
+      const isAskew = to.every((one, axis) => Math.abs(one - from[axis]!) > FLATTEST)
+      return isAskew && (isFar(from) || isFar(to))
+    }),
+  )
 }
 
 const [BEGIN, GO, CLOSE] = [0, 1, 4]
@@ -281,6 +305,7 @@ export class DrawingWriter {
   odd: Odd | null = null
   readonly #around: DocumentWriter
   readonly #page: PDFPageProxy
+  readonly #isLetter: boolean
   #written: string[] = []
   #state = START
   readonly #saved: State[] = []
@@ -304,9 +329,10 @@ export class DrawingWriter {
     ExtGState: {},
   }
 
-  constructor(around: DocumentWriter, page: PDFPageProxy) {
+  constructor(around: DocumentWriter, page: PDFPageProxy, isLetter = false) {
     this.#around = around
     this.#page = page
+    this.#isLetter = isLetter
     this.#resources = around.context.nextRef()
   }
 
@@ -346,6 +372,7 @@ export class DrawingWriter {
 
   #writeStep(step: number, args: unknown[]): string | Promise<string> {
     if (WITHOUT_EFFECT.includes(step)) return ''
+    if (this.#isLetter && NOT_IN_LETTERS.includes(step)) throw new Odd('A letter is made of others.')
     if (!ANYWHERE.includes(step) && this.#isInText !== IN_TEXT.includes(step))
       throw new Odd('Text and other drawings are mixed up.')
     if (this.#clip && step !== OPS.constructPath) throw new Odd('A place is cut out without a shape.')
@@ -390,6 +417,7 @@ export class DrawingWriter {
         this.#floors.pop()
         return this.#restore()
       case OPS.beginGroup:
+        if (this.#groups.length === DEEPEST) throw new Odd('Too many drawings are within each other.')
         this.#groups.push({ written: this.#written, state: this.#state, group: args[0] as Group })
         this.#written = []
         this.#state = { ...this.#state, cover: START.cover, isMultiplied: false }
@@ -461,12 +489,15 @@ export class DrawingWriter {
     }
     const shape = writeShape(data)
     const { matrix, hasCaps, dash } = this.#state
+    const corners = cornersOf(data, matrix)
+    if (leadsAfar(corners)) throw new Odd('A shape leads far away.')
+    if (this.#isLetter && /[SB]/.test(word)) throw new Odd('A letter is made of lines.')
     if (/[SB]/.test(word) && hasCaps && hasPoint(data)) throw new Odd('A line has no length.')
     const isDotted = dash === 0 && hasCaps
     if (/[SB]/.test(word) && !isDotted && dash * Math.min(...sidesOf(matrix)) < SHORTEST)
       throw new Odd('A line has dashes that nobody sees.')
     if (/[SB]/.test(word) && !isEven(...sidesOf(matrix))) throw new Odd('A line is wider than high.')
-    if (clip || /[fB]/.test(word)) this.#hair += measureHair(data, matrix)
+    if (clip || /[fB]/.test(word)) this.#hair += measureHair(corners)
     if (this.#hair > MOST_HAIR) throw new Odd('Shapes are as thin as a hair.')
     this.#countClear()
     return [shape, clip, this.#isHidden ? 'n' : word].filter(Boolean).join('\n')
@@ -536,7 +567,8 @@ export class DrawingWriter {
     const { matrix, textMatrix, stretch, isOutlined, cover } = this.#state
     const [length, up] = sidesOf(multiply(matrix, textMatrix))
     const across = (length * Math.abs(stretch)) / 100
-    if (Math.max(across, up) * Math.abs(fontSize) > LARGEST) throw new Odd('Letters are too large.')
+    const largest = LARGEST / Math.max(across, up) / Math.abs(fontSize)
+    if (largest < 1) throw new Odd('Letters are too large.')
     // The signers' program draws outlines as it fills letters, and others as they draw lines.
     if (isOutlined && (cover.ca !== cover.CA || !isEven(across, up))) throw new Odd('Outlines differ.')
     this.#countClear()
@@ -551,7 +583,8 @@ export class DrawingWriter {
       if (Math.abs(thousandths) > 0.001) parts.push(write(-thousandths))
     }
     const place = async (letter: ShownLetter) => {
-      const { ref, code, width } = await this.#around.letterOf(this.#page, font, letter)
+      const { ref, code, width, reach } = await this.#around.letterOf(this.#page, font, letter)
+      if (reach > largest) throw new Odd('A letter is too large.')
       const letters = `/${this.#name('Font', ref)} ${write(fontSize)} Tf`
       if (letters !== this.#letters) {
         end()

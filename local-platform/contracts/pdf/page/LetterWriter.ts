@@ -67,6 +67,7 @@ export class LetterWriter {
   readonly #numbers = new Map<number, number>()
   readonly #outlines: Buffer[] = []
   readonly #widths: number[] = []
+  readonly #reaches: number[] = []
   readonly #meanings: string[] = []
 
   constructor(context: PDFContext, file: Uint8Array) {
@@ -76,20 +77,23 @@ export class LetterWriter {
     this.#keep(0, '', 0)
   }
 
-  /** The letter's number, and how far the next one stands from it. */
-  use(sign: string, unicode: string, width: number): { code: string; width: number } {
+  /** The letter's number, how far the next one stands from it, and how much larger it is than the text. */
+  use(sign: string, unicode: string, width: number): { code: string; width: number; reach: number } {
     const place = this.#font.glyphForCodePoint(sign.codePointAt(0) ?? 0)?.id ?? 0
     const number = this.#numbers.get(place) ?? this.#keep(place, unicode, width)
-    return { code: hexOf(number), width: this.#widths[number] ?? 0 }
+    return { code: hexOf(number), width: this.#widths[number] ?? 0, reach: this.#reaches[number] ?? 0 }
   }
 
   #keep(place: number, unicode: string, width: number): number {
     const letter = this.#font.getGlyph(place)
     if (!letter) throw new Odd('A font lacks a letter.')
+    const outline = writeOutline(letter, this.#font.unitsPerEm, width)
+    const { width: across, height: up } = letter.path.cbox
     this.#numbers.set(place, this.#outlines.length)
     this.#widths.push(width)
+    this.#reaches.push(Math.max(across, up, 0) / this.#font.unitsPerEm)
     this.#meanings.push(unicode)
-    return this.#outlines.push(writeOutline(letter, this.#font.unitsPerEm, width)) - 1
+    return this.#outlines.push(outline) - 1
   }
 
   /** Once all its letters are known. */
@@ -165,7 +169,7 @@ export class DrawnLetterWriter {
       this.#meanings.push(unicode)
     }
     const code = [...this.#drawings.keys()].indexOf(key)
-    return { code: code.toString(16).padStart(2, '0'), width: widthOf(this.#font, used) }
+    return { code: code.toString(16).padStart(2, '0'), width: widthOf(this.#font, used), reach: 0 }
   }
 
   write() {

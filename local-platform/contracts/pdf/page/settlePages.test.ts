@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
+import type { Glyph } from '@cantoo/fontkit'
 import { expect, it, onTestFinished } from 'vitest'
 import { countChanges, drawPages } from '../../testing/drawPages'
 import {
@@ -11,10 +12,12 @@ import {
   PDFDocument,
   PDFName,
   type PDFRawStream,
+  PDFString,
   StandardFonts,
 } from '../pdfLib'
 import { rewritePdf } from '../preparePdf'
 import { openAsSigners } from './openAsSigners'
+import { writeFont, writeOutline } from './writeOutlines'
 
 const nameOf = (text: string) => PDFName.of(text)
 
@@ -152,6 +155,53 @@ it.each<[string, (sheet: Sheet) => string, isText?: boolean]>([
       return '/Own gs BT /F 40 Tf 20 40 Td 2 Tr (abc) Tj ET'
     },
   ],
+  [
+    'letters that are drawn in lines',
+    ({ context, add }) => {
+      const letter = context.register(context.stream('900 0 d0 0 0 m 900 900 l S'))
+      const font = { Type: 'Font', Subtype: 'Type3', FontBBox: [0, 0, 900, 900], Widths: [900] }
+      const codes = { FontMatrix: [0.001, 0, 0, 0.001, 0, 0], FirstChar: 97, LastChar: 97 }
+      add('Font', { ...font, ...codes, CharProcs: { a: letter }, Encoding: { Differences: [97, 'a'] } })
+      return '90 w BT /Own 90 Tf 20 20 Td (a) Tj ET'
+    },
+  ],
+  [
+    'a letter that is much larger than its text',
+    ({ context, add }) => {
+      const commands = [
+        { command: 'moveTo', args: [0, 0] },
+        { command: 'lineTo', args: [30_000, 9000] },
+        { command: 'lineTo', args: [0, 9000] },
+      ]
+      const letter = writeOutline({ path: { commands } } as unknown as Glyph, 1000, 1000)
+      const file = context.flateStream(writeFont([letter, letter]), { Subtype: 'CIDFontType0C' })
+      const about = { ...looks, Flags: 4, FontFile3: context.register(file) }
+      const system = { Registry: PDFString.of('Adobe'), Ordering: PDFString.of('Identity'), Supplement: 0 }
+      const inner = { Type: 'Font', Subtype: 'CIDFontType0', BaseFont: 'Terms', CIDSystemInfo: system }
+      const DescendantFonts = [context.register(context.obj({ ...inner, FontDescriptor: about } as never))]
+      add('Font', {
+        Type: 'Font',
+        Subtype: 'Type0',
+        BaseFont: 'Terms',
+        Encoding: 'Identity-H',
+        DescendantFonts,
+      })
+      return 'BT /Own 10 Tf 20 20 Td <0001> Tj ET'
+    },
+  ],
+  [
+    'a drawing within thirty others',
+    ({ context, add }) => {
+      let inner = context.register(context.stream('20 20 100 100 re f', GROUP))
+      for (let count = 0; count < 30; count++)
+        inner = context.register(
+          context.stream('/Own Do', { ...GROUP, Resources: { XObject: { Own: inner } } }),
+        )
+      add('XObject', inner)
+      return '/Own Do'
+    },
+  ],
+  ['a shape whose corner is far away', () => '20 20 m 90000 40000 l 90000 50000 l f'],
   ['dots that are lines without a length', () => '1 J 20 w 50 50 m 50 50 l S'],
   ['dashes that nobody sees', () => '20 w [0.01 1] 0 d 20 50 m 90 50 l S'],
   ['a drawing that breaks out of its place', () => 'Q Q 20 20 100 100 re f q q 1 0 0 1 50 0 cm', true],
