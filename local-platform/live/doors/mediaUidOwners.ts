@@ -59,3 +59,13 @@ export function withdrawUids(room: LiveRoom, participantId: string, kept?: strin
     room.changed()
   }
 }
+
+/** Whoever is not there comes by the door again: what it asks has changed, and pages do so by themselves. */
+export function withdrawUnusedUids(room: LiveRoom) {
+  const { places, audience, uidOwners } = room
+  const present = new Set([...places.values()].map(({ person }) => person.participantId))
+  for (const [uid, owner] of uidOwners.entries())
+    if (owner !== WITHDRAWN && !present.has(owner) && !audience.seats.has(owner))
+      uidOwners.set(uid, WITHDRAWN)
+  room.changed()
+}

@@ -6,6 +6,7 @@ import { firstText, isSessionOf, sessionsIn } from '../../events/eventRecords'
 import { releaseSeat } from '../audience/seats'
 import { tellMessage } from '../chat/chatHandlers'
 import { featureComment } from '../chat/featureComment'
+import { withdrawUnusedUids } from '../doors/mediaUidOwners'
 import type { Live } from '../live'
 import { changeControls } from '../people/controlHandlers'
 import { leaveRoom } from '../people/leaveRoom'
@@ -115,7 +116,11 @@ export function bringEvent(seat: Seat, payload: JoinPayload) {
   const wasHeld = formerId !== null || state.webinarEndedAt !== null
   const isNext = wasHeld && state.eventId !== formerId
   if (isNext) leaveFormerEvent(live, room, state, payload)
-  if (state.eventId !== formerId) takeSettings(seat, formerId)
+  if (state.eventId !== formerId) {
+    takeSettings(seat, formerId)
+    // In a session that has only begun, other hosts may be on their way.
+    if (Object.keys(state.identities).length > 1) withdrawUnusedUids(room)
+  }
   const kind = plannedKindOf(live.platform, state.eventId)
   const isAfterBroadcast = isNext && state.sessionType !== 'meeting'
   const staysAsItIs = isWithGuests(room, state) || (!isNext && hasHadAudience(state))

@@ -299,6 +299,7 @@ it('goes on with the event that its host has come for last, also when their lapt
   await ada.next('meeting-state:participant-connection')
   await moveClock(20_000)
   const phone = await comeBy('Bea')
+  await laptop.askDoor()
   await laptop.connect()
   expect(await laptop.join({ resumeSessionId: sessionId })).toBe('in')
   const { body } = await platform.call('GET', '/api/entities/scheduled-meeting', { token })
@@ -323,10 +324,14 @@ it.each(['the plain link', 'the link of another event'])(
     const before = former === 'the plain link' ? null : await plan({ allow_polls: false })
     await host({ join: { scheduledMeetingId: before } }).enter()
     await page('Ada', { token: await platform.signIn('ada@example.com') }).enter()
+    const early = page('Early')
+    expect((await early.askDoor()).status).toBe(200)
     const hana = await host({
       join: { scheduledMeetingId: await plan({ waitingRoomEnabled: true }) },
     }).enter()
     expect((await page('Gus').askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
+    await early.connect()
+    expect(await early.join()).toBe('door_changed')
     const { hostControls } = (await hana.snapshot()).body.snapshot
     expect(hostControls.pollsOff ?? false).toBe(false)
   },
