@@ -14,7 +14,7 @@ import { personKeysOf } from '../people/personKey'
 import { isHost } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
-import { roleOf, runsRoom } from '../rooms/roles'
+import { dropRole, roleOf, runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { type Seat, shortText } from '../socket/seat'
 import { becomeCall } from './beginCallAfterWebinar'
@@ -81,9 +81,11 @@ function leaveFormerEvent(live: Live, room: LiveRoom, state: RoomState, payload:
   if (!isCall || (!isVisit && !isWithGuests(room, state))) {
     state.sessionName = shortText(payload.sessionName, 200) || state.sessionName
     state.talks ??= [{ since: 0, personKeys: personKeysOf({ participantId: state.sessionId }) }]
-    // Whoever was let in to that one comes to this one by its own door.
-    const staysOn = (id: string) => isManagerRole(roleOf(state, id)) || !!room.placeOf(id)?.socket
-    state.admittedIds = state.admittedIds.filter(staysOn)
+    // Whoever was let in to that one, or helped to run it, comes to this one by its own door.
+    const isThere = (id: string) => !!room.placeOf(id)?.socket
+    for (const id of Object.keys(state.personKeys))
+      if (!isThere(id) && isManagerRole(roleOf(state, id))) dropRole(state, id)
+    state.admittedIds = state.admittedIds.filter(isThere)
     unpinComments(live, room, state)
     live.nextEventBegins.emit(room)
   }

@@ -322,16 +322,21 @@ it.each(['the plain link', 'the link of another event'])(
       return answer.body.id
     }
     const before = former === 'the plain link' ? null : await plan({ allow_polls: false })
-    await host({ join: { scheduledMeetingId: before } }).enter()
+    const first = await host({ join: { scheduledMeetingId: before } }).enter()
     await page('Ada', { token: await platform.signIn('ada@example.com') }).enter()
     const early = page('Early')
     expect((await early.askDoor()).status).toBe(200)
+    const helper = await page('Gus').enter()
+    await first.ask('meeting-state:cohost-set', { participantId: helper.participantId, isCohost: true })
+    await helper.ask('meeting-state:leave', { leftOnPurpose: true })
     const hana = await host({
       join: { scheduledMeetingId: await plan({ waitingRoomEnabled: true }) },
     }).enter()
     expect((await page('Gus').askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
     await early.connect()
     expect(await early.join()).toBe('door_changed')
+    // Without an event before, it is still the same meeting.
+    if (before) expect((await helper.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
     const { hostControls } = (await hana.snapshot()).body.snapshot
     expect(hostControls.pollsOff ?? false).toBe(false)
   },
