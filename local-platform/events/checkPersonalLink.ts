@@ -1,6 +1,7 @@
 import { textOf } from '@protocol/fields'
 import type { Visitor } from '../live/live'
 import type { LiveRoom } from '../live/rooms/liveRoom'
+import { isWebinarOver } from '../live/session/kinds'
 import { doorRefusal } from '../live/doors/tokenRoutes'
 import type { Platform } from '../platform'
 import { ROOMS } from '../workspace/rooms/roomRecord'
@@ -74,7 +75,10 @@ export function checkPersonalLink(
   if (speaker && speaker.webinarId === event?.id) return isOnNow(platform, room, event) ? speaker.id : null
   const registration = event && link?.session?.id === event.id ? link.registration : null
   if (registration && hasSeat(registration)) return registration.id
-  if (!event || !needsRegistration(platform, event) || (wasInside && !registrationToken)) return null
+  // Who comes after a webinar wants to see its hosts, and asks them to be let in.
+  const isOver = room.state?.eventId === event?.id && room.state !== null && isWebinarOver(room.state)
+  if (!event || !needsRegistration(platform, event) || ((wasInside || isOver) && !registrationToken))
+    return null
 
   const more = { registrationEmailsEnabled: readMailSettings(event).sendsConfirmation, webinarId: event.id }
   if (!registrationToken) {

@@ -341,3 +341,18 @@ it.each(['the plain link', 'the link of another event'])(
     expect(hostControls.pollsOff ?? false).toBe(false)
   },
 )
+
+it('asks nobody for a registration who comes to the hosts after their webinar', async () => {
+  const { platform, host, page } = test
+  const token = await platform.signIn()
+  const plan = { title: 'Show', room_id: 'demo', session_type: 'webinar', requireRegistration: true }
+  const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body: plan })).body
+  const hana = await host({ join: { scheduledMeetingId: id } }).enter()
+  const codeFor = async (name: string) => (await page(name).askDoor()).body.code
+  await launch(hana)
+  expect(await codeFor('Gus')).toBe('WEBINAR_REGISTRATION_REQUIRED')
+  await endWebinar(hana)
+  expect(await codeFor('Ada')).toBe('WAITING_ROOM_REQUIRED')
+  await launch(hana)
+  expect(await codeFor('Bea')).toBe('WEBINAR_REGISTRATION_REQUIRED')
+})
