@@ -117,9 +117,11 @@ const FLATTEST = 1e-4
 const THINNEST = 0.1
 /** Of thinner ones on a page: browsers end dashed lines with a few. */
 const MOST_HAIR = 3
+/** Of the outlines of letters, in points: some programs draw thinner ones as wide as a dot of the screen. */
+const THINNEST_OUTLINE = 0.75
 /** Beyond it, programs count differently. */
 const FARTHEST = 1e6
-/** Of the corners of shapes, in points: some programs move those that are farther, and so their sides. */
+/** Of shapes and pictures, in points: some programs move corners that are farther, and so their sides. */
 const FARTHEST_CORNER = 5000
 
 function write(number: unknown): string {
@@ -151,7 +153,11 @@ interface State {
   stretch: number
   rise: number
   leading: number
-  isOutlined: boolean
+  /** Filled, outlined, or both. */
+  mode: number
+  lineWidth: number
+  /** Of what is filled, and of lines. */
+  colours: { rg: string; RG: string }
   /** Whether lines go on beyond their ends. */
   hasCaps: boolean
   /** The length of the shortest dash of lines that have some. */
@@ -172,7 +178,9 @@ const START: State = {
   stretch: 100,
   rise: 0,
   leading: 0,
-  isOutlined: false,
+  mode: FILLED,
+  lineWidth: 1,
+  colours: { rg: '#000000', RG: '#000000' },
   hasCaps: false,
   dash: Infinity,
   cover: { ca: 1, CA: 1 },
@@ -407,7 +415,7 @@ export class DrawingWriter {
       case OPS.setTextRenderingMode:
         if (![FILLED, OUTLINED, BOTH, UNSEEN].includes(Number(args[0])))
           throw new Odd('Text cuts out a place.')
-        this.#state = { ...this.#state, isOutlined: [OUTLINED, BOTH].includes(Number(args[0])) }
+        this.#state = { ...this.#state, mode: Number(args[0]) }
         return writeAll(args, 'Tr')
       case OPS.showText:
         return this.#writeText(args[0] as (ShownLetter | number)[])
@@ -450,6 +458,7 @@ export class DrawingWriter {
     if (step === OPS.beginText || step === OPS.endText) this.#isInText = step === OPS.beginText
     if (step === OPS.beginText) this.#state = { ...this.#state, textMatrix: UNMOVED }
     if (step === OPS.setTextMatrix) this.#state = { ...this.#state, textMatrix: numbers as Matrix }
+    if (step === OPS.setLineWidth) this.#state = { ...this.#state, lineWidth: Number(numbers[0]) }
     if (step === OPS.setLineCap) this.#state = { ...this.#state, hasCaps: numbers[0] !== 0 }
     if (step === OPS.setHScale) this.#state = { ...this.#state, stretch: Number(numbers[0]) }
     if (step === OPS.setTextRise) this.#state = { ...this.#state, rise: Number(numbers[0]) }
@@ -523,9 +532,10 @@ export class DrawingWriter {
     return `[${numbers.join(' ')}] ${write(phase)} d`
   }
 
-  #writeColour(colour: string, word: string): string {
+  #writeColour(colour: string, word: 'rg' | 'RG'): string {
     const parts = /^#(..)(..)(..)$/.exec(colour)?.slice(1)
     if (!parts) throw new Odd('A colour is unknown.')
+    this.#state = { ...this.#state, colours: { ...this.#state.colours, [word]: colour } }
     return writeAll(
       parts.map((part) => Number((parseInt(part, 16) / 255).toFixed(4))),
       word,
@@ -534,7 +544,7 @@ export class DrawingWriter {
 
   #writeState(key: string, value: unknown): string {
     const [first, second] = [value].flat()
-    if (key === 'LW') return writeAll([first], 'w')
+    if (key === 'LW') return this.#writePlain(OPS.setLineWidth, ['w', 1], [first])
     if (key === 'LC') return this.#writePlain(OPS.setLineCap, ['J', 1], [first])
     if (key === 'LJ') return writeAll([first], 'j')
     if (key === 'ML') return this.#writePlain(OPS.setMiterLimit, ['M', 1], [first])
@@ -564,13 +574,12 @@ export class DrawingWriter {
   async #writeText(text: readonly (ShownLetter | number)[]): Promise<string> {
     const { font, fontSize, charSpacing, wordSpacing } = this.#state
     if (!font || fontSize === 0) return ''
-    const { matrix, textMatrix, stretch, isOutlined, cover } = this.#state
+    const { matrix, textMatrix, stretch } = this.#state
     const [length, up] = sidesOf(multiply(matrix, textMatrix))
     const across = (length * Math.abs(stretch)) / 100
     const largest = LARGEST / Math.max(across, up) / Math.abs(fontSize)
     if (largest < 1) throw new Odd('Letters are too large.')
-    // The signers' program draws outlines as it fills letters, and others as they draw lines.
-    if (isOutlined && (cover.ca !== cover.CA || !isEven(across, up))) throw new Odd('Outlines differ.')
+    if (!this.#hasKnownOutlines(across, up)) throw new Odd('Outlines differ.')
     this.#countClear()
     if (font.vertical) throw new Odd('Letters are drawn in an unusual way.')
     const written: string[] = []
@@ -607,6 +616,16 @@ export class DrawingWriter {
     }
     end()
     return written.join('\n')
+  }
+
+  /** The signers' program draws outlines as it fills letters, and others as they draw lines: at least as wide as a dot. */
+  #hasKnownOutlines(across: number, up: number): boolean {
+    const { mode, matrix, textMatrix, cover, colours, lineWidth } = this.#state
+    if (mode !== OUTLINED && mode !== BOTH) return true
+    const isBold = mode === BOTH && colours.rg === colours.RG
+    const isWide = lineWidth * Math.min(...sidesOf(matrix)) >= THINNEST_OUTLINE
+    const isPlain = isEven(across, up) && isEven(1, sidesOf(textMatrix)[0])
+    return isPlain && cover.ca === cover.CA && (isBold || isWide)
   }
 
   #beginForm([matrix, bbox]: unknown[]): string {
@@ -661,6 +680,7 @@ export class DrawingWriter {
     this.#countClear(read.kind === ImageKind.RGBA_32BPP)
     const [across, up] = sidesOf(this.#state.matrix)
     if (Math.min(across, up) < LOWEST) throw new Odd('A picture is as thin as a line.')
+    if (Math.max(across, up) > FARTHEST_CORNER) throw new Odd('A picture is much larger than a page.')
     // Dots that are longer than wide some programs would leave out, and others mix.
     const interpolate = !isEven(across * read.height, up * read.width)
     const picture = this.#around.pictures.write({ ...read, interpolate })
