@@ -620,12 +620,13 @@ export class DrawingWriter {
 
   /** The signers' program draws outlines as it fills letters, and others as they draw lines: at least as wide as a dot. */
   #hasKnownOutlines(across: number, up: number): boolean {
-    const { mode, matrix, textMatrix, cover, colours, lineWidth } = this.#state
+    const { mode, matrix, textMatrix, cover, colours, lineWidth, dash } = this.#state
     if (mode !== OUTLINED && mode !== BOTH) return true
+    // In another colour, each letter's outline covers a part of the letter before.
     const isBold = mode === BOTH && colours.rg === colours.RG
-    const isWide = lineWidth * Math.min(...sidesOf(matrix)) >= THINNEST_OUTLINE
+    const isWide = mode === OUTLINED && lineWidth * Math.min(...sidesOf(matrix)) >= THINNEST_OUTLINE
     const isPlain = isEven(across, up) && isEven(1, sidesOf(textMatrix)[0])
-    return isPlain && cover.ca === cover.CA && (isBold || isWide)
+    return isPlain && dash === Infinity && cover.ca === cover.CA && (isBold || isWide)
   }
 
   #beginForm([matrix, bbox]: unknown[]): string {

@@ -207,6 +207,8 @@ it.each<[string, (sheet: Sheet) => string, isText?: boolean]>([
     'letters in an outline of another colour',
     () => '0.1 w 1 0 0 RG 2 Tr BT /F 1 Tf 40 0 0 40 20 40 Tm (abc) Tj ET',
   ],
+  ['letters that cover each other in part', () => '9 w 0.9 G BT /F 40 Tf 20 40 Td 2 Tr (abc) Tj ET'],
+  ['letters in dashed outlines', () => '9 w [3] 0 d BT /F 40 Tf 20 40 Td 1 Tr (abc) Tj ET'],
   ['dots that are lines without a length', () => '1 J 20 w 50 50 m 50 50 l S'],
   ['dashes that nobody sees', () => '20 w [0.01 1] 0 d 20 50 m 90 50 l S'],
   ['a drawing that breaks out of its place', () => 'Q Q 20 20 100 100 re f q q 1 0 0 1 50 0 cm', true],
