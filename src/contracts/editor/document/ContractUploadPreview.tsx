@@ -78,7 +78,9 @@ function DropZone({ document, loading, disabled, onChooseFile }: ContractUploadP
           {t('browse files')}
         </button>
       </p>
-      <p className="text-xs text-muted-foreground">{t('PDF only · Up to 10 MiB · 100 pages')}</p>
+      <p className="text-xs text-muted-foreground">
+        {loading ? t('A long scan can take a few minutes.') : t('PDF only · Up to 10 MiB · 100 pages')}
+      </p>
     </div>
   )
 }
