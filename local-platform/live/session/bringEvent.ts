@@ -62,6 +62,9 @@ function sendAudienceHome(live: Live, room: LiveRoom, state: RoomState) {
   }
 }
 
+/** A clinic's visits follow each other by rules of their own. */
+const isVisit = ({ rooms }: Live, { id }: LiveRoom): boolean => rooms.find(id)?.record.kind === 'visit'
+
 /** What was pinned and put on stage was for everybody who came to the last event. */
 function unpinComments(live: Live, room: LiveRoom, state: RoomState) {
   featureComment({ live, room, state }, null)
@@ -75,10 +78,8 @@ function unpinComments(live: Live, room: LiveRoom, state: RoomState) {
 /** The people of the next event don't read whose the last one was, nor that it is over, nor what its hosts have said there. */
 function leaveFormerEvent(live: Live, room: LiveRoom, state: RoomState, payload: JoinPayload) {
   const isCall = state.sessionType === 'meeting'
-  // A clinic's visits follow each other by rules of their own.
-  const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
   if (!isCall) sendAudienceHome(live, room, state)
-  if (!isCall || (!isVisit && !isWithGuests(room, state))) {
+  if (!isCall || (!isVisit(live, room) && !isWithGuests(room, state))) {
     state.sessionName = shortText(payload.sessionName, 200) || state.sessionName
     state.talks ??= [{ since: 0, personKeys: personKeysOf({ participantId: state.sessionId }) }]
     // Whoever was let in to that one, or helped to run it, comes to this one by its own door.
@@ -95,13 +96,15 @@ function leaveFormerEvent(live: Live, room: LiveRoom, state: RoomState, payload:
   tellSession(room, state)
 }
 
-/** Settings of an event hold for it alone: what no host can switch ends with it. */
+/** Settings of an event hold for it alone: what no host can switch ends with it, and so does its lock. */
 function takeSettings(seat: Seat, formerId: string | null) {
-  const { live, state } = seat
+  const { live, room, state } = seat
   const ended = Object.keys(live.controlsOfEvent(formerId ?? '')).filter(
     (name) => !(name in DEFAULT_HOST_CONTROLS),
   )
+  const isLockOver = formerId !== null && !isVisit(live, room) && !isWithGuests(room, state)
   const wanted: HostControlChanges = {
+    ...(isLockOver && { meetingLocked: false }),
     ...Object.fromEntries(ended.map((name) => [name, false])),
     ...live.controlsOfEvent(state.eventId ?? ''),
   }

@@ -329,6 +329,7 @@ it.each(['the plain link', 'the link of another event'])(
     const helper = await page('Gus').enter()
     await first.ask('meeting-state:cohost-set', { participantId: helper.participantId, isCohost: true })
     await helper.ask('meeting-state:leave', { leftOnPurpose: true })
+    if (before) await first.ask('meeting-state:host-controls-update', { controls: { meetingLocked: true } })
     const hana = await host({
       join: { scheduledMeetingId: await plan({ waitingRoomEnabled: true }) },
     }).enter()
