@@ -581,6 +581,9 @@ export class DrawingWriter {
     if (largest < 1) throw new Odd('Letters are too large.')
     if (!this.#hasKnownOutlines(across, up)) throw new Odd('Outlines differ.')
     this.#countClear()
+    const { cover, isMultiplied } = this.#state
+    // Letters that have colours of their own, some programs draw as if they were not clear.
+    if (font.isType3Font && (cover.ca < 1 || isMultiplied)) throw new Odd('A drawn letter is clear.')
     if (font.vertical) throw new Odd('Letters are drawn in an unusual way.')
     const written: string[] = []
     let parts: string[] = []

@@ -100,6 +100,15 @@ const addPicture = ({ context, add }: Sheet, data: Buffer, look: object) => {
   return 'q 100 0 0 100 20 20 cm /Own Do Q'
 }
 
+/** A letter of a font whose letters are drawings. */
+function writeDrawnLetter({ context, add }: Sheet, drawing: string) {
+  const letter = context.register(context.stream(`900 0 d0 ${drawing}`))
+  const font = { Type: 'Font', Subtype: 'Type3', FontBBox: [0, 0, 900, 900], Widths: [900] }
+  const codes = { FontMatrix: [0.001, 0, 0, 0.001, 0, 0], FirstChar: 97, LastChar: 97 }
+  add('Font', { ...font, ...codes, CharProcs: { a: letter }, Encoding: { Differences: [97, 'a'] } })
+  return 'BT /Own 90 Tf 20 20 Td (a) Tj ET'
+}
+
 it.each<[string, (sheet: Sheet) => string, isText?: boolean]>([
   [
     'colours that are worked out by a rule',
@@ -155,14 +164,13 @@ it.each<[string, (sheet: Sheet) => string, isText?: boolean]>([
       return '/Own gs BT /F 40 Tf 20 40 Td 2 Tr (abc) Tj ET'
     },
   ],
+  ['letters that are drawn in lines', (sheet) => `90 w ${writeDrawnLetter(sheet, '0 0 m 900 900 l S')}`],
   [
-    'letters that are drawn in lines',
-    ({ context, add }) => {
-      const letter = context.register(context.stream('900 0 d0 0 0 m 900 900 l S'))
-      const font = { Type: 'Font', Subtype: 'Type3', FontBBox: [0, 0, 900, 900], Widths: [900] }
-      const codes = { FontMatrix: [0.001, 0, 0, 0.001, 0, 0], FirstChar: 97, LastChar: 97 }
-      add('Font', { ...font, ...codes, CharProcs: { a: letter }, Encoding: { Differences: [97, 'a'] } })
-      return '90 w BT /Own 90 Tf 20 20 Td (a) Tj ET'
+    'clear letters in colours of their own',
+    (sheet) => {
+      const letter = writeDrawnLetter(sheet, '1 0 0 rg 0 0 900 900 re f')
+      sheet.add('ExtGState', { ca: 0.2 })
+      return `/Own gs ${letter}`
     },
   ],
   [
