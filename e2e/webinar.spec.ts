@@ -163,3 +163,24 @@ test('hosts who stay after their webinar let a guest in who comes by the plain l
   await cleo.sees('Hana')
   await hana.sees('Cleo')
 })
+
+test('a colleague who stays is with the host in the next event, without leaving the room', async ({
+  person,
+  platform,
+}) => {
+  const hana = await person('Hana', { signedIn: true })
+  const ada = await person('Ada', { signedIn: 'ada@example.com' })
+  const plan = async (title: string, session_type: string) => {
+    const body = { title, room_id: 'show', session_type, scheduled_start: new Date() }
+    const path = '/api/entities/scheduled-meeting'
+    return (await platform.call<{ id: string }>('POST', path, body, hana.token)).id
+  }
+  await hana.opensWebinar(await plan('Panel', 'webinar'))
+  await ada.enters('show')
+  await hana.sees('Ada')
+  await hana.opensWebinar(await plan('Interview', 'meeting'))
+  await hana.sees('Ada')
+  await ada.sees('Hana')
+  await ada.isInside()
+  await expect(ada.button('Start webinar')).toHaveCount(0)
+})

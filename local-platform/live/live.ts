@@ -21,8 +21,6 @@ export interface Live {
   nextPatientCame: Signal<[LiveRoom, Place]>
   /** A guest comes to hosts with whom others have been before: what these have left is not for them. */
   nextTalkBegins: Signal<[LiveRoom]>
-  /** Hosts who have stayed in the room hold another planned event there: nothing of the last one is for its people. */
-  nextEventBegins: Signal<[LiveRoom]>
   /** The room service is down: nobody gets in, and the waiting room takes no decisions. */
   isPaused: boolean
   /** Whether a registration token is on the list of the room's event; the events say how they know. */
@@ -61,7 +59,6 @@ export function liveOf(platform: Platform): Live {
     peopleChanged: createSignal(),
     nextPatientCame: createSignal(),
     nextTalkBegins: createSignal(),
-    nextEventBegins: createSignal(),
     isPaused: false,
     isRegistered: () => false,
     registrationOf: () => null,

@@ -1,9 +1,9 @@
 import type { Fault } from '../ground/faults'
 import type { Live } from './live'
 import type { LiveRoom } from './rooms/liveRoom'
-import { rightsOf, snapshotFor } from './rooms/snapshot'
 import { waitingRoomOf } from './waiting-room/waitingRoomOf'
-import { restartSession } from './session/runSession'
+import { goOnWith } from './session/goOnWith'
+import { startSession } from './session/runSession'
 
 /**
  * What tests can do to live rooms, as faults with a "switch". Those that name a `room` or a `participantId` mean only
@@ -32,14 +32,10 @@ const ACTIONS: Record<string, (live: Live, fault: Fault) => void> = {
   /** A new session for the people in the room. */
   'room.restart-session': (live, fault) => {
     for (const room of roomsOf(live, fault)) {
-      restartSession(live, room)
       const { state } = room
       if (!state) continue
-      for (const place of room.places.values()) {
-        const { participantId } = place.person
-        const viewer = { participantId, ...rightsOf(state, place) }
-        room.tellOne(place, 'meeting-state:session-reset', snapshotFor(room, state, viewer))
-      }
+      const seatAll = goOnWith(live, room, [...room.places.values()])
+      seatAll(startSession(live, room, state))
     }
   },
 }

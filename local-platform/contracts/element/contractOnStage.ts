@@ -21,7 +21,6 @@ import { text } from '@/lib/language/text'
 import { USERS } from '../../accounts/users/users'
 import { letter } from '../../ground/letters'
 import { isSameGuest } from '../../live/people/talks'
-import { listSessionIds } from '../../live/recap/runs'
 import { runsRoom, seesAddresses } from '../../live/rooms/roles'
 import { type Stage, stageOf } from '../../live/rooms/roomState'
 import { Denied } from '../../live/socket/denied'
@@ -116,8 +115,7 @@ const signerIdOf = ({ id, place }: Seat) => place.person.accountUserId ?? id
 const isOwnSignature = (seat: Seat, { user_id, user_name, session_id = '', signed_at }: ContractSignature) =>
   user_id === signerIdOf(seat) &&
   (!!seat.place.person.accountUserId ||
-    (listSessionIds(seat.state).includes(session_id) &&
-      isSameGuest(seat.place, user_name, Date.parse(signed_at))))
+    (session_id === seat.state.sessionId && isSameGuest(seat.place, user_name, Date.parse(signed_at))))
 
 /** Whether somebody else has signed as the participant. */
 export function isSignedByAnother(seat: Seat, contract: ContractElement): boolean {

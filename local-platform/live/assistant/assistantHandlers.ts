@@ -161,8 +161,7 @@ export function followRoomsAsAssistant(live: Live) {
     if (isFinal) assistantOf(platform, room).hear(place, sentence)
   })
   live.messageAccepted.subscribe(readChat)
-  for (const begins of [live.nextTalkBegins, live.nextEventBegins])
-    begins.subscribe((room) => assistantOf(platform, room).beginNextTalk())
+  live.nextTalkBegins.subscribe((room) => assistantOf(platform, room).beginNextTalk())
   platform.events.on('participant.joined', ({ data }) => {
     const room = live.rooms.byId(textOf(data.roomId))
     const state = room?.state

@@ -23,7 +23,7 @@ export function endMeetingRoute(api: FastifyInstance, live: Live) {
     const isWebinarEnd = body.flag('webinarEnd')
     // Two hosts may press at once: the second one has ended nothing.
     if (!state || (isWebinarEnd && !state.webinarLaunchedAt)) return { success: true, alreadyEnded: true }
-    if (sessionId && sessionId !== state.sessionId && !state.formerSessionIds.includes(sessionId)) {
+    if (sessionId && sessionId !== state.sessionId) {
       throw new Refusal(409, 'Another session has started meanwhile.', { code: 'end_for_another_run' })
     }
     try {

@@ -47,8 +47,8 @@ export function identifyEntrant(live: Live, socket: Socket, payload: JoinPayload
   needOpenDoor(live, { room, grant, caller, standing }, socket, payload.seenRemovalIds)
   const { state } = room
   const resumed = payload.resumeSessionId
-  if (resumed && resumed !== state?.sessionId && !state?.formerSessionIds.includes(resumed))
-    throw new Denied('session_expired')
+  // Hosts who come back, as on a laptop that wakes up, are in what their room holds by now.
+  if (resumed && resumed !== state?.sessionId && !(state && standing)) throw new Denied('session_expired')
   needFreeIdentity(room, grant, payload, caller)
   return { room, grant, caller, standing }
 }

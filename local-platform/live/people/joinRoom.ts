@@ -1,7 +1,6 @@
 import type { JoinPayload } from '@protocol/room/events'
 import type { HostControls } from '@protocol/room/records'
 import type { Socket } from 'socket.io'
-import { sessionsIn } from '../../events/eventRecords'
 import type { Room } from '../../workspace/rooms/roomRecord'
 import { beginNextVisit, callAfterRoom } from '../clinic/beginNextVisit'
 import { noteVisitor } from '../clinic/currentVisit'
@@ -12,8 +11,7 @@ import type { Place } from '../rooms/place'
 import { entersAsCohost } from '../rooms/rights'
 import { applyRole, runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
-import { bringEvent, eventOf, mayBringEvent } from '../session/bringEvent'
-import { endForNext } from '../session/endDesertedMeeting'
+import { bringEvent, eventOf, takeSettings } from '../session/bringEvent'
 import { chooseKind, plannedKindOf } from '../session/kinds'
 import { startSession } from '../session/runSession'
 import { Denied } from '../socket/denied'
@@ -35,13 +33,16 @@ import { welcome } from './welcome'
 /** Lets a page into the room that its grant is for. Throws `Denied` with the reason for the page. */
 export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { room: LiveRoom; place: Place } {
   const entrant = identifyEntrant(live, socket, payload)
-  const { room, grant } = entrant
+  const { room, grant, standing } = entrant
   // The page asks again in a moment.
   if (room.joinsTooOften(personKeysOf(grant)[0])) throw new Denied('state_unavailable')
   const { participantId } = grant
-  endFormerEvent(live, entrant, payload)
-  const isNewSession = room.state === null
+  const { state: sessionBefore } = room
+  const eventBefore = sessionBefore?.eventId
+  const seatThoseWhoStay = bringEvent(live, entrant, payload)
   const state = room.state ?? openRoom(live, entrant, payload)
+  const isNewSession = state !== sessionBefore
+  seatThoseWhoStay?.(state)
   const hostBefore = state.hostId
   removeOtherPages(live, state, entrant, payload)
 
@@ -60,11 +61,12 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   forgetFormerGuests(room, state)
 
   const isCohost = entersAsCohost(state, participantId, place.standing)
-  // A page that only comes back, such as on a laptop that wakes up, may name the event before.
-  if (isCohost && !payload.resumeSessionId && mayBringEvent(room, state, place))
-    bringEvent({ live, room, state, place, id: participantId }, payload)
   if (isCohost && !state.cohostIds.includes(participantId)) state.cohostIds.push(participantId)
+  if (standing)
+    state.hostPages = [...new Set([...(state.hostPages ?? []), place.clientSessionId])].slice(-200)
   applyRole(state, place)
+  if (!isNewSession && state.eventId !== eventBefore)
+    takeSettings({ live, room, state, place, id: participantId })
   if (!before) muteOnEntry(state, place)
   if (live.rooms.find(room.id)?.record.kind === 'visit') {
     const visitBefore = state.currentVisit?.since
@@ -92,23 +94,6 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   return { room, place }
 }
 
-/**
- * An empty room stays as it is for a moment, for pages that are loaded anew. A host who then opens it for the next event
- * begins a session of its own: whoever comes to that one reads nothing of the last.
- */
-function endFormerEvent(live: Live, { room, grant, standing }: Entrant, payload: JoinPayload) {
-  const { state, places, audience } = room
-  const next = standing && sessionsIn(live.platform).get(eventOf(live, room, payload))
-  if (!state?.eventId || !next || next.id === state.eventId || state.webinarLaunchedAt !== null) return
-  // After a restart nobody has a connection yet, and each page comes back into its session.
-  const isOthers = ({ person }: Place) => person.accountUserId !== grant.accountUserId
-  if (payload.resumeSessionId || [...places.values()].some(isOthers) || audience.present().length > 0) return
-  endForNext(live, room)
-  // The door has let the host in already.
-  room.nextSittingId = grant.sittingId
-  room.uidOwners.set(grant.agoraUid, grant.participantId)
-}
-
 /** Whoever runs the room takes the host's empty place; the owner takes it back from a stand-in. */
 function isHostNow(room: LiveRoom, state: RoomState, place: Place): boolean {
   const host = room.placeOf(state.hostId)
@@ -122,6 +107,7 @@ function openRoom(live: Live, { room, standing, caller }: Entrant, payload: Join
   const eventId = eventOf(live, room, payload)
   if (!standing || !record) throw new Denied('door_changed')
   return startSession(live, room, {
+    eventId,
     startedBy: caller?.user.id,
     sessionName: shortText(payload.sessionName, 200) || record.name,
     sessionType: chooseKind(plannedKindOf(live.platform, eventId), record.sessionType, payload.sessionType),

@@ -73,16 +73,21 @@ export function welcome(live: Live, room: LiveRoom, place: Place, { isMove, isNe
     to: 'others',
     except: place,
   })
-  if (!isNew) return
+  if (isNew) announceArrival(live, room, place)
+}
+
+/** Tells the platform that somebody takes part in the running session. */
+export function announceArrival(live: Live, room: LiveRoom, { person, personKey, email }: Place) {
+  const { participantId, agoraUid, name } = person
   live.platform.events.announce('participant.joined', room.ownerId, {
     roomId: room.id,
     channel: room.key,
-    sessionId: state.sessionId,
-    participantId: person.participantId,
-    personKey: place.personKey,
-    agoraUid: person.agoraUid,
-    name: person.name,
-    email: place.email,
+    sessionId: room.state?.sessionId,
+    participantId,
+    personKey,
+    agoraUid,
+    name,
+    email,
   })
 }
 

@@ -5,6 +5,7 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { isClosed } from '../../accounts/users/closedAccounts'
 import { USERS } from '../../accounts/users/users'
+import type { Room } from '../../workspace/rooms/roomRecord'
 import { type Standing, standingOf } from '../rooms/roomRecords'
 import { maySend } from '../rooms/rights'
 import { dropRole, roleOf } from '../rooms/roles'
@@ -17,10 +18,16 @@ import { idsOf, settle } from './roleHandlers'
 import { tellSendingPermission } from './tellSendingPermission'
 
 /** What an account is in a room by its present rights, whether or not its owner is signed in. */
-export function standingOfAccount({ platform, rooms }: Live, room: LiveRoom, userId: string): Standing {
+export function standingOfAccount(
+  { platform, rooms }: Live,
+  room: LiveRoom,
+  userId: string,
+  changes: Partial<Room> = {},
+): Standing {
   const user = platform.records.of(USERS).get(userId)
   const record = rooms.find(room.id)?.record
-  return user && record && !isClosed(user) ? standingOf(platform.callers.describeUser(user), record) : null
+  if (!user || !record || isClosed(user)) return null
+  return standingOf(platform.callers.describeUser(user), { ...record, ...changes })
 }
 
 /** The same for those who go on by it: nothing any more once nobody is signed in. */

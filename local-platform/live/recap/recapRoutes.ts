@@ -12,7 +12,7 @@ import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { findRoomRecord, standingOf } from '../rooms/roomRecords'
 import { findNextSession } from './findNextSession'
-import { listRunning, listSessionIds, type Run, RUNS, watchersOf } from './runs'
+import { listRunning, type Run, RUNS, watchersOf } from './runs'
 
 /** What somebody said of a session on their way out. */
 interface Feedback {
@@ -26,7 +26,7 @@ const FEEDBACK = recordKind<Feedback>('meeting-feedback', ['roomId'])
 
 /** The start of the run that still goes on under this session id; null when there is none. */
 function findRunning({ state }: LiveRoom, sessionId: string, startedAt: number | null): number | null {
-  if (!state || !listSessionIds(state).includes(sessionId)) return null
+  if (state?.sessionId !== sessionId) return null
   return listRunning(state).find((running) => startedAt === null || running === startedAt) ?? null
 }
 

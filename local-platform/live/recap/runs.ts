@@ -6,7 +6,7 @@ import type { RoomState } from '../rooms/roomState'
 /** A meeting, or a webinar from its launch, that has ended. */
 export interface Run {
   roomId: string
-  /** Every id that its session has had. */
+  /** Its session's; runs of earlier versions may have several. */
   sessionIds: string[]
   startedAt: number
   endedAt: number
@@ -33,8 +33,6 @@ export const watchersOf = (roomId: string, startedAt: number) => `recap:${roomId
 export const listRunning = ({ webinarLaunchedAt, meetingStartedAt }: RoomState): number[] =>
   webinarLaunchedAt ? [webinarLaunchedAt, meetingStartedAt] : [meetingStartedAt]
 
-export const listSessionIds = (state: RoomState): string[] => [state.sessionId, ...state.formerSessionIds]
-
 /** Who is behind each id of a session: an account or a registration is one person, on however many devices. */
 export function peopleOf({ identities, seats }: RoomState): Map<string, string> {
   const registrations = new Map(
@@ -58,7 +56,7 @@ export function finishRun(
   platform.records.of(RUNS).create({
     ownerId: room.ownerId,
     roomId: room.id,
-    sessionIds: listSessionIds(state),
+    sessionIds: [state.sessionId],
     startedAt,
     endedAt,
     endedByUserId: endedBy?.userId ?? null,

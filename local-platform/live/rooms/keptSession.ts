@@ -85,12 +85,13 @@ export class KeptSession {
     const { records, sessionParts } = this.#platform
     const [stored, messages] = [this.#stored, this.#messages]
     const state = this.#room.record()
-    const unmarks = state ? this.#saveChanges(state) : []
-    if (!state && stored.size > 0) {
+    // Nothing stays of a session that is over, also when the next one has begun at once.
+    if (stored.size > 0 && stored.get('field sessionId') !== JSON.stringify(state?.sessionId)) {
       sessionParts.remove(this.#room.id)
       this.#stored = new Map()
       this.#messages = []
     }
+    const unmarks = state ? this.#saveChanges(state) : []
     records.ifTakenBack(() => {
       this.#stored = stored
       this.#messages = messages

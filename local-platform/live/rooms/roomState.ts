@@ -87,10 +87,8 @@ export const SHARED_FIELDS = [
 
 /** A running session of a room: all that outlives a lost link or a restart of the platform. */
 export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[number]> {
-  /** One sitting lasts until the end for everybody; a session that is restarted belongs to the same one. */
+  /** One sitting lasts until the end for everybody: when hosts stay for the next session, that belongs to it, too. */
   sittingId: string
-  /** The sessions of this sitting before the running one. */
-  formerSessionIds: string[]
   /** Whether the host was chosen in the room: the owner then does not take the place back by coming in. */
   isHostChosen: boolean
   /** Who has made somebody a co-host, where that was a guest who only stood in for the host. */
@@ -120,6 +118,8 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   currentVisit?: CurrentVisit
   /** In an ordinary meeting; absent until a guest has come. */
   talks?: readonly Talk[]
+  /** Pages on which hosts have been in: their addresses may name an event that is over. Absent until one has. */
+  hostPages?: readonly string[]
   /** The scheduled session that is held, when the hosts came by its link. */
   eventId: string | null
   /** By the registration's id. */
@@ -173,6 +173,7 @@ export interface SessionStart {
   sessionName: string
   sessionType: MeetingType
   hostControls?: Partial<HostControls>
+  eventId?: string | null
 }
 
 export function newRoomState(start: SessionStart): RoomState {
@@ -186,7 +187,6 @@ export function newRoomState(start: SessionStart): RoomState {
     webinarEndedAt: null,
     lastWebinarEndedAt: null,
     hostId: null,
-    formerSessionIds: [],
     isHostChosen: false,
     cohostIds: [],
     roleAssignments: {},
@@ -206,7 +206,7 @@ export function newRoomState(start: SessionStart): RoomState {
     identities: {},
     personKeys: {},
     removals: [],
-    eventId: null,
+    eventId: start.eventId || null,
     seats: {},
     lockedParticipants: [],
     greenRoomParticipants: [],

@@ -20,9 +20,9 @@ export function endDesertedMeeting(live: Live, room: LiveRoom, host: Person) {
   endForNext(live, room)
 }
 
-/** Ends the session; who is early for the next one waits on. */
-export function endForNext(live: Live, room: LiveRoom) {
-  endSession(live, room)
+/** Ends the session for all but those who stay; who is early for the next one waits on. */
+export function endForNext(live: Live, room: LiveRoom, staying: readonly Place[] = []) {
+  endSession(live, room, null, staying)
   const { entries } = waitingRoomOf(room)
   for (const [id, { decision }] of entries) if (decision) entries.delete(id)
 }

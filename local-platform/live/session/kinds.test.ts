@@ -337,7 +337,8 @@ it.each(['the plain link', 'the link of another event'])(
     await early.connect()
     expect(await early.join()).toBe('door_changed')
     // Without an event before, it is still the same meeting.
-    if (before) expect((await helper.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
+    if (before)
+      expect((await helper.askDoor({ freshRoomEntry: true })).body.code).toBe('WAITING_ROOM_REQUIRED')
     const { hostControls } = (await hana.snapshot()).body.snapshot
     expect(hostControls.pollsOff ?? false).toBe(false)
   },

@@ -42,6 +42,10 @@ export const isRehearsal = ({
 /** Whether people are among themselves: in a call, which may come before a webinar, or in a rehearsal. */
 export const isOffAir = (state: Progress): boolean => state.sessionType === 'meeting' || isRehearsal(state)
 
+/** Whether an audience sees it now, here or at other places. */
+export const isOnAir = ({ isLiveStreaming, webinarLaunchedAt }: Progress): boolean =>
+  isLiveStreaming || webinarLaunchedAt !== null
+
 /**
  * Whether a planned webinar is over whose hosts have stayed. It does not start again: whoever comes now wants to see them,
  * and asks to be let in.

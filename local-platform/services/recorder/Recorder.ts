@@ -29,10 +29,9 @@ export class Recorder {
     events.on('room.ending', ({ data }) => void this.#recordings.get(String(data.roomId))?.stop())
     events.on('room.event-changed', ({ data }) => this.#followWebinar(String(data.roomId)))
     events.on('platform.reset', () => void this.#stopAll())
-    const { rooms, nextPatientCame, nextTalkBegins, nextEventBegins } = liveOf(platform)
+    const { rooms, nextPatientCame, nextTalkBegins } = liveOf(platform)
     nextPatientCame.subscribe((room, patient) => this.of(room)?.beginNextVisit(patient))
     nextTalkBegins.subscribe((room) => this.of(room)?.beginNextTalk())
-    nextEventBegins.subscribe((room) => this.of(room)?.beginNextEvent())
     rooms.followChanges((room) => this.of(room)?.followAudience())
     for (const room of rooms.all()) {
       if (room.state?.recording.isRecording) showNoRecording(platform, room, RESTART_MESSAGE)

@@ -50,8 +50,8 @@ function show(room: LiveRoom, recording: RecordingState) {
 }
 
 /**
- * One recording of a room, from the start of its browser until its file is in the library; one for each event and
- * each guest whom a host who stays sees, and of a webinar one for its rehearsal and one for what its audience sees.
+ * One recording of a room, from the start of its browser until its file is in the library; one for each guest whom a host
+ * who stays sees, and of a webinar one for its rehearsal and one for what its audience sees.
  */
 export class RoomRecording {
   readonly sid: string
@@ -132,13 +132,6 @@ export class RoomRecording {
     const phase = this.#phase
     if (phase.at === 'recording' && phase.take && hasHadGuest(this.#platform, phase.take.id, this.room))
       this.#beginNextTake()
-  }
-
-  /** The people of each event get a recording of their own. A live stream that is off air does not go on in the next one. */
-  beginNextEvent(): void {
-    if (this.#setAside) this.#save(this.#setAside.take)
-    this.#setAside = null
-    this.#beginNextTake()
   }
 
   /** What people say before the launch, or while a live stream is off air, is no part of the replay for registrants. */

@@ -114,7 +114,7 @@ it('gives them the whole event, though somebody had only looked in before it', a
   expect(await record()).toBe(id)
 })
 
-it('gives the people of the next event a recording of their own, also when one runs on from the last', async () => {
+it('ends the recording of an event with it, for nobody has asked for one of the next', async () => {
   const { tokens, save, record } = await meet()
   const planned = [(await save('hana', {})).body.id, (await save('hana', {})).body.id]
   const comeBy = (scheduledMeetingId: string) => test.host({ join: { scheduledMeetingId } }).enter()
@@ -126,5 +126,5 @@ it('gives the people of the next event a recording of their own, also when one r
   browsers[0]?.captures(1)
   const { ownerId } = test.platform.records.of(ROOMS).find({ roomPermalink: 'demo' }) ?? {}
   const recordings = test.platform.records.of(RECORDINGS).list({ ownerId, roomName: 'demo' })
-  expect(recordings.map(({ eventId }) => eventId)).toEqual(planned)
+  expect(recordings.map(({ eventId }) => eventId)).toEqual([planned[0]])
 })

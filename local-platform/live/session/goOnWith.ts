@@ -1,0 +1,61 @@
+import type { Live } from '../live'
+import { announceArrival } from '../people/welcome'
+import type { LiveRoom } from '../rooms/liveRoom'
+import type { Place } from '../rooms/place'
+import { applyRole } from '../rooms/roles'
+import type { RoomState } from '../rooms/roomState'
+import { rightsOf, snapshotFor } from '../rooms/snapshot'
+import { endForNext } from './endDesertedMeeting'
+
+const LISTS = [
+  'admittedIds',
+  'cohostIds',
+  'lockedParticipants',
+  'greenRoomParticipants',
+  'shadowBannedParticipants',
+] as const
+const BY_PERSON = ['identities', 'personKeys', 'roleAssignments', 'shareBlocks'] as const
+
+/** All that anybody takes along into the next session: who they are there, and whom the room keeps out. */
+function listTakenAlong(state: RoomState, isStaying: (id: string) => boolean): Partial<RoomState> {
+  const { removals, bannedParticipants, signInRenewals, madeByStandIn, hostPages } = state
+  const hostId = state.hostId && isStaying(state.hostId) ? state.hostId : null
+  const lists = LISTS.map((name) => [name, state[name].filter(isStaying)])
+  const records = BY_PERSON.map((name) => {
+    const ofThem = Object.entries(state[name]).filter(([id]) => isStaying(id))
+    return [name, Object.fromEntries<unknown>(ofThem)]
+  })
+  const ofPeople = Object.fromEntries([...lists, ...records]) as Partial<RoomState>
+  return { ...ofPeople, hostId, removals, bannedParticipants, signInRenewals, madeByStandIn, hostPages }
+}
+
+/**
+ * Ends a session for all but those who stay. Call the answer with the next one: they find themselves in it, and go on
+ * sending and hearing. `mayReturn` says who else may come back into it by what the door has given them before.
+ */
+export function goOnWith(
+  live: Live,
+  room: LiveRoom,
+  staying: readonly Place[],
+  mayReturn: (participantId: string) => boolean = () => false,
+): (next: RoomState) => void {
+  const { state: before, sittingId } = room
+  if (!before) return () => {}
+  const isStaying = (id: string) => staying.some(({ person }) => person.participantId === id)
+  const uids = [...room.uidOwners.entries()].filter(([, id]) => isStaying(id) || mayReturn(id))
+  endForNext(live, room, staying)
+  room.nextSittingId = sittingId
+  for (const [uid, id] of uids) room.uidOwners.set(uid, id)
+  return (next) => {
+    Object.assign(next, listTakenAlong(before, isStaying))
+    for (const place of staying) room.places.set(place.person.agoraUid, place)
+    for (const place of staying) {
+      place.cameAt = next.meetingStartedAt
+      applyRole(next, place)
+      room.listen(place)
+      announceArrival(live, room, place)
+      const viewer = { participantId: place.person.participantId, ...rightsOf(next, place) }
+      room.tellOne(place, 'meeting-state:session-reset', snapshotFor(room, next, viewer))
+    }
+  }
+}

@@ -1,0 +1,91 @@
+import { expect, it } from 'vitest'
+import { SAVED_SESSIONS } from '../../workspace/history/savedSessions'
+import { LOUD, TestLine } from '../media/TestLine'
+import { startLiveTest } from '../startLiveTest'
+import type { TestPage } from '../TestPage'
+
+const test = startLiveTest()
+
+async function plan(title: string, more: object = {}) {
+  const body = { title, room_id: 'demo', session_type: 'meeting', scheduled_start: new Date(), ...more }
+  const token = await test.platform.signIn()
+  const { id } = (await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
+  return { join: { scheduledMeetingId: id, sessionName: title } }
+}
+const say = (page: TestPage, message: string) =>
+  page.ask('meeting-state:chat-message', { message: { id: message, message } })
+const namesIn = async (page: TestPage) => {
+  const { participants } = (await page.snapshot()).body.snapshot
+  return Object.values<{ name: string }>(participants).map(({ name }) => name)
+}
+
+it('takes a colleague who stays into the next event without a break, and nobody and nothing else', async () => {
+  const { platform, host, page, moveClock } = test
+  const colleague = { token: await platform.signIn('ada@example.com') }
+  const hana = await host(await plan('Bea')).enter()
+  const ada = await page('Ada', colleague).enter()
+  const bea = await page('Bea').enter()
+  await say(bea, 'My divorce')
+  await bea.closeTab()
+  await moveClock(20_000)
+  const line = new TestLine(platform.origin)
+  await line.join((await ada.askDoor()).body, LOUD)
+
+  // A host's page reads what the room holds before it joins.
+  const { sessionId: resumeSessionId } = (await hana.snapshot()).body.snapshot
+  const next = await plan('Cem')
+  const again = await host({ join: { ...next.join, resumeSessionId } }).enter()
+  const { meetingStartedAt, chatMessages } = await ada.next('meeting-state:session-reset')
+  expect(chatMessages).toEqual([])
+  expect(await ada.all('meeting-state:ended')).toEqual([])
+  await hana.next('meeting-state:ended')
+  expect(await namesIn(again)).toEqual(expect.arrayContaining(['Ada', 'Hana']))
+  const own = new TestLine(platform.origin)
+  await own.join((await again.askDoor()).body, LOUD)
+  expect(await own.overhears(line)).toBe(true)
+  expect(line.isPutOut).toBe(false)
+  expect(await say(ada, 'Welcome')).toMatchObject({ ok: true })
+
+  // Nor does the former guest come in by what the door gave them, also once the platform has started again.
+  expect((await bea.askDoor()).body).toMatchObject({ reason: 'meeting_ended' })
+  await platform.restart()
+  expect((await bea.askDoor()).body).toMatchObject({ reason: 'meeting_ended' })
+  await ada.connect()
+  expect(await ada.join({ resumeSessionId: 'the one before' })).toBe('in')
+  const sessions = platform.records.of(SAVED_SESSIONS).list({}, { orderBy: 'startedAt' })
+  expect(sessions.slice(-2).map(({ name, hasEnded = false }) => [name, hasEnded])).toEqual([
+    ['Bea', true],
+    ['Cem', false],
+  ])
+  expect(sessions.at(-1)?.startedAt).toBe(meetingStartedAt)
+  for (const one of [line, own]) one.socket.disconnect()
+})
+
+it('leaves a guest in their call, and those who were put out outside', async () => {
+  const { platform, host, page } = test
+  const hana = await host(await plan('Bea')).enter()
+  const [bea, dan] = [await page('Bea').enter(), await page('Dan').enter()]
+  await hana.ask('meeting-state:ban', { participantId: dan.participantId })
+  const second = await host(await plan('Cem')).enter()
+  expect(await say(bea, 'Still here')).toMatchObject({ ok: true })
+  expect(await namesIn(second)).toContain('Bea')
+  await bea.ask('meeting-state:leave', { leftOnPurpose: true })
+  await page('Ada', { token: await platform.signIn('ada@example.com') }).enter()
+  await host(await plan('Eve')).enter()
+  expect((await dan.askDoor({ freshRoomEntry: true })).status).toBe(403)
+  expect((await bea.askDoor({ freshRoomEntry: true })).status).toBe(200)
+})
+
+it('sends an outsider home who was co-host of the former event alone', async () => {
+  const { platform, host, page } = test
+  const email = 'other@example.com'
+  const withCole = { co_host_emails: [email] }
+  await host(await plan('Panel', withCole)).enter()
+  const cole = await page('Cole', { token: await platform.signIn(email) }).enter()
+  expect((await cole.snapshot()).body.snapshot.cohostIds).toContain(cole.participantId)
+  await host(await plan('Second panel', withCole)).enter()
+  await cole.next('meeting-state:session-reset')
+  const hana = await host(await plan('Bea')).enter()
+  await cole.next('meeting-state:ended')
+  expect(await namesIn(hana)).toEqual(['Hana'])
+})
