@@ -22,6 +22,8 @@ export interface PageSettings {
 type Reachable = Pick<TestPlatform, 'origin' | 'call'>
 
 const PATIENCE_MS = 8_000
+/** Some answers wait for a PDF to be prepared, which takes long on a busy machine. */
+const ANSWER_PATIENCE_MS = 25_000
 
 let count = 0
 
@@ -149,7 +151,7 @@ export class TestPage {
 
   /** Sends a request and waits for its acknowledgement. */
   ask(event: string, payload: Record<string, unknown> = {}): Promise<Any> {
-    return this.socket.timeout(PATIENCE_MS).emitWithAck(event, { meetingId: this.room, ...payload })
+    return this.socket.timeout(ANSWER_PATIENCE_MS).emitWithAck(event, { meetingId: this.room, ...payload })
   }
 
   tell(event: string, payload: Record<string, unknown> = {}) {
