@@ -89,8 +89,9 @@ function salesPageRoutes(api: FastifyInstance, platform: Platform) {
 /** The portal of white-label partners. Every route starts from the caller's own agency. */
 export const agencyFamily: Family = {
   routes(api, platform) {
-    const inPortal = (work: (visit: PortalVisit, request: IdRequest) => unknown) => async (request: IdRequest) =>
-      answer(await work(needAgency(platform, request), request))
+    const inPortal =
+      (work: (visit: PortalVisit, request: IdRequest) => unknown) => async (request: IdRequest) =>
+        answer(await work(needAgency(platform, request), request))
 
     for (const path of ['/agency/me', '/agency/overview'])
       api.get(
