@@ -306,6 +306,28 @@ describe('digital rewards', () => {
     })
   })
 
+  it('are earned with each event whose host goes from one to the next', async () => {
+    const [hana, nora] = [await as('host'), await as('nora')]
+    const noon = (1.5 * DAY_MS - (Date.now() % DAY_MS)) % DAY_MS
+    for (const aheadMs of [noon, noon + 6 * 60_000]) {
+      await live.moveClock(aheadMs)
+      const event = { title: 'Talk', room_id: 'demo', session_type: 'meeting', scheduled_start: new Date() }
+      const { id: scheduledMeetingId } = await hana
+        .send('POST', '/entities/scheduled-meeting', event)
+        .then(({ body }) => body)
+      await live.host({ participantId: 'user-hana', join: { scheduledMeetingId } }).enter()
+      const guest = await live.page('Nora', { token: nora.token }).enter()
+      await live.moveClock(aheadMs + 5 * 60_000)
+      await guest.ask('meeting-state:leave', { leftOnPurpose: true })
+    }
+    await live
+      .host({ participantId: 'user-hana' })
+      .enter()
+      .then((host) => host.ask('meeting-state:end'))
+    expect((await hana.get('/rewards/balance')).balance.lifetimeHostCount).toBe(2)
+    expect((await nora.get('/rewards/balance')).balance.lifetimeAttendCount).toBe(2)
+  })
+
   it('go to the inviter once for each registered person who came', async () => {
     const { records } = live.platform
     const hana = await as('host')

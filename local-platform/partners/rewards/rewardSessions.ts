@@ -4,7 +4,9 @@ import { USERS } from '../../accounts/users/users'
 import { shareLinksIn } from '../../events/campaigns/campaignRecords'
 import { isSessionOf, sessionsIn } from '../../events/eventRecords'
 import { registrationsIn } from '../../events/registrations/registration'
+import type { PlatformEvent } from '../../ground/events'
 import { normalizeEmail } from '../../ground/http/fields'
+import { oneOf } from '../../ground/storage/conditions'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
 import type { Standing } from '../../live/rooms/roomRecords'
@@ -19,9 +21,18 @@ const SHORT_ABSENCE_MS = 60_000
 /** From when to when somebody was there. */
 type Visit = [from: number, to: number]
 
-/** Somebody who was in the session that a room holds now. It is stored, so that a restart costs nobody a reward. */
-interface Presence {
+interface Session {
   roomId: string
+  sessionId: string
+}
+
+const sessionIn = ({ roomId, sessionId }: PlatformEvent['data']): Session => ({
+  roomId: textOf(roomId),
+  sessionId: textOf(sessionId),
+})
+
+/** Somebody who was in a session that goes on. It is stored, so that a restart costs nobody a reward. */
+interface Presence extends Session {
   /** The surest of the keys below. */
   person: string
   /** All that the room knows the person by. */
@@ -67,14 +78,15 @@ function findInviter(platform: Platform, ownerId: string, roomId: string, email:
   return holder && hasProvedAddress(holder) ? holder.id : ownerId
 }
 
-function noteArrival(platform: Platform, roomId: string, participantId: string) {
+function noteArrival(platform: Platform, session: Session, participantId: string) {
+  const { roomId } = session
   const room = liveOf(platform).rooms.byId(roomId)
   const place = room?.placeOfAnybody(participantId)
   if (!room || !place) return
   const { standing, personKey: person } = place
   const userId = place.person.accountUserId ?? null
   const presences = platform.records.of(PRESENCES)
-  const known = presences.find({ roomId, person })
+  const known = presences.find({ ...session, person })
   const keys = [
     ...new Set([person, ...(known?.keys ?? []), ...(room.state?.personKeys[participantId] ?? [])]),
   ]
@@ -85,16 +97,16 @@ function noteArrival(platform: Platform, roomId: string, participantId: string) 
   }
   const email = normalizeEmail(place.email ?? '')
   const inviterId = email && !standing ? findInviter(platform, room.ownerId, roomId, email) : null
-  presences.create({ roomId, person, keys, ownerId: room.ownerId, userId, standing, inviterId })
+  presences.create({ ...session, person, keys, ownerId: room.ownerId, userId, standing, inviterId })
 }
 
-function noteDeparture(platform: Platform, roomId: string, participantId: string) {
-  const room = liveOf(platform).rooms.byId(roomId)
+function noteDeparture(platform: Platform, session: Session, participantId: string) {
+  const room = liveOf(platform).rooms.byId(session.roomId)
   const [person] = room?.state?.personKeys[participantId] ?? []
   if (!room || !person) return
   const others = [...room.places.values(), ...Array.from(room.audience.seats.values(), ({ place }) => place)]
   const presences = platform.records.of(PRESENCES)
-  const known = presences.find({ roomId, person })
+  const known = presences.find({ ...session, person })
   if (known && !others.some(({ personKey }) => personKey === person))
     presences.update(known.id, { leftAt: platform.clock.now() })
 }
@@ -147,10 +159,12 @@ function haveMet(one: Person, other: Person): boolean {
   return together >= MEETING_MS
 }
 
-function rewardSession(platform: Platform, roomId: string, sessionId: string, endedAt: number) {
+function rewardSession(platform: Platform, { roomId, sessionId }: Session, endedAt: number) {
   const { records } = platform
-  const everybody = listPeople(records.of(PRESENCES).list({ roomId }), endedAt)
-  records.of(PRESENCES).removeWhere({ roomId })
+  // The room may hold its next session by now. Presences from before they named theirs are of this one.
+  const ofSession = { roomId, sessionId: oneOf([sessionId, null]) }
+  const everybody = listPeople(records.of(PRESENCES).list(ofSession), endedAt)
+  records.of(PRESENCES).removeWhere(ofSession)
   const people = everybody.filter((one) => everybody.some((other) => haveMet(one, other)))
   const host = people.find(({ standing }) => standing === 'owner') ?? people.find(({ standing }) => standing)
   const isUser = (id: string | null): id is string => id !== null && records.of(USERS).get(id) !== null
@@ -165,17 +179,12 @@ function rewardSession(platform: Platform, roomId: string, sessionId: string, en
 export function rewardSessions(platform: Platform) {
   const { events, clock } = platform
   events.on('participant.joined', ({ data }) =>
-    noteArrival(platform, textOf(data.roomId), textOf(data.participantId)),
+    noteArrival(platform, sessionIn(data), textOf(data.participantId)),
   )
   events.on('participant.left', ({ data }) =>
-    noteDeparture(platform, textOf(data.roomId), textOf(data.participantId)),
+    noteDeparture(platform, sessionIn(data), textOf(data.participantId)),
   )
   events.follow('room.ended', 'session-rewards', ({ data }) =>
-    rewardSession(
-      platform,
-      textOf(data.roomId),
-      textOf(data.sessionId),
-      numberOf(data.lastSeenAt, clock.now()),
-    ),
+    rewardSession(platform, sessionIn(data), numberOf(data.lastSeenAt, clock.now())),
   )
 }
