@@ -1,8 +1,23 @@
 import { saveTestTemplate } from '../local-platform/contracts/testing/sendTestContract'
-import { expect, test } from './support/test'
+import { SCREENS } from './support/people/Visitor'
+import { expect, type Person, test } from './support/test'
 
 // Three meetings' worth of joining, and a PDF on each page: on a busy machine that alone takes most of the usual time.
 test.slow()
+
+/** The page whose number everybody speaks of is the one at the top of the view, whatever becomes of the window. */
+async function turnsPhoneAndStaysOnPage({ page, name }: Person, number: number) {
+  const topOf = async (region: string) =>
+    (await page.getByRole('region', { name: region, exact: true }).boundingBox())?.y ?? NaN
+  for (const size of [{ width: 844, height: 390 }, SCREENS.phone]) {
+    await page.setViewportSize(size)
+    await expect
+      .poll(async () => Math.abs((await topOf(`PDF page ${number}`)) - (await topOf('Contract preview'))), {
+        message: `${name} sees page ${number} in ${size.width} × ${size.height}`,
+      })
+      .toBeLessThan(2)
+  }
+}
 
 test('two guests sign together on stage, although one of them came after the launch', async ({
   person,
@@ -25,6 +40,7 @@ test('two guests sign together on stage, although one of them came after the lau
     [gus, lea].map(async (guest) => {
       await expect(guest.button('Sign')).toBeVisible({ timeout: 60_000 })
       await guest.reads('Page 2 of 3 · 100%')
+      await turnsPhoneAndStaysOnPage(guest, 2)
       // They sign the last page, too, though the host has not turned to it.
       await guest.page.getByRole('region', { name: 'Contract preview' }).press('End')
       await guest.reads('Page 3 of 3 · 100%')

@@ -5,7 +5,6 @@ import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { useContractPdf } from '../pdf/useContractPdf'
 import { ContractPageCanvas, type PageContentProps } from './ContractPageCanvas'
-import { useKeptPlace } from './useKeptPlace'
 import { useViewerScroll, type ViewerScrollProps } from './useViewerScroll'
 import { ViewerToolbar } from './ViewerToolbar'
 import './viewer.css'
@@ -62,13 +61,7 @@ export function ContractDocumentViewer(props: ContractDocumentViewerProps) {
   const words = props.recipientMode ? WORDS.signer : WORDS.editor
   const [area, setArea] = useState<HTMLElement | null>(null)
   const { pdf, hasFailed } = useContractPdf(bytes, () => onError?.(t('PDF preview unavailable.')))
-  const { report, noteMove, goToPage } = useViewerScroll(area, pdf, props)
-  // A shared view is placed by its leader.
-  useKeptPlace(props.followView || props.onViewChange ? null : area, props.pageNodes, pdf !== null)
-  const zoomTo = (step: number) => {
-    noteMove()
-    onZoomChange?.(step)
-  }
+  const { report, goToPage } = useViewerScroll(area, pdf, props)
 
   return (
     <div
@@ -83,10 +76,9 @@ export function ContractDocumentViewer(props: ContractDocumentViewerProps) {
           onPage={goToPage}
           zoom={zoom}
           zoomSteps={props.zoomSteps ?? []}
-          onZoom={onZoomChange && zoomTo}
+          onZoom={onZoomChange}
         />
       )}
-      {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- it only notes who scrolled */}
       <section
         ref={setArea}
         aria-label={t('Contract preview')}
@@ -97,10 +89,6 @@ export function ContractDocumentViewer(props: ContractDocumentViewerProps) {
           locked ? 'overflow-hidden' : 'overflow-auto',
         )}
         onScroll={report}
-        onWheel={noteMove}
-        onTouchMove={noteMove}
-        onPointerDownCapture={noteMove}
-        onKeyDown={noteMove}
       >
         {hasFailed && (
           <p role="alert" className="mt-4 rounded-lg border bg-card p-3 text-center text-destructive">

@@ -75,7 +75,8 @@ export function ContractPageCanvas(props: ContractPageCanvasProps) {
     <section
       ref={setSection}
       aria-label={t('PDF page {value}', number)}
-      className="mx-auto"
+      // Also a short last page reaches the top of the view, as each position does in every window.
+      className="mx-auto last:min-h-full"
       style={{ width: `${zoom * 100}%`, maxWidth: PAGE_WIDTH_PX * zoom }}
     >
       <p className="pt-4 pb-2 text-xs text-muted-foreground tabular-nums">{t('Page {value}', number)}</p>

@@ -1,11 +1,12 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
+import { KeptPlace } from './KeptPlace'
 import type { PageRegistry } from './usePageRegistry'
 import {
   type FollowedView,
-  readView,
   scrollFractionOf,
   scrollToPosition,
+  shownPageOf,
   type ViewPosition,
 } from './viewPosition'
 
@@ -18,12 +19,7 @@ export interface ViewerScrollProps extends PageRegistry {
   onScrollFraction?: (fraction: number) => void
 }
 
-function onNextFrame(work: () => void) {
-  const frame = requestAnimationFrame(work)
-  return () => cancelAnimationFrame(frame)
-}
-
-/** Moves the viewer's scroll area, and reports where it is. */
+/** Moves the viewer's scroll area, keeps its place, and reports where it is. */
 export function useViewerScroll(
   area: Element | null,
   pdf: PDFDocumentProxy | null,
@@ -31,43 +27,44 @@ export function useViewerScroll(
 ) {
   const { pageNodes, followView, zoom, setCurrentPage, onViewChange, onScrollFraction } = props
   const [firstPage] = useState(props.currentPage)
-  const wasMovedHere = useRef(false)
+  const [kept] = useState(() => new KeptPlace(pageNodes))
 
+  const tell = (scrolled: Element) => {
+    onScrollFraction?.(scrollFractionOf(scrolled))
+    const page = shownPageOf(kept.placeOn(scrolled), pageNodes)
+    if (page !== undefined) setCurrentPage(page)
+  }
+  const tellOfLayout = useEffectEvent(tell)
   const report = () => {
     if (!area) return
-    onScrollFraction?.(scrollFractionOf(area))
-    const { nearest, position } = readView(area, pageNodes)
-    if (nearest !== undefined) setCurrentPage(nearest)
-    if (position && wasMovedHere.current) onViewChange?.(position)
+    const movedTo = kept.noteScroll(area)
+    tell(area)
+    if (movedTo) onViewChange?.(movedTo)
   }
-  const reportZoom = useEffectEvent(() => onViewChange && report())
-  const reportFraction = useEffectEvent((scrolled: Element) => onScrollFraction?.(scrollFractionOf(scrolled)))
 
   useEffect(() => {
-    wasMovedHere.current = false
+    if (!area || !pdf) return undefined
     // Without a jump to the first page, whoever began to scroll while the file opened stays there.
-    if (area && pdf && firstPage > 0)
-      scrollToPosition(area, pageNodes, { page: firstPage, offset: 0 }, 'jump')
-  }, [area, pdf, pageNodes, firstPage])
+    if (firstPage > 0) kept.moveTo(area, { page: firstPage, offset: 0 })
+    const watcher = new ResizeObserver(() => {
+      if (kept.noteLayout(area)) tellOfLayout(area)
+    })
+    for (const watched of [area, ...pageNodes.values()]) watcher.observe(watched)
+    return () => watcher.disconnect()
+  }, [area, pdf, pageNodes, firstPage, kept])
 
   useEffect(() => {
     if (!area || !pdf || !followView) return undefined
-    wasMovedHere.current = false
-    return onNextFrame(() => {
-      scrollToPosition(area, pageNodes, followView, 'jump')
-      reportFraction(area)
+    const frame = requestAnimationFrame(() => {
+      kept.moveTo(area, followView)
+      tellOfLayout(area)
     })
-  }, [area, pdf, pageNodes, followView, zoom])
+    return () => cancelAnimationFrame(frame)
+  }, [area, pdf, kept, followView, zoom])
 
-  useEffect(() => onNextFrame(() => reportZoom()), [zoom])
-
-  const noteMove = () => {
-    wasMovedHere.current = true
-  }
   const goToPage = (page: number) => {
-    noteMove()
     setCurrentPage(page)
     if (area) scrollToPosition(area, pageNodes, { page, offset: 0 }, 'glide')
   }
-  return { report, noteMove, goToPage }
+  return { report, goToPage }
 }

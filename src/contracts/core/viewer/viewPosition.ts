@@ -37,18 +37,25 @@ export function pointOn(element: Element, { clientX, clientY }: { clientX: numbe
 export const scrollFractionOf = ({ scrollTop, scrollHeight, clientHeight }: Element): number =>
   scrollHeight > clientHeight ? toFraction(scrollTop / (scrollHeight - clientHeight)) : 0
 
-/** The page whose top is nearest to the top of the area, and the position of that edge. */
-export function readView(area: Element, pageNodes: PageNodes): { nearest?: number; position?: ViewPosition } {
+/** What is drawn of a page. Below it stands what signers have entered, which differs from copy to copy. */
+const paperOf = (section: Element) => section.querySelector('.hv-contract-sheet') ?? section
+
+/** The position at the top edge of an area. It is the same on each copy and in each window that shows the same lines. */
+export function readPosition(area: Element, pageNodes: PageNodes): ViewPosition | undefined {
   const edge = area.getBoundingClientRect().top
-  const pages = Array.from(pageNodes, ([page, node]) => {
-    const { top, height } = node.getBoundingClientRect()
-    return { page, top: top - edge, height }
-  }).toSorted((one, other) => one.page - other.page)
-  const first = pages.find(({ top, height }) => top + height > 0)
-  return {
-    nearest: pages.toSorted((one, other) => Math.abs(one.top) - Math.abs(other.top))[0]?.page,
-    position: first && { page: first.page, offset: toFraction(-first.top / first.height) },
-  }
+  const pages = [...pageNodes].toSorted(([one], [other]) => one - other)
+  // Browsers scroll to whole dots only.
+  const first = pages.find(([, node]) => node.getBoundingClientRect().bottom > edge + 1)
+  if (!first) return undefined
+  const { top, height } = paperOf(first[1]).getBoundingClientRect()
+  return { page: first[0], offset: toFraction((edge - top) / height) }
+}
+
+/** The page that a position counts as: the one whose top is nearest. */
+export function shownPageOf(position: ViewPosition | undefined, pageNodes: PageNodes): number | undefined {
+  if (!position) return undefined
+  const nearest = position.page + Math.round(position.offset)
+  return Math.min(nearest, Math.max(...pageNodes.keys()))
 }
 
 /** Brings a position to the top of the area. For a page that this copy lacks, that is the end of its last page. */
@@ -60,8 +67,10 @@ export function scrollToPosition(
 ): void {
   const node = pageNodes.get(page) ?? pageNodes.get(Math.max(...pageNodes.keys()))
   if (!node) return
-  const { top, height } = node.getBoundingClientRect()
-  const distance = top - area.getBoundingClientRect().top + (pageNodes.has(page) ? offset : 1) * height
+  const section = node.getBoundingClientRect()
+  const paper = paperOf(node).getBoundingClientRect()
+  const onPaper = offset > 0 ? paper.top + offset * paper.height : section.top
+  const distance = (pageNodes.has(page) ? onPaper : section.bottom) - area.getBoundingClientRect().top
   const behavior = motion === 'glide' && !prefersReducedMotion() ? 'smooth' : 'instant'
   area.scrollTo({ top: area.scrollTop + distance, behavior })
 }

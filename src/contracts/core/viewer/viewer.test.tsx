@@ -24,12 +24,17 @@ const FIELD = { ...createContractField('text', 'tenant', 0, 0.5, 0.5, SIZE), wid
 const area = () => screen.getByRole('region', { name: 'Contract preview' })
 const sheet = (number: number) => screen.getByLabelText(`Contract document, page ${number}`)
 
+let pageHeight: number
+
 /** Three pages of 1000 × 1000 pixels, of which the last is far from the view. */
 beforeEach(() => {
+  pageHeight = 1000
+  vi.spyOn(HTMLElement.prototype, 'scrollHeight', 'get').mockImplementation(() => 3 * pageHeight)
   vi.spyOn(HTMLElement.prototype, 'clientWidth', 'get').mockReturnValue(1000)
   vi.spyOn(HTMLElement.prototype, 'getBoundingClientRect').mockImplementation(function (this: Element) {
-    const number = /^PDF page (\d)/.exec(this.getAttribute('aria-label') ?? '')?.[1]
-    return new DOMRect(0, number ? (Number(number) - 1) * 1000 - area().scrollTop : 0, 1000, 1000)
+    const page = this.closest('[aria-label^="PDF page"]')
+    const number = page && Number(page.getAttribute('aria-label')?.at(-1))
+    return new DOMRect(0, number ? (number - 1) * pageHeight - area().scrollTop : 0, 1000, pageHeight)
   })
   vi.stubGlobal('IntersectionObserver', function (tell: (seen: object[]) => void) {
     const observe = (node: Element) =>
@@ -61,7 +66,7 @@ it('places a field only on the bare paper of a page that is drawn', async () => 
   await waitFor(() => expect(screen.queryByText('Rendering page…')).toBeNull())
   expect(onPagePainted.mock.calls).toEqual([[0], [1]])
   for (const target of [sheet(3), screen.getByLabelText('Text Field, Unassigned, page 1'), sheet(2)])
-    fireEvent.click(target, { clientX: 200, clientY: 300 })
+    fireEvent.click(target, { clientX: 200, clientY: 1300 })
   expect(onPlace.mock.calls).toEqual([['date', 1, 0.2, 0.3]])
 })
 
@@ -117,21 +122,31 @@ it('shows a signer no words of the host that only stand in fields which others h
   expect(words()).toEqual(['For tenant', 'Text'])
 })
 
-it('follows a leader without echoing, and reports once its own reader scrolls', async () => {
+it('keeps the place of its leader in each size of the window, until its own reader scrolls, and reports only them', async () => {
   const onViewChange = vi.fn()
+  const scroll = (scrollTop = area().scrollTop) => fireEvent.scroll(area(), { target: { scrollTop } })
   const { rerender } = render(<Viewer followView={{ page: 1, offset: 0.25 }} onViewChange={onViewChange} />)
   await waitFor(() => expect(area().scrollTop).toBe(1250))
-  fireEvent.scroll(area())
+  scroll()
+  pageHeight = 400
+  // The browser scrolls first: the pages have become shorter.
+  scroll(900)
+  expect(area().scrollTop).toBe(500)
+  pageHeight = 1000
+  scroll()
+  expect(area().scrollTop).toBe(1250)
   expect(onViewChange).not.toHaveBeenCalled()
-  fireEvent.wheel(area())
-  fireEvent.scroll(area())
-  expect(onViewChange).toHaveBeenLastCalledWith({ page: 1, offset: 0.25 })
 
-  onViewChange.mockClear()
+  scroll(1600)
+  expect(onViewChange.mock.calls).toEqual([[{ page: 1, offset: 0.6 }]])
+  pageHeight = 500
+  scroll(1100)
+  expect(area().scrollTop).toBe(800)
+
   rerender(<Viewer followView={{ page: 7, offset: 0 }} onViewChange={onViewChange} />)
-  await waitFor(() => expect(area().scrollTop).toBe(3000))
-  fireEvent.scroll(area())
-  expect(onViewChange).not.toHaveBeenCalled()
+  await waitFor(() => expect(area().scrollTop).toBe(1500))
+  scroll()
+  expect(onViewChange).toHaveBeenCalledOnce()
 })
 
 it('takes a zoom that is almost a step for that step', () => {

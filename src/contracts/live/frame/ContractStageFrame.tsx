@@ -12,7 +12,7 @@ import { framePlace, shownFrames } from './framePlace'
 import { ViewControls, type ViewControlsProps } from './ViewControls'
 
 const FRAME_CLASSES = [
-  '@container pointer-events-auto absolute inset-0 flex flex-col overflow-hidden rounded-2xl',
+  '@container [container-type:size] pointer-events-auto absolute inset-0 flex flex-col overflow-hidden rounded-2xl',
   'bg-card text-sm text-card-foreground motion-safe:animate-rise',
 ].join(' ')
 
@@ -43,8 +43,8 @@ export interface ContractStageFrameProps extends ViewControlsProps {
 function Heading({ title, live, meetingName, revision }: ContractStageFrameProps) {
   const t = useTranslation()
   return (
-    <div className="flex min-w-0 flex-1 basis-56 items-center gap-3 sideways:basis-28">
-      <span className="grid size-10 shrink-0 place-items-center rounded-xl bg-primary text-primary-foreground @max-[640px]:hidden sideways:hidden">
+    <div className="flex min-w-0 flex-1 basis-56 items-center gap-3 low:basis-28">
+      <span className="grid size-10 shrink-0 place-items-center rounded-xl bg-primary text-primary-foreground @max-[640px]:hidden low:hidden">
         <FileSignature aria-hidden className="size-5" />
       </span>
       <div className="min-w-0">
@@ -52,7 +52,7 @@ function Heading({ title, live, meetingName, revision }: ContractStageFrameProps
           {title}
         </h2>
         {meetingName && (
-          <p className="truncate text-xs text-muted-foreground @max-[640px]:hidden sideways:hidden">
+          <p className="truncate text-xs text-muted-foreground @max-[640px]:hidden low:hidden">
             {t('Meeting: {name}', { name: meetingName })}
             {revision && ` · ${t('Revision {revision}', { revision })}`}
           </p>
@@ -120,7 +120,7 @@ export function ContractStageFrame({ ref, ...props }: ContractStageFrameProps) {
           : undefined
       }
     >
-      <header className="flex flex-wrap items-center gap-x-4 gap-y-2 border-b px-4 py-2.5 @max-[640px]:px-3 sideways:py-1">
+      <header className="flex flex-wrap items-center gap-x-4 gap-y-2 border-b px-4 py-2.5 @max-[640px]:px-3 low:py-1">
         <Heading {...props} />
         <div className="flex flex-wrap items-center gap-2 empty:hidden @max-[640px]:w-full @max-[640px]:*:grow">
           <ViewControls {...props} />
@@ -139,24 +139,27 @@ export function ContractStageFrame({ ref, ...props }: ContractStageFrameProps) {
           )}
         </div>
       </header>
-      {banner && (
-        <div className="max-h-[55%] shrink-0 overflow-y-auto">
-          {banner}
-          <MoreBelow />
+      <div className="flex min-h-0 flex-1 flex-col low:has-[details[open],form]:flex-row">
+        {banner && (
+          // Where there is no height for both, long terms stand beside the pages.
+          <div className="max-h-[55%] shrink-0 overflow-y-auto low:has-[details[open],form]:max-h-none low:has-[details[open],form]:w-2/5">
+            {banner}
+            <MoreBelow />
+          </div>
+        )}
+        {scrollLabel && (
+          <p className="flex items-center justify-center gap-1.5 bg-secondary px-4 py-1.5 text-xs text-muted-foreground low:hidden">
+            <MoveVertical aria-hidden className="size-3.5 shrink-0" />
+            <span className="truncate">{scrollLabel}</span>
+          </p>
+        )}
+        <div className="flex min-h-0 min-w-0 flex-1 bg-secondary">
+          <div className="min-w-0 flex-1">{props.children}</div>
+          {Boolean(props.pages) && <ScrollRail position={props.position ?? 0} />}
         </div>
-      )}
-      {scrollLabel && (
-        <p className="flex items-center justify-center gap-1.5 bg-secondary px-4 py-1.5 text-xs text-muted-foreground sideways:hidden">
-          <MoveVertical aria-hidden className="size-3.5 shrink-0" />
-          <span className="truncate">{scrollLabel}</span>
-        </p>
-      )}
-      <div className="flex min-h-0 flex-1 bg-secondary">
-        <div className="min-w-0 flex-1">{props.children}</div>
-        {Boolean(props.pages) && <ScrollRail position={props.position ?? 0} />}
       </div>
       {(notice || status || actions) && (
-        <footer className="flex flex-wrap items-center gap-x-4 gap-y-2 border-t px-4 py-2.5 @max-[640px]:px-3 sideways:py-1">
+        <footer className="flex flex-wrap items-center gap-x-4 gap-y-2 border-t px-4 py-2.5 @max-[640px]:px-3 low:py-1">
           <output
             data-focus={notice && 'notice'}
             tabIndex={-1}

@@ -176,13 +176,8 @@ export function ContractLiveHostView(props: ContractLiveHostViewProps) {
         }
       >
         {shown ? (
-          <LaunchDocument
-            {...registry}
-            {...view}
-            copy={shown}
-            locked={!isLeading}
-            onScrollFraction={setPosition}
-          />
+          // Colleagues who only follow may sign, too, so they scroll as they like in between.
+          <LaunchDocument {...registry} {...view} copy={shown} onScrollFraction={setPosition} />
         ) : (
           <FrameMessage isWaiting={failure !== 'final_artifact_failed'}>
             {t(describeMissingDocument(state))}
