@@ -67,6 +67,16 @@ test('three scenes run through preview, program and a timed transition while a g
   await hana.presses('Clear scene')
   await expect(boxes).toHaveCount(0)
   expect([...entrancesOfGus], 'the scheduled change slides in').toEqual(['scene-slide'])
+
+  await hana.addsScene('Blank Canvas', 'Encore')
+  await hana.presses('Text')
+  const words = hana.page.getByRole('textbox', { name: 'Text', exact: true })
+  await words.fill('One more')
+  await hana.page.setViewportSize({ width: 700, height: 900 })
+  await expect(hana.page.locator('aside[aria-label="Elements"]'), 'the sidebar closes').toHaveCount(0)
+  await expect(words).toHaveValue('One more')
+  await hana.presses('Save canvas')
+  await expect(words).toBeHidden()
 })
 
 test('an overlay goes live, stays when its tab is opened again, and follows the scene it is bound to', async ({

@@ -43,6 +43,9 @@ const DIALOG_WAYS: Record<keyof typeof DIALOGS, Way> = {
   rewards: ['Rewards'],
   permission: needs('a blocked device'),
   broadcast: ['Announce'],
+  addScene: needs('scenes switched on'),
+  scene: needs('scenes switched on'),
+  soundGenerator: needs('scene sounds switched on'),
 }
 
 const inRoom = (by: string | undefined, name: string, press: readonly Step[]): TourScreen => ({

@@ -21,8 +21,9 @@ export const productionVerbs = (visitor: Visitor) => {
     /** Adds a scene from a starter; its canvas editor is left open. */
     async addsScene(starter: string, name: string) {
       await visitor.presses('Add Scene')
-      await page.getByRole('dialog').getByRole('button', { name: starter }).click()
-      await visitor.fills('Scene Name', name)
+      const dialog = page.getByRole('dialog')
+      await dialog.getByRole('button', { name: starter }).click()
+      await dialog.getByLabel('Scene Name').fill(name)
       await visitor.presses('Save Scene')
       await expect(page.getByRole('dialog', { name, exact: true })).toBeVisible()
     },

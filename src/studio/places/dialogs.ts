@@ -34,4 +34,10 @@ export const DIALOGS = {
   rewards: lazyPage(() => import('@/console/rewards/DigitalRewardsPanel')),
   permission: lazyPage(() => import('../permissions/PermissionDialog')),
   broadcast: usualDialog(() => import('../announcements/SessionBroadcastModal')),
+  // The sidebar may close meanwhile, as in a window that turns narrow: what is unsaved in these stays.
+  addScene: lazyPage(() => import('../production/scenes/add/StudioAddScene')),
+  scene: lazyPage(() => import('../production/scenes/manager/SceneDialog')),
+  soundGenerator: lazyPage(async () => ({
+    default: (await import('../production/sounds/AISoundGeneratorDialog')).AISoundGeneratorDialog,
+  })),
 }

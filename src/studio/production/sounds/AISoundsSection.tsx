@@ -13,8 +13,8 @@ import {
   saveGeneratedSound,
 } from '@/lib/studio/soundLibrary'
 import { toast } from '@/lib/toasts/toast'
+import { useStudio } from '../../state/useStudio'
 import { RowButton } from '../panel/panelButtons'
-import { AISoundGeneratorDialog } from './AISoundGeneratorDialog'
 import { SoundPlayer } from './SoundPlayer'
 
 function useGeneratedAmbience(): AnyRecord[] {
@@ -71,9 +71,9 @@ function SoundRow({ player, sound, name, note, children }: SoundRowProps) {
 /** The production panel's tab of ambient sounds. They play on the host's own device, while the tab is shown. */
 export function AISoundsSection() {
   const t = useTranslation()
+  const { panels } = useStudio()
   const [player] = useState(() => new SoundPlayer())
   const { volume, playingId } = useLive(player)
-  const [isGeneratorOpen, setGeneratorOpen] = useState(false)
   const generated = useGeneratedAmbience()
   useEffect(() => player.stop, [player])
 
@@ -84,7 +84,7 @@ export function AISoundsSection() {
 
   return (
     <>
-      <Button variant="outline" onClick={() => setGeneratorOpen(true)}>
+      <Button variant="outline" onClick={() => panels.openDialog('soundGenerator', { onSoundGenerated: keep })}>
         <Sparkles aria-hidden />
         {t('Generate AI Sound')}
       </Button>
@@ -122,11 +122,6 @@ export function AISoundsSection() {
           />
         </SoundRow>
       ))}
-      <AISoundGeneratorDialog
-        isOpen={isGeneratorOpen}
-        onSoundGenerated={keep}
-        onClose={() => setGeneratorOpen(false)}
-      />
     </>
   )
 }

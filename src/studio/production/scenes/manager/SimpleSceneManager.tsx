@@ -1,28 +1,18 @@
 import { CircleOff, Clapperboard, FilePen, Plus } from 'lucide-react'
-import { useEffect, useState, type ComponentProps, type FormEvent } from 'react'
+import { useEffect, useState, type FormEvent } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { Input } from '@/components/ui/Input'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
-import type { NewScene, SceneFields } from '@/stage/rules/scenes/scene'
+import type { NewScene } from '@/stage/rules/scenes/scene'
 import { useStudio } from '../../../state/useStudio'
 import { RowButton } from '../../panel/panelButtons'
 import { SortableList } from '../../panel/SortableList'
-import { AddSceneDialog } from '../add/AddSceneDialog'
-import { SceneCanvasEditor } from '../canvas/SceneCanvasEditor'
 import { scenesOf } from '../StudioScenes'
-import type { ScenePack } from '../templates/scenePacks'
-import { SceneTransitionDialog } from '../transitions/SceneTransitionDialog'
+import { createScene } from './createScene'
 import { SceneCard } from './SceneCard'
-import { useRoomElements } from './sceneLinks'
-
-/** A dialog that edits one scene. */
-interface Editing {
-  dialog: 'canvas' | 'schedule'
-  sceneId: string
-}
 
 function QuickAdd({
   hasDrafts,
@@ -57,30 +47,10 @@ function QuickAdd({
   )
 }
 
-const ScheduleDialog = (props: Omit<ComponentProps<typeof SceneTransitionDialog>, 'elements'>) => (
-  <SceneTransitionDialog {...props} elements={useRoomElements()} />
-)
-
-function SceneDialog({ editing: { dialog, sceneId }, onClose }: { editing: Editing; onClose: () => void }) {
-  const studioScenes = scenesOf(useStudio())
-  const { scenes } = useLive(studioScenes.library)
-  const scene = scenes.find(({ id }) => id === sceneId)
-  if (!scene) return null
-  const onSave = async (changes: Partial<SceneFields>) => {
-    if (!(await studioScenes.library.update(sceneId, changes))) return
-    if (changes.scene_canvas) studioScenes.showEdit({ ...scene, ...changes })
-    onClose()
-  }
-  return dialog === 'canvas' ? (
-    <SceneCanvasEditor {...{ scene, onSave, onClose }} />
-  ) : (
-    <ScheduleDialog {...{ scene, scenes, onSave, onClose }} />
-  )
-}
-
-function SceneList({ onEdit }: { onEdit: (editing: Editing) => void }) {
+function SceneList() {
   const t = useTranslation()
-  const { library } = scenesOf(useStudio())
+  const studio = useStudio()
+  const { library } = scenesOf(studio)
   const { scenes } = useLive(library)
   const [showsDrafts, setShowsDrafts] = useState(false)
   const [unfoldedId, setUnfoldedId] = useState<string | null>(null)
@@ -124,7 +94,7 @@ function SceneList({ onEdit }: { onEdit: (editing: Editing) => void }) {
             handle={handle}
             isUnfolded={scene.id === unfoldedId}
             onUnfold={(isUnfolded) => unfold(scene.id, isUnfolded)}
-            onOpen={(dialog) => onEdit({ dialog, sceneId: scene.id })}
+            onOpen={(part) => studio.panels.openDialog('scene', { part, sceneId: scene.id })}
           />
         )}
       </SortableList>
@@ -139,21 +109,7 @@ export function SimpleSceneManager() {
   const { library, applyScene } = scenesOf(studio)
   const status = useLive(library, (lists) => lists.status)
   const hasScene = useLive(studio.room, ({ activeSceneId }) => activeSceneId !== null)
-  const [isAdding, setAdding] = useState(false)
-  const [editing, setEditing] = useState<Editing | null>(null)
-  const addPack = useAction(({ name, scenes }: ScenePack) =>
-    library.addPack(
-      name,
-      scenes.map((scene) => ({ ...scene, name: t(scene.name), description: t(scene.description) })),
-    ),
-  )
   useEffect(() => void library.reload(), [library])
-
-  async function create(scene: NewScene): Promise<boolean> {
-    const created = await library.create(scene)
-    if (created) setEditing((open) => open ?? { dialog: 'canvas', sceneId: created.id })
-    return created !== null
-  }
 
   if (status === 'loading')
     return (
@@ -173,7 +129,7 @@ export function SimpleSceneManager() {
   return (
     <>
       <div className="flex flex-wrap gap-1.5 *:grow">
-        <Button onClick={() => setAdding(true)}>
+        <Button onClick={() => studio.panels.openDialog('addScene')}>
           <Plus aria-hidden />
           {t('Add Scene')}
         </Button>
@@ -184,22 +140,11 @@ export function SimpleSceneManager() {
           </Button>
         )}
       </div>
-      <QuickAdd hasDrafts={!library.source.isWebinar} onCreate={create} />
-      <SceneList onEdit={setEditing} />
-      {isAdding && (
-        <AddSceneDialog
-          isCreatingPack={addPack.isBusy}
-          onSelectTemplate={(starter) => void create({ name: starter.name, templateData: starter })}
-          onSelectPack={(pack) => void addPack.run(pack)}
-          onClose={() => setAdding(false)}
-        />
-      )}
-      {editing && (
-        <SceneDialog
-          editing={editing}
-          onClose={() => setEditing((open) => (open === editing ? null : open))}
-        />
-      )}
+      <QuickAdd
+        hasDrafts={!library.source.isWebinar}
+        onCreate={(scene) => createScene(studio, scene)}
+      />
+      <SceneList />
     </>
   )
 }
