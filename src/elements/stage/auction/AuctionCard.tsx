@@ -72,6 +72,12 @@ function HostControls({ facts, desk }: Pick<AuctionCardProps, 'facts' | 'desk'>)
     if (!(await desk.ask('auction:start', {})).ok) throw new Error(text('The auction could not be started.'))
   }
   async function endAuction() {
+    const question = {
+      title: text('End this auction now?'),
+      description: text('Bidding closes for everybody, and no higher bid can come in.'),
+      confirmLabel: text('End auction'),
+    }
+    if (!(await confirmDialog(question))) return
     if (!(await desk.ask('auction:end', {})).ok) throw new Error(text('The auction could not be ended.'))
   }
   const { run, isBusy, error } = useAction(isActive ? endAuction : startAuction, { showsErrorInPlace: true })
