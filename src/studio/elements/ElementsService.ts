@@ -21,10 +21,14 @@ const timingOf = (point: StageElement | undefined) =>
     startedAt: getLiveElementDesign(point)?.startedAt,
   }
 
-/** Every page hides a designed talking point when its time is up; this takes it off the room's stage too. */
+/**
+ * Every page hides a designed talking point when its time is up; this takes it off the room's stage too. A private
+ * preview stays for as long as its host looks at it.
+ */
 function takeOffTalkingPoints(studio: Studio, signal: AbortSignal): void {
   const stage = stageElementsOf(studio)
-  const current = () => stage.get().find(({ element }) => element.type === 'talking_point')?.element
+  const current = () =>
+    stage.get().find(({ element, isStaged }) => element.type === 'talking_point' && !isStaged)?.element
   let cancel = () => {}
   const schedule = (point: StageElement | undefined) => {
     cancel()

@@ -1,8 +1,11 @@
-import { expect, it, vi } from 'vitest'
+import { render } from '@testing-library/react'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import type { StageElement } from '@protocol/room/records'
 import type { PressOutcome } from '@/realtime/room/delivery/sendPressWithDelivery'
 import { putStageElement } from '@/realtime/room/records/elements/stageElements'
+import { StudioContext } from '../state/useStudio'
 import { createTestStudio } from '../testing/createTestStudio'
+import ElementsService from './ElementsService'
 import { stageElementsOf } from './StageElements'
 
 const video = (id: string, data = {}) => ({ id, type: 'video', data })
@@ -16,7 +19,7 @@ function start(as: 'host' | 'guest' = 'host', answer: PressOutcome = { ok: true 
   const stage = stageElementsOf(studio)
   const shown = () =>
     stage.get().map(({ element, isStaged }) => `${element.id} ${isStaged ? 'staged' : 'live'}`)
-  return { stage, room, shown, emitElementAdd }
+  return { studio, stage, room, shown, emitElementAdd }
 }
 
 it('keeps a preview private until it goes live, and lets none cover a live element', () => {
@@ -89,4 +92,28 @@ it('lets a guest change nothing for the room', async () => {
   stage.activateElement({ id: 'p', type: 'poll' })
   expect(await stage.deactivateElement(video('a'))).toBe('failed')
   expect(emitElementAdd).not.toHaveBeenCalled()
+})
+
+it("takes a talking point off everybody's stage when its time is up, and leaves a preview to its host", async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const { studio, stage, room, shown } = start()
+  room.patch({
+    emitElementRemove: async () => {
+      room.patch({ activeElements: [] })
+      return 'removed'
+    },
+  })
+  render(<ElementsService />, {
+    wrapper: ({ children }) => <StudioContext value={studio}>{children}</StudioContext>,
+  })
+  const point = { id: 'p', type: 'talking_point', data: { design: { v: 2 }, auto_hide_ms: 5000 } }
+  stage.activateElement(point, { broadcast: false })
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(shown()).toEqual(['p staged'])
+  stage.goLive(point)
+  await vi.advanceTimersByTimeAsync(4000)
+  expect(shown()).toEqual(['p live'])
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(shown()).toEqual([])
 })
