@@ -31,6 +31,11 @@ test('a host and a guest meet: from the link, through a reload, to the end for e
   await gus.reads('Monday planning')
 
   await gus.presses('Mute')
+  // The click has left the focus on the button, which the key that talks does not press.
+  await gus.page.keyboard.down('Space')
+  await expect(gus.button('Mute')).toBeVisible()
+  await gus.page.keyboard.up('Space')
+  await expect(gus.button('Unmute')).toBeVisible()
   await gus.presses('Turn camera off')
   await expect(gus.button('Turn camera on')).toBeVisible()
   await gus.page.reload()

@@ -1,48 +1,85 @@
 import type { Studio } from '../state/Studio'
 import { handleToggleMicPreference, isMicrophoneOff } from './toggleMicrophone'
 
-const ROLES =
-  'button link menuitem checkbox switch tab option dialog alertdialog menu slider radio combobox listbox'
-const USES_KEYS = [
-  'input, textarea, select, video, audio, button, summary, a[href], [contenteditable]:not([contenteditable="false"])',
-  ...ROLES.split(' ').map((role) => `[role="${role}"]`),
-].join(', ')
+const withRole = (roles: string) => roles.split(' ').map((role) => `[role="${role}"]`)
 
-/** Whether a key is the page's to use: no field or control has the focus, and no other handler has claimed it. */
-const isPageKey = ({ target, defaultPrevented }: KeyboardEvent): boolean =>
-  !defaultPrevented && !(target instanceof Element && target.closest(USES_KEYS))
+/** What types the key, or moves and closes with keys. */
+const TAKES_KEYS = [
+  'input, textarea, select, video, audio, [contenteditable]:not([contenteditable="false"])',
+  ...withRole('dialog alertdialog menu menuitem listbox option combobox slider radio'),
+].join(', ')
+const IS_PRESSED = ['button, summary, a[href]', ...withRole('button link checkbox switch tab')].join(', ')
+
+/** While the microphone is off, the key only talks also on its own button: Enter switches it on for good. */
+const MICROPHONE_BUTTON = '[data-microphone-button]'
 
 const isPlainSpace = (event: KeyboardEvent) =>
   event.code === 'Space' &&
   !event.repeat &&
   !(event.altKey || event.metaKey || event.ctrlKey || event.shiftKey)
 
-/** Holding the space bar talks while the microphone is off. */
+/** After any of these, the browser may never tell that the key was let go. */
+const ENDS_OF_KEYS = ['blur', 'pagehide', 'contextmenu', 'dragstart']
+
+/** Holding the space bar talks while the microphone is off. The key that talks presses nothing. */
 export function followPushToTalk(studio: Studio, signal: AbortSignal): void {
-  let isHolding = false
+  let isTalking = false
+  /** The key is down, and not for whatever has the focus. */
+  let isTaken = false
+  /** A click leaves the focus on what was clicked, and nobody means that. Who got there by keys does. */
+  let movesByKeys = false
   /** The mute of the last release, while it is on its way: the session does not show it yet. */
   let release: Promise<void> | null = null
 
+  const canTalk = () =>
+    release !== null || (!studio.media.get().microphonePendingOn && isMicrophoneOff(studio))
+
+  const isForPage = (target: EventTarget | null): boolean => {
+    if (!(target instanceof Element)) return true
+    if (target.closest(MICROPHONE_BUTTON)) return canTalk()
+    if (target.closest(TAKES_KEYS)) return false
+    return !target.closest(IS_PRESSED) || (canTalk() && !movesByKeys)
+  }
+
   const press = (event: KeyboardEvent) => {
-    if (!isPlainSpace(event) || !isPageKey(event)) return
-    const { nativeVoiceNeedsReconnect, nativeVoiceCallInterrupted, microphonePendingOn } = studio.media.get()
+    if (!isPlainSpace(event) || event.defaultPrevented || !isForPage(event.target)) return
+    const { nativeVoiceNeedsReconnect, nativeVoiceCallInterrupted } = studio.media.get()
     if (studio.role.get().areControlsLocked || nativeVoiceNeedsReconnect || nativeVoiceCallInterrupted) return
     event.preventDefault()
-    if (!release && (microphonePendingOn || !isMicrophoneOff(studio))) return
-    isHolding = true
+    isTaken = true
+    if (!canTalk()) return
+    isTalking = true
     release = null
     void handleToggleMicPreference(studio, { unmute: true })
   }
-  const letGo = () => {
-    if (!isHolding) return
-    isHolding = false
+  const stopTalking = () => {
+    if (!isTalking) return
+    isTalking = false
     const mute = handleToggleMicPreference(studio, { mute: true }).finally(() => {
       if (release === mute) release = null
     })
     release = mute
   }
+
+  /** Comes before all other listeners. A held key repeats, also on a button that has got the focus meanwhile. */
+  const watchKeys = (event: KeyboardEvent) => {
+    if (event.key === 'Tab' || event.key.startsWith('Arrow')) movesByKeys = true
+    if (event.code === 'Space' && !event.repeat) isTaken = false
+    if (event.code === 'Space' && isTaken) event.preventDefault()
+    // A Mac does not tell of keys that are let go while this one is held.
+    if (event.key === 'Meta') stopTalking()
+  }
+  const letGo = (event: KeyboardEvent) => {
+    if (event.code !== 'Space') return
+    if (isTaken) event.preventDefault()
+    isTaken = false
+    stopTalking()
+  }
+  const first = { signal, capture: true }
+  window.addEventListener('keydown', watchKeys, first)
   window.addEventListener('keydown', press, { signal })
-  window.addEventListener('keyup', (event) => event.code === 'Space' && letGo(), { signal })
-  window.addEventListener('blur', letGo, { signal })
-  signal.addEventListener('abort', letGo)
+  window.addEventListener('keyup', letGo, first)
+  window.addEventListener('pointerdown', () => (movesByKeys = false), first)
+  for (const type of ENDS_OF_KEYS) window.addEventListener(type, stopTalking, { signal })
+  signal.addEventListener('abort', stopTalking)
 }

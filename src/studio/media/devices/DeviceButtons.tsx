@@ -48,6 +48,7 @@ export function MicrophoneButton() {
   return (
     <WithDeviceMenu kind="audio">
       <StudioControl
+        data-microphone-button
         icon={isOn ? Mic : MicOff}
         caption={caption}
         tooltip={isOn ? caption : t('Unmute, or hold Space to talk')}

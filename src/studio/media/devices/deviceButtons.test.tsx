@@ -77,23 +77,71 @@ it('switches a camera off that was cancelled while the join ran', async () => {
   expect(forceDisableCamera).toHaveBeenCalledOnce()
 })
 
-it.each([
-  [
-    'talks until the key is let go',
-    true,
-    'div',
-    new KeyboardEvent('keyup', { code: 'Space' }),
-    ['unmute', 'mute'],
-  ],
-  ['mutes when the window loses the focus', true, 'div', new Event('blur'), ['unmute', 'mute']],
-  ['leaves an open microphone open', false, 'div', new KeyboardEvent('keyup', { code: 'Space' }), []],
-  ['types a blank in a field', true, 'textarea', new KeyboardEvent('keyup', { code: 'Space' }), []],
-  ['opens a folded section', true, 'summary', new KeyboardEvent('keyup', { code: 'Space' }), []],
-])('holding Space %s', (_, isMuted, focused, end, deeds) => {
+/** Sends the space bar to whatever has the focus; true when the browser may act on it, too. */
+const sendKey =
+  (type: string) =>
+  (target: Element, key: KeyboardEventInit = {}) =>
+    target.dispatchEvent(
+      new KeyboardEvent(type, { code: 'Space', key: ' ', bubbles: true, cancelable: true, ...key }),
+    )
+const press = sendKey('keydown')
+const letGo = sendKey('keyup')
+const put = (html: string) => {
+  document.body.innerHTML = html
+  return document.querySelector('[data-focus]') ?? document.body
+}
+const TAB = { code: 'Tab', key: 'Tab' }
+const MICROPHONE = '<button data-focus data-microphone-button>Unmute</button>'
+
+it.each<[string, string, { byKeys?: boolean; isMuted?: boolean }, string[]]>([
+  ['talks', '', {}, ['unmute', 'mute']],
+  ['talks where a click has left the focus', '<button data-focus>Chat</button>', {}, ['unmute', 'mute']],
+  ['presses the button that keys have led to', '<button data-focus>Chat</button>', { byKeys: true }, []],
+  ["talks on the microphone's own button", MICROPHONE, { byKeys: true }, ['unmute', 'mute']],
+  ['presses that button while it is on', MICROPHONE, { isMuted: false }, []],
+  ['types a blank in a field', '<textarea data-focus></textarea>', {}, []],
+  ['is left to a dialog', '<div role="dialog"><button data-focus>Save</button></div>', {}, []],
+])('holding Space %s', (_, html, { byKeys = false, isMuted = true }, deeds) => {
   const { studio, done } = person({ media: { isMuted } })
   followPushToTalk(studio, page.signal)
-  const target = document.body.appendChild(document.createElement(focused))
-  target.dispatchEvent(new KeyboardEvent('keydown', { code: 'Space', bubbles: true, cancelable: true }))
-  window.dispatchEvent(end)
-  expect(done).toEqual(deeds)
+  const focused = put(html)
+  if (byKeys) press(document.body, TAB)
+  // Where the browser may act on the key, it presses the button.
+  const isLeftToBrowser = [press(focused), letGo(focused)]
+  expect([done, isLeftToBrowser]).toEqual([deeds, deeds.length > 0 ? [false, false] : [true, true]])
+})
+
+it('an open microphone stays open when Space is held', () => {
+  const { studio, done } = person({ media: { isMuted: false } })
+  followPushToTalk(studio, page.signal)
+  press(document.body)
+  letGo(document.body)
+  expect(done).toEqual([])
+})
+
+it('a key that talks presses no button of a dialog that opens meanwhile, and its end is always heard', () => {
+  const { studio, done } = person({ media: { isMuted: true } })
+  followPushToTalk(studio, page.signal)
+  press(document.body)
+  const answer = put('<div role="alertdialog"><button data-focus>Unmute</button></div>')
+  for (const type of ['keydown', 'keyup']) answer.addEventListener(type, (event) => event.stopPropagation())
+  expect([press(answer, { repeat: true }), letGo(answer)]).toEqual([false, false])
+  expect(done).toEqual(['unmute', 'mute'])
+  expect([press(answer), letGo(answer)]).toEqual([true, true])
+})
+
+it.each([
+  ['the window loses the focus', () => window.dispatchEvent(new Event('blur'))],
+  ['the page goes', () => window.dispatchEvent(new Event('pagehide'))],
+  [
+    'a menu of the system opens',
+    () => document.body.dispatchEvent(new Event('contextmenu', { bubbles: true })),
+  ],
+  ['a Mac stops telling of keys', () => press(document.body, { code: 'MetaLeft', key: 'Meta' })],
+])('holding Space ends when %s', (_, end) => {
+  const { studio, done } = person({ media: { isMuted: true } })
+  followPushToTalk(studio, page.signal)
+  press(document.body)
+  end()
+  expect([done, sessionStorage.getItem('halvo-prejoin-mic-on')]).toEqual([['unmute', 'mute'], 'false'])
 })
