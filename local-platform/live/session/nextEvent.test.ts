@@ -1,5 +1,7 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
+import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
 import { SAVED_SESSIONS } from '../../workspace/history/savedSessions'
+import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { LOUD, TestLine } from '../media/TestLine'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
@@ -88,4 +90,31 @@ it('sends an outsider home who was co-host of the former event alone', async () 
   const hana = await host(await plan('Bea')).enter()
   await cole.next('meeting-state:ended')
   expect(await namesIn(hana)).toEqual(['Hana'])
+})
+
+it('shows a client who has the link to their recording nothing of the next one, whom a colleague who stays records', async () => {
+  const { platform, host, page } = test
+  const [browsers, token] = [fakeBrowsers(), await platform.signIn('ada@example.com')]
+  const call = async (method: string, path: string, body?: object, who = token) =>
+    (await platform.call(method, `/api/recording/${path}`, { token: who, body })).body
+  const ofHerPage = { meetingId: 'demo', sessionGroupId: 'one page' }
+  const shares: string[] = []
+  for (const name of ['Bea', 'Cem']) {
+    const hana = await host(await plan(name)).enter()
+    if (name === 'Bea') await page('Ada', { token }).enter()
+    const client = await page(name).enter()
+    const { sid } = await call('POST', 'start', ofHerPage)
+    await call('POST', 'ready', { readyToken: browsers.at(-1)?.readyToken })
+    browsers.at(-1)?.captures(1)
+    await call('POST', 'stop', { ...ofHerPage, sid })
+    const find = () => platform.records.of(RECORDINGS).list({ sid, status: 'completed' })[0]
+    const { id } = await vi.waitUntil(find, 20_000)
+    shares.push((await call('PUT', `${id}/share`, { isPublic: true }, hana.settings.token)).shareToken)
+    await client.closeTab()
+  }
+  const shown = await Promise.all(shares.map((share) => call('GET', `share/${share}`, undefined, '')))
+  expect(shown.map(({ allParts }) => allParts.map((part: { name: string }) => part.name))).toEqual([
+    ['Bea'],
+    ['Cem'],
+  ])
 })

@@ -82,9 +82,12 @@ export function mayWatchByLink(
   return isShared(platform, recording) && (caller !== null || !recording.share.requiresAuth)
 }
 
-/** Whether two recordings are of the same company: hosts may see, and record, one guest after the other. */
+/**
+ * Whether two recordings are of the same company: hosts may see, and record, one guest after the other, and go on from one
+ * session to the next on the same page.
+ */
 export const isOfSameCompany = (one: StoredRecording, other: StoredRecording): boolean =>
-  (one.companySince ?? 0) === (other.companySince ?? 0)
+  one.sessionId === other.sessionId && (one.companySince ?? 0) === (other.companySince ?? 0)
 
 /**
  * The parts of a recording's capture, in their order. A host's page records one patient or guest after the other: whoever
