@@ -42,19 +42,33 @@ export interface TextBox extends Drawn {
 
 export type Mark = Line | TextBox
 
-/** A mark with a known id replaces the old one, so every change may be sent twice. */
+/** A mark with a known id replaces the old one. */
 export type BoardChange = { put: Mark } | { remove: readonly string[] }
 
-export type BoardRefusal = 'not_allowed' | 'board_full'
+/** Said of a change, for one may arrive long after it was made, and again when its answer was lost. */
+export interface Postmark {
+  /** The page that made it, as long as it is not loaded anew. */
+  page: string
+  /** Greater for each later change of that page. */
+  order: number
+  /** How long ago it was made. */
+  agoMs: number
+}
+
+/** The last two come from before the board: the change failed there, or is too large. */
+export type BoardRefusal = 'not_allowed' | 'board_full' | 'failed' | 'too_large'
 
 export interface BoardRequests {
   'board:join': (
     ticket: { uuid: string; roomToken: string },
-    answer: (answer: { ok: true; marks: Mark[] } | { ok: false }) => void,
+    answer: (answer: { ok: true; marks: Mark[] } | { ok: false; isGone?: boolean }) => void,
   ) => void
   'board:change': (
-    change: BoardChange,
-    answer: (answer: { ok: true } | { ok: false; reason: BoardRefusal }) => void,
+    change: BoardChange & Partial<Postmark>,
+    /** An old change is settled without being laid over the board: it was taken before, or made for people who have gone. */
+    answer: (
+      answer: { ok: true; isOld?: boolean } | { ok: false; reason: BoardRefusal; retryable?: boolean },
+    ) => void,
   ) => void
   /** The points that a line has gained since the last time; it is not stored until it is put. */
   'board:drawing': (line: Line) => void
@@ -101,4 +115,12 @@ export function readBoardChange(value: unknown): BoardChange | null {
   const isIdList =
     Array.isArray(remove) && remove.length <= BOARD_LIMITS.removalsAtOnce && remove.every(isMarkId)
   return isIdList ? { remove } : null
+}
+
+/** What a page says of its change. Nothing is known of one that does not say it. */
+export function readPostmark(value: unknown): Postmark | null {
+  const { page, order, agoMs } = recordOf(value)
+  return isMarkId(page) && isWithin(order, Number.MAX_SAFE_INTEGER) && isWithin(agoMs, Infinity)
+    ? { page, order, agoMs }
+    : null
 }

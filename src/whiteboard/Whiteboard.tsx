@@ -5,6 +5,7 @@ import { NoticePanel } from '@/components/ui/NoticePanel'
 import { useTranslation } from '@/lib/language/translate'
 import { forgetFailedPages, lazyPage } from '@/lib/lazy/lazyPage'
 import type { WhiteboardPanelProps } from './panel/WhiteboardPanel'
+import { describeSavedWork } from './service/describeSavedWork'
 
 const Panel = lazyPage(async () => ({ default: (await import('./panel/WhiteboardPanel')).WhiteboardPanel }))
 
@@ -12,10 +13,7 @@ function WhiteboardErrorFallback({ onRetry }: { onRetry: () => void }) {
   const t = useTranslation()
   return (
     <div className="absolute inset-0 grid place-items-center bg-card">
-      <NoticePanel
-        title={t('Whiteboard couldn’t open')}
-        message={t('Your work is saved on the shared board, so reconnecting reloads it.')}
-      >
+      <NoticePanel title={t('Whiteboard couldn’t open')} message={t(describeSavedWork())}>
         <Button onClick={onRetry}>{t('Try again')}</Button>
       </NoticePanel>
     </div>

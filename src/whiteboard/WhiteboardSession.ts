@@ -4,14 +4,15 @@ import { createLive, type Live } from '@/lib/live/Live'
 import { logger } from '@/lib/logging/logger'
 import { renderBoardPng } from './service/renderBoardPng'
 import { type JoinedBoard, type JoinOptions, startWhiteboardSession } from './service/startWhiteboardSession'
-import type { BoardRoom, ToolSettings } from './service/WhiteboardSdk'
+import type { BoardPhase, BoardRoom, ToolSettings } from './service/WhiteboardSdk'
 
 /** Rights reach the service a moment after the page: a reader who may draw joins again after each of these. */
 const EDIT_ACCESS_RETRY_DELAYS_MS = [1_000, 3_000, 7_000]
 
 export type BoardState =
   | { at: 'closed' | 'opening' }
-  | { at: 'open'; board: JoinedBoard; isAccessBehind: boolean }
+  /** While the link is broken, what is drawn stays on this page until it is back. */
+  | { at: 'open'; board: JoinedBoard; isAccessBehind: boolean; isLinked: boolean }
   /** The message is to be translated. */
   | { at: 'failed'; message: string }
 
@@ -38,7 +39,7 @@ export class WhiteboardSession {
     this.#state.set({ at: 'opening' })
     try {
       const board = await startWhiteboardSession(options)
-      if (signal.aborted) void board.room.disconnect()
+      if (signal.aborted) board.room.disconnect()
       else this.#take(board, signal, options, attempt)
       return signal.aborted ? null : board
     } catch (error) {
@@ -91,15 +92,24 @@ export class WhiteboardSession {
     const delay = lacksAccess ? EDIT_ACCESS_RETRY_DELAYS_MS[attempt] : undefined
     const joinAgain = () => void this.startWhiteboard({ ...options, existingRoomUUID: roomUUID }, attempt + 1)
     const retry = delay === undefined ? undefined : setTimeout(joinAgain, delay)
-    const unsubscribe = room.onPhaseChanged((phase) => phase === 'disconnected' && this.#drop())
+    const open = (phase: BoardPhase) =>
+      this.#state.set({
+        at: 'open',
+        board,
+        isAccessBehind: lacksAccess && delay === undefined,
+        isLinked: phase === 'connected',
+      })
+    const unsubscribe = room.onPhaseChanged((phase) =>
+      phase === 'disconnected' ? this.#drop() : open(phase),
+    )
     signal.addEventListener('abort', () => {
       clearTimeout(retry)
       unsubscribe()
-      void room.disconnect()
+      room.disconnect()
     })
     room.setTool(this.#tool)
     room.bindElement(this.#element)
-    this.#state.set({ at: 'open', board, isAccessBehind: lacksAccess && delay === undefined })
+    open('connected')
   }
 
   #drop(): void {

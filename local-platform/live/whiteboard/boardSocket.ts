@@ -4,12 +4,13 @@ import {
   type BoardRequests,
   readBoardChange,
   readMark,
+  readPostmark,
   WHITEBOARD_NAMESPACE,
 } from '@protocol/whiteboard'
 import type { Namespace, Socket } from 'socket.io'
 import type { Live } from '../live'
 import { boardRoleOf, type BoardTicket, boardViewOf, isPresent, readTicket, seesPast } from './boardAccess'
-import { type BoardView, changeBoard, marksOf } from './boards'
+import { BOARDS, type BoardView, changeBoard, marksOf, noteTaken, wasTaken } from './boards'
 
 interface Visit {
   ticket?: BoardTicket
@@ -30,7 +31,7 @@ function shownTo(live: Live, ticket: BoardTicket, { since, past, isWithGuests }:
 }
 
 function answerBoardSocket(live: Live, socket: BoardSocket) {
-  const { records } = live.platform
+  const { records, clock } = live.platform
   /** Rights can end while a page stays: the token and the room must both allow it. */
   const writersTicket = () => {
     const { ticket } = socket.data
@@ -43,8 +44,9 @@ function answerBoardSocket(live: Live, socket: BoardSocket) {
     if (typeof answer !== 'function') return
     const { uuid, roomToken } = recordOf(asked)
     const ticket = readTicket(live, roomToken)
-    if (socket.data.ticket || !ticket || ticket.boardId !== uuid || !boardRoleOf(live, ticket))
-      return answer({ ok: false })
+    if (socket.data.ticket || !ticket || ticket.boardId !== uuid) return answer({ ok: false })
+    if (!boardRoleOf(live, ticket))
+      return answer({ ok: false, isGone: records.of(BOARDS).get(ticket.boardId) === null })
     const enter = () => {
       const { boardId } = ticket
       const [view, isForHost] = [boardViewOf(live, ticket.roomId), seesPast(live, ticket)]
@@ -59,19 +61,35 @@ function answerBoardSocket(live: Live, socket: BoardSocket) {
 
   socket.on('board:change', (sent, answer) => {
     if (typeof answer !== 'function') return
-    const [ticket, change] = [writersTicket(), readBoardChange(sent)]
-    const changed =
-      ticket && change && changeBoard(records, ticket.boardId, change, boardViewOf(live, ticket.roomId))
-    if (changed) {
-      const [{ boardId }, { isForHosts }] = [ticket, changed]
-      socket.to(isForHosts ? hostsAt(boardId) : boardId).emit('board:changed', changed.change, socket.id)
-      answer({ ok: true })
-      // A text that was written in before the guest came.
-      if (isForHosts) socket.emit('board:changed', changed.change, socket.id)
-      return
+    const { ticket } = socket.data
+    const [change, postmark] = [readBoardChange(sent), readPostmark(sent)]
+    const role = ticket && boardRoleOf(live, ticket)
+    if (!ticket || ticket.role !== 'writer' || role !== 'writer' || !change) {
+      endDrawing()
+      return answer({ ok: false, reason: 'not_allowed' })
     }
-    endDrawing()
-    answer({ ok: false, reason: ticket && change ? 'board_full' : 'not_allowed' })
+    // On their way back into the room: the page comes again with its change, and waits until they are.
+    if (!isPresent(live, ticket)) return socket.conn.close()
+
+    const { boardId, roomId, proof } = ticket
+    const participantId = 'grant' in proof ? proof.grant.participantId : ''
+    const origin = postmark && { boardId, participantId, page: postmark.page, order: postmark.order }
+    const drawnAt = clock.now() - (postmark?.agoMs ?? 0)
+    const view = boardViewOf(live, roomId, drawnAt)
+    // With a patient's visit goes all that was drawn in it.
+    const isOver = 'put' in change && drawnAt < view.since
+    if (isOver || (origin && wasTaken(records, origin))) return answer({ ok: true, isOld: true })
+    const changed = changeBoard(records, boardId, change, view)
+    if (!changed) {
+      endDrawing()
+      return answer({ ok: false, reason: 'board_full' })
+    }
+    if (origin) noteTaken(records, origin)
+    const { isForHosts } = changed
+    socket.to(isForHosts ? hostsAt(boardId) : boardId).emit('board:changed', changed.change, socket.id)
+    answer({ ok: true })
+    // A text that was written in before the guest came, or a drawing that arrives after the one it was for has left.
+    if (isForHosts) socket.emit('board:changed', changed.change, socket.id)
   })
 
   socket.on('board:drawing', (sent) => {

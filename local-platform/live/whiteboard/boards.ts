@@ -1,4 +1,4 @@
-import { BOARD_LIMITS, type BoardChange, type Mark } from '@protocol/whiteboard'
+import { BOARD_LIMITS, type BoardChange, type Mark, type Postmark } from '@protocol/whiteboard'
 import { oneOf, within } from '../../ground/storage/conditions'
 import { recordKind, type Records } from '../../ground/storage/records'
 
@@ -28,6 +28,8 @@ export interface BoardView {
   since: number
   /** When the talk began in which people draw now; null for hosts among themselves: what they prepare is for everybody. */
   talk: number | null
+  /** Whether that talk was over when the drawing arrived. */
+  isLate: boolean
   /** The talks whose marks are for hosts alone. */
   past: readonly number[]
   /** Whether guests see less than hosts do at this moment. */
@@ -51,9 +53,18 @@ interface BoardMark {
   talk?: number | null
 }
 
-const WHOLE_BOARD: BoardView = { since: 0, talk: null, past: [], isWithGuests: false }
+/** The last change that somebody's page has brought to a board. */
+interface LastChange extends Pick<Postmark, 'page' | 'order'> {
+  boardId: string
+  participantId: string
+}
 
-const isPast = ({ talk = 0 }: BoardMark, { past }: BoardView) => talk !== null && past.includes(talk)
+const LAST_CHANGES = recordKind<LastChange>('whiteboard-last-change', [['boardId', 'participantId']])
+
+const WHOLE_BOARD: BoardView = { since: 0, talk: null, isLate: false, past: [], isWithGuests: false }
+
+const isPast = ({ talk = 0 }: Pick<BoardMark, 'talk'>, { past }: BoardView) =>
+  talk !== null && past.includes(talk)
 
 /** As hosts see it who have guests there that don't. */
 const asPast = (mark: Mark, { isWithGuests }: BoardView): Mark =>
@@ -84,7 +95,7 @@ export function changeBoard(
   change: BoardChange,
   view = WHOLE_BOARD,
 ): Changed | null {
-  const { since, talk } = view
+  const { since, talk, isLate } = view
   const marks = records.of(MARKS)
   const boards = records.of(BOARDS)
   const board = boards.get(boardId)
@@ -111,7 +122,7 @@ export function changeBoard(
   const growth = lengthOf(mark) - (known ? lengthOf(known.mark) : 0)
   if (growth > 0 && before.characters + growth > LONGEST_BOARD) return null
   if (!known && before.marks >= BOARD_LIMITS.marks) return null
-  const isOfPast = known !== null && isPast(known, view)
+  const isOfPast = (known !== null || isLate) && isPast(known ?? { talk }, view)
   if (!known) marks.create({ boardId, markId: mark.id, mark, talk })
   // Whatever is written into a prepared text with a guest is theirs.
   else marks.update(known.id, { mark, ...(talk !== null && !isOfPast && { talk }) })
@@ -119,10 +130,26 @@ export function changeBoard(
   return { change: isOfPast ? { put: asPast(mark, view) } : change, isForHosts: isOfPast }
 }
 
+/** Whether a page's change was taken before: its answer may be lost, and others may have erased since what it drew. */
+export function wasTaken(records: Records, { page, order, ...place }: LastChange): boolean {
+  const last = records.of(LAST_CHANGES).find(place)
+  return last?.page === page && order <= last.order
+}
+
+export function noteTaken(records: Records, { page, order, ...place }: LastChange): void {
+  const changes = records.of(LAST_CHANGES)
+  const last = changes.find(place)
+  if (last) changes.update(last.id, { page, order })
+  else changes.create({ ...place, page, order })
+}
+
 /** Leaves nothing of a room's boards. */
 export function removeBoardsOf(records: Records, roomId: string): void {
   records.together(() => {
-    for (const { id } of records.of(BOARDS).list({ roomId })) records.of(MARKS).removeWhere({ boardId: id })
+    for (const { id: boardId } of records.of(BOARDS).list({ roomId })) {
+      records.of(MARKS).removeWhere({ boardId })
+      records.of(LAST_CHANGES).removeWhere({ boardId })
+    }
     records.of(BOARDS).removeWhere({ roomId })
   })
 }

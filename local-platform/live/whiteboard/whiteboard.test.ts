@@ -126,6 +126,23 @@ it('shows each guest what hosts have prepared and what is drawn with them; hosts
   ])
 })
 
+it('keeps from the next guest what was drawn for the one before, also when it arrives late', async () => {
+  const { hana, visit, board } = await openBoard()
+  const see = (name: string) => test.page(name, { door: { registrationDevice: name } }).enter()
+  const ada = await see('Ada')
+  await test.moveClock(60_000)
+  await ada.ask('meeting-state:leave')
+  await hana.next('meeting-state:participant-left')
+  board.socket.disconnect()
+  const bea = await see('Bea')
+  const host = await visit(hana)
+  const late = { page: 'p', order: 1, agoMs: 30_000 }
+  expect(await host.change({ put: line('ofAda'), ...late })).toEqual({ ok: true })
+  await host.change({ put: line('ofBea'), ...late, order: 2, agoMs: 0 })
+  const idsFor = async (page: TestPage) => (await visit(page)).answer.marks.map(({ id }: Any) => id)
+  expect([await idsFor(bea), await idsFor(hana)]).toEqual([['ofBea'], ['ofAda', 'ofBea']])
+})
+
 it('lets a guest draw only while the board is interactive, whatever token he still holds', async () => {
   const { hana, uuid, visit } = await openBoard()
   const gus = await test.page('Gus').enter()

@@ -3,38 +3,41 @@ import {
   type BoardNotices,
   type BoardRequests,
   type Line,
-  type Mark,
   WHITEBOARD_NAMESPACE,
 } from '@protocol/whiteboard'
 import { io, type Socket } from 'socket.io-client'
-import { createLive, createSignal } from '@/lib/live/Live'
+import { createLive } from '@/lib/live/Live'
 import type { BoardPhase, JoinRoomOptions } from '../service/WhiteboardSdk'
+import { type BoardCopy, copyOf, postmarkOf } from './BoardCopy'
 
-/** After a break this long the link gives up, and the page offers to reconnect. */
-const LONGEST_BREAK_MS = 30_000
-const LONGEST_FAREWELL_MS = 2_000
+/** Once the service can be reached, it lets somebody in by then, or the page offers to reconnect. */
+const LONGEST_JOIN_MS = 30_000
+/** After this long without an answer nothing seems to arrive there, although the connection has not noticed. */
+const LONGEST_ANSWER_MS = 4_000
+/** After this long again, another connection is tried. */
+const LONGEST_SILENCE_MS = 8_000
+const ASK_AGAIN_MS = 2_000
 
-function apply(marks: Map<string, Mark>, change: BoardChange): void {
-  if ('put' in change) marks.set(change.put.id, change.put)
-  else for (const id of change.remove) marks.delete(id)
-}
-
-/** A page's connection to one board. Own changes show at once, and are sent until the service answers them. */
+/**
+ * A page's connection to one board. Own changes show at once, and are sent one after the other, each until the service
+ * answers it: so they arrive in their order, however often and long the connection breaks.
+ */
 export class BoardLink {
   readonly phase = createLive<BoardPhase>('reconnecting')
-  /** The stored marks with the unanswered changes laid over them. */
-  readonly marks = createLive<readonly Mark[]>([])
   /** The lines that others are drawing now, by author. */
   readonly drawings = createLive<ReadonlyMap<string, Line>>(new Map())
+  readonly #copy: BoardCopy
   readonly #socket: Socket<BoardNotices, BoardRequests>
   readonly #options: JoinRoomOptions
-  readonly #unanswered = new Set<BoardChange>()
-  readonly #allAnswered = createSignal()
-  #stored = new Map<string, Mark>()
+  #isLeft = false
+  #maySend = false
   #patience: ReturnType<typeof setTimeout> | undefined
 
   constructor(serviceUrl: string, options: JoinRoomOptions) {
     this.#options = options
+    this.#copy = copyOf(options.uuid)
+    this.#copy.carrier?.close()
+    this.#copy.carrier = this
     this.#socket = io(new URL(WHITEBOARD_NAMESPACE, serviceUrl).href, {
       forceNew: true,
       transports: ['websocket'],
@@ -42,20 +45,22 @@ export class BoardLink {
       reconnectionDelayMax: 2_000,
     })
     this.#socket.on('connect', () => this.#join())
-    this.#socket.on('disconnect', () => (this.#socket.active ? this.#awaitReturn() : this.#end()))
+    this.#socket.on('disconnect', () => this.#pause())
     this.#socket.on('board:drawing', (line, author) => this.#follow(author, line))
     this.#socket.on('board:changed', (change, author) => {
-      apply(this.#stored, change)
-      this.#publish()
+      this.#copy.take(change)
       this.#follow(author, null)
     })
-    this.#awaitReturn()
+  }
+
+  get marks(): BoardCopy['marks'] {
+    return this.#copy.marks
   }
 
   change(change: BoardChange): void {
-    this.#unanswered.add(change)
-    this.#publish()
-    if (this.phase.get() === 'connected') this.#send(change)
+    if (!this.#socket.active) return
+    this.#copy.add(change)
+    this.#send()
   }
 
   /** Shows the others how a line goes on. */
@@ -63,44 +68,64 @@ export class BoardLink {
     if (this.phase.get() === 'connected') this.#socket.emit('board:drawing', piece)
   }
 
-  async leave(): Promise<void> {
-    if (this.phase.get() === 'connected' && this.#unanswered.size > 0) {
-      this.phase.set('disconnecting')
-      await new Promise<void>((done) => {
-        this.#allAnswered.subscribe(done)
-        setTimeout(done, LONGEST_FAREWELL_MS)
-      })
-    }
-    this.#end()
+  /** Lets go of the board. What nobody has confirmed is still sent, also when the connection comes back much later. */
+  leave(): void {
+    this.#isLeft = true
+    if (!this.#copy.next) this.close()
+  }
+
+  close(): void {
+    clearTimeout(this.#patience)
+    this.#socket.off().disconnect()
+    this.phase.set('disconnected')
   }
 
   #join(): void {
-    const { uuid, roomToken } = this.#options
+    const { uuid, roomToken, onRefused } = this.#options
+    this.#waitFor(LONGEST_JOIN_MS, () => this.phase.set('disconnected'))
     this.#socket.emit('board:join', { uuid, roomToken }, (answer) => {
-      if (!answer.ok) return this.#end()
-      clearTimeout(this.#patience)
-      this.#patience = undefined
-      this.#stored = new Map(answer.marks.map((mark) => [mark.id, mark]))
-      this.#publish()
-      for (const change of this.#unanswered) this.#send(change)
-      this.phase.set('connected')
+      if (answer.ok) {
+        this.#copy.renew(answer.marks)
+        return this.#goOn()
+      }
+      if (answer.isGone && this.#copy.next) onRefused('board_gone')
+      if (answer.isGone) this.#copy.forgetUnconfirmed()
+      this.close()
     })
   }
 
-  #send(change: BoardChange): void {
-    this.#socket.emit('board:change', change, (answer) => {
-      this.#unanswered.delete(change)
-      if (answer.ok) apply(this.#stored, change)
-      else this.#options.onRefused(answer.reason)
-      this.#publish()
-      if (this.#unanswered.size === 0) this.#allAnswered.emit()
+  #goOn(): void {
+    clearTimeout(this.#patience)
+    this.phase.set('connected')
+    this.#maySend = true
+    this.#send()
+  }
+
+  #send(): void {
+    const { next } = this.#copy
+    if (!next && this.#isLeft) return this.close()
+    if (!next || !this.#maySend) return
+    this.#maySend = false
+    this.#waitFor(LONGEST_ANSWER_MS, () => {
+      this.phase.set('reconnecting')
+      this.#waitFor(LONGEST_SILENCE_MS, () => this.#socket.io.engine.close())
+    })
+    this.#socket.emit('board:change', { ...next.change, ...postmarkOf(next) }, (answer) => {
+      if (!answer.ok && answer.retryable) {
+        this.#waitFor(ASK_AGAIN_MS, () => this.#goOn())
+        return this.phase.set('reconnecting')
+      }
+      if (!answer.ok) this.#options.onRefused(answer.reason)
+      else if (!answer.isOld) this.#copy.take(next.change)
+      this.#copy.settle(next)
+      this.#goOn()
     })
   }
 
-  #publish(): void {
-    const marks = new Map(this.#stored)
-    for (const change of this.#unanswered) apply(marks, change)
-    this.marks.set([...marks.values()])
+  /** Until the next answer, or the end of the connection. */
+  #waitFor(longestMs: number, otherwise: () => void): void {
+    clearTimeout(this.#patience)
+    this.#patience = setTimeout(otherwise, longestMs)
   }
 
   #follow(author: string, piece: Line | null): void {
@@ -112,15 +137,13 @@ export class BoardLink {
     this.drawings.set(drawings)
   }
 
-  #awaitReturn(): void {
-    this.#patience ??= setTimeout(() => this.#end(), LONGEST_BREAK_MS)
-    this.drawings.set(new Map())
-    this.phase.set('reconnecting')
-  }
-
-  #end(): void {
+  #pause(): void {
     clearTimeout(this.#patience)
-    this.#socket.off().disconnect()
-    this.phase.set('disconnected')
+    this.#maySend = false
+    this.drawings.set(new Map())
+    if (this.#socket.active) return this.phase.set('reconnecting')
+    // The service has said goodbye: this person is at the board no more.
+    this.#copy.forgetUnconfirmed()
+    this.close()
   }
 }

@@ -1,6 +1,7 @@
 /** The whiteboard service's script for the local platform: a file of its own in the build, loaded with the first board. */
 import { BOARD_LIMITS, SHEET } from '@protocol/whiteboard'
 import type { BoardRoom, JoinRoomOptions } from '../service/WhiteboardSdk'
+import { hasUnsentWork } from './BoardCopy'
 import { BoardLink } from './BoardLink'
 import { BoardView } from './BoardView'
 import { isLine, isTextBox, paintLine, paintText } from './marks'
@@ -32,20 +33,31 @@ function roomOf(link: BoardLink, { isWritable, textBoxLabel }: JoinRoomOptions):
     },
     disconnect() {
       view.bind(null)
-      return link.leave()
+      link.leave()
     },
   }
 }
 
-window.halvoWhiteboard = ({ serviceUrl }) => ({
-  joinRoom: (options) =>
-    new Promise((resolve, reject) => {
+const LONGEST_OPENING_MS = 30_000
+
+const openSdk = ({ serviceUrl }: { serviceUrl: string }) => ({
+  joinRoom: (options: JoinRoomOptions) =>
+    new Promise<BoardRoom>((resolve, reject) => {
       const link = new BoardLink(serviceUrl, options)
       const room = roomOf(link, options)
-      const unsubscribe = room.onPhaseChanged((phase) => {
+      const patience = setTimeout(() => settle(false), LONGEST_OPENING_MS)
+      const unsubscribe = room.onPhaseChanged((phase) => settle(phase === 'connected'))
+      function settle(isOpen: boolean) {
+        clearTimeout(patience)
         unsubscribe()
-        if (phase === 'connected') resolve(room)
-        else reject(new Error())
-      })
+        if (isOpen) return resolve(room)
+        room.disconnect()
+        reject(new Error())
+      }
     }),
+})
+
+window.halvoWhiteboard = Object.assign(openSdk, { hasUnsentWork })
+window.addEventListener('beforeunload', (event) => {
+  if (hasUnsentWork()) event.preventDefault()
 })

@@ -69,6 +69,20 @@ const passesBy = ({ points, size }: Line, spot: Point, reach: number): boolean =
     (point, index) => distanceToSegment(spot, points[index - 1] ?? point, point) <= size / 2 + reach,
   )
 
+/** What is left of an eraser's line so that it takes away nothing of some others. */
+export function partsBeside(rub: Line, spared: readonly Line[]): Line[] {
+  const parts: Point[][] = [[]]
+  for (const [index, spot] of rub.points.entries()) {
+    const [x, y] = rub.points[index - 1] ?? spot
+    const reach = rub.size / 2 + Math.hypot(spot[0] - x, spot[1] - y)
+    if (spared.some((line) => passesBy(line, spot, reach))) parts.push([])
+    else parts.at(-1)?.push(spot)
+  }
+  return parts
+    .filter(({ length }) => length > 0)
+    .map((points, index) => ({ ...rub, points, id: index === 0 ? rub.id : newMarkId() }))
+}
+
 /** The pencil lines that can be seen within reach of a spot: what has been rubbed out there does not count. */
 export function linesAt(marks: readonly Mark[], spot: Point, reach: number): Line[] {
   const lines = marks.filter(isLine)

@@ -1,4 +1,15 @@
-import { Download, Eye, Info, LogOut, Maximize2, Minimize2, Pencil, Presentation, X } from 'lucide-react'
+import {
+  Download,
+  Eye,
+  Info,
+  LogOut,
+  Maximize2,
+  Minimize2,
+  Pencil,
+  Presentation,
+  WifiOff,
+  X,
+} from 'lucide-react'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { Popover, PopoverContent, PopoverTrigger } from '@/components/ui/Popover'
@@ -8,6 +19,7 @@ interface BoardHeaderProps {
   compact: boolean
   isHost: boolean
   canEdit: boolean
+  isLinked: boolean
   boardId: string | null
   isExporting: boolean
   /** Absent while there is nothing to export. */
@@ -17,8 +29,15 @@ interface BoardHeaderProps {
   onClose: () => void
 }
 
-function AccessBadge({ canEdit }: BoardHeaderProps) {
+function AccessBadge({ canEdit, isLinked }: BoardHeaderProps) {
   const t = useTranslation()
+  if (!isLinked)
+    return (
+      <Badge variant="warning">
+        <WifiOff aria-hidden />
+        {t('Reconnecting…')}
+      </Badge>
+    )
   return (
     <Badge variant={canEdit ? 'success' : 'outline'} className="shrink-0">
       {canEdit ? <Pencil aria-hidden /> : <Eye aria-hidden />}

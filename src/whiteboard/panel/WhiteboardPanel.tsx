@@ -8,6 +8,7 @@ import { Spinner } from '@/components/ui/Spinner'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { useMediaQuery } from '@/lib/look/mediaQueries'
+import { describeSavedWork } from '../service/describeSavedWork'
 import type { BoardState } from '../WhiteboardSession'
 import { BoardHeader } from './BoardHeader'
 import { FIRST_CHOICE, whiteboardToolSettings } from './drawingTools'
@@ -60,7 +61,7 @@ function Cover({ state, onReconnect, onClose }: CoverProps) {
             <p>
               {state.message ? t(state.message) : t('Something went wrong while joining the shared board.')}
             </p>
-            <p className="mt-1">{t('Your work is saved on the shared board, so reconnecting reloads it.')}</p>
+            <p className="mt-1">{t(describeSavedWork())}</p>
           </>
         }
       >
@@ -72,6 +73,18 @@ function Cover({ state, onReconnect, onClose }: CoverProps) {
         )}
       </NoticePanel>
     </div>
+  )
+}
+
+/** While the link is broken: what becomes of the drawing. */
+function LinkNotice({ compact, canEdit }: { compact: boolean; canEdit: boolean }) {
+  const t = useTranslation()
+  return (
+    <p role="status" data-compact={compact || undefined} className="hv-board-notice">
+      {canEdit
+        ? t('Connection lost. What you draw is kept on this page, and sent as soon as it is back.')
+        : t('Connection lost. New drawings appear as soon as it is back.')}
+    </p>
   )
 }
 
@@ -108,6 +121,7 @@ export function WhiteboardPanel({ isHost = false, canDraw = false, onClose }: Wh
   const panelRef = useRef<HTMLDivElement>(null)
   const clearance = useTimerRowClearance(panelRef)
   const canEdit = state.at === 'open' && state.board.isWritable
+  const isLinked = state.at !== 'open' || state.isLinked
   useEffect(() => session.setWhiteboardTool(whiteboardToolSettings(choice)), [session, choice])
 
   function openTray(isOpen: boolean) {
@@ -127,7 +141,7 @@ export function WhiteboardPanel({ isHost = false, canDraw = false, onClose }: Wh
     >
       {onClose && (
         <BoardHeader
-          {...{ compact, isHost, canEdit, boardId, isExporting, fullScreen, onClose }}
+          {...{ compact, isHost, canEdit, isLinked, boardId, isExporting, fullScreen, onClose }}
           onExport={state.at === 'open' ? exportImage : undefined}
         />
       )}
@@ -147,6 +161,7 @@ export function WhiteboardPanel({ isHost = false, canDraw = false, onClose }: Wh
             onClearRequest={isHost ? askToClear : undefined}
           />
         )}
+        {!isLinked && <LinkNotice compact={compact} canEdit={canEdit} />}
         <Cover state={state} onReconnect={reconnect} onClose={onClose} />
       </div>
     </div>

@@ -1,7 +1,7 @@
 /** What the application needs of a whiteboard service. The script in `board/` is one such service. */
 import type { BoardRefusal, Rgb } from '@protocol/whiteboard'
 
-export type BoardPhase = 'connected' | 'reconnecting' | 'disconnecting' | 'disconnected'
+export type BoardPhase = 'connected' | 'reconnecting' | 'disconnected'
 
 export type ToolSettings =
   | { tool: 'pencil'; color: Rgb; strokeWidth: number }
@@ -24,8 +24,8 @@ export interface BoardRoom {
   clearScene: () => void
   /** Draws the whole board into an area of the given size. */
   snapshot: (context: CanvasRenderingContext2D, width: number, height: number) => void
-  /** Sends what is still unsent, then leaves. */
-  disconnect: () => Promise<void>
+  /** Leaves. What is still unsent is sent all the same, as soon as the service can be reached. */
+  disconnect: () => void
 }
 
 export interface JoinRoomOptions {
@@ -34,8 +34,8 @@ export interface JoinRoomOptions {
   isWritable: boolean
   /** The accessible name of a text box that is being typed in. */
   textBoxLabel: string
-  /** The service did not take a change; it has been undone on this page. */
-  onRefused: (reason: BoardRefusal) => void
+  /** The service did not take a change; it has been undone on this page. A board goes with its session. */
+  onRefused: (reason: BoardRefusal | 'board_gone') => void
 }
 
 interface WhiteboardSdk {
@@ -43,7 +43,11 @@ interface WhiteboardSdk {
 }
 
 /** What the service's script publishes on the page. */
-export type WhiteboardSdkEntry = (setup: { appIdentifier: string; serviceUrl: string }) => WhiteboardSdk
+export interface WhiteboardSdkEntry {
+  (setup: { appIdentifier: string; serviceUrl: string }): WhiteboardSdk
+  /** Whether something that was drawn on this page has not reached its board yet. It is kept until it has. */
+  hasUnsentWork: () => boolean
+}
 
 declare global {
   interface Window {

@@ -24,7 +24,10 @@ export interface JoinedBoard {
 
 const REFUSALS = {
   board_full: text('The whiteboard is full. Remove something or clear it to go on drawing.'),
-  not_allowed: text('You may not draw on this board any more.'),
+  board_gone: text('This whiteboard has ended with its session. What you drew last could not be saved.'),
+  failed: text('What you drew last could not be saved.'),
+  too_large: text('What you drew last could not be saved.'),
+  not_allowed: text('You may not draw on this board any more. What you drew last was not saved.'),
 }
 
 const ask = (path: string, meetingId: string, body: object) =>

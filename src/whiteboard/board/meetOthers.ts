@@ -1,0 +1,55 @@
+import { type BoardChange, type Line, type Mark, SHEET, type TextBox } from '@protocol/whiteboard'
+import { fontSizeOf, isLine, isTextBox, newMarkId, partsBeside, TEXT_LINE_HEIGHT } from './marks'
+
+type Marks = ReadonlyMap<string, Mark>
+
+/** Something that was done on this page, until the service confirms it. */
+export interface Unconfirmed {
+  change: BoardChange
+  order: number
+  madeAt: number
+}
+
+const wordsOf = (mark: Mark | undefined) => (mark && isTextBox(mark) ? mark.text : undefined)
+
+function below(box: TextBox): TextBox {
+  const [x, y] = box.at
+  const height = box.text.split('\n').length * fontSizeOf(box) * TEXT_LINE_HEIGHT
+  return { ...box, id: newMarkId(), at: [x, Math.max(0, Math.min(y + height, SHEET.height - height))] }
+}
+
+/**
+ * What was done here without a link, so that it takes away nothing that others did meanwhile: an eraser passes by their new
+ * lines, and where they have written into the same text, both stay.
+ */
+export function meetOthers(made: readonly Unconfirmed[], seen: Marks, stored: Marks): Unconfirmed[] {
+  const own = made.flatMap(({ change }) => ('put' in change ? change.put : []))
+  const ownIds = new Set(own.map(({ id }) => id))
+  const isNewInk = (line: Line) => line.kind === 'ink' && !seen.has(line.id) && !ownIds.has(line.id)
+  const newInk = [...stored.values()].filter(isLine).filter(isNewInk)
+  const isRewritten = (id: string) => {
+    const known = [seen.get(id), ...own.filter((mark) => mark.id === id)].map(wordsOf)
+    return seen.has(id) && stored.has(id) && !known.includes(wordsOf(stored.get(id)))
+  }
+  const moved = new Map<string, string>()
+
+  function meet(change: BoardChange): BoardChange[] {
+    if ('remove' in change) {
+      const remove = change.remove.flatMap((id) => moved.get(id) ?? (isRewritten(id) ? [] : id))
+      return remove.length > 0 ? [{ remove }] : []
+    }
+    const { put } = change
+    if (put.kind === 'rub' && !stored.has(put.id))
+      return partsBeside(put, newInk).map((part) => ({ put: part }))
+    if (!isTextBox(put) || !isRewritten(put.id)) return [change]
+    const box = below(put)
+    const id = moved.get(put.id) ?? box.id
+    moved.set(put.id, id)
+    return [{ put: { ...box, id } }]
+  }
+
+  // Parts stay between the changes before and after them.
+  return made.flatMap((one) =>
+    meet(one.change).map((change, part) => ({ ...one, change, order: one.order + part / 1_000 })),
+  )
+}
