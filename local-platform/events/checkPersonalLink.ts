@@ -1,7 +1,7 @@
 import { textOf } from '@protocol/fields'
 import type { Visitor } from '../live/live'
 import type { LiveRoom } from '../live/rooms/liveRoom'
-import { isWebinarOver } from '../live/session/kinds'
+import { isEventOver } from '../live/session/isEventOver'
 import { doorRefusal } from '../live/doors/tokenRoutes'
 import type { Platform } from '../platform'
 import { ROOMS } from '../workspace/rooms/roomRecord'
@@ -75,8 +75,8 @@ export function checkPersonalLink(
   if (speaker && speaker.webinarId === event?.id) return isOnNow(platform, room, event) ? speaker.id : null
   const registration = event && link?.session?.id === event.id ? link.registration : null
   if (registration && hasSeat(registration)) return registration.id
-  // Who comes after a webinar wants to see its hosts, and asks them to be let in.
-  const isOver = room.state?.eventId === event?.id && room.state !== null && isWebinarOver(room.state)
+  // Who comes after an event wants to see its hosts, and asks them to be let in.
+  const isOver = room.state?.eventId === event?.id && isEventOver(platform, room)
   if (!event || !needsRegistration(platform, event) || ((wasInside || isOver) && !registrationToken))
     return null
 

@@ -155,3 +155,14 @@ export function nextStartOf(session: AnyRecord, now: number): number | null {
   if (!next) return startMs
   return next.exhausted ? null : Number(next.start)
 }
+
+/** Hosts open their room long before the start. */
+const EARLY_MS = 12 * 3_600_000
+
+/** When the time is up of an event that is held now, or was held last. */
+export function endOfRun(session: AnyRecord): number {
+  const startedAt = toInstant(readFirst(session, 'started_at')) ?? NaN
+  const plannedStart = nextStartOf(session, startedAt) ?? 0
+  const isEarly = startedAt < plannedStart && plannedStart < startedAt + EARLY_MS
+  return (isEarly ? plannedStart : startedAt) + readSchedule(session).durationMs
+}

@@ -1,6 +1,6 @@
 import { listOf, numberOrNull, textOf } from '@protocol/fields'
 import { liveOf } from '../live/live'
-import { isRehearsal, isWebinarOver } from '../live/session/kinds'
+import { isPaused, isRehearsal, isWebinarOver } from '../live/session/kinds'
 import type { PlatformEvent } from '../ground/events'
 import type { Platform } from '../platform'
 import { type EventRecord, firstText, isSessionOf, sessionsIn } from './eventRecords'
@@ -18,7 +18,7 @@ import {
 /** The session that a room holds now. A webinar counts from its launch: a rehearsal neither starts nor ends it. */
 function findHeldSession(platform: Platform, roomId: string): EventRecord | null {
   const state = liveOf(platform).rooms.byId(roomId)?.state
-  const isHeldNow = state && !isRehearsal(state) && !isWebinarOver(state)
+  const isHeldNow = state && (!isRehearsal(state) || isPaused(state)) && !isWebinarOver(state)
   const session = isHeldNow ? sessionsIn(platform).get(state.eventId ?? '') : null
   const mayRun = session && !['draft', 'cancelled', 'canceled'].includes(firstText(session, 'status'))
   return mayRun && isSessionOf(platform, session, roomId) ? session : null

@@ -2,8 +2,8 @@ import { isBetweenGuests, isHost } from '../live/people/talks'
 import type { LiveRoom } from '../live/rooms/liveRoom'
 import type { RoomState } from '../live/rooms/roomState'
 import { isOffAir, isRehearsal } from '../live/session/kinds'
-import { type EventRecord, firstText } from './eventRecords'
-import { readSchedule } from './eventSettings'
+import type { EventRecord } from './eventRecords'
+import { endOfRun } from './eventSettings'
 
 /** When those came with whom the hosts are now; null before the first guest. */
 function nextGuestAt(room: LiveRoom, state: RoomState, now: number): number | null {
@@ -20,7 +20,6 @@ function nextGuestAt(room: LiveRoom, state: RoomState, now: number): number | nu
 export function isAfterSession(room: LiveRoom, session: EventRecord, now: number): boolean {
   const { state } = room
   if (!state || !isOffAir(state)) return false
-  const plannedEnd = Date.parse(firstText(session, 'started_at')) + readSchedule(session).durationMs
-  const endedAt = state.webinarEndedAt ?? (isRehearsal(state) ? Infinity : plannedEnd)
+  const endedAt = state.webinarEndedAt ?? (isRehearsal(state) ? Infinity : endOfRun(session))
   return Number(nextGuestAt(room, state, now)) > endedAt
 }

@@ -114,7 +114,7 @@ function passDoor(asking: Asking) {
   const entrant = describeEntrant(live, room, person)
   const reason = entryRefusal(
     { ...entrant, isAdmitted, isIdentityInUse: false, knowsPassword: true },
-    describeDoor(room),
+    describeDoor(live, room),
   )
   const isPutOut = entrant.isBanned || entrant.removedForMs > 0
   if (reason && (status === 'live' || isPutOut)) {

@@ -4,7 +4,8 @@ import { peopleOf } from '../recap/runs'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { roleOf } from '../rooms/roles'
 import type { Removal, RoomState } from '../rooms/roomState'
-import { isRehearsal, isWebinarOver } from '../session/kinds'
+import { isEventOver } from '../session/isEventOver'
+import { isRehearsal } from '../session/kinds'
 import type { Standing } from '../rooms/roomRecords'
 import type { AdmissionGrant } from './admissionGrants'
 import { type Door, type Entrant, type EntryRefusal, entryRefusal } from './entryRefusal'
@@ -86,12 +87,13 @@ export function isDeserted({ state, places, audience }: LiveRoom): boolean {
  * specialist whom the doctor has called waits before a locked visit, where the doctor sees them.
  */
 export function describeDoor(
+  { platform }: Live,
   room: LiveRoom,
   { mustWait = false, specialist = null }: { mustWait?: boolean; specialist?: object | null } = {},
 ): Door {
   const { state } = room
   const isLocked = state?.hostControls.meetingLocked ?? false
-  const isOver = state !== null && isWebinarOver(state)
+  const isOver = isEventOver(platform, room)
   return {
     isOpen: state !== null,
     isLocked: isLocked && !specialist,
@@ -120,5 +122,5 @@ export function refusalSinceEntry(
   const record = live.rooms.find(room.id)?.record
   const knowsPassword = !record || passwordMarkOf(live.platform, record) === passwordMark
   const entrant = { ...describeEntrant(live, room, person), isIdentityInUse: false, knowsPassword }
-  return entryRefusal(entrant, describeDoor(room))
+  return entryRefusal(entrant, describeDoor(live, room))
 }

@@ -13,7 +13,8 @@ import { acceptCoHostInvite } from '../../workspace/cohosts/roomCoHosts'
 import { roleOf } from '../rooms/roles'
 import { standingOf } from '../rooms/roomRecords'
 import type { Room } from '../../workspace/rooms/roomRecord'
-import { chooseKind, isRehearsal, isWebinarOver } from '../session/kinds'
+import { isEventOver } from '../session/isEventOver'
+import { chooseKind, isRehearsal } from '../session/kinds'
 import { type AdmissionGrant, readGrant } from './admissionGrants'
 import { grantIn } from './tokenRoutes'
 import { idTimeOf } from '../../ground/storage/ids'
@@ -54,8 +55,9 @@ const readGrants = ({ platform }: Live, sent: string): AdmissionGrant[] =>
   sent.split(',').flatMap((grant) => readGrant(platform, grant) ?? [])
 
 /** Where those belong who come while an event has the room: first at its registration, and a webinar's audience on a page of its own. */
-function leadAudienceOn({ platform }: Live, { key, state }: LiveRoom) {
-  if (!state?.eventId || state.webinarEndedAt !== null) return {}
+function leadAudienceOn({ platform }: Live, room: LiveRoom) {
+  const { key, state } = room
+  if (!state?.eventId || isEventOver(platform, room)) return {}
   const webinarId = state.eventId
   const event = sessionsIn(platform).get(webinarId)
   if (event && needsRegistration(platform, event)) return { door: `/Register?webinar_id=${webinarId}` }
@@ -80,9 +82,9 @@ function settingsOfSession({ platform }: Live, room: LiveRoom, askedId: string) 
   }
 }
 
-/** The hosts of a webinar's room are in a call, as after their webinar: whoever comes takes part in it. */
-function isCallOfBroadcaster({ state }: LiveRoom, { sessionType }: Room): boolean {
-  const isCall = state !== null && (state.sessionType === 'meeting' || isWebinarOver(state))
+/** The hosts of a webinar's room are in a call, as after their event: whoever comes takes part in it. */
+function isCallOfBroadcaster({ platform }: Live, room: LiveRoom, { sessionType }: Room): boolean {
+  const isCall = room.state?.sessionType === 'meeting' || isEventOver(platform, room)
   return isCall && chooseKind(null, sessionType, null) !== 'meeting'
 }
 
@@ -132,7 +134,7 @@ export function lookupRoute(api: FastifyInstance, live: Live) {
         roomName: record.name,
         source: 'meeting',
         kind: record.kind ?? 'room',
-        ...(!standing && isCallOfBroadcaster(room, record) && { sessionType: 'meeting' }),
+        ...(!standing && isCallOfBroadcaster(live, room, record) && { sessionType: 'meeting' }),
         ownerBrand: whiteLabelOf(platform, room.ownerId),
         isNow: room.state !== null,
         meetingEnded: isOver && isMeant && room.state === null,

@@ -148,7 +148,7 @@ function admit(
       knowsPassword,
       lacksAccount: record.privacyMode && !caller,
     },
-    describeDoor(room, wall),
+    describeDoor(live, room, wall),
   )
   if (refusal) {
     const retryAfterSeconds = Math.ceil(entrant.removedForMs / 1000)

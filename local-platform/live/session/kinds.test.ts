@@ -59,6 +59,7 @@ const MOMENTS = {
     await host.enter()
   },
   'it stops for a moment': (host: TestPage) => stream(host, false),
+  'its host loads the page anew': (host: TestPage) => host.enter(),
   'it goes on': (host: TestPage) => stream(host, true),
   'the audience is sent home': endWebinar,
   'it ends for all': (host: TestPage) => host.ask('meeting-state:end'),
@@ -133,6 +134,7 @@ it.each<[string, Day]>([
         'it goes on air': 'listens, live, live',
         'the platform has started again': 'listens, live, live',
         'it stops for a moment': 'waits, waiting, live',
+        'its host loads the page anew': 'waits, waiting, live',
         'it goes on': 'listens, live, live',
         'it ends for all': 'waits, ended, ended',
       },
@@ -189,6 +191,28 @@ it('tells registrants to wait while their host has a call in the room before', a
   expect(await comeFromOutside(id)).toBe('speaks, waiting, scheduled')
 })
 
+/** Guests are told apart by their browser. */
+async function ask(name: string) {
+  const guest = test.page(name, { door: { registrationDevice: name } })
+  expect((await guest.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
+  await guest.connect()
+  guest.tell('join-waiting-room', { odId: guest.participantId, odName: name, registrationDevice: name })
+  await guest.next('waiting-room-join-complete')
+  return guest
+}
+async function letIn(host: TestPage, guest: TestPage) {
+  host.tell('host-join', { hostId: host.participantId, authToken: host.settings.token })
+  await host.next('waiting-room-update')
+  await host.ask('admit-participant', { odId: guest.participantId })
+  return guest.enter()
+}
+const say = (from: TestPage, message: string) =>
+  from.ask('meeting-state:chat-message', { message: { id: message, message } })
+async function readSession(page: TestPage) {
+  const { sessionType, chatMessages } = (await page.snapshot()).body.snapshot
+  return [sessionType, chatMessages.map(({ message }: { message: string }) => message)]
+}
+
 it('lets hosts who stay after their webinar receive a guest by the plain link, who gets nothing of it', async () => {
   const { platform, host, page } = test
   const token = await platform.signIn()
@@ -197,31 +221,13 @@ it('lets hosts who stay after their webinar receive a guest by the plain link, w
   const hana = await host({ join: { scheduledMeetingId: id } }).enter()
   await launch(hana)
   const vera = await page('Vera').enter()
-  const say = (from: TestPage, message: string) =>
-    from.ask('meeting-state:chat-message', { message: { id: message, message } })
   await say(vera, 'Thank you')
   await endWebinar(hana)
   await say(hana, 'Nobody has bought')
 
-  const ask = async (name: string) => {
-    const guest = page(name, { door: { registrationDevice: name } })
-    expect((await guest.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
-    await guest.connect()
-    guest.tell('join-waiting-room', { odId: guest.participantId, odName: name, registrationDevice: name })
-    await guest.next('waiting-room-join-complete')
-    return guest
-  }
-  const ada = await ask('Ada')
-  hana.tell('host-join', { hostId: hana.participantId, authToken: hana.settings.token })
-  await hana.next('waiting-room-update')
-  await hana.ask('admit-participant', { odId: ada.participantId })
-  await ada.enter()
+  const ada = await letIn(hana, await ask('Ada'))
   await say(ada, 'Good morning')
-  const { sessionType, chatMessages } = (await ada.snapshot()).body.snapshot
-  expect([sessionType, chatMessages.map(({ message }: { message: string }) => message)]).toEqual([
-    'meeting',
-    ['Good morning'],
-  ])
+  expect(await readSession(ada)).toEqual(['meeting', ['Good morning']])
   // The people of the webinar get no recording of it.
   const browsers = fakeBrowsers()
   const record = (action: string, more: object = {}) =>
@@ -358,3 +364,54 @@ it('asks nobody for a registration who comes to the hosts after their webinar', 
   await launch(hana)
   expect(await codeFor('Bea')).toBe('WEBINAR_REGISTRATION_REQUIRED')
 })
+
+const MINUTE = 60_000
+
+it.each([
+  ['meeting', 'WEBINAR_REGISTRATION_REQUIRED', 'door'],
+  ['live_stream', 'WEBINAR_BROADCAST_NOT_LIVE', 'forward'],
+])(
+  'lets hosts who stay after a planned %s receive a guest once its time is up',
+  async (kind, refusal, led) => {
+    const { platform, host, page, moveClock } = test
+    const token = await platform.signIn()
+    const isMeeting = kind === 'meeting'
+    const scheduled_start = new Date(Date.now() + 10 * MINUTE)
+    const more = { scheduled_start, duration_minutes: 30, requireRegistration: isMeeting }
+    const body = { title: 'Kiln', room_id: 'demo', session_type: kind, ...more }
+    const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
+    const hana = await host({ join: { scheduledMeetingId: id } }).enter()
+    if (!isMeeting) await stream(hana, true)
+    await say(hana, 'Welcome')
+    const registered = { meetingId: id, firstName: 'Vera', email: 'vera@example.org' }
+    await platform.call('POST', '/api/auth/pre-register', { body: registered })
+    const [{ text }] = (await platform.call('GET', '/local/outbox')).body
+    const registrationToken = /[?&]r=([^&\s]+)/.exec(text)?.[1]
+    const vera = await page('Vera', { door: { registrationToken, webinarId: id } }).enter()
+    await say(vera, 'Thank you')
+    if (!isMeeting) await stream(hana, false)
+    await say(hana, 'Nobody has bought')
+    const look = async () => {
+      const found = (await platform.call('GET', '/api/element/meeting-by-name?name=demo')).body
+      return [(await page('Gus').askDoor()).body.code, led in found]
+    }
+    // It takes longer than planned.
+    await moveClock(60 * MINUTE)
+    expect(await look()).toEqual([refusal, true])
+    await moveClock(0)
+    await vera.ask('meeting-state:leave', { leftOnPurpose: true })
+    // Its people may still come back.
+    await moveClock(35 * MINUTE)
+    expect(await look()).toEqual([refusal, true])
+
+    await moveClock(45 * MINUTE)
+    expect(await look()).toEqual(['WAITING_ROOM_REQUIRED', false])
+    const ada = await letIn(hana, await ask('Ada'))
+    await say(ada, 'Good morning')
+    expect(await readSession(ada)).toEqual(['meeting', ['Good morning']])
+    await ask('Vera')
+    await ask('Gus')
+    const event = (await platform.call('GET', `/api/entities/scheduled-meeting/${id}`, { token })).body
+    expect(event.currentStatus).toBe('ended')
+  },
+)

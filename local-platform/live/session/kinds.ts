@@ -39,6 +39,10 @@ export const isRehearsal = ({
   webinarLaunchedAt === null &&
   (sessionType === 'webinar' || (sessionType === 'livestream' && eventId !== null && !isLiveStreaming))
 
+/** Whether a planned live stream is off air for a moment: its audience waits for it to go on. */
+export const isPaused = (state: Progress & Pick<RoomState, 'onAirSince'>): boolean =>
+  isRehearsal(state) && state.onAirSince === null
+
 /** Whether people are among themselves: in a call, which may come before a webinar, or in a rehearsal. */
 export const isOffAir = (state: Progress): boolean => state.sessionType === 'meeting' || isRehearsal(state)
 

@@ -87,7 +87,7 @@ export function answerWaitingGuests(live: Live, socket: Socket) {
       live,
       socket,
       asking,
-      entryRefusal(facts, describeDoor(room, { mustWait, specialist })),
+      entryRefusal(facts, describeDoor(live, room, { mustWait, specialist })),
       meetingId,
     )
     live.peopleChanged.emit(room)

@@ -7,7 +7,7 @@ import { identifyAsker } from '../doors/identifyAsker'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { callerOfToken } from '../rooms/roomRecords'
-import { isWebinarOver } from '../session/kinds'
+import { isEventOver } from '../session/isEventOver'
 import { Denied } from '../socket/denied'
 import { shortText } from '../socket/seat'
 import { admitGuest } from './reviewWaitingRoom'
@@ -132,7 +132,7 @@ const COMMANDS: Record<string, (command: Command) => object> = {
   },
 
   'auto-admit-registered': (command) => {
-    const isOver = command.room.state !== null && isWebinarOver(command.room.state)
+    const isOver = isEventOver(command.live.platform, command.room)
     const isMeant = ({ guest }: WaitingEntry) => guest.isRegistered && !guest.requiresHostDecision && !isOver
     return admitThose(command, isMeant, { isByRule: true })
   },

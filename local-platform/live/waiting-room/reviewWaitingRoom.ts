@@ -4,8 +4,8 @@ import { entryRefusal } from '../doors/entryRefusal'
 import type { Live } from '../live'
 import { isSamePerson, personKeysOf } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { beginCallAfterWebinar } from '../session/beginCallAfterWebinar'
-import { isWebinarOver } from '../session/kinds'
+import { beginCallAfterEvent } from '../session/beginCallAfterEvent'
+import { isEventOver } from '../session/isEventOver'
 import { calledId } from './findAdmission'
 import { personOfGuest } from './guestProofs'
 import type { WaitingEntry } from './waitingRoom'
@@ -18,7 +18,7 @@ export function admitGuest(live: Live, room: LiveRoom, entry: WaitingEntry, { is
   // A new admission takes the place of one that nobody has come in on.
   state.admittedIds = state.admittedIds.filter((id) => id !== entry.enteredAs)
   Object.assign(entry, { enteredAs: undefined, isDismissed: undefined, isLetInByRule: isByRule || undefined })
-  beginCallAfterWebinar(room, state)
+  beginCallAfterEvent(live.platform, room, state)
   const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
   if (isVisit && !entry.guest.isHandoffClaimant) shutOutFormerPatients(live.platform, room, state)
   entry.decision = { admitted: true, eventId: live.platform.records.nextId() }
@@ -33,8 +33,9 @@ export function reviewWaitingRoom(live: Live, room: LiveRoom) {
   const waiting = waitingRoomOf(room)
   const { state } = room
   if (!state || waiting.entries.size === 0) return
-  // Those who were registered for a webinar that is over are not expected.
-  const autoAdmitRegistered = state.hostControls.autoAdmitRegistered && !isWebinarOver(state)
+  // Those who were registered for an event that is over are not expected.
+  const autoAdmitRegistered = state.hostControls.autoAdmitRegistered && !isEventOver(live.platform, room)
+  const door = describeDoor(live, room)
   let hasChanged = false
   for (const [odId, entry] of waiting.entries) {
     const { guest, decision, isLetInByRule, enteredAs } = entry
@@ -44,7 +45,7 @@ export function reviewWaitingRoom(live: Live, room: LiveRoom) {
     // Anybody can wait under the id of somebody who is inside: what the room knows of that one opens no door for them.
     const ofNobodyInside = { isManager: false, isAdmitted: false, isIdentityInUse: false }
     const facts = { ...describeEntrant(live, room, person), ...ofNobodyInside, knowsPassword: true }
-    const refusal = entryRefusal(facts, describeDoor(room))
+    const refusal = entryRefusal(facts, door)
     const isRegistered = refusal === 'WAITING_ROOM_REQUIRED' && autoAdmitRegistered && guest.isRegistered
     const isAdmitted = !refusal || isRegistered
     if (isAdmitted === isOnTheWay) continue
@@ -78,7 +79,7 @@ export function closeWaitingRoom(
   const waiting = waitingRoomOf(room)
   const { state } = room
   // Without a plan, or once it is over, hosts see one guest after the other: nobody can tell who waits for the next talk.
-  const isPlanned = !!state?.eventId && !isWebinarOver(state)
+  const isPlanned = !!state?.eventId && !isEventOver(live.platform, room)
   const isForNext =
     notice === 'waiting-room-closed' && waiting.entries.size > 0 && (!isPlanned || live.isSessionAhead(room))
   for (const { socket, decision, guest } of waiting.entries.values()) {

@@ -3,8 +3,8 @@ import { extname } from 'node:path'
 import { textOf } from '@protocol/fields'
 import { isWebinarLikeSessionType } from '@protocol/roles'
 import { TEAM_MEMBERS } from '../../../accounts/users/users'
-import { firstText, sessionsIn } from '../../../events/eventRecords'
-import { readSchedule } from '../../../events/eventSettings'
+import { sessionsIn } from '../../../events/eventRecords'
+import { endOfRun } from '../../../events/eventSettings'
 import { runApart } from '../../../ground/apart/runApart'
 import { newSecret } from '../../../ground/oneTimeSecrets'
 import { oneOf } from '../../../ground/storage/conditions'
@@ -45,8 +45,7 @@ function findRecordedEvent(platform: Platform, room: LiveRoom): string | null {
   const session = sessionsIn(platform).get(state?.eventId ?? '')
   if (!session || session.ownRoomId === roomId) return state?.eventId ?? null
   const nextGuestAt = isBetweenGuests(room) ? platform.clock.now() : state?.talks?.at(-1)?.since
-  const plannedEnd = Date.parse(firstText(session, 'started_at')) + readSchedule(session).durationMs
-  const endMs = state?.webinarEndedAt ?? plannedEnd
+  const endMs = state?.webinarEndedAt ?? endOfRun(session)
   if (nextGuestAt && nextGuestAt > endMs) return null
   const userId = textOf(session.createdBy)
   // Whoever has left the team gives no more than before: their latest place there counts.

@@ -1,0 +1,24 @@
+import { sessionsIn } from '../../events/eventRecords'
+import { endOfRun, needsRegistration } from '../../events/eventSettings'
+import type { Platform } from '../../platform'
+import type { LiveRoom } from '../rooms/liveRoom'
+import { runsRoom } from '../rooms/roles'
+import { isOnAir, isRehearsal, isWebinarOver, plannedKindOf } from './kinds'
+
+/**
+ * Whether an event is over whose hosts have stayed: whoever comes now wants to see them, and asks to be let in. Webinars are
+ * ended by their hosts. A live stream, and a meeting with registration, keep others out for their planned time, and then for
+ * as long as anybody is there for them.
+ */
+export function isEventOver(platform: Platform, room: LiveRoom): boolean {
+  const { state, places, audience } = room
+  if (!state?.eventId) return false
+  if (isWebinarOver(state)) return true
+  const event = sessionsIn(platform).get(state.eventId)
+  if (event?.heldInRoomId !== room.id || plannedKindOf(platform, event.id) === 'webinar') return false
+  if (isOnAir(state) || !(isRehearsal(state) || needsRegistration(platform, event))) return false
+  const isAnybodyThere =
+    audience.present().length > 0 ||
+    [...places.values()].some((place) => !place.standing && !runsRoom(state, place))
+  return !isAnybodyThere && platform.clock.now() > endOfRun(event)
+}
