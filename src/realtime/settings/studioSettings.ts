@@ -68,6 +68,12 @@ export const CHOPPY_AUDIO_FIX = {
   audioProfile: 'voice',
 } as const satisfies Partial<StudioSettings>
 
+/** Whether all of the fix is in force. */
+export const isChoppyAudioFixed = (settings: StudioSettings): boolean =>
+  Object.entries({ ...settings, ...CHOPPY_AUDIO_FIX }).every(
+    ([name, value]) => settings[name as keyof StudioSettings] === value,
+  )
+
 const fold = (value: unknown) => trimmedTextOf(value).toLowerCase()
 
 const normalizeAudioProfile = (value: unknown) => choiceOf(fold(value), AUDIO_PROFILES, 'voice')

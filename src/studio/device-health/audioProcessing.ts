@@ -18,9 +18,13 @@ export const REFRESH_FAILURE = /refresh microphone/i
 export const choppyAudioFixOf = studioPart(() => createLive(false))
 
 /** Waits until the microphone has the settings in force; "later" when none is open. */
-async function refreshMicrophone({ media }: Studio, label: string): Promise<'done' | 'later' | 'failed'> {
+async function refreshMicrophone(
+  { media }: Studio,
+  label: string,
+  options?: { anew: boolean },
+): Promise<'done' | 'later' | 'failed'> {
   try {
-    if (await media.get().refreshAudioProcessing()) return 'done'
+    if (await media.get().refreshAudioProcessing(options)) return 'done'
     return REFRESH_FAILURE.test(media.get().error ?? '') ? 'failed' : 'later'
   } catch (error) {
     logger.warn(label, error)
@@ -74,7 +78,8 @@ export async function fixChoppyAudio(studio: Studio): Promise<void> {
   if (isFixing.get()) return
   isFixing.set(true)
   updateStudioSettings(CHOPPY_AUDIO_FIX)
-  const outcome = await refreshMicrophone(studio, '[Studio] Choppy-audio fix failed:')
+  // A voice that is choppy again is mended by a fresh capture, though the settings are in force.
+  const outcome = await refreshMicrophone(studio, '[Studio] Choppy-audio fix failed:', { anew: true })
   isFixing.set(false)
   if (outcome === 'failed')
     return tell(

@@ -2,7 +2,11 @@ import { act, render } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import * as toasts from '@/lib/toasts/showToast'
 import type { RealtimeSession } from '@/realtime/engine/session/RealtimeSession'
-import { DEFAULT_STUDIO_DEVICE_SETTINGS, type StudioSettings } from '@/realtime/settings/studioSettings'
+import {
+  CHOPPY_AUDIO_FIX,
+  DEFAULT_STUDIO_DEVICE_SETTINGS,
+  type StudioSettings,
+} from '@/realtime/settings/studioSettings'
 import { updateStudioSettings } from '@/realtime/settings/studioSettingsStore'
 import { CaptureDeviceNotice } from '../notices/CaptureDeviceNotice'
 import { ConnectionNotice } from '../notices/ConnectionNotice'
@@ -122,6 +126,18 @@ it('warns a recording host once more, and takes both warnings back when the came
   expect(told).toEqual(['Camera offline', 'Camera still offline'])
   media.patch(CAMERA_RETURNS)
   expect(standing.size).toBe(0)
+})
+
+it('a fix that is in force already opens the microphone anew', async () => {
+  updateStudioSettings(CHOPPY_AUDIO_FIX)
+  const { studio, media, told } = follow()
+  const refreshAudioProcessing = vi.fn(async () => true)
+  media.patch({ refreshAudioProcessing })
+  await fixChoppyAudio(studio)
+  expect([refreshAudioProcessing.mock.calls, told]).toEqual([
+    [[{ anew: true }]],
+    ['Choppy-audio fix applied'],
+  ])
 })
 
 it('does not call a fix applied when the microphone did not open with it', async () => {

@@ -90,9 +90,13 @@ export function createMicrophoneActions(
     await opener.request({ cause: 'switch', deviceId })
   }
 
-  async function refreshAudioProcessing(): Promise<boolean> {
+  const refreshAudioProcessing: MicrophoneActions['refreshAudioProcessing'] = async ({
+    anew = false,
+  } = {}) => {
     const { slot, opener } = microphone
-    const isFresh = () => !!engine.media && !!slot.track && hasWantedProcessing(engine.media, slot.track)
+    const worn = anew ? slot.track : null
+    const isFresh = () =>
+      !!engine.media && !!slot.track && slot.track !== worn && hasWantedProcessing(engine.media, slot.track)
     // What is being opened may already have the new settings.
     while (opener.running) await opener.runWaiting()
     if (slot.track && !isFresh())

@@ -197,8 +197,11 @@ export interface MicrophoneActions {
   forceMute: (options?: { preserveRestoreIntent?: boolean; keepCapture?: boolean }) => Promise<void>
   changeMicrophone: (deviceId: string, options?: { force?: boolean }) => Promise<void>
   reconnectMicrophone: () => Promise<unknown>
-  /** Applies the stored audio settings; false when they only apply at the next capture. */
-  refreshAudioProcessing: () => Promise<boolean>
+  /**
+   * Applies the stored audio settings; false when they only apply at the next capture. With `anew` the microphone is
+   * opened anew also when it has them.
+   */
+  refreshAudioProcessing: (options?: { anew?: boolean }) => Promise<boolean>
   setNoiseSuppressionLevel: (level: 'soft' | 'aggressive') => Promise<unknown>
   setExternalAudioFocusInterrupted: (
     interrupted: boolean,

@@ -3,7 +3,7 @@ import { Button } from '@/components/ui/Button'
 import { Spinner } from '@/components/ui/Spinner'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
-import { CHOPPY_AUDIO_FIX } from '@/realtime/settings/studioSettings'
+import { CHOPPY_AUDIO_FIX, isChoppyAudioFixed } from '@/realtime/settings/studioSettings'
 import { studioSettings, updateStudioSettings } from '@/realtime/settings/studioSettingsStore'
 import type { MicrophoneFacts } from '../dialogProps'
 import { SettingsSection } from '../SettingsRow'
@@ -19,10 +19,7 @@ export function ChoppyAudioFixCard({ microphone }: { microphone: MicrophoneFacts
   const t = useTranslation()
   const { isFixingChoppyAudio: isFixing = false, lockedReason } = microphone
   const fix = microphone.onFixChoppyAudio ?? (() => updateStudioSettings(CHOPPY_AUDIO_FIX))
-  const isApplied = useLive(
-    studioSettings,
-    (settings) => !settings.noiseSuppression && !settings.autoAdjustMic && settings.audioProfile === 'voice',
-  )
+  const isApplied = useLive(studioSettings, isChoppyAudioFixed)
   const restingLabel = isApplied ? t('Applied — tap to reapply') : t('Apply choppy-audio fix')
   return (
     <SettingsSection icon={Wrench} title={t('Choppy-audio fix')}>
