@@ -127,6 +127,15 @@ test('settings reach the live devices, and hold at the next visit', async ({ per
   await hana.presses('Choose microphone and speaker')
   await hana.presses('Device Settings')
 
+  // The level meter shows the same microphone, and must not keep the browser from processing it as asked.
+  const originalSound = page.getByRole('switch', { name: 'Original sound' })
+  for (const autoGainControl of [false, true]) {
+    await originalSound.click()
+    await expect
+      .poll(() => openDevices(hana, 'audio'), PATIENT)
+      .toMatchObject([{ echoCancellation: true, autoGainControl }])
+  }
+
   await page.getByRole('switch', { name: 'Echo cancellation' }).click()
   await expect.poll(() => openDevices(hana, 'audio'), PATIENT).toMatchObject([{ echoCancellation: false }])
   const [before] = await openDevices(hana, 'audio')

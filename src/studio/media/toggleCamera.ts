@@ -2,7 +2,7 @@ import { translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { isNativeApp } from '@/lib/platform/device'
 import { showToast } from '@/lib/toasts/toast'
-import { releaseCameraPreviews } from '@/realtime/local-media/devices/cameraPreviewHolders'
+import { releasePreviews } from '@/realtime/local-media/devices/previews'
 import { describeDeviceError } from '@/realtime/local-media/publishing/deviceErrors'
 import { rememberCameraChoice } from '../gate/prejoinMemory'
 import type { Studio } from '../state/Studio'
@@ -42,7 +42,7 @@ export async function toggleStudioCamera(studio: Studio): Promise<boolean> {
   if (changes.running && !(changes.running.on && !change.on)) return true
   if (change.on && !mayShowCamera(studio)) return true
   changes.running = change
-  const resumePreviews = change.on ? await releaseCameraPreviews() : null
+  const resumePreviews = change.on ? await releasePreviews('camera') : null
   try {
     if (change.on && (changes.running !== change || isCameraOn(studio) || !mayShowCamera(studio))) return true
     rememberCameraChoice(change.on)

@@ -6,10 +6,10 @@ import {
   closeCameraTrack,
   createCameraTrack,
 } from '@/realtime/local-media/camera/createCameraTrack'
-import { releaseCameraPreviews } from '@/realtime/local-media/devices/cameraPreviewHolders'
 import { isConcreteId, sortDevices } from '@/realtime/local-media/devices/deviceEntries'
 import { listDevices } from '@/realtime/local-media/devices/enumerateDevices'
 import { readTabDevices } from '@/realtime/local-media/devices/memory/deviceMemory'
+import { releasePreviews } from '@/realtime/local-media/devices/previews'
 import { startCaptureWithTimeout } from '@/realtime/local-media/publishing/boundedCapture'
 import { installOfferRewriteHook } from '@/realtime/local-media/publishing/installOfferRewriteHook'
 import type { MediaEngine } from '@/realtime/media/MediaEngine'
@@ -39,7 +39,7 @@ export async function captureCameraTrack(media: MediaEngine, wish: CameraRequest
   if (adopted) return { track: adopted, usedFallback: false }
 
   // A phone opens one camera at a time.
-  const resumePreviews = isMobileRuntime() ? await releaseCameraPreviews() : null
+  const resumePreviews = isMobileRuntime() ? await releasePreviews('camera') : null
   let usedFallback = false
   const start = async () => {
     const deviceId = request.deviceId && ((await findCameraId(request.deviceId)) ?? request.deviceId)

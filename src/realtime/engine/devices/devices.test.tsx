@@ -3,6 +3,7 @@ import { wait } from '@/lib/async/wait'
 import { createLiveRecord } from '@/lib/live/Live'
 import { logger } from '@/lib/logging/logger'
 import { showToast } from '@/lib/toasts/showToast'
+import { runPreview } from '@/realtime/local-media/devices/previews'
 import { applyCameraEffects } from '@/realtime/local-media/effects/cameraEffects'
 import {
   createFakeClient,
@@ -379,6 +380,47 @@ describe('settings', () => {
     expect(await session.refreshAudioProcessing()).toBe(true)
     expect([session.microphone().options.AEC, session.denoisers.length]).toEqual([false, 2])
     expect(session.microphone().setVolume).toHaveBeenLastCalledWith(60)
+  })
+
+  it('opens a microphone only while nothing else on the page has it', async () => {
+    const session = await startOnAir()
+    const meter = { isOpen: false }
+    onTestFinished(
+      runPreview('microphone', async (signal) => {
+        meter.isOpen = true
+        signal.addEventListener('abort', () => (meter.isOpen = false))
+      }),
+    )
+    const open: unknown[] = []
+    session.devices.beforeOpen.mockImplementation(async () => open.push(meter.isOpen, ...session.heard()))
+    updateStudioSettings({ originalSound: true })
+    expect([await session.refreshAudioProcessing(), open, meter.isOpen]).toEqual([true, [false], true])
+    await session.changeMicrophone('mic-1', { force: true })
+    expect([session.heard(), open]).toEqual([['mic-1'], [false, false]])
+  })
+
+  it('opens the microphone anew on request, and tells when the browser processes it otherwise', async () => {
+    const session = await startOnAir()
+    const before = session.microphone()
+    expect([await session.refreshAudioProcessing(), session.microphone()]).toEqual([true, before])
+    expect(await session.refreshAudioProcessing({ anew: true })).toBe(true)
+    expect(session.microphone()).not.toBe(before)
+    session.microphone().capture.settings.echoCancellation = false
+    const [refreshed, repeated] = [session.refreshAudioProcessing(), session.refreshAudioProcessing()]
+    expect([await refreshed, await repeated]).toEqual([true, true])
+  })
+
+  it('leave the noise of a Bluetooth headset to the browser from the first capture on', async () => {
+    const session = await startOnAir()
+    session.devices.plug('mic-AirPods')
+    session.devices.beforeOpen.mockClear()
+    await session.changeMicrophone('mic-AirPods')
+    expect([session.heard(), session.microphone().options.ANS, session.denoisers.length]).toEqual([
+      ['mic-AirPods'],
+      true,
+      1,
+    ])
+    expect(session.devices.beforeOpen).toHaveBeenCalledOnce()
   })
 
   it("an overloaded denoiser gives way to the browser's suppression", async () => {

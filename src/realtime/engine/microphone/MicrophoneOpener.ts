@@ -10,6 +10,7 @@ import {
 import { showToast } from '@/lib/toasts/showToast'
 import { readTabDevices } from '@/realtime/local-media/devices/memory/deviceMemory'
 import { releasePrejoinMicrophone } from '@/realtime/local-media/devices/prejoinHandOff'
+import { releasePreviews } from '@/realtime/local-media/devices/previews'
 import { captureError } from '@/realtime/local-media/publishing/boundedCapture'
 import { describeDeviceError } from '@/realtime/local-media/publishing/deviceErrors'
 import { setTrackMutedSafely } from '@/realtime/local-media/publishing/setTrackMutedSafely'
@@ -121,11 +122,23 @@ export class MicrophoneOpener {
 
   async #open(media: MediaEngine, opening: Opening, signal: AbortSignal) {
     signal.throwIfAborted()
+    const resumePreviews = await releasePreviews('microphone')
+    try {
+      await this.#openAlone(media, opening, signal)
+    } finally {
+      resumePreviews()
+    }
+  }
+
+  /** Browsers open a device that is open already with the processing that it has, whatever is asked for. */
+  async #openAlone(media: MediaEngine, opening: Opening, signal: AbortSignal) {
+    signal.throwIfAborted()
     const { cause } = opening
     const { slot } = this.#microphone
     const deviceId = opening.deviceId || readTabDevices().microphone || null
-    // Two captures of one device share its processing, and phones and Firefox open one microphone at a time.
-    if (cause !== 'switch' || isMobileRuntime() || isFirefoxDesktop()) await slot.clear()
+    const isOther = cause === 'switch' && getTrackDeviceId(slot.track) !== deviceId
+    // Phones and Firefox open one microphone at a time.
+    if (!isOther || isMobileRuntime() || isFirefoxDesktop()) await slot.clear()
     const capture = cause === 'recovery' ? captureMicrophoneWithRecoveryTimeout : captureMicrophoneTrack
     const { track, usedFallback } = await capture(media, deviceId, signal).finally(releasePrejoinMicrophone)
     await slot.replace(track, CAUSES[cause].label, signal, () => this.#muteUnlessWanted(track))

@@ -7,6 +7,7 @@ import {
   getAudioEnvironment,
 } from '@/realtime/local-media/microphone/denoiser/aiDenoiser'
 import {
+  isProcessedOtherwise,
   type OpenedMicrophone,
   openMicrophoneTrack,
   prepareMicrophoneCapture,
@@ -34,7 +35,7 @@ function wantedProcessing(media: MediaEngine) {
 
 /** Whether opening the microphone anew would change nothing about its sound. */
 export const hasWantedProcessing = (media: MediaEngine, track: LocalAudioTrack): boolean =>
-  openedWith.get(track) === wantedProcessing(media).text
+  openedWith.get(track) === wantedProcessing(media).text && !isProcessedOtherwise(track)
 
 export function closeMicrophoneTrack(track: LocalAudioTrack): void {
   // First, so that no unsuppressed moment goes out while the chain is taken apart.

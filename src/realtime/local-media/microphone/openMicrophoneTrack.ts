@@ -5,7 +5,13 @@ import { isMobileRuntime } from '@/lib/platform/device'
 import type { MediaEngine, MicrophoneOptions } from '@/realtime/media/MediaEngine'
 import { errorMessageOf, isDeviceNotFoundError } from '@/realtime/media/mediaErrors'
 import type { LocalAudioTrack } from '@/realtime/media/tracks'
-import { audioInputsOf, type Devices, isPlaceholderId, isPseudoDeviceId } from '../devices/deviceEntries'
+import {
+  audioInputsOf,
+  type Devices,
+  findDevice,
+  isPlaceholderId,
+  isPseudoDeviceId,
+} from '../devices/deviceEntries'
 import {
   classifyAudioDeviceLabel,
   isContinuityMicLabel,
@@ -35,7 +41,6 @@ import { prepareAiDenoiserExtension } from './denoiser/aiDenoiser'
 
 const PREPARATION_TIMEOUT_MS = 3_000
 const CONTINUITY_SWITCH_TIMEOUT_MS = 3_000
-const BLUETOOTH_REOPEN_TIMEOUT_MS = 4_000
 
 export interface OpenedMicrophone {
   track: LocalAudioTrack
@@ -49,6 +54,18 @@ const askedProcessing = new WeakMap<LocalAudioTrack, MicrophoneOptions>()
 
 /** The processing that a microphone was opened with. */
 export const getAskedProcessing = (track: LocalAudioTrack) => askedProcessing.get(track)
+
+/** Whether the browser says that it processes a microphone otherwise than it was asked to. Some say nothing. */
+export function isProcessedOtherwise(track: LocalAudioTrack): boolean {
+  const { AEC, AGC, ANS } = askedProcessing.get(track) ?? {}
+  const applied = getCaptureSettings(getOriginMediaStreamTrack(track))
+  const pairs = [
+    [AEC, applied.echoCancellation],
+    [AGC, applied.autoGainControl],
+    [ANS, applied.noiseSuppression],
+  ]
+  return pairs.some(([wish, is]) => wish !== undefined && is !== undefined && wish !== !!is)
+}
 
 const labelOf = (track: LocalAudioTrack) => getOriginMediaStreamTrack(track)?.label ?? ''
 
@@ -79,25 +96,16 @@ function findBetterMicrophone(label: string, inputs: Devices): string | undefine
   )
 }
 
-async function avoidContinuityDefaultMicrophone(): Promise<string | undefined> {
-  const inputs = await listInputs()
-  return findBetterMicrophone(inputs.find(({ deviceId }) => isPseudoDeviceId(deviceId))?.label ?? '', inputs)
-}
-
-/** Opens a second microphone and closes the first. When that fails or is late, the first one stays. */
-async function reopen(
-  media: MediaEngine,
-  track: LocalAudioTrack,
-  options: MicrophoneOptions,
-  timeoutMs: number,
-) {
+/** Opens another microphone and closes the first. When that fails or is late, the first one stays. */
+async function exchange(media: MediaEngine, track: LocalAudioTrack, options: MicrophoneOptions) {
   try {
-    const next = await withDeadline(media.createMicrophoneAudioTrack(options), timeoutMs, closeTrackQuietly)
+    const opening = media.createMicrophoneAudioTrack(options)
+    const next = await withDeadline(opening, CONTINUITY_SWITCH_TIMEOUT_MS, closeTrackQuietly)
     if (next === TIMED_OUT) throw new Error('it timed out')
     closeTrackQuietly(track)
     return next
   } catch (error) {
-    logger.warn('[Agora] Microphone could not be reopened; keeping original track:', errorMessageOf(error))
+    logger.warn('[Agora] Microphone could not be exchanged; keeping original track:', errorMessageOf(error))
     return track
   }
 }
@@ -110,9 +118,7 @@ async function switchOffContinuityCapture(
 ) {
   const label = labelOf(track)
   const microphoneId = mayBeUnsuitable(label) && findBetterMicrophone(label, await listInputs())
-  return microphoneId
-    ? reopen(media, track, { ...options, microphoneId }, CONTINUITY_SWITCH_TIMEOUT_MS)
-    : track
+  return microphoneId ? exchange(media, track, { ...options, microphoneId }) : track
 }
 
 function reportCapture(track: LocalAudioTrack, route: string, options: MicrophoneOptions) {
@@ -137,31 +143,40 @@ export async function openMicrophoneTrack(
 ): Promise<OpenedMicrophone> {
   logMediaTrace('mic-open-start', options)
   const explicitId = wantedId && wantedId !== 'default' && !isPlaceholderId(wantedId) ? wantedId : undefined
-  const open = (microphoneId?: string) =>
-    retryCaptureOnce(() =>
-      media.createMicrophoneAudioTrack({ ...options, ...(microphoneId && { microphoneId }) }),
+  const inputs = await listInputs()
+  const processingFor = (label: string) =>
+    resolveBluetoothDenoiserBypass(classifyAudioDeviceLabel(label), preferAIDenoiser, options)
+  let asked = options
+  const open = (id?: string, label = findDevice(inputs, id ?? 'default')?.label ?? '') => {
+    asked = processingFor(label).audioConfig
+    return retryCaptureOnce(() =>
+      media.createMicrophoneAudioTrack({ ...asked, ...(id && { microphoneId: id }) }),
     )
+  }
 
-  let microphoneId = explicitId ?? (await avoidContinuityDefaultMicrophone())
+  const defaultLabel = inputs.find(({ deviceId }) => isPseudoDeviceId(deviceId))?.label ?? ''
+  let microphoneId = explicitId ?? findBetterMicrophone(defaultLabel, inputs)
   let track = await open(microphoneId).catch((error: unknown) => {
     if (!microphoneId || !isDeviceNotFoundError(error)) throw error
     microphoneId = undefined
     return open()
   })
-  if (!microphoneId) track = await switchOffContinuityCapture(media, track, options)
+  if (!microphoneId) track = await switchOffContinuityCapture(media, track, asked)
 
-  const route = classifyAudioDeviceLabel(labelOf(track))
-  const { bypassAIDenoiser, audioConfig } = resolveBluetoothDenoiserBypass(route, preferAIDenoiser, options)
-  if (bypassAIDenoiser) {
-    const sameDevice = { ...audioConfig, microphoneId: microphoneId ?? getTrackDeviceId(track) ?? undefined }
-    track = await reopen(media, track, sameDevice, BLUETOOTH_REOPEN_TIMEOUT_MS)
+  const label = labelOf(track)
+  const { bypassAIDenoiser, audioConfig } = processingFor(label)
+  if (audioConfig.ANS !== asked.ANS) {
+    // Only now the browser has told its name. While it is open, it would get no other processing.
+    const sameId = microphoneId ?? getTrackDeviceId(track) ?? undefined
+    closeTrackQuietly(track)
+    track = await open(sameId, label)
   }
   if (!isTrackLive(track)) {
     closeTrackQuietly(track)
     throw captureEndedError('Microphone capture ended during setup')
   }
   askedProcessing.set(track, audioConfig)
-  reportCapture(track, route, audioConfig)
+  reportCapture(track, classifyAudioDeviceLabel(label), audioConfig)
   return {
     track,
     usedFallback: !!explicitId && !microphoneId,

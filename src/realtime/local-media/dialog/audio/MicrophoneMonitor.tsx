@@ -4,6 +4,7 @@ import { text, useTranslation } from '@/lib/language/translate'
 import { createLive } from '@/lib/live/Live'
 import { logger } from '@/lib/logging/logger'
 import { isDeviceNotFoundError, isPermissionDeniedError } from '@/realtime/media/mediaErrors'
+import type { LocalAudioTrack } from '@/realtime/media/tracks'
 import { forDevice } from '../../devices/cameraConstraints'
 import { AudioLevelMeter } from '../../devices/controls/AudioLevelMeter'
 import {
@@ -12,8 +13,10 @@ import {
   followLevel,
   type OnLevel,
 } from '../../devices/controls/audioLevels'
-import { getMediaDevices, stopTracks } from '../../devices/enumerateDevices'
+import { getMediaDevices } from '../../devices/enumerateDevices'
+import { runPreview } from '../../devices/previews'
 import { describeDeviceError } from '../../publishing/deviceErrors'
+import { getOriginMediaStreamTrack } from '../../surfaces/trackTools'
 import type { MicrophoneFacts } from '../dialogProps'
 import { SettingsRow } from '../SettingsRow'
 import { useAppReturns } from '../useAppReturns'
@@ -21,11 +24,22 @@ import { useAppReturns } from '../useAppReturns'
 const MUTED = text('You are muted.')
 const NO_ACCESS = text('Unable to access microphone')
 
-async function followOwnCapture(deviceId: string, onLevel: OnLevel, signal: AbortSignal) {
+/** While it is muted, the session mostly keeps the device open: nobody else hears a copy of that capture. */
+async function openForMeter(muted: LocalAudioTrack | null | undefined, deviceId: string) {
+  const held = getOriginMediaStreamTrack(muted)
+  if (held?.readyState === 'live') return Object.assign(held.clone(), { enabled: true })
   const stream = await getMediaDevices()?.getUserMedia({ audio: forDevice({}, deviceId) })
-  const [capture] = stream?.getAudioTracks() ?? []
-  if (!capture || signal.aborted) return stopTracks(stream)
-  signal.addEventListener('abort', () => stopTracks(stream))
+  return stream?.getAudioTracks()[0]
+}
+
+async function followOwnCapture(
+  opening: Promise<MediaStreamTrack | undefined>,
+  onLevel: OnLevel,
+  signal: AbortSignal,
+) {
+  const capture = await opening
+  if (!capture || signal.aborted) return capture?.stop()
+  signal.addEventListener('abort', () => capture.stop())
   followCaptureLevel(capture, onLevel, signal)
 }
 
@@ -57,6 +71,7 @@ export function MicrophoneMonitor({
   /** Counts the starts; null while stopped. */
   const [run, setRun] = useState<number | null>(0)
   const track = microphone.isLive ? microphone.track : null
+  const mutedTrack = microphone.isLive ? null : microphone.track
   const isNative = !!microphone.getNativeLevel
   useAppReturns(() => status && setRun((run ?? 0) + 1))
 
@@ -71,16 +86,20 @@ export function MicrophoneMonitor({
     const { signal } = listening
     if (isNative) followLevel(() => readNative(), level.set, signal)
     else if (track) followLevel(() => track.getVolumeLevel() * 100, level.set, signal)
-    else if (canMeasureSound())
-      followOwnCapture(deviceId, level.set, signal).catch(
-        (error: unknown) => signal.aborted || setStatus(describeFailure(error)),
+    else if (canMeasureSound()) {
+      const end = runPreview('microphone', (wanted) =>
+        followOwnCapture(openForMeter(mutedTrack, deviceId), level.set, wanted).catch(
+          (error: unknown) => wanted.aborted || setStatus(describeFailure(error)),
+        ),
       )
+      signal.addEventListener('abort', end)
+    }
     return () => {
       listening.abort()
       level.set(0)
       setStatus('')
     }
-  }, [run, isNative, track, deviceId, level])
+  }, [run, isNative, track, mutedTrack, deviceId, level])
 
   const problem =
     isNative || track || canMeasureSound() ? status : text('Audio not supported in this browser')

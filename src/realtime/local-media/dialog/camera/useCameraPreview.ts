@@ -1,11 +1,11 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { wait } from '@/lib/async/wait'
 import { logger } from '@/lib/logging/logger'
 import { isPermissionDeniedError } from '@/realtime/media/mediaErrors'
 import type { LocalVideoTrack } from '@/realtime/media/tracks'
 import { forDevice, standardCameraConstraints } from '../../devices/cameraConstraints'
-import { registerCameraPreviewHolder } from '../../devices/cameraPreviewHolders'
 import { getMediaDevices, stopTracks } from '../../devices/enumerateDevices'
+import { runPreview } from '../../devices/previews'
 import { disposeCustomCameraTrack } from '../../effects/customCameraTrack'
 import { captureError, startCaptureWithTimeout } from '../../publishing/boundedCapture'
 import { getSdkMediaStreamTrack } from '../../surfaces/trackTools'
@@ -44,37 +44,22 @@ async function openCamera(deviceId: string, signal: AbortSignal): Promise<MediaS
 /** A capture of the dialog's own, while it is wanted and the session has not asked for the camera. */
 export function useOwnCamera(deviceId: string, isWanted: boolean) {
   const [outcome, setOutcome] = useState<{ track?: MediaStreamTrack | null; error?: unknown }>({})
-  const [isReleased, setIsReleased] = useState(false)
   const [attempt, setAttempt] = useState(0)
-  const letGo = useRef<() => Promise<unknown> | void>(() => {})
 
   useEffect(() => {
-    const release = () => {
-      setIsReleased(true)
-      return letGo.current()
-    }
-    return registerCameraPreviewHolder({ release, resume: () => setIsReleased(false) })
-  }, [])
-
-  useEffect(() => {
-    if (!isWanted || isReleased) return
-    const run = new AbortController()
-    const opening = openCamera(deviceId, run.signal).then(
-      (track) => run.signal.aborted || setOutcome({ track }),
-      (error: unknown) => {
+    if (!isWanted) return
+    return runPreview('camera', async (signal) => {
+      signal.addEventListener('abort', () => setOutcome({}))
+      try {
+        const track = await openCamera(deviceId, signal)
+        if (!signal.aborted) setOutcome({ track })
+      } catch (error) {
         if (isPermissionDeniedError(error)) logger.warn('Camera preview unavailable: permission denied')
         else logger.error('Failed to start camera preview:', error)
-        if (!run.signal.aborted) setOutcome({ error })
-      },
-    )
-    const stop = () => {
-      run.abort()
-      setOutcome({})
-      return opening
-    }
-    letGo.current = stop
-    return () => void stop()
-  }, [deviceId, isWanted, isReleased, attempt])
+        if (!signal.aborted) setOutcome({ error })
+      }
+    })
+  }, [deviceId, isWanted, attempt])
 
   return { track: outcome.track ?? null, error: outcome.error, retry: () => setAttempt(attempt + 1) }
 }

@@ -10,7 +10,7 @@ import { errorMessageOf } from '@/realtime/media/mediaErrors'
 import type { LocalVideoTrack } from '@/realtime/media/tracks'
 import { proveMobileCameraPolicy } from '../../camera/phoneCameraPolicy'
 import type { ThermalLevel } from '../../camera/thermalCaps'
-import { releaseCameraPreviews } from '../../devices/cameraPreviewHolders'
+import { releasePreviews } from '../../devices/previews'
 import { releasePrejoinCamera } from '../../devices/prejoinHandOff'
 import { areNativeCameraLooksEnabled } from '../../effects/nativeLooksSupport'
 import { cameraTouchUp, touchUpStrength } from '../../effects/touchUp'
@@ -90,7 +90,7 @@ export class NativeCamera implements CameraModule {
     const track = client.camera.createCameraTrack() as unknown as LocalVideoTrack
     this.#show(track)
     state.patch({ cameraStarting: true })
-    const resumePreviews = await releaseCameraPreviews()
+    const resumePreviews = await releasePreviews('camera')
     try {
       await proveMobileCameraPolicy(track, () => thermalLevel.get() as ThermalLevel, 'encoder-setter')
       if (areNativeCameraLooksEnabled()) await this.#followLook(stay)
