@@ -72,6 +72,37 @@ it('counts an outsider whom the host has made co-host among the hosts', async ()
   expect(await readsIn(cora)).toEqual(['Our plan', 'My divorce'])
 })
 
+it('tells whoever helps the hosts later nothing of a guest whom these have seen before', async () => {
+  const { platform, host, page } = test
+  const hana = await host().enter()
+  const { token } = hana.settings
+  const ada = await visit('Ada')
+  await say(ada, 'My divorce')
+  const question = { folderId: 'demo', question: 'My divorce?', askerName: 'Ada' }
+  const ofAda = { headers: { 'X-Halvo-Admission': ada.grant ?? '' }, body: question }
+  expect(await platform.call('POST', '/api/entities/webinar-question', ofAda)).toMatchObject({ status: 201 })
+  await leave(ada)
+
+  const bea = await visit('Bea')
+  await hana.ask('meeting-state:cohost-set', { participantId: bea.participantId, isCohost: true })
+  await say(bea, 'My debts')
+  expect(await readsIn(bea)).toEqual(['My debts'])
+  const asked = { headers: { 'X-Halvo-Admission': bea.grant ?? '' } }
+  const list = '/api/entities/webinar-question/session?folderId=demo'
+  expect((await platform.call('GET', list, asked)).body.questions).toEqual([])
+  expect((await platform.call('GET', list, { token })).body.questions).toHaveLength(1)
+  await leave(bea)
+
+  // Nor the co-host of an event that begins while the host is still there.
+  const email = 'other@example.com'
+  const plan = { title: 'Panel', room_id: 'demo', scheduled_start: new Date(), co_host_emails: [email] }
+  const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body: plan })).body
+  await host({ join: { scheduledMeetingId: id } }).enter()
+  const cole = await page('Cole', { token: await platform.signIn(email) }).enter()
+  expect((await cole.snapshot()).body.snapshot.cohostIds).toContain(cole.participantId)
+  expect(await readsIn(cole)).toEqual([])
+})
+
 it.each([false, true])(
   'counts no vote of a guest who is gone for the next one (anonymous: %s)',
   async (isAnonymous) => {

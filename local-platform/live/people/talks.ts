@@ -100,19 +100,16 @@ export function noteGuest(
   state.talks = [...talks, { ...start, personKeys, names: [name] }]
 }
 
-/** Whether somebody was in a talk; who runs the room was in all of them. */
+/**
+ * Whether somebody was in a talk. Who runs the room by their account was in all of them; a guest whom the host has made
+ * co-host only in those since they came.
+ */
 export function isInTalk(room: LiveRoom, participantId: string, talk: Talk): boolean {
   const { state } = room
   const place = room.placeOf(participantId)
-  if (!state || isForAllWhoCome(talk) || (place && isHost(state, place))) return true
+  if (!state || isForAllWhoCome(talk) || place?.standing) return true
+  if (place && runsRoom(state, place) && talk.since >= (place.cameAt ?? 0)) return true
   return isOfTalk(talk, state.personKeys[participantId] ?? [], place?.person.name ?? '')
-}
-
-/** When the talk began that went on at an earlier time, if another has begun since; else null. */
-export function formerTalkAt({ state }: LiveRoom, time: number): number | null {
-  const { talks = [] } = state ?? {}
-  const talk = talks.findLast(({ since }) => since <= time)
-  return talk === talks.at(-1) ? null : (talk?.since ?? 0)
 }
 
 /** When the talk began that goes on; null for hosts among themselves. */
@@ -125,8 +122,8 @@ export function talkNow({ state, places }: LiveRoom): number | null {
 const isWatched = ({ state, audience }: LiveRoom) =>
   state?.sessionType !== 'meeting' || audience.present().length > 0
 
-const guestsIn = ({ state, places }: LiveRoom) =>
-  [...places.values()].filter((place) => state !== null && !isHost(state, place))
+/** Also whom the host has made co-host: what was drawn with others before is not for them. */
+const guestsIn = ({ places }: LiveRoom) => [...places.values()].filter(({ standing }) => standing === null)
 
 /** Whether hosts are among themselves, and no place is kept for a guest. */
 export const areHostsAlone = (room: LiveRoom): boolean => !isWatched(room) && guestsIn(room).length === 0

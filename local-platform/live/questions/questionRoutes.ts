@@ -149,10 +149,12 @@ export function questionRoutes(api: FastifyInstance, live: Live) {
   const limit = new TryLimit(clock.now, { allowed: 20, windowMs: 60_000 })
   events.on('platform.reset', () => limit.clear())
 
-  /** Of the running session, and for a patient of their own visit. */
-  const listFor = ({ room, participantId }: Visitor) => {
+  /** Of the running session, and for a patient of their own visit. A guest who is co-host gets none of earlier guests. */
+  const listFor = ({ room, participantId, manages, seesAddresses }: Visitor) => {
     const since = readsSince(room, participantId)
-    return questionsOfSession(live, room).filter(({ createdAt }) => Date.parse(createdAt) >= since)
+    const isForThem = (askedAt: number) =>
+      askedAt >= since && (!manages || seesAddresses || isOfTheirTalk(room, participantId, askedAt))
+    return questionsOfSession(live, room).filter(({ createdAt }) => isForThem(Date.parse(createdAt)))
   }
 
   api.get(`${PATH}/session`, (request) => {

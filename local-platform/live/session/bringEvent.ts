@@ -7,7 +7,7 @@ import { withdrawUnusedUids } from '../doors/mediaUidOwners'
 import type { Live } from '../live'
 import { changeControls } from '../people/controlHandlers'
 import type { Entrant } from '../people/identifyEntrant'
-import { isHost } from '../people/talks'
+import { isBetweenGuests, isHost } from '../people/talks'
 import { standingOfAccount } from '../people/withdrawLostStanding'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Place } from '../rooms/place'
@@ -57,6 +57,13 @@ function isWithGuests(live: Live, { room, grant }: Entrant, state: RoomState): b
   return state.sessionType === 'meeting' && places.some((place) => !isHost(state, place) && isThere(place))
 }
 
+/** Whether hosts have had guests, of whom nobody may be back in a moment. What those left is not for an event's co-hosts. */
+function hasSeenGuests({ platform }: Live, room: LiveRoom, state: RoomState): boolean {
+  const now = platform.clock.now()
+  const isGone = (place: Place) => isHost(state, place) || !isExpected(place, now)
+  return isBetweenGuests(room) && [...room.places.values()].every(isGone)
+}
+
 /** Ends the session for all but the hosts who are there, and are hosts of the next event, too. */
 function leaveFormerEvent(live: Live, { room, grant }: Entrant, state: RoomState, next: EventRecord) {
   const sessionCoHosts = readWebinarSettings(next).co_host_emails
@@ -78,8 +85,8 @@ const isBack = (
 
 /**
  * A host comes by the link of an event. After another event, it begins a session of its own, in which hosts who are in the
- * room find themselves, too: the answer seats them there. Only guests first finish their call. A room in which no event was
- * held becomes that of this one, with all that hosts have prepared.
+ * room find themselves, too: the answer seats them there. Only guests first finish their call. A room in which hosts have
+ * been among themselves, without an event, becomes that of this one, with all that they have prepared.
  */
 export function bringEvent(
   live: Live,
@@ -97,7 +104,8 @@ export function bringEvent(
   if (eventId && isHeld(entrant, state)) return null
   const isNext = eventId !== null || hasHadAudience(state)
   const isCall = isWithGuests(live, entrant, state)
-  if (isNext && !isCall && !isHeld(entrant, state)) return leaveFormerEvent(live, entrant, state, event)
+  const isOver = isNext ? !isHeld(entrant, state) : hasSeenGuests(live, room, state)
+  if (isOver && !isCall) return leaveFormerEvent(live, entrant, state, event)
   Object.assign(state, { eventId: event.id, webinarEndedAt: null })
   if (!isNext && !isCall) state.sessionType = sessionType
   // Guests of the call before are its audience, and wait for its start.

@@ -252,7 +252,8 @@ it('has a guest who was in a call before wait for the start of the webinar', asy
   await moveClock(40_000)
   await hana.next('meeting-state:participant-left')
   await host({ join: { scheduledMeetingId: id } }).enter()
-  expect((await gus.askDoor()).body).toMatchObject({ code: 'WEBINAR_BROADCAST_NOT_LIVE' })
+  const again = await gus.askDoor({ freshRoomEntry: true })
+  expect(again.body).toMatchObject({ code: 'WEBINAR_BROADCAST_NOT_LIVE' })
 })
 
 it('holds a planned meeting as one also in a room for webinars', async () => {

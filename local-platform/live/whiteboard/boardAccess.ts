@@ -5,7 +5,7 @@ import type { AdmissionGrant } from '../doors/admissionGrants'
 import { isGrantGood } from '../doors/isGrantGood'
 import type { Live } from '../live'
 import { roomOfRecorderPass } from '../people/joinAsRecorder'
-import { areHostsAlone, formerTalkAt, isHost, pastTalks, talkNow } from '../people/talks'
+import { areHostsAlone, pastTalks, talkNow } from '../people/talks'
 import { mayUseWhiteboard } from '../rooms/rights'
 import type { Standing } from '../rooms/roomRecords'
 import type { BoardView } from './boards'
@@ -40,17 +40,14 @@ export function isPresent(live: Live, { proof, roomId }: BoardVisitor): boolean 
 
 /**
  * A clinic's next patient begins on an empty board, and so does the doctor. In other rooms, hosts keep what they have
- * drawn with one guest while they see the next, who gets what was prepared. What arrives late belongs to the talk in which
- * it was drawn.
+ * drawn with one guest while they see the next, who gets what was prepared.
  */
-export function boardViewOf(live: Live, roomId: string, drawnAt = live.platform.clock.now()): BoardView {
+export function boardViewOf(live: Live, roomId: string): BoardView {
   const room = live.rooms.byId(roomId)
-  if (!room) return { since: 0, talk: null, isLate: false, past: [], isWithGuests: false }
-  const formerTalk = formerTalkAt(room, drawnAt)
+  if (!room) return { since: 0, talk: null, past: [], isWithGuests: false }
   return {
     since: visitStartOf(room),
-    talk: formerTalk ?? talkNow(room),
-    isLate: formerTalk !== null,
+    talk: talkNow(room),
     past: pastTalks(room).map(({ since }) => since),
     isWithGuests: !areHostsAlone(room),
   }
@@ -60,7 +57,7 @@ export function boardViewOf(live: Live, roomId: string, drawnAt = live.platform.
 export function seesPast(live: Live, { proof, roomId }: BoardVisitor): boolean {
   const room = live.rooms.byId(roomId)
   const place = room && 'grant' in proof ? placeByGrant(live, room, proof.grant) : null
-  return !!room?.state && place !== null && isHost(room.state, place)
+  return !!place?.standing
 }
 
 /** What the room allows the person at this moment; null when they may not even look. */
