@@ -112,6 +112,13 @@ export function isInTalk(room: LiveRoom, participantId: string, talk: Talk): boo
   return isOfTalk(talk, state.personKeys[participantId] ?? [], place?.person.name ?? '')
 }
 
+/** When the talk began that went on at an earlier time, if another has begun since; else null. */
+export function formerTalkAt({ state }: LiveRoom, time: number): number | null {
+  const { talks = [] } = state ?? {}
+  const talk = talks.findLast(({ since }) => since <= time)
+  return talk === talks.at(-1) ? null : (talk?.since ?? 0)
+}
+
 /** When the talk began that goes on; null for hosts among themselves. */
 export function talkNow({ state, places }: LiveRoom): number | null {
   // What was done with a guest who is co-host by now is theirs, too.

@@ -5,7 +5,7 @@ import type { AdmissionGrant } from '../doors/admissionGrants'
 import { isGrantGood } from '../doors/isGrantGood'
 import type { Live } from '../live'
 import { roomOfRecorderPass } from '../people/joinAsRecorder'
-import { areHostsAlone, pastTalks, talkNow } from '../people/talks'
+import { areHostsAlone, formerTalkAt, pastTalks, talkNow } from '../people/talks'
 import { mayUseWhiteboard } from '../rooms/rights'
 import type { Standing } from '../rooms/roomRecords'
 import type { BoardView } from './boards'
@@ -40,14 +40,17 @@ export function isPresent(live: Live, { proof, roomId }: BoardVisitor): boolean 
 
 /**
  * A clinic's next patient begins on an empty board, and so does the doctor. In other rooms, hosts keep what they have
- * drawn with one guest while they see the next, who gets what was prepared.
+ * drawn with one guest while they see the next, who gets what was prepared. What arrives late belongs to the talk in which
+ * it was drawn.
  */
-export function boardViewOf(live: Live, roomId: string): BoardView {
+export function boardViewOf(live: Live, roomId: string, drawnAt = live.platform.clock.now()): BoardView {
   const room = live.rooms.byId(roomId)
-  if (!room) return { since: 0, talk: null, past: [], isWithGuests: false }
+  if (!room) return { since: 0, talk: null, isLate: false, past: [], isWithGuests: false }
+  const formerTalk = formerTalkAt(room, drawnAt)
   return {
     since: visitStartOf(room),
-    talk: talkNow(room),
+    talk: formerTalk ?? talkNow(room),
+    isLate: formerTalk !== null,
     past: pastTalks(room).map(({ since }) => since),
     isWithGuests: !areHostsAlone(room),
   }
