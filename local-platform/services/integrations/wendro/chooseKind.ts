@@ -1,6 +1,7 @@
 import type { ElementKind } from '@/lib/elements/elementKinds'
 import { mediaKindFromUrl } from '@/elements/wendro/reading/requestLinks'
 import { parseNamedLengths } from '@/elements/wendro/reading/requestWords'
+import { withDigits } from '@/elements/wendro/reading/spokenNumbers'
 import { anyOf, quotedIn, splitLink } from './phrases'
 
 type Cues = readonly (readonly [ElementKind, RegExp])[]
@@ -11,7 +12,10 @@ const NAMES: Cues = [
   ['talking_point', anyOf('talking point|lower third|reminder|recordatorio|lembrete')],
   ['qr_code', anyOf('qr(?: ?code)?|scan')],
   ['web_overlay', anyOf('browser|web overlay|embed')],
-  ['timer', anyOf('timer|count ?down|count ?up|stopwatch|temporizador|cron[óô]metro|regres+iva')],
+  [
+    'timer',
+    anyOf('timer|count ?down|count ?up|stopwatch|temporizador|cron[óô]metro|cuenta atr[áa]s|regres+iva'),
+  ],
   ['crypto_ticker', anyOf('ticker')],
   ['poll', anyOf('poll|survey|quiz|vote|encuesta|enquete')],
   [
@@ -38,7 +42,9 @@ const MEDIA_HINTS: Cues = [
   ['image', anyOf('image|picture|photo|graphic|logo|handout')],
 ]
 
-const PRICE = /[$€£] ?\d|\d ?(?:[€£]|dollars|euros|bucks)/i
+/** Also without a currency, unless it may be a time: "masterclass at 49.90", but not "back at 9.30". */
+const PRICE =
+  /[$€£] ?\d|\d ?(?:[€£]|dollars|euros|bucks)|\b(?:at|for|only|just|por|a) (?:\d{3,}|2[4-9]|[3-9]\d)[.,]\d\d(?!\d)/i
 
 /** Words that only suggest a kind. The first row that fits wins. */
 const HINTS: Cues = [
@@ -50,7 +56,7 @@ const HINTS: Cues = [
   ['spin_wheel', anyOf('giveaway|random|pick a winner|draw a winner')],
   ['leaderboard', anyOf('top \\d+|board')],
   ['cta', /(?:%|[$€£] ?\d+) ?off\b|\b(?:coupon|discount|promo|sale|button)\b/i],
-  ['checkout', anyOf('sell|pay|charge|payment|let \\w+ buy')],
+  ['checkout', anyOf('sell|vend(?:er?|o|a)|pay|charge|payment|let \\w+ buy')],
   ['crypto_ticker', anyOf('crypto\\w*|bitcoin|ethereum|solana|dogecoin|btc|eth|sol|doge|xrp|matic')],
   ['product_showcase', PRICE],
   ['product_showcase', /^(?:feature|highlight)\b|\b(?:product|merch|bundle)\b(?! demo)|^show .*\boffer\b/i],
@@ -89,7 +95,7 @@ function linkedKind(link: string, hinted: ElementKind | undefined): ElementKind 
 /** The candidate that fits a request best; the first one when nothing in the request points anywhere. */
 export function chooseKind(request: string, candidates: readonly string[]): string {
   const { link, words: all } = splitLink(request)
-  const words = all.replace(quotedIn(all), '')
+  const words = withDigits(all.replace(quotedIn(all), ''))
   const offered = (cues: Cues) => cues.filter(([kind]) => candidates.includes(kind))
   const hinted = (cues: Cues) => offered(cues).find(([, hint]) => hint.test(words))?.[0]
   const named = namedKind(words, offered(NAMES))

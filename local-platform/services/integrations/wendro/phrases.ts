@@ -18,7 +18,8 @@ export const capitalize = (words: string): string =>
 
 const EDGE_MARKS = /^[\s,:;.–—-]+|[\s,:;.–—-]+$/g
 const FIRST_JOINTS = /^(?:(?:for|about|on|of|with|that|says?|saying|to|called|named|an?|the|our|my)\s+)+/i
-const LAST_JOINTS = /(?:(?:^|\s)(?:for|at|to|on|of|with|and|from|an?|the|only|just|each|is))+$/i
+const LAST_JOINTS =
+  /(?:(?:^|\s)(?:for|at|to|on|of|with|and|from|an?|the|only|just|each|is|por|de|desde|a partir))+$/i
 
 /** A phrase without the marks that were left over at its ends. */
 export const tidy = (words: string): string =>

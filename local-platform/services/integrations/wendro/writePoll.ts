@@ -101,7 +101,7 @@ function writeChoice(words: string) {
   const quoted = quotedIn(words)
   const [, asked = words, list = ''] = ASKS.test(quoted)
     ? [words, quoted, words.slice(words.indexOf(quoted) + quoted.length)]
-    : (/^(.+?)(?:[?:(]| [–—-] |,? (?=(?:with )?(?:the )?(?:options|choices)\b))(.+)$/i.exec(words) ??
+    : (/^(.+?)(?:[?(]|:(?!\d)| [–—-] |,? (?=(?:with )?(?:the )?(?:options|choices)\b))(.+)$/i.exec(words) ??
       /^((?:what|which|who|how|when|where)\b[^,]+),(.+)$/i.exec(words) ??
       [])
   const question = /^(?:with ?)?(?:options|choices)?$/i.test(asked) ? PLAIN_QUESTION : asQuestion(asked)

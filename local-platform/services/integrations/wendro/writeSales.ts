@@ -1,4 +1,5 @@
-import { AMOUNT, parseNamedLengths, titleCaseWords } from '@/elements/wendro/reading/requestWords'
+import { AMOUNT, amountIn, parseNamedLengths, titleCaseWords } from '@/elements/wendro/reading/requestWords'
+import { withDigits } from '@/elements/wendro/reading/spokenNumbers'
 import {
   anyOf,
   capitalize,
@@ -21,7 +22,29 @@ const CURRENCIES = [
   [/£|pounds|gbp/i, 'GBP', '£'],
 ] as const
 
-const amountIn = (words: string) => Number(new RegExp(AMOUNT).exec(words)?.[0].replaceAll(',', '') ?? 0)
+const BEFORE_PRICE =
+  /(?:(?:^|[\s,:])(?:at|for|from|only|just|now|costs?|price:?|is|was|charge|instead of|por|a|desde|a partir de)|[,:])\s+$/i
+const AFTER_PRICE =
+  /^(?:$|[,.;)]|\/| (?:each|per|an? (?:month|year|hour|day|person)|for an?|instead of|monthly|yearly|al mes|por m[eê]s)\b)/i
+const PER_PERIOD = /^ ?(?:\/ ?|per |an? |al |por )(?:month|mo|year|yr|mes|mês|año|ano)\b/i
+const PRICE_LIST = /^(?:[^:]*: )?(?:[^,\d]*\p{L} \d+(?:, (?:and )?| and |$)){2,}$/u
+const YEAR = /^(?:19|20)\d\d$/
+
+/** Puts a currency before the prices of a sale that has none: "masterclass at 49.90", "ebook for 12". */
+function withCurrency(request: string): string {
+  const words = withDigits(request)
+  if (new RegExp(MONEY, 'i').test(words)) return words
+  const isList = PRICE_LIST.test(words)
+  return words.replaceAll(new RegExp(`(?<![\\d.,:])${AMOUNT}(?![\\d:%])`, 'g'), (amount, at: number) => {
+    const [before, after] = [words.slice(Math.max(0, at - 20), at), words.slice(at + amount.length)]
+    const isPrice =
+      isList ||
+      /[.,]\d\d$/.test(amount) ||
+      PER_PERIOD.test(after) ||
+      (BEFORE_PRICE.test(before) && AFTER_PRICE.test(after) && !YEAR.test(amount))
+    return isPrice ? `$${amount}` : amount
+  })
+}
 
 function currencyOf(price: string) {
   const [, currency = 'USD', currencySymbol = '$'] = CURRENCIES.find(([sign]) => sign.test(price)) ?? []
@@ -36,7 +59,7 @@ function describeItem(words: string, kindWords: RegExp) {
 }
 
 const SALE_WORDS = anyOf(
-  'product (?:card|showcase|spotlight)|products?(?=:| for)|showcase|spotlight|check-?out|invoice|^(?:(?:i want|i.d like) to )?(?:sell|feature|highlight|show|charge)|^let (?:people|viewers|them) (?:buy|pay for)',
+  'product (?:card|showcase|spotlight)|products?(?=:| for)|showcase|spotlight|check-?out|invoice|^(?:(?:i want|i.d like) to )?(?:sell|feature|highlight|show|charge|vend(?:er?|o|a))|^let (?:people|viewers|them) (?:buy|pay for)',
   'gi',
 )
 const FORMER_PRICE = new RegExp(String.raw`\(?(?:was|normally|usually|instead of|down from) ${MONEY}\)?`, 'i')
@@ -70,22 +93,24 @@ const nameOfAll = (products: readonly { name: string }[]) =>
 /** Product cards. A price of 0 would read "Free", so none is shown; without a link the button opens a chat. */
 export function writeShowcase(request: string): Written {
   const { link, words } = splitLink(request)
-  const products = productsIn(words).map(({ name, description, price, currency, compareAtPrice }) => ({
-    name,
-    description,
-    price,
-    currency,
-    compareAtPrice,
-    ...(link
-      ? { ctaUrl: link, ctaText: price > 0 ? 'Buy Now' : 'Learn More' }
-      : { ctaType: 'message_host', ctaText: 'Message Host' }),
-  }))
+  const products = productsIn(withCurrency(words)).map(
+    ({ name, description, price, currency, compareAtPrice }) => ({
+      name,
+      description,
+      price,
+      currency,
+      compareAtPrice,
+      ...(link
+        ? { ctaUrl: link, ctaText: price > 0 ? 'Buy Now' : 'Learn More' }
+        : { ctaType: 'message_host', ctaText: 'Message Host' }),
+    }),
+  )
   const showPricing = products.some(({ price }) => price > 0) || anyOf('free').test(words)
   return { name: nameOfAll(products), data: { products, layout: { showPricing } } }
 }
 
 export function writeCheckout(request: string): Written {
-  const products = productsIn(splitLink(request).words)
+  const products = productsIn(withCurrency(splitLink(request).words))
   const { currency, currencySymbol } = products[0] ?? currencyOf('')
   return { name: nameOfAll(products), data: { products, pricing: { currency, currencySymbol } } }
 }
@@ -118,7 +143,7 @@ const AUCTION_WORDS = anyOf(
 
 export function writeAuction(request: string): Written {
   const [length = ''] = AUCTION_LENGTH.exec(request) ?? []
-  let words = splitLink(request).words.replace(length, ' ')
+  let words = withCurrency(splitLink(request).words.replace(length, ' '))
   const terms: Record<string, number> = {}
   for (const [name, pattern] of Object.entries(AUCTION_TERMS)) {
     const [phrase] = pattern.exec(words) ?? []

@@ -6,29 +6,36 @@ import {
   squeezeSpaces,
   withoutCommand,
 } from '../reading/requestWords'
+import { withLengthsInDigits } from '../reading/spokenNumbers'
+import { findMoment } from '../reading/timeOfDay'
 import { WENDRO_DEFAULT_PALETTE } from './brandColors'
 
 const LONGEST_LABEL = 48
-const TIMER_WORDS = /\b(?:timer|count ?down|temporizador|cron[óô]metro)\b:?/gi
-const PURPOSE = /\b(?:timer|countdown|minutes?|mins?|seconds?|secs?|hours?) for (?:the |an? |our )?(.+)$/i
-const TIME_OF_DAY = /\b(1[0-2]|0?[1-9])(?::([0-5]\d))? ?([ap])\.?m\b/i
+const TIMER_WORDS =
+  /(?<!\p{L})(?:timer|count ?down|temporizador|cron[óô]metro|cuenta (?:atr[áa]s|regresiva)|contagem regressiva)(?!\p{L}):?/giu
+const PURPOSE =
+  /(?:\b(?:timer|count ?down|minutes?|mins?|seconds?|secs?|hours?)|:\d\d) (?:for (?:the |an? |our )?|((?:to|until|till) ))(.+)$/i
+/** What is left of an order once its timer is taken out. */
+const ORDER_END = /[,.]? (?:please )?(?:put|add|show|start|set|run)(?: up| on)? (?:an?|the)$/i
 
-/** When the host's clock next shows the time that a request names, in seconds since the epoch. */
+/** When the host's clock next shows the moment that a request names, in seconds since the epoch. */
 function targetOf(request: string): number | null {
-  const [named, hour, minute = 0, half = ''] = TIME_OF_DAY.exec(request) ?? []
-  if (!named || parseNamedLengths(request) > 0) return null
-  const target = new Date()
-  target.setHours((Number(hour) % 12) + (half.toLowerCase() === 'p' ? 12 : 0), Number(minute), 0, 0)
-  if (target.getTime() <= Date.now() || /\btomorrow\b/i.test(request)) target.setDate(target.getDate() + 1)
-  return target.getTime() / 1000
+  const moment = findMoment(request)
+  return moment && parseNamedLengths(moment.rest) === 0 ? moment.at.getTime() / 1000 : null
 }
 
 /** What stands over the digits: "Q&A" for "5 minute countdown for Q&A", and the plain word where only a length is named. */
 function timerLabelOf(request: string): string {
-  const purpose = PURPOSE.exec(request)?.[1] ?? ''
-  const words = purpose && parseNamedLengths(purpose) === 0 ? purpose : withoutCommand(request)
-  const label = squeezeSpaces(words.replaceAll(TIMER_WORDS, '')).replace(/^to /i, 'until ')
-  const isOnlyLength = /^(?:for|of|de) |^[\d.:]+[ -]?\w*$/i.test(label) && parseWendroDuration(label) > 0
+  const [, until = '', purpose = ''] = PURPOSE.exec(request) ?? []
+  const words =
+    purpose && parseNamedLengths(purpose) === 0 ? `${until && 'until '}${purpose}` : withoutCommand(request)
+  const label = squeezeSpaces(words.replaceAll(TIMER_WORDS, ''))
+    .replace(/^to /i, 'until ')
+    .replace(ORDER_END, '')
+    .replaceAll(' ,', ',')
+  const isOnlyLength =
+    /^(?:for|from|of|de) |^[\d.:]+[ -]?\w*$/i.test(withLengthsInDigits(label)) &&
+    parseWendroDuration(label) > 0
   if (!label || isOnlyLength) return 'Countdown'
   return cutText(label.charAt(0).toUpperCase() + label.slice(1), LONGEST_LABEL)
 }

@@ -181,6 +181,23 @@ test.each<[string, string, object]>([
     'checkout',
     { products: [{ name: 'Pro Plan', price: 19.99, isRecurring: true }] },
   ],
+  ['masterclass at 49.90', 'product_showcase', { products: [{ name: 'Masterclass', price: 49.9 }] }],
+  ['Sell my ebook for 12', 'checkout', { products: [{ name: 'Ebook', price: 12 }] }],
+  ['Checkout for the course, 1.299,50 €', 'checkout', { products: [{ name: 'Course', price: 1299.5 }] }],
+  ['Sell 3 sessions of 60 minutes for 300', 'checkout', { products: [{ price: 300 }] }],
+  ['Sell tickets for two hundred dollars', 'checkout', { products: [{ name: 'Tickets', price: 200 }] }],
+  [
+    'Checkout: mug 12, hoodie 45',
+    'checkout',
+    {
+      products: [
+        { name: 'Mug', price: 12 },
+        { name: 'Hoodie', price: 45 },
+      ],
+    },
+  ],
+  ['Sell the iPhone 15', 'checkout', { products: [{ name: 'IPhone 15', price: 0 }] }],
+  ['Should we start at 9:30 or 10:00?', 'poll', { question: 'Should we start at 9:30 or 10:00?' }],
   [
     'Auction a signed poster, starts at $50, reserve $200, buy now for $500',
     'auction',

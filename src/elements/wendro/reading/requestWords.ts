@@ -1,4 +1,5 @@
 import { firstField, isRecord } from '@protocol/fields'
+import { withLengthsInDigits } from './spokenNumbers'
 
 /** A text with single spaces, and none around it. */
 export const squeezeSpaces = (words: string): string => words.replaceAll(/\s+/g, ' ').trim()
@@ -31,50 +32,33 @@ const COMMAND =
 /** A request without the order that opens it: "5 minute timer" for "Please set a 5 minute timer". */
 export const withoutCommand = (request: string): string => request.replace(COMMAND, '')
 
-/** A number with or without separators of thousands, as the source of a pattern. */
-export const AMOUNT = String.raw`(?:\d{1,3}(?:,\d{3})+(?!\d)|\d+)(?:\.\d{1,2})?`
+/** A number as people write amounts, "1,299.50" or "1.299,50", as the source of a pattern. */
+export const AMOUNT = String.raw`(?:\d{1,3}(?:[,.]\d{3})+(?!\d)|\d+)(?:[,.]\d{1,2}(?!\d))?`
 
 export const DOLLAR_AMOUNTS = new RegExp(String.raw`\$ ?(${AMOUNT})`, 'g')
+
+/** The first amount of a text; 0 when there is none. */
+export function amountIn(words: string): number {
+  const [, whole = '0', cents = '0'] =
+    /^(.*?)(?:[,.](\d{1,2}))?$/.exec(new RegExp(AMOUNT).exec(words)?.[0] ?? '') ?? []
+  return Number(`${whole.replaceAll(/[,.]/g, '') || 0}.${cents}`)
+}
 
 /** The first amount that is written with a dollar sign; 0 when there is none. */
 export function parseDollarPrice(words: string): number {
   const [match] = words.matchAll(DOLLAR_AMOUNTS)
-  return Number(match?.[1]?.replaceAll(',', '') ?? 0)
+  return amountIn(match?.[1] ?? '')
 }
-
-const UNITS = 'one two three four five six seven eight nine ten eleven twelve'.split(' ')
-const TEENS = 'thirteen fourteen fifteen sixteen seventeen eighteen nineteen'.split(' ')
-const TENS = 'twenty thirty forty fifty sixty seventy eighty ninety'.split(' ')
-const SPELLED = new Map([
-  ...[...UNITS, ...TEENS].map((word, place) => [word, place + 1] as const),
-  ...TENS.map((word, place) => [word, 20 + place * 10] as const),
-])
-const NUMBER_WORD = `(${[...SPELLED.keys()].join('|')})`
-const SPELLED_LENGTH = new RegExp(
-  String.raw`\b${NUMBER_WORD}(?:[ -]${NUMBER_WORD})?(?=[ -](?:hour|min|sec))`,
-  'g',
-)
-
-/** Lengths as they are dictated, in digits: "25 minutes" for "twenty-five minutes". */
-const withDigits = (words: string) =>
-  words
-    .replace(/\bhalf an hour\b/, '30 minutes')
-    .replace(/\bhours? and a half\b/, 'hour 30 minutes')
-    .replace(/\bminutes? and a half\b/, 'minute 30 seconds')
-    .replace(/\ba minute\b/, '1 minute')
-    .replace(/\ban hour\b/, '1 hour')
-    .replaceAll(SPELLED_LENGTH, (_, first: string, second?: string) =>
-      String((SPELLED.get(first) ?? 0) + (SPELLED.get(second ?? '') ?? 0)),
-    )
 
 const CLOCK = /\b(?:(\d{1,2}):)?(\d{1,2}):(\d{2})\b/
 const LENGTHS =
-  /(\d{1,9}(?:\.\d{1,9})?)[ -]?(hours?|horas?|hrs?|h|minut[eo]s?|mins?|m|seconds?|segundos?|secs?|s)\b/g
+  /(\d{1,9}(?:\.\d{1,9})?)[ -]?(hours?|horas?|hrs?|h|minut[eo]s?|mins?|m|seconds?|segundos?|secs?|s)(?!\p{L})/gu
 const secondsIn = (unit = '') => (unit.startsWith('h') ? 3600 : unit.startsWith('m') ? 60 : 1)
 
 /** The seconds of all lengths that a text names with their unit; 0 when it names none. */
 export function parseNamedLengths(request: string): number {
-  const lengths = [...withDigits(request.toLowerCase()).matchAll(LENGTHS)]
+  const written = withLengthsInDigits(request.toLowerCase()).replaceAll(/\b(\d{1,2}h ?\d\d)\b/g, '$1m')
+  const lengths = [...written.matchAll(LENGTHS)]
   return Math.round(lengths.reduce((sum, [, count, unit]) => sum + Number(count) * secondsIn(unit), 0))
 }
 
