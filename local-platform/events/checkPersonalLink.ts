@@ -1,4 +1,8 @@
 import { textOf } from '@protocol/fields'
+import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
+import { hasProvedAddress } from '../accounts/users/provedAddress'
+import { USERS } from '../accounts/users/users'
+import { REFUSAL_TEXTS } from '../live/doors/entryRefusal'
 import type { Visitor } from '../live/live'
 import type { LiveRoom } from '../live/rooms/liveRoom'
 import { isEventOver } from '../live/session/isEventOver'
@@ -59,6 +63,12 @@ export function isSessionAhead(platform: Platform, { id, ownerId, state }: LiveR
     })
 }
 
+/** Whether somebody will run an event's room, once its host has come. */
+function isCoHostOf({ records }: Platform, event: EventRecord, userId: string | null): boolean {
+  const user = userId && records.of(USERS).get(userId)
+  return !!user && hasProvedAddress(user) && readWebinarSettings(event).co_host_emails.includes(user.email)
+}
+
 /**
  * The registration or speaker behind a visitor's personal link, null for visitors without one. An event that people register for
  * lets nobody else in, except those whom the host has let in already. A patient's visit has neither: its doctor lets in each.
@@ -66,7 +76,7 @@ export function isSessionAhead(platform: Platform, { id, ownerId, state }: LiveR
 export function checkPersonalLink(
   platform: Platform,
   room: LiveRoom,
-  { registrationToken, webinarId, wasInside }: Visitor,
+  { registrationToken, webinarId, wasInside, accountUserId }: Visitor,
 ): string | null {
   if (platform.records.of(ROOMS).get(room.id)?.kind === 'visit') return null
   const link = openRegistrationLink(platform, registrationToken)
@@ -80,6 +90,8 @@ export function checkPersonalLink(
   if (!event || !needsRegistration(platform, event) || ((wasInside || isOver) && !registrationToken))
     return null
 
+  if (room.state?.eventId !== event.id && isCoHostOf(platform, event, accountUserId))
+    throw doorRefusal('ROOM_NOT_STARTED', REFUSAL_TEXTS.ROOM_NOT_STARTED)
   const more = { registrationEmailsEnabled: readMailSettings(event).sendsConfirmation, webinarId: event.id }
   if (!registrationToken) {
     throw doorRefusal('WEBINAR_REGISTRATION_REQUIRED', 'This event is for registered guests.', more)

@@ -55,6 +55,18 @@ describe('an event that people register for', () => {
     await openEvent()
     await onLinkOf('rita').enter()
   })
+
+  it('has its co-hosts wait for the host, and then run it', async () => {
+    const { platform } = test
+    const [token, ofCole] = [await platform.signIn(), await platform.signIn('other@example.com')]
+    const body = { coHostEmails: ['other@example.com'] }
+    await platform.call('PUT', `/api/entities/scheduled-meeting/${webinarId}`, { token, body })
+    const cole = visitor('Cole', { webinarId }, { token: ofCole })
+    expect((await cole.askDoor()).body.code).toBe('ROOM_NOT_STARTED')
+    await openEvent()
+    await cole.enter()
+    expect((await cole.snapshot()).body.snapshot.cohostIds).toContain(cole.participantId)
+  })
 })
 
 it('tells those who wait outside how it stands with their event, not with another one in the room', async () => {

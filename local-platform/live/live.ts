@@ -43,6 +43,7 @@ export interface Visitor {
   /** The event that their address names. */
   webinarId: string
   wasInside: boolean
+  accountUserId: string | null
 }
 
 const lives = new WeakMap<Platform, Live>()

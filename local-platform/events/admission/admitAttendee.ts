@@ -47,12 +47,15 @@ function findDecision({ room, body, id, accountUserId }: Asking) {
   return findAdmission(room, id, proofsIn(body.all, accountUserId))
 }
 
-function findRegistrationId({ live, room, event, body, id, standing }: Asking, wasInside: boolean) {
+function findRegistrationId(
+  { live, room, event, body, id, standing, accountUserId }: Asking,
+  wasInside: boolean,
+) {
   const held = room.state?.eventId
   // While another event has the room there is nothing to be let into.
   if (standing || (event && held && held !== event.id)) return null
   const registrationToken = body.text('registrationToken')
-  const visitor = { registrationToken, webinarId: event?.id ?? '', wasInside }
+  const visitor = { registrationToken, webinarId: event?.id ?? '', wasInside, accountUserId }
   return live.registrationOf(room, visitor) ?? formerRegistrationOf(room, id)
 }
 

@@ -9,7 +9,7 @@ import type { Room } from '../../workspace/rooms/roomRecord'
 import type { Stored } from '../../ground/storage/records'
 import { seatSpecialist } from '../clinic/specialistSeat'
 import { claimInHeader, passVisitDoor } from '../clinic/visitDoor'
-import type { Live } from '../live'
+import type { Live, Visitor } from '../live'
 import { deviceMarkOf } from '../people/personKey'
 import { isPersonId, type LiveRoom } from '../rooms/liveRoom'
 import { entersAsCohost, maySend, shareRefusal } from '../rooms/rights'
@@ -136,7 +136,8 @@ function admit(
   const isChosen = isAdmitted && !admission.isByRule
   const registrationId = standing
     ? null
-    : (readRegistration(live, room, isChosen, body) ?? formerRegistrationOf(room, participantId))
+    : (readRegistration(live, room, { wasInside: isChosen, accountUserId }, body) ??
+      formerRegistrationOf(room, participantId))
   const device = held?.device || deviceMarkOf(platform, body.text('registrationDevice'))
   const person = { participantId, accountUserId, standing, registrationId, device }
   const entrant = describeEntrant(live, room, person)
@@ -189,11 +190,16 @@ function bringOnStage(room: LiveRoom, participantId: string) {
   room.changed()
 }
 
-const readRegistration = (live: Live, room: LiveRoom, wasInside: boolean, body: Fields) =>
+const readRegistration = (
+  live: Live,
+  room: LiveRoom,
+  known: Pick<Visitor, 'wasInside' | 'accountUserId'>,
+  body: Fields,
+) =>
   live.registrationOf(room, {
+    ...known,
     registrationToken: body.text('registrationToken'),
     webinarId: body.text('webinarId'),
-    wasInside,
   })
 
 function needSeat(
