@@ -12,6 +12,8 @@ it('hands the meeting over, and gives each role its rights at once', async () =>
   const mute = () => gus.ask('meeting-state:force-mute', { participantId: nia.participantId })
   await hana.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost: true })
   expect(await mute()).toMatchObject({ ok: true })
+  await gus.ask('meeting-state:broadcast-message', { message: 'Two minutes left' })
+  expect(await nia.next('meeting-state:broadcast-message')).toMatchObject({ senderRole: 'admin' })
   expect(
     await gus.ask('meeting-state:cohost-set', { participantId: nia.participantId, isCohost: true }),
   ).toMatchObject({ reason: 'not_allowed' })

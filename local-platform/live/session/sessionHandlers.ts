@@ -1,7 +1,7 @@
 import { recordOf, textOf } from '@protocol/fields'
 import type { RoomNotices } from '@protocol/room/events'
 import { personForOthers } from '../rooms/personForOthers'
-import { applyRole, runsRoom } from '../rooms/roles'
+import { applyRole, roleOf, runsRoom } from '../rooms/roles'
 import { mayAsGuest, maySend } from '../rooms/rights'
 import { tellNeighbours } from '../breakouts/breakoutPlaces'
 import { clearFormerGuests } from '../people/clearFormerGuests'
@@ -138,6 +138,7 @@ export const sessionHandlers: Handlers = {
       messageId: shortText(messageId, 128),
       sentAt: live.platform.clock.now(),
       senderName: place.person.name,
+      senderRole: roleOf(state, place.person.participantId),
     }
     if (!notice.message.trim()) throw new Denied('invalid', 'Please write a message.')
     if (notice.target === 'breakouts') {
