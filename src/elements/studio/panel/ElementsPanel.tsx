@@ -24,6 +24,7 @@ import { BackgroundParticles, ClickRippleLayer } from './decorations'
 import './elementsPanel.css'
 import { FolderList } from './FolderList'
 import { InYourRoomList, type RoomButtonProps } from './InYourRoomList'
+import { whyReadOnly } from './readOnlyWords'
 
 /** A small button under "New element". */
 export function PanelTool({
@@ -58,6 +59,8 @@ function PanelHeader({ children }: { children?: ReactNode }) {
   const { library, dialog, view } = useElementWorkspace()
   const open = (name: 'create' | 'assets' | 'marketplace') => () =>
     library.store.mayChange() && dialog.set({ name, folderId: view.get().selectedId })
+  if (library.store.source.access !== 'editor')
+    return <div className="flex gap-1.5 pb-3 empty:hidden">{children}</div>
   return (
     <div className="flex flex-wrap gap-1.5 pb-3">
       <Button className="w-full" onClick={open('create')}>
@@ -72,7 +75,7 @@ function PanelHeader({ children }: { children?: ReactNode }) {
       <PanelTool icon={Images} label={t('Asset Library')} onClick={open('assets')} />
       <PanelTool icon={Package} label={t('Marketplace')} onClick={open('marketplace')} />
       {/* The phone app has a single window, and the meeting is in it. */}
-      {library.store.source.access === 'editor' && !isNativeApp() && (
+      {!isNativeApp() && (
         <PanelTool
           icon={SquareArrowOutUpRight}
           label={t('Open the library in the console')}
@@ -87,6 +90,7 @@ function PanelHeader({ children }: { children?: ReactNode }) {
 function PanelBody() {
   const t = useTranslation()
   const { store } = useElementWorkspace().library
+  const { access } = store.source
   const { status, isEmpty } = useLive(store, (state) => ({
     status: state.status,
     isEmpty: state.folders.length + state.elements.length === 0,
@@ -108,6 +112,15 @@ function PanelBody() {
     )
   }
   if (!isEmpty) return <FolderList />
+  if (access !== 'editor')
+    return (
+      <EmptyState
+        icon={Shapes}
+        className="px-2"
+        title={t('No elements yet')}
+        message={t(whyReadOnly(access))}
+      />
+    )
   return (
     <EmptyState
       icon={Shapes}
