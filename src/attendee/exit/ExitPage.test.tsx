@@ -67,6 +67,24 @@ it('shows the room what let this tab in, and so learns that the meeting has ende
   expect(screen.queryByRole('link', { name: 'Rejoin session' })).toBeNull()
 })
 
+it('takes the way back from somebody who left early, once the others have finished', async () => {
+  let isOver = false
+  const recap = () => ({ recap: isOver ? { status: 'ready' } : { status: 'live', liveSinceMs: 1_000 } })
+  open(
+    { reason: 'left', room: 'demo', inviteUrl: '/demo', sessionId: 's1' },
+    {
+      'GET /element/meeting-by-name': () => room({ meetingEnded: isOver }),
+      'GET /meeting/session-recap': recap,
+    },
+  )
+  await screen.findByRole('link', { name: 'Rejoin session' })
+  await screen.findByText('Length so far')
+  isOver = true
+  window.dispatchEvent(new Event('online'))
+  await screen.findByText('This meeting has ended, so rejoining is no longer available.')
+  expect(screen.queryByRole('link', { name: 'Rejoin session' })).toBeNull()
+})
+
 it('tries a slow server three times, then leaves it to the person to check again', async () => {
   vi.useFakeTimers()
   vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => {

@@ -14,8 +14,8 @@ export type WayBack =
   /** The host removed them, and the room does not let them in before this time of day. */
   | { at: 'held'; endsAt: string }
 
-/** Finds out whether somebody can go back into the room that they left. */
-export function useRejoinCheck(params: ExitParams): WayBack {
+/** Finds out whether somebody can go back into the room that they left, and again once its session has ended. */
+export function useRejoinCheck(params: ExitParams, hasEnded: boolean): WayBack {
   const path = isRejoinableExitReason(params.reason) ? ownRoomPath(params) : null
   const { roomId, meetingId, roomDocumentId } = params
   const ids = { roomId, meetingId, roomDocumentId }
@@ -23,7 +23,7 @@ export function useRejoinCheck(params: ExitParams): WayBack {
   const isHeld = hold?.isOver === false
   const check = useQuery({
     ...ASKED_ONCE,
-    queryKey: ['exit-rejoin', path, ids],
+    queryKey: ['exit-rejoin', path, ids, hasEnded],
     queryFn: ({ signal }) => checkRejoin(path ?? '', ids, signal),
     enabled: path !== null && !isHeld,
   })

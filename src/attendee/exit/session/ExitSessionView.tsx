@@ -51,7 +51,7 @@ export function ExitSessionView({ params }: { params: ExitParams }) {
     enabled: hasRecap,
     waitMs,
   })
-  const wayBack = useRejoinCheck(params)
+  const wayBack = useRejoinCheck(params, recap.status === 'ready' || recap.status === 'stale')
   const branding = useExitBranding(roomKey)
 
   const endedBy = whoEnded(recap, hasRecap)
