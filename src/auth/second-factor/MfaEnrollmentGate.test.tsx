@@ -53,11 +53,13 @@ it.each([
   ['a session that is gone', () => refusal(401), 'Your session has ended', false],
   ['a phone that is there', () => refusal(409, { code: 'MFA_ALREADY_ENROLLED' }), 'already set up', false],
   ['a platform in trouble', () => refusal(503), 'couldn’t start', true],
+  ['too many tries', () => refusal(429, { code: 'MFA_RATE_LIMITED' }), 'a lot of tries', true],
 ])('says what is wrong at the start: %s', async (_, answer, words, canRetry) => {
-  const { user, onVerified } = open({ [START]: answer })
+  const { user, onVerified } = open({ [START]: answer }, { onClose: vi.fn() })
   await begin(user)
   expect((await screen.findByRole('alert')).textContent).toContain(words)
-  expect(!!screen.queryByRole('button', { name: 'Try again' })).toBe(canRetry)
+  for (const name of ['Try again', 'Not now'])
+    expect([name, !!screen.queryByRole('button', { name })]).toEqual([name, canRetry])
   // With a phone in place the session may be good to go on: the page looks again.
   expect(onVerified).toHaveBeenCalledTimes(words === 'already set up' ? 1 : 0)
 })

@@ -8,6 +8,7 @@ import { ENROLMENT_TEXTS } from '../../doorTexts'
 import { PasswordField } from '../../form/PasswordField'
 import { SubmitButton } from '../../form/SubmitButton'
 import { DoorCard } from '../../frame/DoorCard'
+import { mayTryAgain } from './enrolmentState'
 import type { Enrolment } from './useEnrolment'
 
 /** Asks for the password: else whoever finds an open session could lock its owner out. */
@@ -15,7 +16,7 @@ function StartForm({ enrolment: { state, isPasswordWrong, isSigningOut, start } 
   const t = useTranslation()
   const [password, setPassword] = useState('')
   const isStarting = state === 'starting'
-  if (state !== 'intro' && state !== 'unavailable' && !isStarting) return null
+  if (state !== 'intro' && !isStarting && !mayTryAgain(state)) return null
   return (
     <form
       className="flex flex-col gap-4 text-left"
@@ -34,7 +35,7 @@ function StartForm({ enrolment: { state, isPasswordWrong, isSigningOut, start } 
         onChange={({ target }) => setPassword(target.value)}
       />
       <SubmitButton isBusy={isStarting} disabled={isSigningOut}>
-        {state === 'unavailable' ? t('Try again') : isStarting ? t('Starting...') : t('Verify my phone')}
+        {mayTryAgain(state) ? t('Try again') : isStarting ? t('Starting...') : t('Verify my phone')}
       </SubmitButton>
     </form>
   )
@@ -94,7 +95,7 @@ export function EnrolmentBox({ enrolment, isGrace }: EnrolmentBoxProps) {
           )}
           <Button
             size="lg"
-            variant={isCalm || state === 'unavailable' ? 'ghost' : 'default'}
+            variant={isCalm || mayTryAgain(state) ? 'ghost' : 'default'}
             className="text-sm"
             disabled={isSigningOut}
             onClick={signOut}

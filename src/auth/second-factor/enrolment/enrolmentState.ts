@@ -3,6 +3,9 @@ import { MfaLoginError, type MfaErrorCode } from '../challenge/MfaLoginError'
 
 export type EnrolmentState = Exclude<keyof typeof ENROLMENT_TEXTS, 'graceIntro'>
 
+/** Nothing is wrong with the account: the start can be tried again, or put off where that is offered. */
+export const mayTryAgain = (state: EnrolmentState): boolean => ['unavailable', 'rateLimited'].includes(state)
+
 const STATE_OF_CODE: Partial<Record<MfaErrorCode, EnrolmentState>> = {
   MFA_ALREADY_ENROLLED: 'alreadyEnrolled',
   MFA_RATE_LIMITED: 'rateLimited',

@@ -6,7 +6,7 @@ import { startMfaEnrollment, type MfaSignInResult } from '../challenge/codes'
 import { useChallenge } from '../challenge/useChallenge'
 import { AUTH_SESSION_OPTIONS } from '../../session/authSessionOptions'
 import { keepSignIn } from '../../session/keepSignIn'
-import { stateAfterPanel, stateAfterStart, type EnrolmentState } from './enrolmentState'
+import { mayTryAgain, stateAfterPanel, stateAfterStart, type EnrolmentState } from './enrolmentState'
 
 export interface EnrolmentWays {
   /** The session has a proven phone now. */
@@ -100,7 +100,7 @@ export function useEnrolment({ onVerified, onSignOut, onClose }: EnrolmentWays) 
     isSigningOut,
     start: (password: string) => void start(password),
     signOut,
-    postpone: onClose && ['intro', 'starting', 'unavailable'].includes(state) ? postpone : undefined,
+    postpone: onClose && (['intro', 'starting'].includes(state) || mayTryAgain(state)) ? postpone : undefined,
     challenge,
     step: {
       authToken,
