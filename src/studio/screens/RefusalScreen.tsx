@@ -131,10 +131,12 @@ export function RefusalScreen() {
   if (access.at !== 'refused') return null
   const { message, visit } = access.refusal
   const { title, action, recheck } = describeRefusal(access.refusal)
+  const isRetrying = access.isRetrying === true && action === 'retry'
   const { ownerBrand, loaderBrand } = studio.entry.get()
   const footer = (
     <>
       {recheck && <Rechecking>{t(recheck)}</Rechecking>}
+      {isRetrying && <Rechecking>{t('Retrying...')}</Rechecking>}
       {action === 'retry' && <RetryWhenBack />}
       <UnsentChatWords lines={unsent} />
     </>
@@ -142,5 +144,6 @@ export function RefusalScreen() {
   const screen = { title, description: message, brandName: ownerBrand.name, loaderBrand, footer }
   if (action === 'start-visit') return visit && <NewVisitScreen {...screen} visit={visit} />
   const { icon, label, run } = ACTIONS[action]
-  return <StudioStatusScreen {...screen} icon={icon} actionLabel={label} onAction={() => run(studio)} />
+  const onAction = isRetrying ? undefined : () => run(studio)
+  return <StudioStatusScreen {...screen} icon={icon} actionLabel={label} onAction={onAction} />
 }

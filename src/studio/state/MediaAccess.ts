@@ -29,4 +29,4 @@ export type MediaAccess =
   | { at: 'asking' }
   | { at: 'granted'; pass: MediaPass }
   | { at: 'not-started' }
-  | { at: 'refused'; refusal: MediaRefusal }
+  | { at: 'refused'; refusal: MediaRefusal; isRetrying?: boolean }

@@ -37,8 +37,12 @@ export function followMediaAccess(studio: Studio, signal: AbortSignal): void {
       logger.debug(
         `token-effect channel=${channel} uid=${mediaUid} canPublish=${canPublish} retryKey=${retryKey}`,
       )
-      // With a new role the person stays in the channel: the old pass serves until the new one is there.
-      if (!hasPassFor(studio, channel)) mediaAccess.set({ at: 'asking' })
+      mediaAccess.update((access) => {
+        // With a new role the person stays in the channel: the old pass serves until the new one is there.
+        if (hasPassFor(studio, channel) || access.at === 'not-started') return access
+        // Whoever stands outside goes on reading why, until there is another answer.
+        return access.at === 'refused' ? { ...access, isRetrying: true } : { at: 'asking' }
+      })
       void askForMediaToken(studio, channel, runs.begin())
     },
     signal,

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { ASK_DOOR_EVENT } from '@/realtime/room/records/admission'
 import { createTestStudio } from '../../testing/createTestStudio'
-import { followMediaAccess } from './followMediaAccess'
+import { followMediaAccess, retryMediaAccess } from './followMediaAccess'
 import { renewMediaToken } from './tokenRequests'
 
 const TOKEN = { token: 't1', appId: 'app', uid: 1_000_001 }
@@ -54,9 +54,13 @@ it.each([
 ])('offers a retry after %s', async (_, answer, ms) => {
   const { studio } = standAtDoor([answer])
   await pass(ms)
-  expect(studio.mediaAccess.get()).toMatchObject({
-    refusal: { message: expect.stringContaining('Please retry') },
-  })
+  const refused = { at: 'refused', refusal: { message: expect.stringContaining('Please retry') } }
+  expect(studio.mediaAccess.get()).toMatchObject(refused)
+  // The screen stays until there is an answer.
+  retryMediaAccess(studio)
+  expect(studio.mediaAccess.get()).toMatchObject({ ...refused, isRetrying: true })
+  await pass(ms)
+  expect(studio.mediaAccess.get()).toEqual(refused)
 })
 
 it.each([
