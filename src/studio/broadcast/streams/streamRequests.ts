@@ -1,5 +1,6 @@
 import { type AnyRecord, listOf, recordOf, textOf } from '@protocol/fields'
 import { text } from '@/lib/language/translate'
+import type { ParticipantTile } from '@/realtime/engine/session/ParticipantTile'
 import type { Studio } from '../../state/Studio'
 import { askAsManager, refusalIn, roomKeyOf } from '../roomRequests'
 import { annotateDestinations, matchRunningConverters, reconcileConverterStates } from './matchConverters'
@@ -19,11 +20,15 @@ class StreamRequestError extends Error {
 
 /** Who is in the picture of a stream, and who in its focus: a shared screen, else the speaker. Nobody backstage is. */
 export function compositionOf({ media, room }: Studio) {
-  const { participants, activeSpeakerId } = media.get()
+  const { participants, activeSpeakerId, isScreenSharing, screenShareUid } = media.get()
   const { greenRoomParticipants, snapshot } = room.get()
   const isBackstage = (uid: string) =>
     greenRoomParticipants.includes(snapshot?.participants[uid]?.participantId ?? '')
-  const onAir = participants.filter(({ rawUid, ownerUid }) => !isBackstage(ownerUid ?? rawUid))
+  const tiles = participants.filter(({ rawUid, ownerUid }) => !isBackstage(ownerUid ?? rawUid))
+  const onAir: Pick<ParticipantTile, 'rawUid' | 'isScreenShare'>[] = [...tiles]
+  // The own screen has no tile on this page.
+  if (isScreenSharing && screenShareUid && tiles.some(({ isLocal }) => isLocal))
+    onAir.push({ rawUid: String(screenShareUid), isScreenShare: true })
   const focus =
     onAir.find(({ isScreenShare }) => isScreenShare) ??
     onAir.find(({ rawUid }) => rawUid === String(activeSpeakerId))

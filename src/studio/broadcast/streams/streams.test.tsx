@@ -1,5 +1,6 @@
 import { EventEmitter } from 'node:events'
 import type { RoomNotices } from '@protocol/room/events'
+import type { RoomParticipant } from '@protocol/room/records'
 import { fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { logger } from '@/lib/logging/logger'
@@ -18,6 +19,7 @@ import { loadPlannedStreams } from './plannedStreams'
 import { persistPrelaunchStreams, readPrelaunchStreams } from './prelaunchStreams'
 import StreamsPanel from './screens/StreamsPanel'
 import { connectingEntry, type StreamStartRequest } from './streamDestination'
+import { compositionOf } from './streamRequests'
 import { followEndByOthers, followWebinarEnd, streamLayoutRefresh } from './StreamsService'
 
 interface StartBody {
@@ -302,6 +304,20 @@ it.each([
   expect(layouts.map(({ body }) => body)).toMatchObject(
     Array.from({ length: posts }, () => ({ streamUids: [7, 8] })),
   )
+})
+
+it('puts the own shared screen into the picture, and into its focus', () => {
+  const { studio, media, room } = openStudio()
+  const tile = (rawUid: string, isLocal: boolean) =>
+    ({ rawUid, ownerUid: rawUid, isLocal }) as ParticipantTile
+  media.patch({ participants: [tile('7', true), tile('8', false)], activeSpeakerId: '8' })
+  expect(compositionOf(studio)).toEqual({ streamUids: [7, 8], focusStreamUid: 8 })
+  media.patch({ isScreenSharing: true, screenShareUid: '99' })
+  expect(compositionOf(studio)).toEqual({ streamUids: [7, 8, 99], focusStreamUid: 99 })
+  // Backstage, neither of the two is seen.
+  const participants = { 7: { participantId: 'hana' } as RoomParticipant }
+  room.patch({ greenRoomParticipants: ['hana'], snapshot: { ...EMPTY_SNAPSHOT, participants } })
+  expect(compositionOf(studio)).toEqual({ streamUids: [8], focusStreamUid: 8 })
 })
 
 it.each([
