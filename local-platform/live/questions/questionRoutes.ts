@@ -7,6 +7,7 @@ import { TryLimit } from '../../ground/http/tryLimit'
 import { forbidden, notFound, Refusal, tooManyTries } from '../../ground/refusal'
 import { isId } from '../../ground/storage/ids'
 import { readsSince } from '../clinic/currentVisit'
+import { mayLookInto } from '../../workspace/rooms/pastMeetings'
 import { identifyAsker } from '../doors/identifyAsker'
 import { grantIn, needGrant } from '../doors/tokenRoutes'
 import type { Live } from '../live'
@@ -18,6 +19,7 @@ import {
   announceQuestion,
   attendeeView,
   hostView,
+  openFromBefore,
   QUESTION_ENTITY,
   QUESTIONS,
   questionsOfSession,
@@ -37,10 +39,20 @@ function needVisitor(live: Live, request: FastifyRequest, roomName: string) {
   const { room } = found
   const asker = identifyAsker(live, found, live.platform.callers.find(request), grantIn(request))
   const { caller, standing, runsRoom: manages } = asker
+  const isColleague = caller !== null && caller.accountId === room.ownerId
+  const seesBefore = isColleague && mayLookInto(live.platform, caller, room.id)
   if (caller && standing && !request.headers['x-halvo-admission']) {
     const { id } = caller.user
     const personKeys = personKeysOf({ participantId: id, accountUserId: id })
-    return { room, participantId: null, personKeys, manages, seesAddresses: true, isPresent: true }
+    return {
+      room,
+      participantId: null,
+      personKeys,
+      manages,
+      seesAddresses: true,
+      seesBefore,
+      isPresent: true,
+    }
   }
   const { grant } = needGrant(live, request)
   const { participantId } = grant
@@ -54,6 +66,7 @@ function needVisitor(live: Live, request: FastifyRequest, roomName: string) {
     personKeys: personKeysOf(grant),
     manages,
     seesAddresses: standing !== null,
+    seesBefore,
     isPresent: place !== null,
   }
 }
@@ -159,9 +172,10 @@ export function questionRoutes(api: FastifyInstance, live: Live) {
 
   api.get(`${PATH}/session`, (request) => {
     const visitor = needManaging(needVisitor(live, request, queryOf(request).text('folderId')))
+    const before = visitor.seesBefore ? openFromBefore(live, visitor.room) : []
     return listAnswer(
       visitor.room,
-      listFor(visitor).map((question) => hostView(question, visitor.seesAddresses)),
+      [...before, ...listFor(visitor)].map((question) => hostView(question, visitor.seesAddresses)),
     )
   })
 

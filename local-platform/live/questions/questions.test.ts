@@ -99,3 +99,25 @@ it('takes questions of nobody but the team in a session that was planned without
   expect((await call(gus, 'POST', '', question)).status).toBe(403)
   expect((await call(hana, 'POST', '', question)).status).toBe(201)
 })
+
+it('keeps open questions for the team that starts its meeting again, and shows them to nobody else', async () => {
+  const { platform, host, page } = test
+  const { hana, gus, id } = await startWithQuestion()
+  const { id: answered } = (
+    await call(gus, 'POST', '', { folder_id: 'demo', question: 'How?', asker_name: 'Gus' })
+  ).body
+  await call(hana, 'PUT', `/${answered}`, { status: 'answered' })
+  await hana.ask('meeting-state:end')
+  const again = await host().enter()
+  const guest = await page('Nia').enter()
+  await again.ask('meeting-state:cohost-set', { participantId: guest.participantId, isCohost: true })
+  const read = async ({ grant, settings: { token } }: TestPage) => {
+    const headers = { 'X-Halvo-Admission': grant ?? '' }
+    const path = '/api/entities/webinar-question/session?folder_id=demo'
+    return (await platform.call('GET', path, { token, headers })).body.questions
+  }
+  expect(await read(again)).toMatchObject([{ id, status: 'pending' }])
+  expect(await read(guest)).toEqual([])
+  await call(again, 'PUT', `/${id}`, { status: 'answered' })
+  expect(await read(again)).toMatchObject([{ id, status: 'answered' }])
+})

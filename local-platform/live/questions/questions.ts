@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import type { QaQuestion, QaStatus } from '@protocol/room/questions'
+import { within } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import { entityKind } from '../../workspace/entities/entityRules'
 import type { Live } from '../live'
@@ -90,6 +91,20 @@ export function questionsOfSession({ platform: { records } }: Live, room: LiveRo
   for (const { id } of questions.list({ roomId: room.id, sessionStartedAt: 0 }))
     questions.update(id, { sessionStartedAt })
   return questions.list({ roomId: room.id, sessionStartedAt })
+}
+
+/** Whoever opens the room again this soon goes on with what was left open. */
+const GOES_ON_WITHIN_MS = 12 * 3_600_000
+
+/** What nobody had answered in the sessions shortly before the running one, for the room's own people. */
+export function openFromBefore({ platform }: Live, room: LiveRoom): Stored<Question>[] {
+  const before = room.state?.meetingStartedAt
+  if (!before) return []
+  const sessionStartedAt = within({ from: before - GOES_ON_WITHIN_MS, before })
+  const earlier = platform.records.of(QUESTIONS).list({ roomId: room.id, sessionStartedAt })
+  return earlier.filter(({ status, answeredAt }) =>
+    answeredAt ? Date.parse(answeredAt) >= before : status !== 'dismissed',
+  )
 }
 
 /** Tells the room's pages to read their lists again, and the platform what happened. */
