@@ -41,7 +41,10 @@ export class People {
 
   /** Runs an entry of a person's menu, after its question if it has one. */
   async choose(row: PeopleListRow, { make, question }: OfferedAction): Promise<void> {
-    if (question && !(await confirmDialog({ ...question, subject: row.name }))) return
+    const isMeant =
+      !question ||
+      (await confirmDialog({ ...question, title: translate(question.title, { name: row.name }) }))
+    if (!isMeant) return
     await this.run(row, make(row))
   }
 

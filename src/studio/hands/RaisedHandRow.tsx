@@ -10,8 +10,7 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
 } from '@/components/ui/DropdownMenu'
-import { confirmDialog } from '@/lib/dialogs/confirmDialog'
-import { text, useTranslation } from '@/lib/language/translate'
+import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { peopleOf } from '../panels/people/peopleOf'
 import { useStudio, useStudioRole } from '../state/useStudio'
@@ -24,21 +23,8 @@ function HandActions({ row }: { row: PeopleListRow }) {
   const isRunning = useLive(people.running, (all) => row.id in all)
   const isRoomBusy = useLive(studio.room, (room) => !!room.getParticipantActionState(row.id, row.agoraUid))
   const disabled = isRunning || isRoomBusy
-  const run = (action: 'lowerHand' | 'moveToStage' | 'mute' | 'remove') => () =>
+  const run = (action: 'lowerHand' | 'moveToStage' | 'mute') => () =>
     void people.run(row, PARTICIPANT_ACTIONS[action](row))
-  const askToRemove = async () => {
-    const isConfirmed = await confirmDialog({
-      title: t('Remove {name}?', { name: row.name }),
-      description: text(
-        'They will be disconnected from this meeting. They may be able to rejoin if they still have the link.',
-      ),
-      confirmLabel: text('Remove'),
-      cancelLabel: text('Cancel'),
-      tone: 'danger',
-      icon: 'warning',
-    })
-    if (isConfirmed) run('remove')()
-  }
 
   const title = row.isLocal ? t('Lower hand') : t('Participant actions')
   const button = { variant: 'ghost', size: 'icon', title, 'aria-label': title, disabled } as const
@@ -74,7 +60,7 @@ function HandActions({ row }: { row: PeopleListRow }) {
         {offered.includes(REMOVE) && (
           <>
             <DropdownMenuSeparator />
-            <DropdownMenuItem variant="destructive" onSelect={() => void askToRemove()}>
+            <DropdownMenuItem variant="destructive" onSelect={() => void people.choose(row, REMOVE)}>
               <UserMinus aria-hidden /> {t('Remove from meeting')}
             </DropdownMenuItem>
           </>

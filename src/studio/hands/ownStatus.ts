@@ -1,8 +1,7 @@
 import { recordOf } from '@protocol/fields'
-import { translate } from '@/lib/language/translate'
+import { lowerHand } from '@/audience/people/actions/lowerHand'
 import { useLive } from '@/lib/live/useLive'
 import { logger } from '@/lib/logging/logger'
-import { showToast } from '@/lib/toasts/toast'
 import type { Studio } from '../state/Studio'
 import { useStudio } from '../state/useStudio'
 
@@ -24,23 +23,12 @@ export function useOwnStatus() {
   return useLive(studio.room, () => readOwnStatus(studio))
 }
 
-/** Lowers somebody's hand, and says so when the room did not. */
-async function handleLowerHand({ room }: Studio, participantId: string): Promise<void> {
-  const { ok, duplicate, error } = await room.get().emitHandLower(participantId)
-  if (ok || duplicate) return
-  showToast({
-    title: translate('Could not lower the hand'),
-    description: error || translate('Press again.'),
-    variant: 'destructive',
-  })
-}
-
 /** Raises the own hand, or lowers it. A raised hand can be lowered also after the host has switched hands off. */
 export function handleRaiseHand(studio: Studio): void {
   const { isHandRaised, raiseHandEnabled } = readOwnStatus(studio)
   if (!isHandRaised && !raiseHandEnabled) return
   logger.info('[Studio][Status][hand-toggle]', { nextAction: isHandRaised ? 'lower' : 'raise' })
-  if (isHandRaised) void handleLowerHand(studio, studio.entry.get().participantId)
+  if (isHandRaised) void lowerHand(studio.room.get(), studio.entry.get().participantId)
   else void studio.room.get().emitHandRaise()
 }
 

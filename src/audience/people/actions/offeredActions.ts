@@ -29,7 +29,7 @@ export interface OfferedAction {
   title: string
   icon: LucideIcon
   make: (row: PeopleListRow) => ParticipantAction
-  /** Asked first. */
+  /** Asked first, with the person's name in its title. */
   question?: ConfirmDialogConfig
 }
 
@@ -43,8 +43,10 @@ const offer = (title: string, icon: LucideIcon, make: OfferedAction['make']): Of
 export const REMOVE: OfferedAction = {
   ...offer(text('Remove from meeting'), UserMinus, ACTIONS.remove),
   question: {
-    title: text('Remove this person from the meeting?'),
-    description: text('They leave at once, and can come back in a few minutes.'),
+    title: text('Remove {name}?'),
+    description: text(
+      'They will be disconnected from this meeting. They may be able to rejoin if they still have the link.',
+    ),
     confirmLabel: text('Remove'),
     cancelLabel: text('Cancel'),
     tone: 'danger',
@@ -55,7 +57,7 @@ export const REMOVE: OfferedAction = {
 const BAN: OfferedAction = {
   ...offer(text('Ban'), Ban, ACTIONS.ban),
   question: {
-    title: text('Ban this person?'),
+    title: text('Ban {name}?'),
     description: text('They leave at once, and cannot come back to this meeting.'),
     confirmLabel: text('Ban'),
     cancelLabel: text('Cancel'),
@@ -67,7 +69,7 @@ const BAN: OfferedAction = {
 const MAKE_HOST: OfferedAction = {
   ...offer(text('Make host'), Crown, ACTIONS.makeHost),
   question: {
-    title: text('Make this person the host?'),
+    title: text('Make {name} the host?'),
     description: text('They run the meeting from now on. Only they can hand it back.'),
     confirmLabel: text('Make host'),
     cancelLabel: text('Cancel'),

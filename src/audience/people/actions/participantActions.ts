@@ -2,6 +2,7 @@ import { text } from '@/lib/language/translate'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
 import type { ParticipantOverride } from '../roster/corrections'
 import type { PeopleListRow } from '../roster/PeopleListRow'
+import { lowerHand } from './lowerHand'
 
 export interface ActionOutcome {
   ok?: boolean
@@ -99,7 +100,8 @@ export const PARTICIPANT_ACTIONS = {
   }),
   lowerHand: ({ id, raisedHandParticipantId }) => ({
     label: text('Lowering hand'),
-    sends: [(room) => room.emitHandLower(raisedHandParticipantId ?? id)],
+    sends: [(room) => lowerHand(room, raisedHandParticipantId ?? id)],
+    reportsItself: true,
   }),
   remove: ({ id, agoraUid }) => ({
     label: text('Removing'),
