@@ -28,6 +28,10 @@ export interface Line extends Drawn {
   color: Rgb
   size: number
   points: readonly Point[]
+  /** Ink that some eraser leaves lies on a layer of its own. */
+  layer?: number
+  /** The layers that an eraser leaves, as they were not there for all who drew then. Missing: all that are pale. */
+  spares?: readonly number[]
 }
 
 export interface TextBox extends Drawn {

@@ -51,6 +51,8 @@ interface BoardMark {
   mark: Mark
   /** As in `BoardView`. Sessions of earlier versions don't say: all is then of their first talk. */
   talk?: number | null
+  /** Of an eraser's line: the talks whose ink it leaves, as its guests had none of it before them. */
+  spares?: readonly number[]
 }
 
 /** The last change that somebody's page has brought to a board. */
@@ -77,15 +79,30 @@ const drawnSince = (boardId: string, since: number) => ({
 
 /** What somebody gets of a board, in its order. Hosts also see what is past. */
 export function marksOf(records: Records, boardId: string, view = WHOLE_BOARD, isForHost = false): Mark[] {
-  const marks: Mark[] = []
+  const shown: BoardMark[] = []
   for (const stored of records.of(MARKS).list(drawnSince(boardId, view.since))) {
-    const { mark } = stored
     // What was rubbed out of a prepared sheet stays away.
-    const isStillRubbed = mark.kind === 'rub' && marks.length > 0
-    if (isStillRubbed || !isPast(stored, view)) marks.push(mark)
-    else if (isForHost) marks.push(asPast(mark, view))
+    const isStillRubbed = stored.mark.kind === 'rub' && shown.length > 0
+    if (isForHost || isStillRubbed || !isPast(stored, view)) shown.push(stored)
   }
-  return marks
+  return layMarks(shown, view)
+}
+
+/** Puts ink apart that some eraser leaves. */
+function layMarks(shown: readonly BoardMark[], view: BoardView): Mark[] {
+  const isPale = (stored: BoardMark) =>
+    view.isWithGuests && stored.mark.kind !== 'rub' && isPast(stored, view)
+  const apart = [
+    ...new Set(shown.flatMap((stored) => stored.spares ?? (isPale(stored) ? (stored.talk ?? 0) : []))),
+  ]
+  if (apart.length === 0) return shown.map(({ mark }) => mark)
+  return shown.map((stored) => {
+    const { mark, talk = 0, spares = [] } = stored
+    if (mark.kind === 'rub') return { ...mark, spares: spares.map((spared) => apart.indexOf(spared)) }
+    const layer = talk === null ? -1 : apart.indexOf(talk)
+    const told = isPale(stored) ? asPast(mark, view) : mark
+    return told.kind === 'ink' && layer >= 0 ? { ...told, layer } : told
+  })
 }
 
 /** Stores a change and answers who gets it; null when the board has no room for it. */
@@ -95,7 +112,7 @@ export function changeBoard(
   change: BoardChange,
   view = WHOLE_BOARD,
 ): Changed | null {
-  const { since, talk, isLate } = view
+  const { since, talk, isLate, past, isWithGuests } = view
   const marks = records.of(MARKS)
   const boards = records.of(BOARDS)
   const board = boards.get(boardId)
@@ -123,7 +140,8 @@ export function changeBoard(
   if (growth > 0 && before.characters + growth > LONGEST_BOARD) return null
   if (!known && before.marks >= BOARD_LIMITS.marks) return null
   const isOfPast = (known !== null || isLate) && isPast(known ?? { talk }, view)
-  if (!known) marks.create({ boardId, markId: mark.id, mark, talk })
+  const spares = mark.kind === 'rub' && isWithGuests ? past.filter((one) => one !== talk) : []
+  if (!known) marks.create({ boardId, markId: mark.id, mark, talk, ...(spares.length > 0 && { spares }) })
   // Whatever is written into a prepared text with a guest is theirs.
   else marks.update(known.id, { mark, ...(talk !== null && !isOfPast && { talk }) })
   count(known ? 0 : 1, growth)

@@ -143,6 +143,35 @@ it('keeps from the next guest what was drawn for the one before, also when it ar
   expect([await idsFor(bea), await idsFor(hana)]).toEqual([['ofBea'], ['ofAda', 'ofBea']])
 })
 
+it('lets no eraser take away what was drawn with others, who find it as they left it', async () => {
+  const { hana, visit, board } = await openBoard()
+  const come = (name: string) => test.page(name, { door: { registrationDevice: name } }).enter()
+  const leave = async (page: TestPage) => {
+    await page.ask('meeting-state:leave')
+    await hana.next('meeting-state:participant-left')
+  }
+  const rub = (id: string) => ({ ...line(id), kind: 'rub' })
+  await board.change({ put: line('sheet') })
+  const ada = await come('Ada')
+  for (const put of [line('ofAda'), rub('first')]) await (await visit(hana)).change({ put })
+  await leave(ada)
+  const bea = await come('Bea')
+  const ofBea = await visit(hana)
+  await ofBea.change({ put: rub('second') })
+  const layersFor = async (page: TestPage) =>
+    (await visit(page)).answer.marks.map(({ id, layer, spares }: Any) => [id, layer ?? spares])
+  const all = [
+    ['sheet', undefined],
+    ['ofAda', 0],
+    ['first', []],
+    ['second', [0]],
+  ]
+  expect([await layersFor(hana), ofBea.answer.marks[1]]).toMatchObject([all, { layer: 0, isPast: true }])
+  await leave(bea)
+  expect(await layersFor(hana)).toEqual(all)
+  expect(await layersFor(await come('Ada'))).toEqual(all)
+})
+
 it('lets a guest draw only while the board is interactive, whatever token he still holds', async () => {
   const { hana, uuid, visit } = await openBoard()
   const gus = await test.page('Gus').enter()

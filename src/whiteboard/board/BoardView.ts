@@ -163,7 +163,8 @@ export class BoardView {
       const spot: Point = [from[0] + (to[0] - from[0]) * share, from[1] + (to[1] - from[1]) * share]
       return linesAt(this.#link.marks.get(), spot, REMOVER_REACH)
     })
-    const ids = new Set([...touched.flat(), this.#texts.boxAt(event) ?? []].flat().map(({ id }) => id))
+    const box = this.#texts.boxAt(event)
+    const ids = new Set([...touched.flat(), ...(box && !box.isPast ? [box] : [])].map(({ id }) => id))
     if (ids.size > 0) this.#link.change({ remove: [...ids].slice(0, BOARD_LIMITS.removalsAtOnce) })
   }
 

@@ -1,4 +1,5 @@
 import { type Line, SHEET } from '@protocol/whiteboard'
+import { InkPicture, sheetContext } from './InkPicture'
 import { paintLine } from './marks'
 
 /** A long repaint pauses after this many lines, so that the pointer and the meeting go on. */
@@ -6,30 +7,11 @@ const LINES_AT_ONCE = 100
 /** Of the lines that wait for such a repaint, the newest are drawn with every frame. */
 const MOST_LOOSE_LINES = 20
 
-/** Finished lines, painted once. */
-interface Picture {
-  context: CanvasRenderingContext2D
-  lines: readonly Line[]
-}
-
-function sheetContext(canvas: HTMLCanvasElement, width: number): CanvasRenderingContext2D {
-  const scale = width / SHEET.width
-  Object.assign(canvas, { width, height: Math.ceil(SHEET.height * scale) })
-  const context = canvas.getContext('2d') as CanvasRenderingContext2D
-  context.scale(scale, scale)
-  return context
-}
-
-const blankPicture = (width: number): Picture => ({
-  context: sheetContext(document.createElement('canvas'), width),
-  lines: [],
-})
-
 /** The canvas with all lines. A frame costs one copy of the finished ones, however many there are. */
 export class InkLayer {
   readonly canvas = document.createElement('canvas')
   #context = sheetContext(this.canvas, SHEET.width)
-  #shown = blankPicture(SHEET.width)
+  #shown = new InkPicture(SHEET.width, [])
   /** The shown picture, or the one that will replace it once it is complete. */
   #growing = this.#shown
   #lines: readonly Line[] = []
@@ -62,21 +44,12 @@ export class InkLayer {
 
   #grow(): void {
     const { width } = this.canvas
-    const isStillRight =
-      this.#growing.context.canvas.width === width &&
-      this.#growing.lines.every(({ id, isPast }, index) => {
-        const line = this.#lines[index]
-        return id === line?.id && isPast === line.isPast
-      })
-    if (!isStillRight) this.#growing = blankPicture(width)
+    if (!this.#growing.fits(width, this.#lines)) this.#growing = new InkPicture(width, this.#lines)
     const picture = this.#growing
-    const added = this.#lines.slice(picture.lines.length, picture.lines.length + LINES_AT_ONCE)
-    for (const line of added) paintLine(picture.context, line)
-    picture.lines = [...picture.lines, ...added]
+    picture.add(this.#lines.slice(picture.lines.length, picture.lines.length + LINES_AT_ONCE))
     if (picture.lines.length === this.#lines.length) this.#shown = picture
     else {
-      // Browsers put painting off until the picture is used, and would then do all of it at once.
-      this.#context.drawImage(picture.context.canvas, 0, 0, 1, 1)
+      picture.paintNow(this.#context)
       this.#paintSoon()
     }
   }
@@ -86,7 +59,8 @@ export class InkLayer {
     const painted = new Set(this.#shown.lines.map(({ id }) => id))
     const loose = this.#lines.slice(-MOST_LOOSE_LINES).filter(({ id }) => !painted.has(id))
     context.clearRect(0, 0, SHEET.width, SHEET.height + 1)
-    context.drawImage(this.#shown.context.canvas, 0, 0, SHEET.width, SHEET.height)
+    this.#shown.drawOn(context, 'shared')
     for (const line of [...loose, ...this.#drawings]) paintLine(context, line)
+    this.#shown.drawOn(context, 'pale')
   }
 }

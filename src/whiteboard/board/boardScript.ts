@@ -1,13 +1,16 @@
 /** The whiteboard service's script for the local platform: a file of its own in the build, loaded with the first board. */
-import { BOARD_LIMITS, SHEET } from '@protocol/whiteboard'
+import { BOARD_LIMITS, type Mark, SHEET } from '@protocol/whiteboard'
 import type { BoardRoom, JoinRoomOptions } from '../service/WhiteboardSdk'
 import { hasUnsentWork } from './BoardCopy'
 import { BoardLink } from './BoardLink'
 import { BoardView } from './BoardView'
-import { isLine, isTextBox, paintLine, paintText } from './marks'
+import { InkPicture } from './InkPicture'
+import { isLine, isTextBox, paintText, takesAway } from './marks'
 
 function roomOf(link: BoardLink, { isWritable, textBoxLabel }: JoinRoomOptions): BoardRoom {
   const view = new BoardView(link, textBoxLabel)
+  /** What the room has in front of it: pale marks are for this host alone. */
+  const shared = () => link.marks.get().filter(({ isPast }) => !isPast)
   return {
     get phase() {
       return link.phase.get()
@@ -20,16 +23,23 @@ function roomOf(link: BoardLink, { isWritable, textBoxLabel }: JoinRoomOptions):
     bindElement: (element) => view.bind(element),
     clearScene() {
       view.finish()
+      // What was erased of the pale ink stays so.
+      const pale = link.marks.get().filter((mark) => isLine(mark) && mark.isPast)
+      const isNeeded = (mark: Mark) =>
+        isLine(mark) && mark.kind === 'rub' && pale.some((ink) => takesAway(mark, ink))
       // By name, so that a clearing that is sent again cannot take later work along.
-      const ids = link.marks.get().map(({ id }) => id)
+      const ids = shared().flatMap((mark) => (isNeeded(mark) ? [] : mark.id))
       while (ids.length > 0) link.change({ remove: ids.splice(0, BOARD_LIMITS.removalsAtOnce) })
     },
     snapshot(context, width, height) {
       const scale = Math.min(width / SHEET.width, height / SHEET.height)
       context.translate((width - scale * SHEET.width) / 2, (height - scale * SHEET.height) / 2)
       context.scale(scale, scale)
-      for (const line of link.marks.get().filter(isLine)) paintLine(context, line)
-      for (const box of link.marks.get().filter(isTextBox)) paintText(context, box)
+      const lines = shared().filter(isLine)
+      const picture = new InkPicture(Math.round(scale * SHEET.width), lines)
+      picture.add(lines)
+      picture.drawOn(context, 'shared')
+      for (const box of shared().filter(isTextBox)) paintText(context, box)
     },
     disconnect() {
       view.bind(null)

@@ -83,9 +83,18 @@ export function partsBeside(rub: Line, spared: readonly Line[]): Line[] {
     .map((points, index) => ({ ...rub, points, id: index === 0 ? rub.id : newMarkId() }))
 }
 
-/** The pencil lines that can be seen within reach of a spot: what has been rubbed out there does not count. */
+/** Whether an eraser's line takes away ink that it passes by. */
+export const takesAway = ({ spares }: Line, ink: { layer?: number; isPast?: boolean }): boolean =>
+  spares ? ink.layer === undefined || !spares.includes(ink.layer) : !ink.isPast
+
+/** The pencil lines that the room sees within reach of a spot: what has been rubbed out there does not count. */
 export function linesAt(marks: readonly Mark[], spot: Point, reach: number): Line[] {
   const lines = marks.filter(isLine)
-  const lastRub = lines.findLastIndex((line) => line.kind === 'rub' && passesBy(line, spot, 0))
-  return lines.slice(lastRub + 1).filter((line) => line.kind === 'ink' && passesBy(line, spot, reach))
+  const isGone = (ink: Line) =>
+    lines
+      .slice(lines.indexOf(ink) + 1)
+      .some((line) => line.kind === 'rub' && takesAway(line, ink) && passesBy(line, spot, 0))
+  return lines.filter(
+    (line) => line.kind === 'ink' && !line.isPast && passesBy(line, spot, reach) && !isGone(line),
+  )
 }
