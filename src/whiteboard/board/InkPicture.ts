@@ -1,0 +1,70 @@
+import { type Line, SHEET } from '@protocol/whiteboard'
+import { paintLine, takesAway } from './marks'
+
+/** A canvas in the sheet's units. */
+export function sheetContext(canvas: HTMLCanvasElement, width: number): CanvasRenderingContext2D {
+  const scale = width / SHEET.width
+  Object.assign(canvas, { width, height: Math.ceil(SHEET.height * scale) })
+  const context = canvas.getContext('2d') as CanvasRenderingContext2D
+  context.scale(scale, scale)
+  return context
+}
+
+const paleLayersOf = (lines: readonly Line[]) => [
+  ...new Set(lines.flatMap(({ isPast, layer }) => (isPast ? (layer ?? []) : []))),
+]
+
+/** Finished lines, painted once. What an eraser must not reach lies on a canvas of its own. */
+export class InkPicture {
+  readonly width: number
+  lines: readonly Line[] = []
+  readonly #pale: readonly number[]
+  readonly #layers = new Map<number | undefined, CanvasRenderingContext2D>()
+
+  /** It is told all lines that it will get. */
+  constructor(width: number, all: readonly Line[]) {
+    this.width = width
+    this.#pale = paleLayersOf(all)
+  }
+
+  /** Whether it is right as far as it goes. */
+  fits(width: number, all: readonly Line[]): boolean {
+    return (
+      this.width === width &&
+      this.#pale.join() === paleLayersOf(all).join() &&
+      this.lines.every(({ id, layer }, index) => id === all[index]?.id && layer === all[index].layer)
+    )
+  }
+
+  add(lines: readonly Line[]): void {
+    for (const line of lines) for (const context of this.#layersFor(line)) paintLine(context, line)
+    this.lines = [...this.lines, ...lines]
+  }
+
+  /** Lays it on a canvas; what is pale comes beneath all that is there. */
+  drawOn(context: CanvasRenderingContext2D, part: 'pale' | 'shared'): void {
+    context.globalCompositeOperation = part === 'pale' ? 'destination-over' : 'source-over'
+    for (const [layer, { canvas }] of this.#layers)
+      if (this.#isPale(layer) === (part === 'pale'))
+        context.drawImage(canvas, 0, 0, SHEET.width, SHEET.height)
+    context.globalCompositeOperation = 'source-over'
+  }
+
+  /** Browsers put painting off until a canvas is used, and would then do all of it at once. */
+  paintNow(context: CanvasRenderingContext2D): void {
+    for (const { canvas } of this.#layers.values()) context.drawImage(canvas, 0, 0, 1, 1)
+  }
+
+  #isPale = (layer: number | undefined) => layer !== undefined && this.#pale.includes(layer)
+
+  #layersFor(line: Line): CanvasRenderingContext2D[] {
+    const { kind, layer } = line
+    if (kind === 'rub')
+      return [...this.#layers].flatMap(([one, context]) =>
+        takesAway(line, { layer: one, isPast: this.#isPale(one) }) ? context : [],
+      )
+    const context = this.#layers.get(layer) ?? sheetContext(document.createElement('canvas'), this.width)
+    this.#layers.set(layer, context)
+    return [context]
+  }
+}
