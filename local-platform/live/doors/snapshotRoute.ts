@@ -40,7 +40,9 @@ export function snapshotRoute(api: FastifyInstance, live: Live) {
     const isKeptOut = caller && isKeptFromVisits(platform, caller) && !mayLookInto(platform, caller, room.id)
     if (!own && !isRecorder && isKeptOut) throw forbidden()
 
-    const participantId = own?.person.participantId ?? grant?.participantId ?? null
+    // The workspace's own people read along from outside; whoever only co-hosts here reads no talk in which they are not.
+    const outsider = caller?.accountId === room.ownerId ? null : caller?.user.id
+    const participantId = own?.person.participantId ?? outsider ?? grant?.participantId ?? null
     const role = participantId === null ? null : roleOf(state, participantId)
     // Somebody in the room is what the room has made of them.
     const runsRoom = role === 'owner' || role === 'admin' || (standing !== null && !own)

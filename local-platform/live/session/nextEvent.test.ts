@@ -78,6 +78,19 @@ it('leaves a guest in their call, and those who were put out outside', async () 
   expect((await bea.askDoor({ freshRoomEntry: true })).status).toBe(200)
 })
 
+it('tells a co-host of the next event nothing of the guests who are still there, unless they see them', async () => {
+  const { platform, host, page } = test
+  await host(await plan('Bea')).enter()
+  await say(await page('Bea').enter(), 'My divorce')
+  const email = 'other@example.com'
+  await host(await plan('Panel', { co_host_emails: [email] })).enter()
+  const token = await platform.signIn(email)
+  const { body } = await platform.call('GET', '/api/agora/meeting-state/demo', { token })
+  expect(body.snapshot.chatMessages).toEqual([])
+  const cole = await page('Cole', { token }).enter()
+  expect((await cole.snapshot()).body.snapshot.chatMessages).toHaveLength(1)
+})
+
 it('sends an outsider home who was co-host of the former event alone', async () => {
   const { platform, host, page } = test
   const email = 'other@example.com'
