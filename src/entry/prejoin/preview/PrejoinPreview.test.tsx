@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import type { User } from '@/lib/session/user'
+import { fakeApi } from '@/lib/testing/fakeApi'
 import { readTabDevices, writeTabDevices } from '@/realtime/local-media/devices/memory/deviceMemory'
 import { releasePrejoinDevices } from '@/realtime/local-media/devices/prejoinHandOff'
 import { camera, fakeDevices, microphone } from '@/realtime/local-media/devices/testing/fakeDevices'
@@ -17,9 +19,9 @@ afterEach(() => {
 const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
 const laptop = () => fakeDevices(camera('front'), camera('desk'), microphone('mic'))
 
-async function openPreview(wanted = { camera: true, microphone: true }) {
+async function openPreview(wanted = { camera: true, microphone: true }, user: User | null = null) {
   const preview = new PrejoinPreview(wanted)
-  const close = preview.open(null)
+  const close = preview.open(user)
   onTestFinished(close)
   await settle()
   const states = () => [preview.state.get().camera, preview.state.get().microphone].map(resolveDeviceState)
@@ -106,6 +108,26 @@ test('a lent microphone is replaced unless it was chosen', async () => {
   preview.select('microphone', 'lent')
   await settle()
   expect(browser.open()).toEqual(['lent'])
+})
+
+test('whoever does without the usual devices today has them again next time', async () => {
+  const saves = fakeApi({ '*': () => ({}) })
+  const user = { id: 'ada', devicePreferences: { cameraId: 'webcam', microphoneId: 'headset' } }
+  laptop()
+  const { preview, close } = await openPreview({ camera: true, microphone: true }, user)
+  preview.handOver(user)
+  close()
+  expect([saves, readTabDevices()]).toMatchObject([
+    [],
+    { camera: 'front', cameraIntended: 'webcam', microphone: 'mic', microphoneIntended: 'headset' },
+  ])
+  const next = await openPreview({ camera: true, microphone: true }, user)
+  next.preview.select('camera', 'desk')
+  await settle()
+  next.preview.handOver(user)
+  next.close()
+  expect(saves).toMatchObject([{ body: { cameraId: 'desk' } }])
+  expect(saves[0]?.body).not.toHaveProperty('microphoneId')
 })
 
 test('at the press the camera runs on for the session, and the choices are kept for the tab', async () => {

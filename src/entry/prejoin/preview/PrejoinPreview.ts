@@ -17,9 +17,12 @@ import { InputArrivals, listDevices } from '@/realtime/local-media/devices/enume
 import { createHeadsetLossWatcher, disappearedHeadsets } from '@/realtime/local-media/devices/headsetNotices'
 import { readAccountDevices, saveAccountDevices } from '@/realtime/local-media/devices/memory/accountDevices'
 import {
+  intendedDeviceOf,
   knownInputIds,
   pinnedMicrophone,
+  type PrejoinDevicePreferences,
   readTabDevices,
+  rememberInputs,
   rememberMicrophoneChoice,
   writeTabDevices,
 } from '@/realtime/local-media/devices/memory/deviceMemory'
@@ -77,6 +80,8 @@ export class PrejoinPreview {
   })
   #life = AbortSignal.abort()
   #close = () => {}
+  /** What the person picked from the lists. */
+  readonly #chosenIds: Partial<Record<CaptureKind, string>> = {}
   #isCapturing = false
   #user: User | null = null
 
@@ -121,6 +126,7 @@ export class PrejoinPreview {
   }
 
   select(kind: CaptureKind, deviceId: string): void {
+    this.#chosenIds[kind] = deviceId
     if (kind === 'microphone') {
       rememberMicrophoneChoice(deviceId, this.#state.get().microphones)
       this.arrivals.connectedThisSession.clear()
@@ -165,12 +171,17 @@ export class PrejoinPreview {
       cameraLabel: chosen.camera?.label ?? '',
       microphone: chosen.microphone?.sourceDeviceId ?? '',
     }
-    writeTabDevices(devices)
-    if (isConcreteId(devices.microphone))
-      rememberMicrophoneChoice(devices.microphone, microphones, {
-        keepChoice: !!pinnedMicrophone(microphones),
-      })
-    saveAccountDevices(user, chosen).catch((error: unknown) =>
+    writeTabDevices({
+      ...devices,
+      ...this.#describeStandIn('camera', devices.camera),
+      ...this.#describeStandIn('microphone', devices.microphone),
+    })
+    rememberInputs(microphones)
+    // Whoever does without the usual camera today has it again next time.
+    saveAccountDevices(user, {
+      camera: this.#isByHand('camera') ? chosen.camera : undefined,
+      microphone: this.#isByHand('microphone') ? chosen.microphone : undefined,
+    }).catch((error: unknown) =>
       logger.warn('[PreJoin] Failed to persist device preferences on join:', error),
     )
     return { ...devices, speaker: chosenSpeaker.get() }
@@ -257,15 +268,31 @@ export class PrejoinPreview {
     track?.addEventListener('ended', onEnded, { signal: this.#life })
   }
 
+  #isByHand(kind: CaptureKind): boolean {
+    return this.#chosenIds[kind] === this.#device(kind).deviceId
+  }
+
+  /** The device of earlier visits. */
+  #usualId(kind: CaptureKind): string {
+    return readAccountDevices(this.#user)[`${kind}Id`] || intendedDeviceOf(readTabDevices(), kind)
+  }
+
+  /** Lets the session go back to the usual device once that is plugged in. */
+  #describeStandIn(kind: CaptureKind, usedId: string): Partial<PrejoinDevicePreferences> {
+    const usualId = this.#usualId(kind)
+    const isMissing = isConcreteId(usualId) && !findDevice(this.#state.get()[LIST_OF[kind]], usualId)
+    if (!isMissing || this.#isByHand(kind)) return {}
+    return { [`${kind}Followed`]: usedId, [`${kind}Intended`]: usualId }
+  }
+
   /** The device to ask for: what is selected, else what was chosen at earlier visits. */
   #preferredId(kind: CaptureKind): string {
     const { microphones, camera, microphone } = this.#state.get()
-    const account = readAccountDevices(this.#user)
     const usable = (...ids: (string | undefined)[]) => ids.find((id) => id && !isPlaceholderId(id)) ?? ''
-    if (kind === 'camera') return usable(camera.deviceId, account.cameraId, readTabDevices().camera)
+    if (kind === 'camera') return usable(camera.deviceId, this.#usualId(kind))
     if (platformPicksMicrophone()) return usable(pickPhoneMicrophoneId(microphones) ?? '')
     const pinned = pinnedMicrophone(microphones)?.deviceId
-    const preferredId = usable(microphone.deviceId, pinned, account.microphoneId, readTabDevices().microphone)
+    const preferredId = usable(microphone.deviceId, pinned, this.#usualId(kind))
     return this.#headsetToFollow(preferredId) || preferredId
   }
 

@@ -6,6 +6,7 @@ import {
   removeStorageItem,
   writeStorageItem,
 } from '@/lib/platform/storage'
+import type { CaptureKind } from '../../publishing/boundedCapture'
 import {
   audioInputsOf,
   findDevice,
@@ -31,15 +32,20 @@ export function knownInputIds(): readonly string[] | null {
 export const pinnedMicrophone = (devices: Devices): DeviceEntry | null =>
   findDevice(audioInputsOf(devices), readStorageItem('localStorage', PINNED_KEY)) ?? null
 
-/** Notes a choice by hand: the microphones that were passed over are not new any more. */
+/** Notes the microphones that are there: from now on, none of them is new. */
+export function rememberInputs(inputs: Devices): void {
+  const present = audioInputsOf(inputs).filter(isConcreteDevice).map(micSourceDeviceId)
+  const ids = [...new Set([...present, ...(knownInputIds() ?? [])])].slice(0, MOST_KNOWN_INPUTS)
+  writeStorageItem('localStorage', KNOWN_INPUTS_KEY, JSON.stringify({ ids }))
+}
+
+/** Notes a choice by hand. */
 export function rememberMicrophoneChoice(
   id: string,
   inputs: Devices,
   { keepChoice = !isMobileRuntime() } = {},
 ): void {
-  const present = audioInputsOf(inputs).filter(isConcreteDevice).map(micSourceDeviceId)
-  const ids = [...new Set([...present, ...(knownInputIds() ?? [])])].slice(0, MOST_KNOWN_INPUTS)
-  writeStorageItem('localStorage', KNOWN_INPUTS_KEY, JSON.stringify({ ids }))
+  rememberInputs(inputs)
   if (keepChoice && isConcreteId(id)) writeStorageItem('localStorage', PINNED_KEY, id)
   else removeStorageItem('localStorage', PINNED_KEY)
 }
@@ -49,10 +55,17 @@ export interface PrejoinDevicePreferences {
   camera: string
   cameraLabel: string
   microphone: string
-  /** A headset that was followed unasked, and the microphone that was wanted at that time. */
+  /** A camera that stands in for the usual one, and that one. */
+  cameraFollowed: string
+  cameraIntended: string
+  /** A headset that was followed unasked, or a stand-in, and the microphone that was wanted at that time. */
   microphoneFollowed: string
   microphoneIntended: string
 }
+
+/** The device that the tab's person wanted, not the one that was taken for them. */
+export const intendedDeviceOf = (tab: PrejoinDevicePreferences, kind: CaptureKind): string =>
+  tab[kind] && tab[kind] === tab[`${kind}Followed`] ? tab[`${kind}Intended`] : tab[kind]
 
 export function readTabDevices(): PrejoinDevicePreferences {
   const stored = readStoredRecord('sessionStorage', TAB_DEVICES_KEY)
@@ -60,6 +73,8 @@ export function readTabDevices(): PrejoinDevicePreferences {
     camera: textOf(stored.camera),
     cameraLabel: textOf(stored.cameraLabel),
     microphone: textOf(stored.microphone),
+    cameraFollowed: textOf(stored.cameraFollowed),
+    cameraIntended: textOf(stored.cameraIntended),
     microphoneFollowed: textOf(stored.microphoneFollowed),
     microphoneIntended: textOf(stored.microphoneIntended),
   }

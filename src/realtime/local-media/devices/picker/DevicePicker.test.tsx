@@ -47,6 +47,26 @@ test('a camera that stands in for an unplugged one is marked, and left when that
   expect([picker.state.get().cameraId, changeCamera.mock.calls]).toEqual(['desk', [['desk']]])
 })
 
+test('a camera and a microphone that stand in from the prejoin screen on are left when the usual ones are back', async () => {
+  writeTabDevices({
+    ...{ camera: 'front', cameraFollowed: 'front', cameraIntended: 'webcam' },
+    ...{ microphone: 'laptop', microphoneFollowed: 'laptop', microphoneIntended: 'headset' },
+  })
+  const user = { id: 'ada', devicePreferences: { microphoneId: 'headset', cameraId: 'webcam' } }
+  const { browser, picker, saves, changeMicrophone, changeCamera } = await startPicker({ user })
+  await picker.refreshDevices()
+  expect(picker.state.get()).toMatchObject({ microphoneId: 'laptop', cameraId: 'front' })
+  expect([...changeMicrophone.mock.calls, ...changeCamera.mock.calls]).toEqual([])
+  browser.plug(camera('webcam'))
+  browser.plug(microphone('headset'))
+  await settle()
+  expect([changeMicrophone.mock.calls.map(([id]) => id), changeCamera.mock.calls, saves]).toEqual([
+    ['headset'],
+    [['webcam']],
+    [],
+  ])
+})
+
 test('a headset is followed and left again, and never reaches the account', async () => {
   const { browser, picker, saves, changeMicrophone } = await startPicker()
   browser.plug(microphone('buds', 'Galaxy Buds'))

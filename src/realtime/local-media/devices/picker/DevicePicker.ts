@@ -27,6 +27,7 @@ import {
 } from '../headsetNotices'
 import { readAccountDevices, saveAccountDevices } from '../memory/accountDevices'
 import {
+  intendedDeviceOf,
   knownInputIds,
   mergeTabDevices,
   pinnedMicrophone,
@@ -41,7 +42,7 @@ import {
   resolveMicrophoneSelection,
 } from '../microphoneChoice'
 import { watchDevices } from '../watchDevices'
-import { applyReturnRule, firstPresent, intendedMicrophoneOf, pickAutomaticCamera } from './choiceRules'
+import { applyReturnRule, firstPresent, pickAutomaticCamera } from './choiceRules'
 
 export interface DevicePickerOptions {
   user: User | null | undefined
@@ -141,7 +142,7 @@ export class DevicePicker {
     followPresentSpeakers(lists.speakers)
     if (this.#options.speakersOnly) {
       this.#headsetLoss.cancel()
-      return this.#state.patch({ ...NO_DEVICES, speakers: lists.speakers })
+      return this.#state.patch({ ...NO_DEVICES, speakers: lists.speakers, isListed: true })
     }
     this.#state.patch(lists)
     this.arrivals.note(lists.microphones)
@@ -192,11 +193,15 @@ export class DevicePicker {
     const account = readAccountDevices(this.#options.user)
     const tab = readTabDevices()
     // The tab's record is the prejoin screen's choice, and newer than the profile that this page loaded.
-    const wishes = [pinnedMicrophone(microphones)?.deviceId, intendedMicrophoneOf(tab), account.microphoneId]
-    const followsSystemDefault = intendedMicrophoneOf(tab) === 'default'
+    const wanted = {
+      microphone: intendedDeviceOf(tab, 'microphone'),
+      camera: intendedDeviceOf(tab, 'camera'),
+    }
+    const wishes = [pinnedMicrophone(microphones)?.deviceId, wanted.microphone, account.microphoneId]
+    const followsSystemDefault = wanted.microphone === 'default'
     const microphoneId =
       (followsSystemDefault && pickPhoneMicrophoneId(microphones)) ||
-      firstPresent(microphones, ...wishes) ||
+      firstPresent(microphones, ...wishes, tab.microphone) ||
       (pickAutomaticMicrophone(microphones)?.deviceId ?? '')
     const cameraId = firstPresent(cameras, tab.camera, account.cameraId) || pickAutomaticCamera(cameras)
     this.#desired = {
@@ -204,7 +209,7 @@ export class DevicePicker {
         id: followsSystemDefault ? '' : (wishes.find(isConcreteId) ?? microphoneId),
         isByHand: tab.microphone !== '',
       },
-      camera: { id: tab.camera || account.cameraId || cameraId, isByHand: tab.camera !== '' },
+      camera: { id: wanted.camera || account.cameraId || cameraId, isByHand: wanted.camera !== '' },
     }
     this.#state.patch({ microphoneId, cameraId, followsSystemDefault })
     const headsetId = this.#findHeadset(microphoneId)

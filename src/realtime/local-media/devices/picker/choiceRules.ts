@@ -1,5 +1,4 @@
 import { findDevice, isConcreteId, isPseudoDeviceId, type Devices } from '../deviceEntries'
-import type { PrejoinDevicePreferences } from '../memory/deviceMemory'
 
 /** The first of the ids that names a real device of the list; empty when none does. */
 export const firstPresent = (devices: Devices, ...ids: (string | null | undefined)[]): string =>
@@ -7,10 +6,6 @@ export const firstPresent = (devices: Devices, ...ids: (string | null | undefine
 
 export const pickAutomaticCamera = (cameras: Devices): string =>
   (cameras.find(({ deviceId }) => !isPseudoDeviceId(deviceId)) ?? cameras[0])?.deviceId ?? ''
-
-/** The microphone that the tab's person wanted, not the headset that was followed for them. */
-export const intendedMicrophoneOf = (tab: PrejoinDevicePreferences): string =>
-  tab.microphone && tab.microphone === tab.microphoneFollowed ? tab.microphoneIntended : tab.microphone
 
 interface ReturnFacts {
   devices: Devices
