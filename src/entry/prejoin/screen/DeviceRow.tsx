@@ -35,13 +35,14 @@ function DeviceIcon({ Icon, device }: { Icon: LucideIcon; device?: PreviewDevice
 
 /** Which microphone, camera and speaker; on a phone, whether the phone itself or a headset. */
 export default function DeviceRow({ preview, disabled }: { preview: PrejoinPreview; disabled: boolean }) {
-  const { camera, microphone, cameras, microphones, speakers } = useLive(preview.state)
+  const { camera, microphone, cameras, microphones, speakers, isListed } = useLive(preview.state)
   const speakerId = useLive(chosenSpeaker)
   const selectMicrophone = (id: string) => preview.select('microphone', id)
   const cameraSelect = (
     <DeviceSelect
       noun="Camera"
       devices={cameras}
+      isLooking={!isListed || camera.isOpening}
       value={camera.deviceId}
       onChange={(id) => preview.select('camera', id)}
       icon={<DeviceIcon Icon={Video} device={camera} />}
@@ -69,6 +70,7 @@ export default function DeviceRow({ preview, disabled }: { preview: PrejoinPrevi
       <DeviceSelect
         noun="Microphone"
         devices={microphones}
+        isLooking={!isListed || microphone.isOpening}
         value={microphone.deviceId}
         onChange={selectMicrophone}
         icon={<DeviceIcon Icon={Mic} device={microphone} />}

@@ -16,9 +16,11 @@ export interface DeviceLists {
   readonly cameras: Devices
   readonly microphones: Devices
   readonly speakers: Devices
+  /** Until the browser has answered once, an empty list says nothing. */
+  readonly isListed: boolean
 }
 
-export const NO_DEVICES: DeviceLists = { cameras: [], microphones: [], speakers: [] }
+export const NO_DEVICES: DeviceLists = { cameras: [], microphones: [], speakers: [], isListed: false }
 
 /** One of the two aliases that browsers list beside the real devices. */
 export const isPseudoDeviceId = (id: string | null | undefined): boolean =>
@@ -54,6 +56,7 @@ export const sortDevices = (devices: Devices): DeviceLists => ({
   cameras: devices.filter(({ kind }) => kind === 'videoinput'),
   microphones: audioInputsOf(devices),
   speakers: devices.filter(({ kind }) => kind === 'audiooutput'),
+  isListed: true,
 })
 
 /** The same lists for a screen: each entry has an id, also before the browser tells any. */
@@ -72,6 +75,7 @@ export function toDeviceEntries(devices: Devices): DeviceLists {
     cameras: withIds(cameras, 'camera'),
     microphones: withIds(microphones, 'microphone'),
     speakers: withIds(speakers, 'speaker'),
+    isListed: true,
   }
 }
 

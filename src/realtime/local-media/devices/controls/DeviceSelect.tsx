@@ -15,6 +15,8 @@ const TEXTS = {
 export interface DeviceSelectProps {
   noun: keyof typeof TEXTS
   devices: Devices
+  /** The browser may still find one: an empty list is no answer yet. */
+  isLooking?: boolean
   value: string
   onChange: (deviceId: string) => void
   /** Stands before the name. */
@@ -27,6 +29,7 @@ export interface DeviceSelectProps {
 export function DeviceSelect({
   noun,
   devices,
+  isLooking = false,
   value,
   onChange,
   icon,
@@ -45,7 +48,9 @@ export function DeviceSelect({
       <SelectTrigger aria-label={t(TEXTS[noun].label)} className={cn('min-w-0', className)}>
         <div className="flex min-w-0 items-center gap-2 [&>span:last-child]:truncate">
           {icon}
-          <SelectValue placeholder={t(devices.length > 0 ? TEXTS[noun].label : TEXTS[noun].none)} />
+          <SelectValue
+            placeholder={t(devices.length > 0 || isLooking ? TEXTS[noun].label : TEXTS[noun].none)}
+          />
         </div>
       </SelectTrigger>
       <SelectContent>

@@ -89,9 +89,8 @@ export function PickerRoutes({
 /** The microphones and speakers, for the popover of the microphone's button. */
 export function MicrophoneMenu({ picker, onChosen }: MenuProps) {
   const t = useTranslation()
-  const { microphones, speakers, microphoneId, speakerId, followsSystemDefault, switchFailure } = useLive(
-    picker.state,
-  )
+  const { microphones, speakers, isListed, microphoneId, speakerId, followsSystemDefault, switchFailure } =
+    useLive(picker.state)
   if (choosesAudioRoute()) return <PickerRoutes picker={picker} />
   const rowsOf = (
     devices: readonly DeviceEntry[],
@@ -116,7 +115,7 @@ export function MicrophoneMenu({ picker, onChosen }: MenuProps) {
         onSelect={picker.selectMicrophone}
         onChosen={onChosen}
       >
-        {t('No microphone found')}
+        {isListed && t('No microphone found')}
       </DeviceGroup>
       {switchFailure && (
         <p role="status" className="px-2.5 text-xs text-warning">
@@ -139,7 +138,7 @@ export function MicrophoneMenu({ picker, onChosen }: MenuProps) {
 /** The cameras, for the popover of the camera's button. */
 export function CameraMenu({ picker, onChosen }: MenuProps) {
   const t = useTranslation()
-  const { cameras, cameraId } = useLive(picker.state)
+  const { cameras, isListed, cameraId } = useLive(picker.state)
   const rows = cameras
     .filter(isConcreteDevice)
     .map((entry) => ({ id: entry.deviceId, name: deviceDisplayName(entry, 'Camera', t), Icon: Video }))
@@ -151,7 +150,7 @@ export function CameraMenu({ picker, onChosen }: MenuProps) {
       onSelect={picker.selectCamera}
       onChosen={onChosen}
     >
-      {t('No camera found')}
+      {isListed && t('No camera found')}
     </DeviceGroup>
   )
 }

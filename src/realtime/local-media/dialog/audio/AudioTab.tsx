@@ -109,9 +109,8 @@ function ProcessingSection() {
 
 export function AudioTab({ microphone, picker }: { microphone: MicrophoneFacts; picker: DevicePicker }) {
   const t = useTranslation()
-  const { microphones, speakers, microphoneId, speakerId, followsSystemDefault, switchFailure } = useLive(
-    picker.state,
-  )
+  const { microphones, speakers, isListed, microphoneId, speakerId, followsSystemDefault, switchFailure } =
+    useLive(picker.state)
   const { nativeRoute, onNativeRouteChange, lockedReason, isLive } = microphone
   const hasRoutes = choosesAudioRoute() || !!nativeRoute
   // In a phone's browser, opening the microphone would move the meeting's sound to the earpiece.
@@ -136,6 +135,7 @@ export function AudioTab({ microphone, picker }: { microphone: MicrophoneFacts; 
             <DeviceSelect
               noun="Microphone"
               devices={microphones}
+              isLooking={!isListed}
               value={followsSystemDefault ? 'default' : microphoneId}
               onChange={picker.selectMicrophone}
             />

@@ -49,7 +49,7 @@ function CameraPreview({ camera, cameraId }: { camera: CameraFacts; cameraId: st
 
 export function CameraTab({ camera, picker }: { camera: CameraFacts; picker: DevicePicker }) {
   const t = useTranslation()
-  const { cameras, cameraId } = useLive(picker.state)
+  const { cameras, isListed, cameraId } = useLive(picker.state)
   const { background, backgroundStatus, isOn, onToggle } = camera
   return (
     <>
@@ -65,7 +65,13 @@ export function CameraTab({ camera, picker }: { camera: CameraFacts; picker: Dev
         )}
         {!camera.isNative && (
           <SettingsRow label={t('Device')}>
-            <DeviceSelect noun="Camera" devices={cameras} value={cameraId} onChange={picker.selectCamera} />
+            <DeviceSelect
+              noun="Camera"
+              devices={cameras}
+              isLooking={!isListed}
+              value={cameraId}
+              onChange={picker.selectCamera}
+            />
           </SettingsRow>
         )}
         {/* Phones send one size, which keeps them cool. */}
