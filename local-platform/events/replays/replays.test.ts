@@ -57,6 +57,19 @@ it('gives a registrant an address that ends with their seat', async () => {
   expect(await play(recording)).toBe(404)
 })
 
+it('lets a registrant in by their personal link, for their own event alone', async () => {
+  const { id: webinarId } = await eventNamed('Studio basics')
+  const mails: { to: string; text: string }[] = await call('GET', '/../local/outbox')
+  const mail = mails.find(({ to, text }) => to === 'rita@example.com' && text.includes('&r='))
+  const registrationToken = /&r=([^&\s]+)/.exec(mail?.text ?? '')?.[1]
+  const open = () => call('POST', '/auth/verify-replay-access', { meetingId: webinarId, registrationToken })
+  expect(await open()).not.toHaveProperty('recording')
+  const registrations = registrationsIn(test.platform)
+  const rita = registrations.list({ email: 'rita@example.com' })
+  for (const { id } of rita) registrations.update(id, { webinarId })
+  expect(await play((await open()).recording)).toBe(206)
+})
+
 it('lets no latecomer in while the recording is not public, and tells the host who can watch', async () => {
   const event = await eventNamed('Studio basics', { replay_access: '' })
   const closed = [

@@ -18,6 +18,7 @@ import {
   registrationsIn,
   type StoredRegistration,
 } from '../registrations/registration'
+import { openRegistrationLink } from '../registrations/personalLinks'
 import { changeRegistration } from '../registrations/decisions'
 import { needEmail, needName } from '../visitors/readRegistrant'
 import { NEWCOMERS } from '../visitors/registrationRoutes'
@@ -75,6 +76,8 @@ function replayRoutes(api: FastifyInstance, platform: Platform) {
     if (passcode && !typed) throw forbidden('Enter the passcode to watch this replay.')
     if (passcode && typed !== passcode) throw wrongTry(typed, text('Invalid passcode'))
 
+    const own = openRegistrationLink(platform, body.text('registrationToken'))?.registration
+    if (own?.webinarId === session.id) return openReplay(platform, own)
     const email = needEmail(body)
     if (wantsSignUp && isSignupOpen) {
       const name = needName(body)

@@ -1,5 +1,6 @@
 import { rememberExitFeedbackName } from '@/entry/links/exit/exitFeedbackName'
 import { exitPageUrl } from '@/entry/links/exit/exitPageUrl'
+import { keepOwnLink } from '@/entry/links/registration/keepOwnLink'
 import { createPageUrl } from '@/lib/links/pageUrl'
 import { postEventReplayRedirect } from '@/public/model/replay/replayPaths'
 import { firstParam, handOver } from '../identity/viewerAddress'
@@ -37,7 +38,7 @@ export interface EndedWebinar extends Attending {
 export function webinarEndedUrl(facts: EndedWebinar): string {
   const { roomId, webinarId, endedWebinarId, eventName, meetingId, name } = facts
   const replay = postEventReplayRedirect({ webinarId: webinarId || endedWebinarId, ended: true })
-  if (replay) return replay
+  if (replay) return keepOwnLink(replay)
   rememberExitFeedbackName(roomId, name)
   const invite = new URLSearchParams(carriedParams(['room', 'meeting', 'type', 'roomId', 'guest']))
   if (webinarId) invite.set('webinarId', webinarId)

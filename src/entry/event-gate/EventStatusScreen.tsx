@@ -10,6 +10,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { computeEventPageState, type EventPageState } from '@/public/model/event-state/computeEventPageState'
 import { fieldsOf, type EventLike } from '@/public/model/eventFields'
 import { buildPostEventReplayPath } from '@/public/model/replay/replayPaths'
+import { keepOwnLink } from '../links/registration/keepOwnLink'
 import { endedWebinarIdOf } from './endedWebinarIdOf'
 
 export interface EventStatusScreenProps {
@@ -23,7 +24,7 @@ export interface EventStatusScreenProps {
 export function EventStatusScreen({ event, eventId, isLoading = false }: EventStatusScreenProps) {
   const t = useTranslation()
   const title = idText(fieldsOf(event).title)
-  const replayPath = buildPostEventReplayPath(endedWebinarIdOf(event, eventId))
+  const replayPath = keepOwnLink(buildPostEventReplayPath(endedWebinarIdOf(event, eventId)))
   const state = event ? computeEventPageState(event) : null
   // People who wait leave the tab, and must find it again. An event that is not public has no title for them.
   useTabTitle(title || (state && !isLoading ? t(state.label) : NEUTRAL_TAB_TITLE))

@@ -11,7 +11,7 @@ import { MediaCore } from '@/recordings/player/MediaCore'
 import { VideoPlayer } from '@/recordings/player/VideoPlayer'
 import { firstFilledText } from '@/recordings/record/playbackState'
 import { ReplayFrame } from '../ReplayFrame'
-import { asksPasscode, ReplayAccessForm, type ReplayAdmission } from './ReplayAccessForm'
+import { asksPasscode, ReplayAccessForm, type ReplayAdmission, type ReplayPass } from './ReplayAccessForm'
 import { formatEventDay, WelcomeBack } from './replayCards'
 import { replaySourceOf } from './replayEntry'
 
@@ -21,15 +21,16 @@ interface OfWebinar {
 }
 
 type Visit =
-  | { at: 'checking'; email: string }
+  | { at: 'checking'; pass: ReplayPass }
   | { at: 'form' }
   | { at: 'watching'; admission: ReplayAdmission }
 
-const askForSource = async (webinarId: string, email: string, passcode?: string) =>
-  replaySourceOf(await webinarsApi.verifyReplayAccess({ webinarId, email, passcode }))
+const askForSource = async (webinarId: string, pass: ReplayPass) =>
+  replaySourceOf(await webinarsApi.verifyReplayAccess({ webinarId, ...pass }))
 
 function ReplayPlayer({ webinar, webinarId, admission }: OfWebinar & { admission: ReplayAdmission }) {
   const t = useTranslation()
+  const { source, ...pass } = admission
   const [core] = useState(() => new MediaCore())
   const video = useLive(core.state, (state) => state.video)
   const isPlaying = useLive(core.state, (state) => state.isPlaying)
@@ -46,9 +47,9 @@ function ReplayPlayer({ webinar, webinarId, admission }: OfWebinar & { admission
       </h1>
       <VideoPlayer
         core={core}
-        src={admission.source}
+        src={source}
         availability="ready"
-        onSourceExpired={() => askForSource(webinarId, admission.email, admission.passcode)}
+        onSourceExpired={() => askForSource(webinarId, pass)}
       />
       <Card className="flex items-center gap-4 p-4">
         <Button
@@ -70,22 +71,24 @@ function ReplayPlayer({ webinar, webinarId, admission }: OfWebinar & { admission
   )
 }
 
-/** A replay for registrants: the address that this tab remembers is tried, else the form asks, then it plays. */
-export function GatedReplay(props: OfWebinar) {
+/** A replay for registrants: their own link, or the address that this tab remembers, is tried, else the form asks. */
+export function GatedReplay({ registrationToken, ...props }: OfWebinar & { registrationToken: string }) {
   const { webinar, webinarId } = props
   const [visit, setVisit] = useState<Visit>(() => {
-    const email = asksPasscode(webinar) ? '' : readReplayAccessEmail(webinarId)
-    return email ? { at: 'checking', email } : { at: 'form' }
+    const email = readReplayAccessEmail(webinarId)
+    const isKnown = registrationToken !== '' || email !== ''
+    if (!isKnown || asksPasscode(webinar)) return { at: 'form' }
+    return { at: 'checking', pass: registrationToken ? { registrationToken } : { email } }
   })
-  const remembered = visit.at === 'checking' ? visit.email : ''
+  const known = visit.at === 'checking' ? visit.pass : null
   useEffect(() => {
-    async function welcomeBack(email: string) {
-      const source = await askForSource(webinarId, email).catch(() => '')
-      if (!source) clearReplayAccessEmail(webinarId)
-      setVisit(source ? { at: 'watching', admission: { email, source } } : { at: 'form' })
+    async function welcomeBack(pass: ReplayPass) {
+      const source = await askForSource(webinarId, pass).catch(() => '')
+      if (!source && pass.email) clearReplayAccessEmail(webinarId)
+      setVisit(source ? { at: 'watching', admission: { ...pass, source } } : { at: 'form' })
     }
-    if (remembered) void welcomeBack(remembered)
-  }, [remembered, webinarId])
+    if (known) void welcomeBack(known)
+  }, [known, webinarId])
 
   if (visit.at === 'checking') return <WelcomeBack />
   if (visit.at === 'watching') return <ReplayPlayer {...props} admission={visit.admission} />

@@ -81,6 +81,15 @@ test.each([
   },
 )
 
+test('lets a registrant in by their own link', async () => {
+  const requests = open(GATED, {
+    query: '&r=own',
+    access: () => ({ recording: 'https://files.example/v.mp4' }),
+  })
+  await screen.findByText("You're in. Enjoy the replay!")
+  expect(requests()).toMatchObject([{ meetingId: 'w1', registrationToken: 'own' }])
+})
+
 test('only the very words "Invalid passcode" are about the passcode', () => {
   expect(describeReplayRefusal('INVALID passcode')).toMatch(/didn't work/)
   expect(describeReplayRefusal('Invalid passcode format')).toBe('Invalid passcode format')

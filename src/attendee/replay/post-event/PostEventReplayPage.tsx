@@ -57,7 +57,9 @@ export default function PostEventReplayPage() {
   if (isLoading || room.status === null)
     return <LoaderScene variant="screen" brand="neutral" label={t('Loading...')} />
   if (status === 'ready' && access === 'registration')
-    return <GatedReplay key={webinarId} webinar={webinar} webinarId={webinarId} />
+    return (
+      <GatedReplay key={webinarId} registrationToken={search.get('r') ?? ''} {...{ webinar, webinarId }} />
+    )
   if (status === 'processing') return <ReplayProcessingNotice webinar={webinar} />
   const mayRetry = error !== null && ![404, 410].includes(Number(recordOf(error).status))
   return (

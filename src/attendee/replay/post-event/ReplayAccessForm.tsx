@@ -23,10 +23,15 @@ import {
   suggestEmailDomainFix,
 } from './replayEntry'
 
-/** By what somebody was let in, and the address of the video that they got. */
-export interface ReplayAdmission {
-  email: string
+/** By what somebody is let in: the address that they registered with, or their personal link. */
+export interface ReplayPass {
+  email?: string
+  registrationToken?: string
   passcode?: string
+}
+
+export interface ReplayAdmission extends ReplayPass {
+  /** The address of the video that they got. */
   source: string
 }
 

@@ -103,15 +103,22 @@ const visitorCalls = {
       { ...PUBLIC, ...(signal && { signal }) },
     ),
 
+  /** By the address that somebody registered with, or by their personal link. */
   verifyReplayAccess: <Answer = AnyRecord>(request: {
     webinarId: string
-    email: string
+    email?: string
+    registrationToken?: string
     passcode?: string
   }): Promise<Answer> =>
     apiRequest<Answer>(
       'POST',
       '/auth/verify-replay-access',
-      { meetingId: request.webinarId, email: request.email, ...passcodeOf(request.passcode) },
+      {
+        meetingId: request.webinarId,
+        email: request.email,
+        registrationToken: request.registrationToken,
+        ...passcodeOf(request.passcode),
+      },
       PUBLIC,
     ),
 
