@@ -77,7 +77,7 @@ export function GuestWaitingRoom(props: GuestWaitingRoomProps) {
     props.isNotStarted ? 'waiting-for-session' : 'idle',
   )
   const startLabel = useStartLabel(props.event)
-  const notice = describeWaiting({ ...guest, status, clinicVisit })
+  const notice = describeWaiting({ ...guest, status, clinicVisit, isSpecialist: !!warmHandoff })
   const refusal = status === 'denied' ? registrationRefusalScreen(guest.deniedCode) : null
   if (refusal) {
     const registerHref = isRegistrationLinkScreen(refusal) ? registerPageUrl(webinarId) : ''

@@ -10,6 +10,8 @@ export interface WaitingFacts {
   deniedReason: string | null
   registrationEmailsEnabled: boolean | null
   clinicVisit: boolean
+  /** Was called into somebody else's visit. */
+  isSpecialist: boolean
 }
 
 /** What the guest reads. English sentences; the screen translates them. */
@@ -58,13 +60,16 @@ const BEFORE_VISIT = {
   reason: text("Your visit hasn't started yet"),
   next: text("Connected · once it starts, you'll be let in"),
 }
+const BEFORE_OTHERS_VISIT = { ...BEFORE_VISIT, reason: text("The visit hasn't started yet") }
 
-function describeLobby({ hostOnline, clinicVisit }: WaitingFacts): WaitingNotice {
+function describeLobby({ hostOnline, clinicVisit, isSpecialist }: WaitingFacts): WaitingNotice {
   if (clinicVisit) {
     return {
       mood: 'waiting',
       title: PLEASE_WAIT,
-      reason: text('You will be let in to your visit soon'),
+      reason: isSpecialist
+        ? text('The doctor will let you in to the visit soon')
+        : text('You will be let in to your visit soon'),
       next: text("Connected · you'll join as soon as you are let in"),
     }
   }
@@ -97,9 +102,10 @@ const DESCRIPTIONS: Record<WaitingRoomGuestStatus, (facts: WaitingFacts) => Wait
   idle: () => CONNECTING,
   connecting: ({ policyDelayed }) => (policyDelayed ? TROUBLE : CONNECTING),
   waiting: describeLobby,
-  'waiting-for-session': ({ clinicVisit, isBetweenSessions }) => ({
+  'waiting-for-session': ({ clinicVisit, isSpecialist, isBetweenSessions }) => ({
     mood: 'waiting',
-    ...(clinicVisit ? BEFORE_VISIT : isBetweenSessions ? BETWEEN_SESSIONS : BEFORE_SESSION),
+    ...(isBetweenSessions ? BETWEEN_SESSIONS : BEFORE_SESSION),
+    ...(clinicVisit && (isSpecialist ? BEFORE_OTHERS_VISIT : BEFORE_VISIT)),
   }),
   locked: () => ({
     mood: 'waiting',
