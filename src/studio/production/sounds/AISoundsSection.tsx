@@ -84,7 +84,10 @@ export function AISoundsSection() {
 
   return (
     <>
-      <Button variant="outline" onClick={() => panels.openDialog('soundGenerator', { onSoundGenerated: keep })}>
+      <Button
+        variant="outline"
+        onClick={() => panels.openDialog('soundGenerator', { onSoundGenerated: keep })}
+      >
         <Sparkles aria-hidden />
         {t('Generate AI Sound')}
       </Button>

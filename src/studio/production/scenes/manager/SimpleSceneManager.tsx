@@ -140,10 +140,7 @@ export function SimpleSceneManager() {
           </Button>
         )}
       </div>
-      <QuickAdd
-        hasDrafts={!library.source.isWebinar}
-        onCreate={(scene) => createScene(studio, scene)}
-      />
+      <QuickAdd hasDrafts={!library.source.isWebinar} onCreate={(scene) => createScene(studio, scene)} />
       <SceneList />
     </>
   )
