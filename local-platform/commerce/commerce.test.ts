@@ -237,6 +237,23 @@ describe('buying', () => {
     expect(marks).toEqual([200, 409])
   })
 
+  it('tells the seller of an order that is paid to them directly: in the room, or else by mail', async () => {
+    const shop = await openShop()
+    const mailsToSeller = async () => {
+      const { body } = await live.platform.call('GET', '/local/outbox')
+      const isAboutOrder = ({ subject }: { subject: string }) => subject.includes('waits for its payment')
+      return (body.messages ?? body).filter(isAboutOrder).length
+    }
+    const before = await mailsToSeller()
+    await shop.order('create-manual-order')
+    expect(await mailsToSeller()).toBe(before + 1)
+    const hana = await live.host().enter()
+    await shop.order('create-manual-order')
+    await shop.order()
+    expect(await hana.all('checkout:host-notice')).toMatchObject([{ type: 'unpaid', total: 64.94 }])
+    expect(await mailsToSeller()).toBe(before + 1)
+  })
+
   it('soon tires of wrong discount codes, and goes on selling without one', async () => {
     const shop = await openShop()
     const quote = async (discountCode: string) =>

@@ -8,7 +8,7 @@ import {
   trimmedTextOf,
 } from '@protocol/fields'
 import { actionsToRun, type CheckoutPayload } from '@/elements/records/selling/checkout'
-import type { PaymentProvider } from '@/elements/records/selling/commerce'
+import { isOrderPaid, type PaymentProvider } from '@/elements/records/selling/commerce'
 import {
   checkBuyerAnswer,
   checkPaymentMethodReadiness,
@@ -34,6 +34,7 @@ import { openPayment } from '../payments/payments'
 import { billOf, type Order, ORDERS, type Promises } from './orders'
 import { markOrderPaid } from './payOrder'
 import { type PricedRequest, readCart } from './readCart'
+import { tellOfUnpaidOrder } from './tellOfUnpaidOrder'
 
 /** How the money travels: through a payment service, or straight to the host, who then marks the order paid. */
 export type Road = 'stripe' | 'paypal' | 'direct'
@@ -219,5 +220,6 @@ export function placeOrder(
   if (known) return known
   const order = records.together(() => storeOrder(platform, road, sent, mayGive, requestDigest))
   events.announce('record.created', order.ownerId ?? '', { kind: ORDERS.name, id: order.id })
+  if (road === 'direct' && !isOrderPaid(order)) tellOfUnpaidOrder(platform, order)
   return order
 }

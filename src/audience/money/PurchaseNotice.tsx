@@ -1,4 +1,4 @@
-import { Coins, ShoppingBag, TriangleAlert, X } from 'lucide-react'
+import { ChevronDown, Coins, ShoppingBag, TriangleAlert, X } from 'lucide-react'
 import { useState } from 'react'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
@@ -9,10 +9,10 @@ import { formatMoney } from '@/lib/money'
 const SHOWN_FAILURES = 2
 const LEAVE_MS = 200
 
-/** What the host is told of a purchase, a tip, or an action after a purchase that could not run. */
+/** What the host is told of a purchase, an order that is yet to be paid to them, a tip, or an action that could not run. */
 export interface PurchaseNotification {
   id: string
-  /** "tip", "automation_unavailable"; any other is a purchase. */
+  /** "tip", "unpaid", "automation_unavailable"; any other is a purchase. */
   type?: string
   customer?: string
   product?: string
@@ -35,6 +35,15 @@ function describe(t: Translate, { type, customer = '', product = '', message }: 
     const sentence = message ? t('A viewer sent a tip: “{message}”', { message }) : t('A viewer sent a tip')
     return { Icon: Coins, title: t('New Tip!'), sentence }
   }
+  if (type === 'unpaid')
+    return {
+      Icon: ShoppingBag,
+      title: t('New order'),
+      sentence: t('{customer} has ordered {product}. Mark it as paid once the money has reached you.', {
+        customer,
+        product,
+      }),
+    }
   return {
     Icon: ShoppingBag,
     title: t('New Purchase!'),
@@ -50,6 +59,35 @@ function describeAmount(t: Translate, purchase: PurchaseNotification): string {
   return isTip ? t('Tip: {amount}', { amount }) : t('Total: {amount}', { amount })
 }
 
+/** The newest of several notices in one line, until the host unfolds them. */
+export function FoldedPurchases({
+  newest,
+  count,
+  isUnfolded,
+  onUnfold,
+}: {
+  newest: PurchaseNotification
+  count: number
+  isUnfolded: boolean
+  onUnfold: (isUnfolded: boolean) => void
+}) {
+  const t = useTranslation()
+  const { Icon, title } = describe(t, newest)
+  return (
+    <button
+      type="button"
+      aria-expanded={isUnfolded}
+      className="focus-ring pointer-events-auto flex h-9 shrink-0 items-center gap-2 rounded-full border bg-popover px-3 text-sm text-popover-foreground shadow-float pointer-coarse:h-11"
+      onClick={() => onUnfold(!isUnfolded)}
+    >
+      <Icon aria-hidden className="size-4 text-success" />
+      <span className="font-medium">{title}</span>
+      {count > 1 && <Badge variant="success">{count}</Badge>}
+      <ChevronDown aria-hidden className={cn('size-4 text-muted-foreground', isUnfolded && 'rotate-180')} />
+    </button>
+  )
+}
+
 /** One such notice. It stays until the host closes it. */
 export function PurchaseNotice({
   purchase,
@@ -62,6 +100,7 @@ export function PurchaseNotice({
   const [isLeaving, setLeaving] = useState(false)
   const { Icon, title, sentence } = describe(t, purchase)
   const isWarning = purchase.type === 'automation_unavailable'
+  const isUnpaid = purchase.type === 'unpaid'
   const failures = purchase.failures ?? []
   const count = failures.length
   const unavailable = count === 1 ? t('1 action unavailable') : t('{count} actions unavailable', { count })
@@ -75,7 +114,7 @@ export function PurchaseNotice({
       data-studio-top-notice=""
       inert={isLeaving}
       className={cn(
-        'pointer-events-auto flex min-h-25 max-w-md min-w-80 shrink-0 gap-3 rounded-2xl border bg-popover bg-linear-to-br p-3 text-popover-foreground shadow-float',
+        'pointer-events-auto flex min-h-25 w-md max-w-full shrink-0 gap-3 rounded-2xl border bg-popover bg-linear-to-br p-3 text-popover-foreground shadow-float',
         'duration-200 inert:translate-x-8 inert:opacity-0 motion-safe:transition starting:translate-x-5 starting:-translate-y-5 starting:opacity-0',
         isWarning
           ? 'border-warning/40 from-amber-500/20 to-orange-500/10'
@@ -100,7 +139,9 @@ export function PurchaseNotice({
         ))}
         <p className="mt-auto flex items-center gap-2 pt-1 font-semibold tabular-nums">
           <span>{describeAmount(t, purchase)}</span>
-          <Badge variant={isWarning ? 'warning' : 'success'}>{isWarning ? unavailable : t('Paid')}</Badge>
+          <Badge variant={isWarning || isUnpaid ? 'warning' : 'success'}>
+            {isWarning ? unavailable : isUnpaid ? t('Not paid yet') : t('Paid')}
+          </Badge>
         </p>
       </div>
       <Button variant="ghost" size="icon" aria-label={t('Dismiss')} className="-mt-1 -mr-1" onClick={leave}>

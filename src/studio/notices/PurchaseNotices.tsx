@@ -1,4 +1,6 @@
+import { useEffect, useState } from 'react'
 import { LoadBoundary } from '@/components/parts/LoadBoundary'
+import { shownFrames } from '@/contracts/live/frame/framePlace'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { useLive } from '@/lib/live/useLive'
 import { useStudio } from '../state/useStudio'
@@ -7,26 +9,56 @@ import { purchasesOf } from './purchases'
 const PurchaseNotice = lazyExtra(async () => ({
   default: (await import('@/audience/money/PurchaseNotice')).PurchaseNotice,
 }))
+const FoldedPurchases = lazyExtra(async () => ({
+  default: (await import('@/audience/money/PurchaseNotice')).FoldedPurchases,
+}))
 
-/** The reported purchases, one under the other, until each is dismissed. */
+const WHOLE_FOR_MS = 10_000
+
+/**
+ * The reported purchases, until each is dismissed. The newest is shown whole for a moment, and then all are one line: the
+ * checkout and the auction that they come from stand on the same stage, at its right.
+ */
 export default function PurchaseNotices() {
   const purchases = purchasesOf(useStudio())
   const notices = useLive(purchases)
-  if (notices.length === 0) return null
+  const hasContract = useLive(shownFrames, (count) => count > 0)
+  const [isUnfolded, setUnfolded] = useState(false)
+  const [readId, setReadId] = useState<string>()
+  const newest = notices.at(-1)
+  const newestId = newest?.id
+  useEffect(() => {
+    const timer = setTimeout(() => setReadId(newestId), WHOLE_FOR_MS)
+    return () => clearTimeout(timer)
+  }, [newestId])
+  if (!newest) {
+    if (isUnfolded) setUnfolded(false)
+    return null
+  }
+  const isFresh = newestId !== readId
+  const isFolded = !hasContract && (notices.length > 1 || !isFresh)
+  const dismiss = (notice: typeof newest) => {
+    // The ones before it have had their moment.
+    if (notice === newest) setReadId(notices.at(-2)?.id)
+    purchases.update((held) => held.filter((other) => other !== notice))
+  }
+  const draw = (notice: typeof newest) => (
+    <PurchaseNotice key={notice.id} purchase={notice} onDismiss={() => dismiss(notice)} />
+  )
   return (
     <div
       // They stay for long, and must not cover what the column of notices says of the connection.
-      style={{ top: 'max(4rem, anchor(--studio-notices bottom, 4rem))' }}
-      className="pointer-events-none fixed top-16 right-0 z-50 flex max-h-[calc(100dvh-10rem)] max-w-full flex-col items-end gap-3 overflow-x-hidden overflow-y-auto p-4 pb-12 md:right-[var(--studio-panel-width,3.5rem)] md:pl-8"
+      style={{
+        top: 'max(4rem, anchor(--studio-notices bottom, 4rem))',
+        left: 'anchor(--studio-stage left, 0px)',
+      }}
+      className="pointer-events-none fixed top-16 left-0 z-50 flex max-h-[calc(100dvh-10rem)] max-w-full flex-col items-start gap-3 overflow-x-hidden overflow-y-auto p-4 pb-12"
     >
       <LoadBoundary>
-        {notices.map((notice) => (
-          <PurchaseNotice
-            key={notice.id}
-            purchase={notice}
-            onDismiss={() => purchases.update((held) => held.filter((other) => other !== notice))}
-          />
-        ))}
+        {(isUnfolded || isFolded) && (
+          <FoldedPurchases {...{ newest, isUnfolded }} count={notices.length} onUnfold={setUnfolded} />
+        )}
+        {isUnfolded ? notices.map(draw) : isFresh && draw(newest)}
       </LoadBoundary>
     </div>
   )

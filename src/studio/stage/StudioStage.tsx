@@ -43,7 +43,7 @@ export function StudioStage({ isBare = false }: { isBare?: boolean }) {
       data-studio-caption-stage
       data-visit-call-focus
       className={cn(
-        'flex min-h-0 min-w-0 flex-col outline-none [grid-area:stage]',
+        'flex min-h-0 min-w-0 flex-col outline-none [anchor-name:--studio-stage] [grid-area:stage]',
         !isBare && (isDesk ? 'px-3 pt-3' : 'p-1.5'),
       )}
     >

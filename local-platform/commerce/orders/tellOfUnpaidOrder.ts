@@ -1,0 +1,68 @@
+import { text } from '@/lib/language/text'
+import { formatInEnglish, toMajorUnits } from '@/lib/minorUnits'
+import { mayMailAccount, mayTellOf } from '../../accounts/invites/mailLimits'
+import { USERS } from '../../accounts/users/users'
+import { letter } from '../../ground/letters'
+import type { Stored } from '../../ground/storage/records'
+import { liveOf } from '../../live/live'
+import { runsRoom } from '../../live/rooms/roles'
+import type { Platform } from '../../platform'
+import { entityKind } from '../../workspace/entities/entityRules'
+import { notify } from '../../workspace/notifications/notificationsFamily'
+import { billOf, type Order } from './orders'
+
+const TYPE = 'order_unpaid'
+const ORDERS_PATH = '/Dashboard?tab=orders'
+
+/** Tells those who run the room of the sale. Answers whether somebody was there. */
+function tellRoom(platform: Platform, order: Stored<Order>): boolean {
+  const room = liveOf(platform).rooms.byId(order.roomId ?? '')
+  const state = room?.state
+  if (!room || !state) return false
+  const notice = {
+    type: 'unpaid',
+    customer: order.customerName,
+    product: order.lines[0]?.name,
+    total: toMajorUnits(order.totalMinor, order.currency),
+    currency: order.currency,
+  }
+  room.tell('checkout:host-notice', notice, { to: 'managers' })
+  return [...room.places.values()].some((place) => place.socket !== null && runsRoom(state, place))
+}
+
+/**
+ * Tells the seller of an order that is paid to them directly: nobody but them can see the money arrive, and the buyer
+ * waits until they say that it has.
+ */
+export function tellOfUnpaidOrder(platform: Platform, order: Stored<Order>): void {
+  const { records, outbox, origin } = platform
+  const seller = records.of(USERS).get(order.ownerId ?? '')
+  if (!seller) return
+  const unread = { ownerId: seller.id, type: TYPE, read: false }
+  if (records.of(entityKind('notification')).count(unread) === 0)
+    notify(platform, seller.id, {
+      type: TYPE,
+      title: text('Orders wait for your confirmation'),
+      message: text('Mark each order as paid once its money has reached you.'),
+      actionUrl: ORDERS_PATH,
+    })
+  if (tellRoom(platform, order)) return
+  if (!mayTellOf(platform, `orders ${seller.id}`) || !mayMailAccount(platform, seller.id)) return
+  outbox.send(
+    letter({
+      to: seller.email,
+      subject: `Order #${order.orderNumber} waits for its payment`,
+      lines: [
+        `${order.customerName || 'Somebody'} has ordered from you, and pays you directly.`,
+        'Mark the order as paid once the money has reached you. The buyer then gets a receipt.',
+      ],
+      facts: [
+        ...billOf(order).map(
+          ({ label, amountMinor }) => [label, formatInEnglish(amountMinor, order.currency)] as const,
+        ),
+        ['Total', formatInEnglish(order.totalMinor, order.currency)],
+      ],
+      links: [{ label: 'Open your orders', address: `${origin}${ORDERS_PATH}` }],
+    }),
+  )
+}
