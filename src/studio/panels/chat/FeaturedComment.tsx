@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { featureMessage } from '@/audience/chat/messages/changeMessage'
+import { shownFrames } from '@/contracts/live/frame/framePlace'
 import { createLive } from '@/lib/live/Live'
 import { useLive } from '@/lib/live/useLive'
 import { FeaturedCommentOverlay } from '@/stage/overlays/FeaturedCommentOverlay'
@@ -23,10 +24,12 @@ export default function FeaturedComment() {
     ({ featuredComment, chatHistory }) =>
       featuredComment && (chatHistory.findLast(({ id }) => id === featuredComment.id) ?? featuredComment),
   )
+  // Whoever signs a contract reads all of it.
+  const hasContract = useLive(shownFrames, (count) => count > 0)
   const dismiss = () => (canManage ? void featureMessage(chatOf(studio), null) : setDismissedAt(featuredAt))
   return (
     <FeaturedCommentOverlay
-      comment={dismissedAt === featuredAt ? null : comment}
+      comment={hasContract || dismissedAt === featuredAt ? null : comment}
       branding={branding}
       onHeightChange={commentHeightOf(studio).set}
       onUnfeature={isRecorder ? undefined : dismiss}
