@@ -73,6 +73,8 @@ export interface ElementStage {
   isTimeline?: boolean
   /** The tiles are too small to hold readable cards, which then use the whole stage. */
   hasSmallTiles?: boolean
+  /** Those without a role of their own only watch the session, as in a webinar. */
+  isWatched?: boolean
   /** The key that the room stamps as `_presenterKey` on what this page presents. */
   presenterKey?: string
   /** Missing in previews. */

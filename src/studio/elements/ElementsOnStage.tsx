@@ -9,7 +9,7 @@ import { describeStage, playbackAuthorityIn } from './studioStage'
 /** The room's elements and the person's previews, over the tiles. */
 export default function ElementsOnStage() {
   const studio = useStudio()
-  const { isRecorder, controlsStage } = useStudioRole()
+  const { isRecorder, controlsStage, isWebinarLike: isWatched } = useStudioRole()
   const elements = stageElementsOf(studio)
   const { isPlaybackAuthority, presenterKey, branding, stageScope, socket } = useLive(
     studio.room,
@@ -25,8 +25,8 @@ export default function ElementsOnStage() {
   const view = isRecorder ? 'recorder' : forPerson
   const stage = useMemo(
     // The room's actions are others with each socket.
-    () => socket && describeStage(studio, { view, isPlaybackAuthority, presenterKey, branding }),
-    [studio, socket, view, isPlaybackAuthority, presenterKey, branding],
+    () => socket && describeStage(studio, { view, isPlaybackAuthority, isWatched, presenterKey, branding }),
+    [studio, socket, view, isPlaybackAuthority, isWatched, presenterKey, branding],
   )
   useEffect(() => elements.dropPreviews, [elements, stageScope, controlsStage])
   const all = useLive(elements)

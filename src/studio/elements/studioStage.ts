@@ -60,7 +60,7 @@ function actionsOf(studio: Studio, view: ElementStage['view']): ElementStageActi
 /** The stage as this page's renderers have it. */
 export function describeStage(
   studio: Studio,
-  facts: Pick<ElementStage, 'view' | 'isPlaybackAuthority' | 'presenterKey' | 'branding'>,
+  facts: Pick<ElementStage, 'view' | 'isPlaybackAuthority' | 'isWatched' | 'presenterKey' | 'branding'>,
 ): ElementStage {
   const { room, webinarId, participantId, user, name, email } = studio.entry.get()
   return {

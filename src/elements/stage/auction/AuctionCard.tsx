@@ -57,7 +57,7 @@ function LatestBids({ facts, ownPaddle }: { facts: AuctionFacts; ownPaddle?: num
 }
 
 /** Start, resume and end, for those who run the room. */
-function HostControls({ facts, desk }: Pick<AuctionCardProps, 'facts' | 'desk'>) {
+function HostControls({ facts, desk, stage }: Pick<AuctionCardProps, 'facts' | 'desk' | 'stage'>) {
   const t = useTranslation()
   const { session, status, isActive, isEnded, isSold } = facts
   async function startAuction() {
@@ -88,6 +88,11 @@ function HostControls({ facts, desk }: Pick<AuctionCardProps, 'facts' | 'desk'>)
   return (
     <>
       {error && <Alert>{error}</Alert>}
+      {stage.isWatched && !isActive && !isEnded && (
+        <p className="text-center text-sm text-muted-foreground">
+          {t('Whoever is on stage can bid. Attendees of this session only follow along.')}
+        </p>
+      )}
       <Button variant={isEnded ? 'ghost' : 'default'} disabled={isBusy} onClick={onFirstClick(run)}>
         <Icon aria-hidden />
         {isActive ? t('End auction') : isEnded ? t('Start again') : start}
@@ -132,7 +137,7 @@ export function AuctionCard({ facts, stage, desk, standing, onInitiatePayment }:
           onPurchaseFailed={(reason) => setPurchaseFault(purchaseFaultOf(reason))}
         />
       )}
-      {isHost && <HostControls facts={facts} desk={desk} />}
+      {isHost && <HostControls {...{ facts, desk, stage }} />}
     </>
   )
   return (
