@@ -112,15 +112,7 @@ function PanelBody() {
     )
   }
   if (!isEmpty) return <FolderList />
-  if (access !== 'editor')
-    return (
-      <EmptyState
-        icon={Shapes}
-        className="px-2"
-        title={t('No elements yet')}
-        message={t(whyReadOnly(access))}
-      />
-    )
+  if (access !== 'editor') return <EmptyState icon={Shapes} className="px-2" title={t(whyReadOnly(access))} />
   return (
     <EmptyState
       icon={Shapes}
