@@ -242,6 +242,10 @@ it('keeps from a webinar’s audience what was written before it went on air, ex
   await write('hello')
   const gus = await test.page('Gus', { room }).enter()
   expect(await inSnapshotOf(gus)).toEqual(['welcome', 'hello'])
+  // Nor when a host brings somebody of it on stage.
+  const onStage = { participantId: gus.participantId, role: 'presenter' }
+  expect(await hana.ask('meeting-state:role-assign', onStage)).toMatchObject({ ok: true })
+  expect(await inSnapshotOf(gus)).toEqual(['welcome', 'hello'])
   await hana.ask('meeting-state:message-edit', { messageId: 'rehearsal', message: 'Our secret' })
   await hana.ask('meeting-state:message-pin', { messageId: 'welcome', isPinned: false })
   const told = await gus.all('meeting-state:message-updated')

@@ -22,11 +22,12 @@ export function isForAudience(room: LiveRoom, message: KeptMessage): boolean {
   return isForAll(message) && (isOfBroadcast || isForComers(room, message))
 }
 
-/** Whether somebody was there when it was written, or is no audience. */
+/** Whether somebody was there when it was written, or is of the team. A host may bring anybody of the audience on stage. */
 const belongsToTalk = (room: LiveRoom, { serverTs }: KeptMessage, participantId: string | null): boolean => {
-  if (!room.state || participantId === null || maySend(room.state, participantId)) return true
-  const { cameAt = Infinity } = room.placeOfAnybody(participantId) ?? {}
-  return cameAt <= serverTs
+  if (!room.state || participantId === null) return true
+  const place = room.placeOfAnybody(participantId)
+  const isOfTeam = !place || place.standing !== null
+  return (isOfTeam && maySend(room.state, participantId)) || (place?.cameAt ?? Infinity) <= serverTs
 }
 
 /** Whether somebody in the room may read a message; null is for those who run it from outside. */
