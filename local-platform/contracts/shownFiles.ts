@@ -14,7 +14,7 @@ import type { rewritePicture } from './rewritePicture'
 const PDFS = {
   module: new URL('./pdf/preparePdf.ts', import.meta.url),
   name: 'rewritePdf',
-  timeLimitMs: 180_000,
+  timeLimitMs: 10 * 60_000,
   refusal: text('This PDF cannot be signed. It has to be saved without a password, and uploaded again.'),
 }
 const PICTURES = {

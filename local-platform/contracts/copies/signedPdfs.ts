@@ -4,7 +4,7 @@ import { BadFile } from '../../ground/apart/BadFile'
 import { runApart } from '../../ground/apart/runApart'
 import type { Platform } from '../../platform'
 import { CONTRACT_FILES, findFile, keepFile, privateFileHeaders, sendFile, sha256Of } from '../contractFiles'
-import { PREPARATION } from '../pdf/preparation'
+import { FIRST_OF_PICTURES } from '../pdf/preparation'
 import type { PdfEdition, writeSignedPdf } from '../pdf/writeSignedPdf'
 import { refuseUnless } from '../refusals'
 import { changeCopy } from './changeCopy'
@@ -13,8 +13,8 @@ import { COPIES, drawnDigestsOf, type StoredCopy } from './copyRecord'
 const WRITER = {
   module: new URL('../pdf/writeSignedPdf.ts', import.meta.url),
   name: 'writeSignedPdf',
-  // A long scan that an earlier version has sent is prepared anew first.
-  timeLimitMs: 5 * 60_000,
+  // What an earlier version has sent is prepared anew first.
+  timeLimitMs: 12 * 60_000,
 }
 const MOST_PARTIALS_AT_ONCE = 6
 
@@ -59,7 +59,7 @@ function writePdf(platform: Platform, copy: StoredCopy, edition: PdfEdition) {
       copy,
       edition,
       sourcePath: files.pathOf(source),
-      isPrepared: source.shownBy === PREPARATION,
+      isPrepared: (source.shownBy ?? 0) >= FIRST_OF_PICTURES,
       pages: source.pages ?? [],
       imagePaths: Object.fromEntries(imagePaths),
     },

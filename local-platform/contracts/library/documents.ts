@@ -13,8 +13,8 @@ import { TEMPLATES } from './templates'
 const PREPARER = {
   module: new URL('../pdf/preparePdf.ts', import.meta.url),
   name: 'preparePdf',
-  // Of a scan, each page takes a second on a busy machine.
-  timeLimitMs: 180_000,
+  // Each page takes half a second, and several on a busy machine.
+  timeLimitMs: 10 * 60_000,
 }
 
 const isPrepared = ({ shownId, shownBy }: ContractFile) => Boolean(shownId) && shownBy === PREPARATION

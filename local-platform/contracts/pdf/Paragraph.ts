@@ -29,10 +29,10 @@ export class Paragraph {
   readonly #text: string
   readonly #order: ReturnType<typeof bidi.getEmbeddingLevels> | null
 
-  constructor(text: string) {
+  constructor(text: string, direction: 'ltr' | 'rtl' = 'ltr') {
     this.letters = Array.from(text.normalize('NFC'))
     this.#text = this.letters.map(shortFor).join('')
-    this.#order = TURNS.test(text) ? bidi.getEmbeddingLevels(this.#text, 'ltr') : null
+    this.#order = TURNS.test(text) ? bidi.getEmbeddingLevels(this.#text, direction) : null
   }
 
   /** The letters of one line, from the left. */

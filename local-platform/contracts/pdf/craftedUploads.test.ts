@@ -3,19 +3,16 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { ContractViewField } from '@protocol/contracts/records'
-import { getDocument, OPS } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { expect, it, onTestFinished } from 'vitest'
 import type { StoredCopy } from '../copies/copyRecord'
 import { countChanges, drawPages } from '../testing/drawPages'
-import { PDFDict, PDFDocument, PDFName, type PDFPage, PDFRef, PDFString, StandardFonts } from './pdfLib'
+import { PDFDict, PDFDocument, PDFName, type PDFPage, StandardFonts } from './pdfLib'
 import { preparePdf } from './preparePdf'
 import { writeSignedPdf } from './writeSignedPdf'
 
 const SIZE = { width: 300, height: 400 }
 const FIELD = { id: 'text', type: 'text', roleId: 'client', page: 0, x: 0.1, y: 0.5, width: 0.6, height: 0.1 }
 const TERMS = 'BT /F 12 Tf 30 360 Td (You owe nothing.) Tj ET'
-const SHIFT = 'q 1 0 0 1 0 100 cm'
-const MANY = Array.from({ length: 90 }, (_, index) => index)
 
 const nameOf = (text: string) => PDFName.of(text)
 
@@ -53,23 +50,6 @@ function addHiddenLayer({ page, document: { context, catalog } }: Craft) {
   const layer = context.register(context.obj({ Type: 'OCG', Name: 'Hidden' }))
   catalog.set(nameOf('OCProperties'), context.obj({ OCGs: [layer], D: { OFF: [layer] } }))
   page.node.Resources()?.set(nameOf('Properties'), context.obj({ Hidden: layer }))
-}
-
-/** Words in a font that says which letters it means by the name of a list. */
-function addWords({ page, document: { context }, draw }: Craft, list: string, order = 'GB1') {
-  const letters = { Registry: PDFString.of('Adobe'), Ordering: PDFString.of(order), Supplement: 0 }
-  const FontDescriptor = { Type: 'FontDescriptor', FontName: 'Song', Flags: 4, Ascent: 900, Descent: -200 }
-  const inner = {
-    Type: 'Font',
-    Subtype: 'CIDFontType0',
-    BaseFont: 'Song',
-    CIDSystemInfo: letters,
-    FontDescriptor,
-  }
-  const DescendantFonts = [context.register(context.obj(inner))]
-  const font = { Type: 'Font', Subtype: 'Type0', BaseFont: 'Song', Encoding: list, DescendantFonts }
-  page.node.Resources()?.set(nameOf('Font'), context.obj({ F: font }))
-  draw('BT /F 12 Tf 30 330 Td <0061> Tj ET')
 }
 
 /** Signs an upload, and counts what has changed on its pages: in the signer's field, and elsewhere. */
@@ -111,16 +91,6 @@ async function signAndCompare(upload: Uint8Array) {
 }
 
 const TRICKS: Record<string, (on: Craft) => void> = {
-  'foretells the names of what is added to it': ({ draw, document: { context } }) => {
-    const names = MANY.map(() => context.addRandomSuffix('', 10))
-    const pens = names.map((name) => `/Pen${name} gs`).join(' ')
-    const entries = names.map((name) => `/Entry${name} Do`).join(' ')
-    draw(`${TERMS} ${SHIFT} ${entries} Q q ${pens} 1 g 0 350 300 50 re f Q`)
-  },
-  'refers to what does not exist yet': ({ draw, add }) => {
-    for (const index of MANY) add('XObject', `Later${index}`, PDFRef.of(index + 15))
-    draw(`${TERMS} ${SHIFT} ${MANY.map((index) => `/Later${index} Do`).join(' ')} Q`)
-  },
   'leaves a hidden layer open': (on) => {
     addHiddenLayer(on)
     on.draw(`${TERMS} /OC /Hidden BDC`)
@@ -132,9 +102,6 @@ const TRICKS: Record<string, (on: Craft) => void> = {
     page.node.Resources()?.set(nameOf('XObject'), context.obj({ Stamp: inner }))
     draw(`q /Stamp Do Q ${TERMS}`)
   },
-  'takes itself for a letter of a font': ({ draw }) => draw(`${TERMS} 9 0 0 0 9 9 d1`),
-  'hides its closing words behind a picture': ({ draw }) =>
-    draw(`${TERMS} q BI /W 1 /H 1 /BPC 8 /CS /G ID Q EI 2 0 0 2 0 0 cm`),
   'shares its list of drawings with another one': ({ pages, document: { context } }) => {
     const shared = context.register(context.obj([pages[0]!.node.get(nameOf('Contents'))!]))
     const lists = { XObject: context.register(context.obj({})), ExtGState: context.register(context.obj({})) }
@@ -153,105 +120,20 @@ it.each(Object.entries(TRICKS))(
   },
 )
 
-it('shows signers every page, and keeps nothing that is hidden from them', async () => {
-  const upload = await craft((on) => {
-    const { catalog, context } = on.document
-    addHiddenLayer(on)
-    on.draw(`/OC /Hidden BDC ${TERMS} 0 0 99 99 re f EMC`)
+it('shows signers every page in its order, also where the document counts them wrong, or has one twice', async () => {
+  const upload = await craft(({ document: { catalog, context } }) => {
     const root = catalog.Pages()
-    const [first, ...others] = root.Kids().asArray()
+    const [first, second, third] = root.Kids().asArray()
     // By these numbers, the second page comes twice and the third never.
     const branch = { Type: 'Pages', Parent: catalog.get(nameOf('Pages')), Count: 2, Kids: [first] }
-    root.set(
-      nameOf('Kids'),
-      context.obj([context.register(context.obj(branch as never)), ...others] as never),
-    )
+    const pages = [context.register(context.obj(branch as never)), second, third, second]
+    root.set(nameOf('Kids'), context.obj(pages as never))
+    root.set(nameOf('Count'), context.obj(4))
   })
   const { bytes } = await preparePdf(upload)
   const pages = await drawPages(bytes)
-  expect(pages[1]).not.toEqual(pages[2])
-  const shown = await getDocument({ data: new Uint8Array(bytes), verbosity: 0 }).promise
-  onTestFinished(() => shown.destroy())
-  const { fnArray } = await (await shown.getPage(1)).getOperatorList()
-  expect(fnArray).not.toContain(OPS.showText)
-})
-
-it.each<[string, (on: Craft) => void]>([
-  [
-    'has a page twice: who signs one would sign the other',
-    ({ document: { catalog, context } }) => {
-      const list = catalog.Pages()
-      const [first, second] = list.Kids().asArray()
-      list.set(nameOf('Kids'), context.obj([first, second, first] as never))
-    },
-  ],
-  [
-    'numbers its parts as only some programs can count',
-    ({ document: { context }, add }) => {
-      context.largestObjectNumber = 2 ** 32
-      add('XObject', 'Far', context.register(context.stream('')))
-    },
-  ],
-  [
-    'has a page that ends for its signers where other programs go on',
-    ({ page, draw, document: { context } }) => {
-      const rule = context.stream('{no rule}', { FunctionType: 4, Domain: [0, 1], Range: [0, 1] })
-      const ink = ['Separation', 'Ink', 'DeviceGray', context.register(rule)]
-      page.node.Resources()?.set(nameOf('ColorSpace'), context.obj({ Ink: ink }))
-      draw(`/Ink cs 1 scn 0 0 9 9 re f 0 g ${TERMS}`)
-    },
-  ],
-  ['breaks off in the middle of a list', ({ draw }) => draw(`${TERMS} [`)],
-  [
-    'has a damaged list',
-    ({ page, document: { context } }) => page.node.Resources()?.set(nameOf('ExtGState'), context.obj(5)),
-  ],
-  [
-    'has words in a font that the signers’ program cannot read: it leaves them out, and others show them',
-    (on) => addWords(on, 'Nonsense-H'),
-  ],
-  [
-    'numbers the letters of a font that it does not hold: each program takes another font',
-    (on) => addWords(on, 'Identity-H', 'Identity'),
-  ],
-])('refuses an upload that %s', async (_, make) => {
-  await expect(craft(make).then(preparePdf)).rejects.toBeInstanceOf(Error)
-})
-
-it('takes an older Chinese document', async () => {
-  const { pages } = await preparePdf(await craft((on) => addWords(on, 'UniGB-UCS2-H')))
-  expect(pages).toHaveLength(3)
-})
-
-it('keeps what honest programs draw to the last dot: letters made of pictures, stamps without lists of their own', async () => {
-  const upload = await craft(({ page, draw, document: { context } }) => {
-    const stream = (drawing: string, about = {}) => context.register(context.stream(drawing, about))
-    const bitmap = 'BI /W 8 /H 8 /IM true /BPC 1 ID \xff\x81\xbd\xa5\xa5\xbd\x81\xff EI'
-    const letter = stream(`10 0 0 0 8 8 d1 q 8 0 0 8 0 0 cm ${bitmap} Q`)
-    const box = [0, 0, SIZE.width, SIZE.height]
-    const lists = {
-      Font: {
-        F: page.node.Resources()?.lookup(nameOf('Font'), PDFDict).get(nameOf('F')),
-        Bits: {
-          Type: 'Font',
-          Subtype: 'Type3',
-          FontBBox: [0, 0, 8, 8],
-          FontMatrix: [0.1, 0, 0, 0.1, 0, 0],
-          FirstChar: 65,
-          LastChar: 65,
-          Widths: [10],
-          Encoding: { Type: 'Encoding', Differences: [65, 'box'] },
-          CharProcs: { box: letter },
-        },
-      },
-      XObject: { Stamp: stream(TERMS, { Type: 'XObject', Subtype: 'Form', BBox: box }) },
-    }
-    page.node.set(nameOf('Resources'), context.obj(lists as never))
-    draw(
-      `/Stamp Do BT/Bits 40 Tf 30 300 Td(AAA)Tj ET 0 1 0RG 5 w 30 50 m 200 50 l S % "Q Q" closes nothing here`,
-    )
-  })
-  const { bytes } = await preparePdf(upload)
-  const [[drawn], [kept]] = [await drawPages(upload), await drawPages(bytes)]
-  expect(countChanges(drawn!, kept!)).toBe(0)
+  expect(pages).toHaveLength(4)
+  expect(pages.map((page) => pages.findIndex((other) => countChanges(page, other) === 0))).toEqual([
+    0, 1, 2, 1,
+  ])
 })

@@ -46,15 +46,15 @@ function shownDrawingOf(blank: PDFDict) {
   return shown instanceof PDFStream ? shown : null
 }
 
-/** Draws a blank into its page. Like a reader, it fits the drawing into the blank's box, however it is turned. */
-function printBlank(page: PDFPage, blank: PDFDict) {
+/** Draws a blank into its page, if it can. Like a reader, it fits the drawing into the blank's box, however it is turned. */
+function printBlank(page: PDFPage, blank: PDFDict): boolean {
   const drawing = shownDrawingOf(blank)
-  if (!drawing) return
+  if (!drawing) return false
   const from = boundsOf(numbersOf(drawing.dict, 'BBox'), numbersOf(drawing.dict, 'Matrix'))
   const to = boundsOf(numbersOf(blank, 'Rect'), [])
   const [across, up] = [to.width / from.width, to.height / from.height]
   const fit: Matrix = [across, 0, 0, up, to.x - from.x * across, to.y - from.y * up]
-  if (!fit.every(Number.isFinite)) return
+  if (!fit.every(Number.isFinite)) return false
   const { context } = page.doc
   drawing.dict.set(PDFName.of('Subtype'), PDFName.of('Form'))
   // As a group of its own, a highlight would cover the words that it lies on: on a page, some programs go by that.
@@ -66,14 +66,16 @@ function printBlank(page: PDFPage, blank: PDFDict) {
     drawObject(name),
     popGraphicsState(),
   )
+  return true
 }
 
-/** What is damaged is left out: each program would make something else of it. */
-function attempt(draw: () => void) {
+/** What is damaged stays as it is. */
+function attempt<Answer>(draw: () => Answer): Answer | null {
   try {
-    draw()
+    return draw()
   } catch (error) {
     console.error('A part of a form is damaged:', String(error))
+    return null
   }
 }
 
@@ -91,18 +93,16 @@ export async function drawEntries(document: PDFDocument) {
 }
 
 /**
- * Makes a form's own blanks, and notes, part of their pages, as the signers see them. Left as they are, they would lie
- * above what is signed and stay open to change. A note without a drawing goes, for each program draws its own.
+ * Makes a form's own blanks, and notes, part of their pages: so their words are found there. One without a drawing of its own is
+ * left to the program that draws the page.
  */
 export function flattenNotes(document: PDFDocument) {
   for (const page of document.getPages()) {
     const notes = page.node.Annots()
-    for (const entry of notes?.asArray() ?? []) {
+    for (const entry of notes?.asArray().slice() ?? []) {
       const note = document.context.lookup(entry)
-      if (!(note instanceof PDFDict)) continue
-      attempt(() => printBlank(page, note))
-      if (entryOf(note, 'Subtype') === PDFName.of('Link')) note.delete(PDFName.of('AP'))
-      else notes?.remove(notes.asArray().indexOf(entry))
+      if (note instanceof PDFDict && attempt(() => printBlank(page, note)))
+        notes?.remove(notes.asArray().indexOf(entry))
     }
   }
 }

@@ -5,7 +5,6 @@ export type PDFArray = library.PDFArray
 export type PDFContext = library.PDFContext
 export type PDFDict = library.PDFDict
 export type PDFDocument = library.PDFDocument
-export type PDFObject = library.PDFObject
 export type PDFPage = library.PDFPage
 export type PDFRawStream = library.PDFRawStream
 export type PDFRef = library.PDFRef
@@ -16,14 +15,12 @@ export type { Color, PDFFont, PDFImage } from '@cantoo/pdf-lib'
 /** Required, not imported: its hundreds of modules then load in a quarter of the time, and every job loads them anew. */
 export const {
   AnnotationFlags,
-  beginMarkedContent,
   beginText,
   BlendMode,
   concatTransformationMatrix,
   decodePDFRawStream,
   degrees,
   drawObject,
-  endMarkedContent,
   endText,
   LineCapStyle,
   PDFArray,
@@ -32,9 +29,7 @@ export const {
   PDFDict,
   PDFDocument,
   PDFHexString,
-  PDFInvalidObject,
   PDFName,
-  PDFNull,
   PDFNumber,
   PDFPage,
   PDFRawStream,

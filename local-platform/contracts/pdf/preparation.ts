@@ -2,4 +2,7 @@
  * Goes up with every change of what `preparePdf` makes of a document. What an earlier version has prepared is then
  * prepared anew before it goes to its next signers; what has been sent or signed stays.
  */
-export const PREPARATION = 11
+export const PREPARATION = 12
+
+/** Since this version, documents look the same in all programs: what was sent so needs no further preparation when it is signed. */
+export const FIRST_OF_PICTURES = 12

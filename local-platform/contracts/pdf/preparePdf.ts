@@ -1,42 +1,60 @@
 import { CONTRACT_PDF_MAX_BYTES } from '@protocol/contracts/formats'
+import type { PDFDocumentProxy } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { readingFile } from '../../ground/apart/BadFile'
-import { drawEntries, flattenNotes } from './flattenForm'
 import { type MeasuredPage, measurePdf } from './measurePdf'
-import { PDFDocument } from './pdfLib'
-import type { Fineness } from './page/PictureWriter'
-import { settlePages } from './page/settlePages'
+import { drawPage } from './page/drawPage'
+import { needWholePage } from './page/needWholePage'
+import { openAsSigners } from './page/openAsSigners'
+import { readyUpload } from './page/readyUpload'
+import { WordWriter } from './page/WordWriter'
+import { PDFDocument, PDFName } from './pdfLib'
 
-/** How fine pictures are: coarser only if the document would otherwise be too large. */
-const WAYS: Fineness[] = [
-  { mostDots: 9_000_000, jpegQuality: 85 },
-  { mostDots: 1_200_000, jpegQuality: 70 },
-]
+/** Of all pictures together. The rest is for the words, and for pages that are added for signatures. */
+const MOST_BYTES = 0.85 * CONTRACT_PDF_MAX_BYTES
 
-async function write(upload: Uint8Array, fineness: Fineness): Promise<Uint8Array> {
-  const document = await PDFDocument.load(upload, { updateMetadata: false })
-  await drawEntries(document)
-  flattenNotes(document)
-  await settlePages(document, fineness)
-  return document.save({ updateFieldAppearances: false })
+async function writePictures(shown: PDFDocumentProxy): Promise<Uint8Array> {
+  const document = await PDFDocument.create({ updateMetadata: false })
+  const { context } = document
+  const words = new WordWriter(context)
+  let room = MOST_BYTES
+  for (let number = 1; number <= shown.numPages; number++) {
+    const page = await shown.getPage(number)
+    const drawn = await drawPage(shown, page, room / (shown.numPages - number + 1))
+    await needWholePage(page)
+    room -= drawn.data.length
+    const { width, height } = page.getViewport({ scale: 1 })
+    const about = { Type: 'XObject', Subtype: 'Image', Width: drawn.width, Height: drawn.height }
+    const picture = context.stream(drawn.data, { ...about, Interpolate: true, ...drawn.look })
+    const lists = { XObject: { Page: context.register(picture) }, Font: { Words: words.font } }
+    const drawing = `${await words.write(page, drawn)}\nq ${width} 0 0 ${height} 0 0 cm /Page Do Q`
+    const { node } = document.addPage([width, height])
+    node.set(PDFName.of('Resources'), context.obj(lists))
+    node.set(PDFName.of('Contents'), context.register(context.flateStream(drawing)))
+    page.cleanup()
+  }
+  words.end()
+  return document.save()
 }
 
 /**
- * The document as signers are shown it, written anew. A file can hold two versions of a page, or notes that only some
- * programs show; this one holds what will stand above the signatures. `BadFile` for one that can't be written anew, such
- * as an encrypted one. Run it apart.
+ * The document as signers are shown it: a picture of each page, with its words behind it. Nothing else of the upload is kept.
+ * Programs can draw the same file differently, and its author could have had other terms above the signatures than the signers
+ * had read. `BadFile` for one that cannot be drawn, such as an encrypted one. Run it apart.
  */
 export const rewritePdf = (upload: Uint8Array): Promise<Uint8Array> =>
   readingFile(async () => {
-    let written = upload
-    for (const fineness of WAYS) {
-      written = await write(upload, fineness)
-      if (written.length <= CONTRACT_PDF_MAX_BYTES) break
+    const shown = await openAsSigners(await readyUpload(upload))
+    try {
+      return await writePictures(shown)
+    } finally {
+      await shown.destroy()
     }
-    return written
   })
 
 /** The document as signers are shown it, with the places for their entries. `BadFile` as for `measurePdf`. */
 export async function preparePdf(upload: Uint8Array): Promise<{ bytes: Uint8Array; pages: MeasuredPage[] }> {
+  // One of too many pages need not be drawn first.
+  await measurePdf(upload)
   const bytes = await rewritePdf(upload)
   return { bytes, pages: await measurePdf(bytes) }
 }

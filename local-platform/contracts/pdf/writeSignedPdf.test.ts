@@ -211,7 +211,7 @@ it('lets the terms under a drawn signature show through, and frames it: it may c
   const picture = Buffer.from(await drawTestSignature().arrayBuffer())
   const signed = await sign(sample.pdf, { 'client:signature': DRAWN }, '', { road: 'link' }, picture)
   const { fnArray, argsArray } = await (await signed.getPage(3)).getOperatorList()
-  const at = fnArray.indexOf(OPS.paintImageXObject)
+  const at = fnArray.lastIndexOf(OPS.paintImageXObject)
   expect(argsArray.slice(0, at)).toContainEqual([[['BM', 'multiply']]])
   expect(fnArray.slice(at)).toContain(OPS.constructPath)
 })

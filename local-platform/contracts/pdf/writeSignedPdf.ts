@@ -21,7 +21,7 @@ import {
   drawWithPen,
   writeInField,
 } from './drawValues'
-import type { MeasuredPage } from './measurePdf'
+import { type MeasuredPage, measurePdf } from './measurePdf'
 import { rewritePdf } from './preparePdf'
 import { embedFontsFor, Typeface } from './Typeface'
 import {
@@ -39,7 +39,7 @@ export interface PdfOrder {
   copy: StoredCopy
   edition: PdfEdition
   sourcePath: string
-  /** Whether that file is as documents are prepared now. */
+  /** Whether that file looks the same in all programs already. */
   isPrepared?: boolean
   pages: MeasuredPage[]
   /** The drawn signatures, by digest. */
@@ -233,14 +233,14 @@ async function readSource({ copy, sourcePath }: PdfOrder) {
  * Earlier versions have sent copies with the upload as it came, or less well prepared. One that would be refused today stays
  * as its signers have seen it: they are owed their contract.
  */
-async function prepareEarlier(source: Uint8Array): Promise<Uint8Array> {
+async function prepareEarlier(source: Uint8Array, pages: MeasuredPage[]) {
   try {
     const shown = await rewritePdf(source)
-    return shown.length <= CONTRACT_PDF_MAX_BYTES ? shown : source
+    if (shown.length <= CONTRACT_PDF_MAX_BYTES) return { shown, pages: await measurePdf(shown) }
   } catch (error) {
-    if (error instanceof BadFile) return source
-    throw error
+    if (!(error instanceof BadFile)) throw error
   }
+  return { shown: source, pages }
 }
 
 /**
@@ -251,7 +251,9 @@ export const writeSignedPdf = (order: PdfOrder): Promise<Uint8Array> => readingF
 
 async function write(order: PdfOrder): Promise<Uint8Array> {
   const source = await readSource(order)
-  const shown = order.isPrepared ? source : await prepareEarlier(source)
+  const { shown, pages } = order.isPrepared
+    ? { shown: source, pages: order.pages }
+    : await prepareEarlier(source, order.pages)
   const document = await PDFDocument.load(shown, { updateMetadata: false })
   // A page that could foretell the names of what is added to it could show a signature twice, or hidden words with it.
   document.context.addRandomSuffix = (name) => `${name}-${randomUUID()}`
@@ -267,7 +269,7 @@ async function write(order: PdfOrder): Promise<Uint8Array> {
     pictures.set(sha256, await document.embedPng(await readPicture(path)))
   const longTexts = document
     .getPages()
-    .flatMap((page, index) => fillPage(page, index, order, { faces, pictures }))
+    .flatMap((page, index) => fillPage(page, index, { ...order, pages }, { faces, pictures }))
   addAppendices(document, order, faces, longTexts)
   document.setTitle(order.copy.title)
   return document.save({ updateFieldAppearances: false })

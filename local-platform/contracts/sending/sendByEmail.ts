@@ -118,7 +118,7 @@ export async function withSignaturePages(platform: Platform, send: EmailSend): P
   const pages = [...(source.pages ?? []), ...added.pages]
   const file = await keepFile(
     platform,
-    { ownerId: dispatch.ownerId, purpose: 'document', pages },
+    { ownerId: dispatch.ownerId, purpose: 'document', pages, shownBy: source.shownBy },
     'contract.pdf',
     added.bytes,
   )

@@ -1,0 +1,63 @@
+import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist/legacy/build/pdf.mjs'
+import { createSheet } from './openAsSigners'
+import { packDots } from './packDots'
+
+/** How fine a page is drawn, from the finest: prints well, is legible in print, is legible on a screen. */
+const WAYS = [
+  { dotsPerInch: 250, jpegQuality: 80 },
+  { dotsPerInch: 200, jpegQuality: 75 },
+  { dotsPerInch: 150, jpegQuality: 70 },
+  { dotsPerInch: 110, jpegQuality: 60 },
+]
+const POINTS_PER_INCH = 72
+/** Phones show no larger picture. */
+const MOST_DOTS = 16_000_000
+/** Of bytes for each dot: what takes more may be a photo. */
+const PLAIN = 0.1
+
+/** A page as a picture. */
+export interface DrawnPage {
+  dots: Uint32Array
+  width: number
+  height: number
+  /** Dots for each point of the page. */
+  scale: number
+  look: object
+  data: Buffer
+}
+
+async function draw(
+  shown: PDFDocumentProxy,
+  page: PDFPageProxy,
+  { dotsPerInch, jpegQuality }: (typeof WAYS)[number],
+): Promise<DrawnPage> {
+  const size = page.getViewport({ scale: 1 })
+  const finest = Math.sqrt(MOST_DOTS / size.width / size.height)
+  const scale = Math.min(dotsPerInch / POINTS_PER_INCH, finest)
+  const [width, height] = [size.width, size.height].map((length) => Math.max(1, Math.round(length * scale)))
+  const { canvas, context } = createSheet(shown, width!, height!)
+  await page.render({ canvas: null, canvasContext: context, viewport: page.getViewport({ scale }) }).promise
+  const { data } = context.getImageData(0, 0, width!, height!)
+  const dots = new Uint32Array(data.buffer, data.byteOffset, width! * height!)
+  const drawn = { dots, width: width!, height: height!, scale }
+  const packed = packDots(dots, width!)
+  if (packed.data.length < dots.length * PLAIN) return { ...drawn, ...packed }
+  const photo = canvas.encodeSync('jpeg', jpegQuality)
+  if (photo.length > packed.data.length) return { ...drawn, ...packed }
+  const look = { ColorSpace: 'DeviceRGB', BitsPerComponent: 8, Filter: 'DCTDecode' }
+  return { ...drawn, look, data: photo }
+}
+
+/** Draws a page as its signers' program shows it, as finely as that many bytes allow. */
+export async function drawPage(
+  shown: PDFDocumentProxy,
+  page: PDFPageProxy,
+  mostBytes: number,
+): Promise<DrawnPage> {
+  let drawn = await draw(shown, page, WAYS[0]!)
+  for (const way of WAYS.slice(1)) {
+    if (drawn.data.length <= mostBytes) break
+    drawn = await draw(shown, page, way)
+  }
+  return drawn
+}

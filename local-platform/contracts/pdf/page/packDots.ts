@@ -1,0 +1,59 @@
+import { deflateSync } from 'node:zlib'
+import { PDFHexString } from '../pdfLib'
+
+/** Beside a sharp edge, eight shades do for those between: nobody sees more, and all pack far better. */
+const SHADE = 255 / 7
+const SHARP = 60
+const MOST_COLOURS = 256
+
+const ROUNDED = Uint8Array.from({ length: 256 }, (_, part) => Math.round(Math.round(part / SHADE) * SHADE))
+
+const redOf = (dot: number) => dot & 255
+const greenOf = (dot: number) => (dot >> 8) & 255
+const blueOf = (dot: number) => (dot >> 16) & 255
+const SOLID = 255 << 24
+const isSharp = (one: number, other: number) => Math.abs(greenOf(one) - greenOf(other)) > SHARP
+
+/** Rounds the shades of sharp edges, and numbers all colours that are left. */
+function settleColours(dots: Uint32Array, width: number): Map<number, number> {
+  const numbers = new Map<number, number>()
+  let last = -1
+  for (let at = 0; at < dots.length; at++) {
+    const dot = dots[at]!
+    const [left, right] = [dots[at - 1] ?? dot, dots[at + 1] ?? dot]
+    const [above, below] = [dots[at - width] ?? dot, dots[at + width] ?? dot]
+    const isInArea = (dot === left || dot === right) && (dot === above || dot === below)
+    if (!isInArea && (isSharp(left, right) || isSharp(above, below)))
+      dots[at] = SOLID | (ROUNDED[blueOf(dot)]! << 16) | (ROUNDED[greenOf(dot)]! << 8) | ROUNDED[redOf(dot)]!
+    if (dots[at] === last) continue
+    last = dots[at]!
+    if (!numbers.has(last)) numbers.set(last, numbers.size)
+  }
+  return numbers
+}
+
+/** Packs what is drawn as sharp as it is. The dots are changed. */
+export function packDots(dots: Uint32Array, width: number): { data: Buffer; look: object } {
+  const numbers = settleColours(dots, width)
+  const look = { BitsPerComponent: 8, Filter: 'FlateDecode' }
+  if (numbers.size > MOST_COLOURS) {
+    const parts = new Uint8Array(dots.length * 3)
+    for (let at = 0, to = 0; at < dots.length; at++) {
+      const dot = dots[at]!
+      parts[to++] = redOf(dot)
+      parts[to++] = greenOf(dot)
+      parts[to++] = blueOf(dot)
+    }
+    return { data: deflateSync(parts), look: { ...look, ColorSpace: 'DeviceRGB' } }
+  }
+  const signs = new Uint8Array(dots.length)
+  for (let at = 0, last = -1, number = 0; at < dots.length; at++) {
+    const dot = dots[at]!
+    if (dot !== last) number = numbers.get(dot)!
+    last = dot
+    signs[at] = number
+  }
+  const list = Buffer.from([...numbers.keys()].flatMap((dot) => [redOf(dot), greenOf(dot), blueOf(dot)]))
+  const colours = ['Indexed', 'DeviceRGB', numbers.size - 1, PDFHexString.of(list.toString('hex'))]
+  return { data: deflateSync(signs), look: { ...look, ColorSpace: colours } }
+}
