@@ -2,6 +2,7 @@ import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { wait } from '@/lib/async/wait'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import { cameraChanges } from '../cameraChanges'
+import type { DeviceEntry } from '../deviceEntries'
 import { readAccountDevices, saveAccountDevices } from '../memory/accountDevices'
 import { readTabDevices, writeTabDevices } from '../memory/deviceMemory'
 import { camera, fakeDevices, microphone } from '../testing/fakeDevices'
@@ -14,8 +15,9 @@ afterEach(() => {
 
 const settle = () => wait(0)
 
-async function startPicker(options: Partial<DevicePickerOptions> = {}) {
-  const browser = fakeDevices(microphone('laptop'), microphone('usb'), camera('front'), camera('desk'))
+async function startPicker(options: Partial<DevicePickerOptions> = {}, more: DeviceEntry[] = []) {
+  const plugged = [microphone('laptop'), microphone('usb'), camera('front'), camera('desk'), ...more]
+  const browser = fakeDevices(...plugged)
   const saves = fakeApi({ '*': () => ({}) })
   const session = { changeMicrophone: vi.fn(), changeCamera: vi.fn() }
   const user = { id: crypto.randomUUID(), devicePreferences: { microphoneId: 'usb', cameraId: 'desk' } }
@@ -47,25 +49,32 @@ test('a camera that stands in for an unplugged one is marked, and left when that
   expect([picker.state.get().cameraId, changeCamera.mock.calls]).toEqual(['desk', [['desk']]])
 })
 
-test('a camera and a microphone that stand in from the prejoin screen on are left when the usual ones are back', async () => {
-  writeTabDevices({
-    ...{ camera: 'front', cameraFollowed: 'front', cameraIntended: 'webcam' },
-    ...{ microphone: 'laptop', microphoneFollowed: 'laptop', microphoneIntended: 'headset' },
-  })
-  const user = { id: 'ada', devicePreferences: { microphoneId: 'headset', cameraId: 'webcam' } }
-  const { browser, picker, saves, changeMicrophone, changeCamera } = await startPicker({ user })
-  await picker.refreshDevices()
-  expect(picker.state.get()).toMatchObject({ microphoneId: 'laptop', cameraId: 'front' })
-  expect([...changeMicrophone.mock.calls, ...changeCamera.mock.calls]).toEqual([])
-  browser.plug(camera('webcam'))
-  browser.plug(microphone('headset'))
-  await settle()
-  expect([changeMicrophone.mock.calls.map(([id]) => id), changeCamera.mock.calls, saves]).toEqual([
-    ['headset'],
-    [['webcam']],
-    [],
-  ])
-})
+test.each(['during the call', 'before the first listing'])(
+  'the usual devices, plugged in %s, take over from those that stand in since the prejoin screen',
+  async (when) => {
+    writeTabDevices({
+      ...{ camera: 'front', cameraFollowed: 'front', cameraIntended: 'webcam' },
+      ...{ microphone: 'laptop', microphoneFollowed: 'laptop', microphoneIntended: 'table' },
+    })
+    const user = { id: 'ada', devicePreferences: { microphoneId: 'table', cameraId: 'webcam' } }
+    const usual = [camera('webcam'), microphone('table')]
+    const isEarly = when !== 'during the call'
+    const started = await startPicker({ user }, isEarly ? usual : [])
+    const { browser, picker, saves, changeMicrophone, changeCamera } = started
+    if (!isEarly) {
+      await picker.refreshDevices()
+      expect(picker.state.get()).toMatchObject({ microphoneId: 'laptop', cameraId: 'front' })
+      expect([...changeMicrophone.mock.calls, ...changeCamera.mock.calls]).toEqual([])
+      for (const device of usual) browser.plug(device)
+      await settle()
+    }
+    expect([changeMicrophone.mock.calls.map(([id]) => id), changeCamera.mock.calls, saves]).toEqual([
+      ['table'],
+      [['webcam']],
+      [],
+    ])
+  },
+)
 
 test('a headset is followed and left again, and never reaches the account', async () => {
   const { browser, picker, saves, changeMicrophone } = await startPicker()

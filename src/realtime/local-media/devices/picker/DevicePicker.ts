@@ -187,7 +187,7 @@ export class DevicePicker {
 
   readonly selectSpeaker = chooseSpeaker
 
-  /** The session opens its devices from the same records, so only a followed headset is news to it. */
+  /** The session has opened the devices of the tab's record. A headset and the usual devices may have come since. */
   #makeFirstChoices() {
     const { microphones, cameras } = this.#state.get()
     const account = readAccountDevices(this.#options.user)
@@ -211,9 +211,12 @@ export class DevicePicker {
       },
       camera: { id: wanted.camera || account.cameraId || cameraId, isByHand: wanted.camera !== '' },
     }
-    this.#state.patch({ microphoneId, cameraId, followsSystemDefault })
+    const standInId = wanted.microphone === tab.microphone ? '' : firstPresent(microphones, tab.microphone)
+    this.#state.patch({ microphoneId: standInId || microphoneId, cameraId, followsSystemDefault })
     const headsetId = this.#findHeadset(microphoneId)
     if (headsetId) this.#follow(headsetId, { force: false })
+    else this.#moveMicrophone(microphoneId, { force: false })
+    this.#moveCamera(firstPresent(cameras, wanted.camera))
   }
 
   #followChanges(desired: { microphone: Desire; camera: Desire }, before: DeviceLists) {
