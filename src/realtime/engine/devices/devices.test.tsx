@@ -410,17 +410,23 @@ describe('settings', () => {
     expect([await refreshed, await repeated]).toEqual([true, true])
   })
 
-  it('leave the noise of a Bluetooth headset to the browser from the first capture on', async () => {
+  it.each([
+    ['from the first capture on', true, 1],
+    ['once its name is known', false, 2],
+  ])("leave a Bluetooth headset's noise to the browser, %s", async (_, isNamed, openings) => {
     const session = await startOnAir()
     session.devices.plug('mic-AirPods')
-    session.devices.beforeOpen.mockClear()
+    if (!isNamed) navigator.mediaDevices.enumerateDevices = async () => []
+    const inUse: string[][] = []
+    session.devices.beforeOpen.mockImplementation(async () => inUse.push(session.devices.inUse()))
     await session.changeMicrophone('mic-AirPods')
     expect([session.heard(), session.microphone().options.ANS, session.denoisers.length]).toEqual([
       ['mic-AirPods'],
       true,
       1,
     ])
-    expect(session.devices.beforeOpen).toHaveBeenCalledOnce()
+    // It is never opened while it is open: the browser would give it the processing of the first capture.
+    expect([inUse.length, inUse.flat().includes('mic-AirPods')]).toEqual([openings, false])
   })
 
   it("an overloaded denoiser gives way to the browser's suppression", async () => {
