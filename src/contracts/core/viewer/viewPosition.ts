@@ -53,7 +53,7 @@ export function readPosition(area: Element, pageNodes: PageNodes): ViewPosition 
 
 /** The page that a position counts as: the one whose top is nearest. */
 export function shownPageOf(position: ViewPosition | undefined, pageNodes: PageNodes): number | undefined {
-  if (!position) return undefined
+  if (!position || pageNodes.size === 0) return undefined
   const nearest = position.page + Math.round(position.offset)
   return Math.min(nearest, Math.max(...pageNodes.keys()))
 }
