@@ -53,8 +53,12 @@ test.each(['during the call', 'before the first listing'])(
   'the usual devices, plugged in %s, take over from those that stand in since the prejoin screen',
   async (when) => {
     writeTabDevices({
-      ...{ camera: 'front', cameraFollowed: 'front', cameraIntended: 'webcam' },
-      ...{ microphone: 'laptop', microphoneFollowed: 'laptop', microphoneIntended: 'table' },
+      camera: 'front',
+      cameraFollowed: 'front',
+      cameraIntended: 'webcam',
+      microphone: 'laptop',
+      microphoneFollowed: 'laptop',
+      microphoneIntended: 'table',
     })
     const user = { id: 'ada', devicePreferences: { microphoneId: 'table', cameraId: 'webcam' } }
     const usual = [camera('webcam'), microphone('table')]
