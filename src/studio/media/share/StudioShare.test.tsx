@@ -45,9 +45,11 @@ function openPage(at: Partial<Record<Step, () => Partial<ShareAnswer> | void>> =
     },
     stopScreenShare: async () => media.patch({ screenShareUid: null }),
   })
+  const session = createLiveRecord<{ breakoutChannel: string | null }>({ breakoutChannel: null })
   const studio = {
     room,
     media,
+    session,
     entry: createLive({ participantId: 'hana', name: 'Hana' }),
     role: createLive({ canPresent: true, canManage: true }),
     leaving: createLive({ at: 'staying' }),
@@ -58,6 +60,7 @@ function openPage(at: Partial<Record<Step, () => Partial<ShareAnswer> | void>> =
   onTestFinished(() => page.abort())
   return {
     room,
+    session,
     released,
     presses: shareOf(studio).toggleStudioScreenShare,
     isOnAir: () => picture.readyState === 'live' || media.get().screenShareUid !== null,
@@ -96,6 +99,15 @@ it('a live share ends with the right to it, named by the time it started', async
     false,
     ['Screen share is live', 'Screen sharing is unavailable'],
   ])
+})
+
+it('a share ends with the move into a breakout room, and says so', async () => {
+  const page = openPage()
+  await page.presses()
+  page.session.patch({ breakoutChannel: 'demo-breakout-1' })
+  page.room.patch({ screenShareState: NO_SCREEN_SHARE })
+  expect(page.isOnAir()).toBe(false)
+  expect(page.lastWords()).toMatch(/^You are in another room now/)
 })
 
 it.each([

@@ -21,9 +21,10 @@ const CATCH_UP_MS = 10_000
 
 /** Ends the own share when the room, the connection or a change of rights says so. */
 function followEnd(studio: Studio, signal: AbortSignal) {
-  const { room, media, entry } = studio
+  const { room, media, entry, session } = studio
   const { state, stop } = shareOf(studio)
   let caughtUpAt = 0
+  let sharedIn: string | null = null
   const noteReturn = (isAway: boolean) => {
     if (isAway) caughtUpAt = Infinity
     else if (caughtUpAt === Infinity) caughtUpAt = Date.now() + CATCH_UP_MS
@@ -34,13 +35,16 @@ function followEnd(studio: Studio, signal: AbortSignal) {
     denial: shareDenialOf(studio),
     holdsSlot: room.get().screenShareState.presenterId === entry.get().participantId,
     isPublished: media.get().screenShareUid !== null,
+    channel: session.get().breakoutChannel,
   })
   watchAll(
-    [state, room, media, entry],
+    [state, room, media, entry, session],
     readFacts,
-    ({ own, isLive, denial, holdsSlot, isPublished }) => {
+    ({ own, isLive, denial, holdsSlot, isPublished, channel }) => {
+      if (!own) sharedIn = channel
       if (!own) return
       if (denial && denial !== 'loading') void stop(denialNotice(denial))
+      else if (isLive && channel !== sharedIn) void stop(SHARE_NOTICES.moved())
       else if (isLive && !isPublished) void stop()
       // The room frees the slot of a page that is away for long: then nobody has stopped this share.
       else if (isLive && !holdsSlot)

@@ -58,6 +58,8 @@ export const SHARE_NOTICES = {
     ),
   soundStopped: () => notice(text('Shared audio stopped'), text('Your screen is still being shared.'), 3_000),
   endedByRoom: () => notice(STOPPED, text('The host stopped your share or took over the stage.'), 6_000),
+  moved: () =>
+    notice(STOPPED, text('You are in another room now. You can share your screen here again.'), 6_000),
   lost: () => failure(STOPPED, text('The connection of your share was lost. You can try sharing again.')),
   recovered: () => notice(text('Screen share is live'), text('Your share is connected again.')),
   notFrozen: () =>
