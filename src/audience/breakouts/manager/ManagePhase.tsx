@@ -10,7 +10,7 @@ import { useLive } from '@/lib/live/useLive'
 import type { ActiveBreakoutState, BreakoutHelpRequestEntry } from '../activeBreakoutState'
 import type { BreakoutHost } from '../BreakoutHost'
 import { AddRoomButton, PHASE_BODY, ROOM_GRID, RoomDot, SECTION_TITLE } from './roomParts'
-import { respondTo, RunningRoomCard } from './RunningRoomCard'
+import { joinRoom, RunningRoomCard } from './RunningRoomCard'
 
 const LONGEST_MESSAGE = 2_000
 
@@ -49,7 +49,7 @@ function HelpRequestCard({ host, active, request }: ManageProps & { request: Bre
         >
           {t('Dismiss')}
         </Button>
-        <Button size="sm" onClick={onFirstClick(() => respondTo(host, [request]))}>
+        <Button size="sm" onClick={onFirstClick(() => joinRoom(host, request.roomId, [request]))}>
           {t('Join & Help')}
         </Button>
       </div>

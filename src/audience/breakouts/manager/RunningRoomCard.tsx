@@ -11,12 +11,14 @@ import { DeleteRoomButton, Initial, RoomDot, RoomTimer } from './roomParts'
 
 const SHOWN_MEMBERS = 4
 
-/** Joins the room that calls for help and marks the calls as handled. */
-export function respondTo(host: BreakoutHost, requests: readonly BreakoutHelpRequestEntry[]): void {
-  for (const request of requests) {
-    host.breakouts.handleJoinBreakoutRoom(request.roomId)
-    void host.handleHelpRequestHandled(request)
-  }
+/** Goes into a room, and marks its calls for help as handled. */
+export function joinRoom(
+  host: BreakoutHost,
+  roomId: string,
+  requests: readonly BreakoutHelpRequestEntry[],
+): void {
+  host.breakouts.handleJoinBreakoutRoom(roomId)
+  for (const request of requests) void host.handleHelpRequestHandled(request)
 }
 
 function Members({ room: { participants, isActive } }: { room: RunningRoom }) {
@@ -44,10 +46,11 @@ interface RunningRoomCardProps {
 export function RunningRoomCard({ host, active, room, index }: RunningRoomCardProps) {
   const t = useTranslation()
   const { id, name } = room
-  const { hostCurrentRoom, handleJoinBreakoutRoom, handleLeaveBreakoutRoom } = host.breakouts
+  const { hostCurrentRoom, handleLeaveBreakoutRoom } = host.breakouts
   const isHere = useLive(hostCurrentRoom) === id
   const busy = useLive(host.busy)
   const requests = active.helpRequests.filter(({ roomId }) => roomId === id)
+  const join = () => joinRoom(host, id, requests)
   return (
     <section
       aria-label={name}
@@ -83,7 +86,7 @@ export function RunningRoomCard({ host, active, room, index }: RunningRoomCardPr
         <div className="flex items-center gap-2 rounded-lg bg-warning/10 py-1 pr-1 pl-3 text-sm font-medium text-warning">
           <Hand aria-hidden className="size-4" />
           <span className="grow">{describeHelpCount(t, requests.length)}</span>
-          <Button variant="ghost" size="sm" onClick={onFirstClick(() => respondTo(host, requests))}>
+          <Button variant="ghost" size="sm" onClick={onFirstClick(join)}>
             {t('Respond')}
           </Button>
         </div>
@@ -94,7 +97,7 @@ export function RunningRoomCard({ host, active, room, index }: RunningRoomCardPr
           variant="outline"
           size="sm"
           disabled={!room.isActive}
-          onClick={onFirstClick(isHere ? handleLeaveBreakoutRoom : () => handleJoinBreakoutRoom(id))}
+          onClick={onFirstClick(isHere ? handleLeaveBreakoutRoom : join)}
         >
           {isHere ? <LogOut aria-hidden /> : <LogIn aria-hidden />}
           {isHere ? t('Leave Room') : t('Join Room')}
