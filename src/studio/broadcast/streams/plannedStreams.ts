@@ -23,7 +23,12 @@ export const savedStreamRequest = ({ id, provider, label }: RtmpDestination): St
 export async function loadPlannedStreams(studio: Studio): Promise<StreamStartRequest[]> {
   const { webinarId, room } = studio.entry.get()
   if (!webinarId || !room.standing) return []
-  const session = recordOf(await apiClient.entities.ScheduledMeeting.get(webinarId))
+  // A co-host from outside the workspace reads no plan, and has none of its destinations.
+  const session = recordOf(
+    await apiClient.entities.ScheduledMeeting.get(webinarId).catch((error: unknown) => {
+      if (![403, 404].includes(Number(recordOf(error).status))) throw error
+    }),
+  )
   const chosen = listOf(recordOf(session.streaming_settings).selected_destination_ids).map(idText)
   if (chosen.length === 0) return []
   const { destinations } = await loadDestinations()
