@@ -18,6 +18,7 @@ import { arrived } from '../../live/waiting-room/reviewWaitingRoom'
 import { waitingRoomOf } from '../../live/waiting-room/waitingRoomOf'
 import { readRegistrationSettings } from '../eventSettings'
 import { chooseSource } from './chooseSource'
+import { isPaused } from '../../live/session/kinds'
 import { broadcastStatusOf, findAskedEvent, webinarEnded } from './findAskedEvent'
 import { joinQueue } from './seatQueue'
 
@@ -100,8 +101,8 @@ function passDoor(asking: Asking) {
   const { live, room, record, event, body, id, accountUserId, standing, wasAdmitted } = asking
   const status = broadcastStatusOf(room, event)
   // A live stream that stops may go on, at another channel for instance: its audience waits for that.
-  const isPaused = room.state?.sessionType === 'livestream' && (!event || room.state.eventId === event.id)
-  if (status === 'ended' || (status === 'waiting' && wasAdmitted && !isPaused)) throw webinarEnded(event)
+  const mayGoOn = room.state?.sessionType === 'livestream' && (!event || room.state.eventId === event.id)
+  if (status === 'ended' || (status === 'waiting' && wasAdmitted && !mayGoOn)) throw webinarEnded(event)
 
   // An old token opens nothing: only the running session says who has been inside.
   const { isAdmitted, isByRule, spend } = findDecision(asking)
@@ -146,7 +147,8 @@ function findWait(asking: Asking, isLive: boolean, registrationId: string | null
   const code = isLive ? 'WEBINAR_CAPACITY_REACHED' : 'WEBINAR_BROADCAST_NOT_LIVE'
   // Nobody can start it: its audience must not be told that it will begin.
   const isOff = room.state === null && record.isActive === false
-  const reason = isOff && { reason: 'room_switched_off' }
+  const isOffAir = room.state !== null && isPaused(room.state)
+  const reason = (isOff && { reason: 'room_switched_off' }) || (isOffAir && { reason: 'stream_paused' })
   return { admitted: false as const, status: 'waiting', code, ...reason, waitingPass, roomId: room.key }
 }
 

@@ -93,7 +93,7 @@ it('lets the audience of a planned live stream wait while its host changes the c
   await stream(true)
   const { admissionToken } = await admit()
   await stream(false)
-  expect(await admit(admissionToken)).toMatchObject({ status: 'waiting' })
+  expect(await admit(admissionToken)).toMatchObject({ status: 'waiting', reason: 'stream_paused' })
   await stream(true)
   expect(await admit(admissionToken)).toMatchObject({ status: 'live' })
   await hana.ask('meeting-state:end')

@@ -38,6 +38,7 @@ export function requestAdmission(request: AdmissionRequest, signal: AbortSignal)
 export type WaitReason =
   | 'not-started'
   | 'switched-off'
+  | 'paused'
   | 'starting'
   | 'not-let-in'
   | 'locked'
@@ -86,6 +87,7 @@ export function judgeAdmission({ status, body }: Pick<Reply, 'status' | 'body'>)
     return refused(doorRefusalScreen('WEBINAR_REGISTRATION_NOT_APPROVED', registrationRefusal))
   if (status === 202 && answer.status === 'starting') return waiting('starting')
   if (isSwitchedOff(answer)) return waiting('switched-off')
+  if (answer.reason === 'stream_paused') return waiting('paused')
   return VERDICTS.get(code) ?? (status === 202 ? waiting('not-started') : { is: 'unknown' })
 }
 

@@ -28,6 +28,11 @@ const WAITING_STATE_COPY: Record<WaitingState, WaitWords> = {
     title: text('This room is turned off'),
     reason: text('Ask the person who shared it for help.'),
   },
+  paused: {
+    title: PLEASE_WAIT,
+    reason: text('The host has paused this live stream'),
+    next: text("Connected · you'll be back automatically when it goes on"),
+  },
   starting: { title: PLEASE_WAIT, reason: ANY_MOMENT, next: WHEN_IT_STARTS },
   'not-let-in': {
     title: PLEASE_WAIT,
