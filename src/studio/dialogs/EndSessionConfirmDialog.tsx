@@ -3,7 +3,7 @@ import { useTranslation } from '@/lib/language/translate'
 import type { DialogProps } from '../places/Place'
 import { endMeetingForAll } from '../session/ending/endMeetingForAll'
 import { endWebinar } from '../session/ending/endWebinar'
-import { useStudio } from '../state/useStudio'
+import { useStudio, useStudioRole } from '../state/useStudio'
 import { QuestionDialog } from './QuestionDialog'
 
 interface EndSessionProps extends DialogProps {
@@ -23,26 +23,40 @@ export default function EndSessionConfirmDialog({
   const t = useTranslation()
   const studio = useStudio()
   const count = Math.max(0, liveAttendeeCount)
+  const { isStream } = useStudioRole()
   const isWebinar = kind === 'webinar'
+  const ofWebinar = isStream
+    ? {
+        title: t('End stream for everyone?'),
+        confirm: t('End Stream'),
+        outcome: t(
+          'Attendees will be removed and the stream ends for them. You and your co-hosts stay in the room.',
+        ),
+      }
+    : {
+        title: t('End webinar for everyone?'),
+        confirm: t('End webinar'),
+        outcome: t(
+          'Attendees will be removed and the webinar ends for them. You and your co-hosts stay in the room.',
+        ),
+      }
   return (
     <QuestionDialog
       {...dialog}
       isDangerous
       icon={isWebinar ? CircleStop : PhoneOff}
-      title={isWebinar ? t('End webinar for everyone?') : t('End session for everyone?')}
+      title={isWebinar ? ofWebinar.title : t('End session for everyone?')}
       subject={
         count === 1
           ? t('{count} live attendee right now', { count })
           : t('{count} live attendees right now', { count })
       }
       cancelLabel={t('Cancel')}
-      confirmLabel={isWebinar ? t('End webinar') : t('End for all')}
+      confirmLabel={isWebinar ? ofWebinar.confirm : t('End for all')}
       onConfirm={() => void (isWebinar ? endWebinar : endMeetingForAll)(studio, { launchShown })}
     >
       {isWebinar
-        ? t(
-            'Attendees will be removed and the webinar ends for them. You and your co-hosts stay in the room.',
-          )
+        ? ofWebinar.outcome
         : t('Everyone, including co-hosts, will be removed and the room will close.')}
     </QuestionDialog>
   )

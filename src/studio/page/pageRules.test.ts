@@ -100,10 +100,12 @@ it.each<[Partial<WebinarFacts>, string]>([
   [{}, 'Start Webinar'],
   [{ hasEnded: true }, 'Webinar ended'],
   [{ hasEnded: true, isStarted: true }, 'Webinar Live'],
+  [{ isStarted: true, isStream: true }, 'End Stream'],
   [{ isStarted: true, hasWaitingRoom: true }, 'Admit All'],
   [{ isStarted: true, change: 'ending' }, 'Ending webinar…'],
 ])('captions the webinar button for %o', (facts, caption) => {
   const plain = {
+    isStream: false,
     change: null,
     isLaunchPending: false,
     isStarted: false,

@@ -26,6 +26,8 @@ export interface StudioRole {
   isRecorder: boolean
   isVisitRoom: boolean
   sessionType: string
+  /** It was planned as a live stream. From its launch on, the room treats it as a webinar. */
+  isStream: boolean
   /** People without a role of their own only watch. */
   isWebinarLike: boolean
   /** Came to hold a webinar. Its room may still be in a meeting. */
@@ -76,6 +78,7 @@ export function readStudioRole(entry: StudioEntry, room: RoomFacts): StudioRole 
     isRecorder: entry.recorder !== null,
     isVisitRoom: entry.isVisitRoom,
     sessionType,
+    isStream: (sessionType === 'webinar' ? entry.sessionType : sessionType) === 'livestream',
     isWebinarLike: isWebinarLikeSessionType(sessionType),
     offersWebinarStart: canManage && entry.sessionType === 'webinar' && entry.webinarId !== '',
     canPublish: role !== 'viewer',

@@ -56,7 +56,7 @@ function UserChip() {
 export function StudioTopBar() {
   const t = useTranslation()
   const { room, entry } = useStudio()
-  const { sessionType } = useStudioRole()
+  const { sessionType, isStream } = useStudioRole()
   const isDesk = useStudioLayoutKind() === 'desk'
   const { ref, isCrowded } = useCrowdedBar()
   const customButton =
@@ -67,7 +67,7 @@ export function StudioTopBar() {
       <div className="min-w-20 shrink-[20]">
         <SessionTitle />
         <p className="flex gap-1.5 text-xs whitespace-nowrap text-muted-foreground">
-          {t(sessionTypeCaption(sessionType))}
+          {t(sessionTypeCaption(isStream ? 'livestream' : sessionType))}
           <span aria-hidden>·</span>
           <MeetingClock />
         </p>

@@ -31,6 +31,7 @@ export function waitingRoomToggleLabel(
 }
 
 export interface WebinarFacts {
+  isStream: boolean
   change: StudioSession['webinarChange']
   /** The room has not said yet whether the webinar runs. */
   isLaunchPending: boolean
@@ -48,6 +49,7 @@ interface WebinarButton {
 
 /** What the webinar's button says and does; the first rule that fits wins. */
 export function describeWebinarButton({
+  isStream,
   change,
   isLaunchPending,
   isStarted,
@@ -56,18 +58,20 @@ export function describeWebinarButton({
 }: WebinarFacts): WebinarButton {
   const waiting = (caption: string, label = caption) =>
     ({ caption, label, tooltip: caption, does: 'wait' }) as const
-  if (change === 'ending') return waiting(text('Ending webinar…'))
+  if (change === 'ending') return waiting(isStream ? text('Ending stream…') : text('Ending webinar…'))
   if (hasEnded && !isStarted && change !== 'starting' && !isLaunchPending) {
     const tooltip = text(
       'Your attendees have been sent to the replay. To go live again, choose End Meeting for All, then schedule a new webinar.',
     )
-    return { caption: text('Webinar ended'), label: text('Webinar ended'), tooltip, does: 'nothing' }
+    const ended = isStream ? text('Stream ended') : text('Webinar ended')
+    return { caption: ended, label: ended, tooltip: isStream ? ended : tooltip, does: 'nothing' }
   }
   if (change === 'starting') return waiting(text('Starting…'), text('Starting webinar'))
   if (isLaunchPending) return waiting(text('Checking…'), text('Checking webinar status'))
   if (change === 'admitting') return waiting(text('Admitting…'), text('Admitting waiting attendees'))
   if (isStarted && hasWaitingRoom)
     return { caption: text('Admit All'), label: text('Admit waiting attendees'), does: 'admit' }
+  if (isStarted && isStream) return { caption: text('End Stream'), label: text('End Stream'), does: 'end' }
   if (isStarted) return { caption: text('Webinar Live'), label: text('Webinar is live'), does: 'end' }
   return {
     caption: text('Start Webinar'),

@@ -14,7 +14,9 @@ interface StudioPrejoinProps {
 export default function StudioPrejoin({ way, entry, preload }: StudioPrejoinProps) {
   const { room, user, sessionType } = entry
   const found = way.lookup?.to === 'room' ? way.lookup : null
-  const isRegistrant = entry.registrationToken !== '' && !room.standing && !entry.isSpeaker
+  // Whoever is signed in may be a co-host, who has no rights there before the host comes.
+  const isOfAudience = entry.registrationToken !== '' || (sessionType === 'livestream' && user === null)
+  const onlyWatches = isOfAudience && !room.standing && !entry.isSpeaker
   return (
     <PreJoinScreen
       sessionType={sessionType}
@@ -24,8 +26,9 @@ export default function StudioPrejoin({ way, entry, preload }: StudioPrejoinProp
       ownerBrand={entry.ownerBrand}
       initialName={knownName(way, entry)}
       initialMicOn={way.isMicOnByRule}
-      isViewerOnly={isWebinarLikeSessionType(sessionType) && isRegistrant}
-      isSessionLive={found?.isNotStarted === false}
+      isViewerOnly={isWebinarLikeSessionType(sessionType) && onlyWatches}
+      // What goes on in a visit is another patient's, until one is let in.
+      isSessionLive={found?.isNotStarted === false && !entry.isVisitRoom}
       showRoomIdInput={!room.key && user === null}
       mustPickRoom={!room.key && user !== null}
       canUploadBackground={!!room.standing}

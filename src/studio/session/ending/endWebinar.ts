@@ -5,10 +5,10 @@ import { showToast, type ShowToastOptions } from '@/lib/toasts/toast'
 import { isLeaving, type Studio } from '../../state/Studio'
 import { requestForceEnd } from './requestForceEnd'
 
-function describeEnd({
-  alreadyEnded,
-  completionPending,
-}: Awaited<ReturnType<typeof requestForceEnd>>): ShowToastOptions {
+function describeEnd(
+  { alreadyEnded, completionPending }: Awaited<ReturnType<typeof requestForceEnd>>,
+  isStream: boolean,
+): ShowToastOptions {
   if (alreadyEnded) {
     return {
       title:
@@ -18,7 +18,7 @@ function describeEnd({
       description: translate('Someone else ended it first. Nothing else was stopped.'),
     }
   }
-  const title = translate('Webinar ended')
+  const title = isStream ? translate('Stream ended') : translate('Webinar ended')
   if (!completionPending)
     return {
       title,
@@ -58,16 +58,17 @@ export async function endWebinar(
     showToast({ title, description: translate('Please try End again in a moment.') })
     return false
   }
+  const { isStream } = studio.role.get()
   studio.session.patch({ webinarChange: 'ending' })
   const progress = showToast({
-    title: translate('Ending webinar…'),
+    title: isStream ? translate('Ending stream…') : translate('Ending webinar…'),
     description: translate('Stopping the recording and removing attendees.'),
     duration: 15_000,
   })
   try {
     const what = { webinarEnd: true, launchedAt: launchShown ?? undefined } as const
     const answer = await requestForceEnd(studio, what, text('Failed to end the webinar.'))
-    showToast(describeEnd(answer))
+    showToast(describeEnd(answer, isStream))
     return answer.alreadyEnded ? undefined : true
   } catch (error) {
     logger.warn('Failed to end webinar:', error)

@@ -20,13 +20,14 @@ const DEEDS = {
 export default function WebinarControl() {
   const t = useTranslation()
   const studio = useStudio()
-  const { sessionType } = useStudioRole()
+  const { sessionType, isStream } = useStudioRole()
   const {
     caption,
     label,
     tooltip = label,
     does,
   } = describeWebinarButton({
+    isStream,
     change: useLive(studio.session, ({ webinarChange }) => webinarChange),
     ...useLive(studio.room, (room) => ({
       isLaunchPending: !room.rosterIncludesSelf,
