@@ -31,7 +31,7 @@ const WAITING_STATE_COPY: Record<WaitingState, WaitWords> = {
   paused: {
     title: PLEASE_WAIT,
     reason: text('The host has paused this live stream'),
-    next: text("Connected · you'll be back automatically when it goes on"),
+    next: text("Connected · you'll join automatically when it goes on"),
   },
   starting: { title: PLEASE_WAIT, reason: ANY_MOMENT, next: WHEN_IT_STARTS },
   'not-let-in': {
