@@ -46,7 +46,8 @@ export class InkPicture {
     context.globalCompositeOperation = part === 'pale' ? 'destination-over' : 'source-over'
     for (const [layer, { canvas }] of this.#layers)
       if (this.#isPale(layer) === (part === 'pale'))
-        context.drawImage(canvas, 0, 0, SHEET.width, SHEET.height)
+        // Its height is rounded up to whole pixels: squeezed into the sheet's, ink would blur and move.
+        context.drawImage(canvas, 0, 0, SHEET.width, (canvas.height * SHEET.width) / canvas.width)
     context.globalCompositeOperation = 'source-over'
   }
 

@@ -13,13 +13,13 @@ import {
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { Popover, PopoverContent, PopoverTrigger } from '@/components/ui/Popover'
-import { useTranslation } from '@/lib/language/translate'
+import { text, useTranslation } from '@/lib/language/translate'
 
 interface BoardHeaderProps {
   compact: boolean
   isHost: boolean
-  canEdit: boolean
-  isLinked: boolean
+  /** Missing until the board is open. */
+  access?: 'editing' | 'viewing' | 'unlinked'
   boardId: string | null
   isExporting: boolean
   /** Absent while there is nothing to export. */
@@ -29,19 +29,20 @@ interface BoardHeaderProps {
   onClose: () => void
 }
 
-function AccessBadge({ canEdit, isLinked }: BoardHeaderProps) {
+const BADGES = {
+  editing: { variant: 'success', Icon: Pencil, label: text('Editing enabled') },
+  viewing: { variant: 'outline', Icon: Eye, label: text('View-only') },
+  unlinked: { variant: 'warning', Icon: WifiOff, label: text('Reconnecting…') },
+} as const
+
+function AccessBadge({ access }: BoardHeaderProps) {
   const t = useTranslation()
-  if (!isLinked)
-    return (
-      <Badge variant="warning">
-        <WifiOff aria-hidden />
-        {t('Reconnecting…')}
-      </Badge>
-    )
+  if (!access) return null
+  const { variant, Icon, label } = BADGES[access]
   return (
-    <Badge variant={canEdit ? 'success' : 'outline'} className="shrink-0">
-      {canEdit ? <Pencil aria-hidden /> : <Eye aria-hidden />}
-      {canEdit ? t('Editing enabled') : t('View-only')}
+    <Badge variant={variant}>
+      <Icon aria-hidden />
+      {t(label)}
     </Badge>
   )
 }
@@ -76,12 +77,12 @@ function Title(props: BoardHeaderProps) {
   const t = useTranslation()
   return (
     <>
-      <span className="grid size-9 shrink-0 place-items-center rounded-lg bg-primary/20 text-primary">
+      <span className="grid size-9 shrink-0 place-items-center rounded-lg bg-primary/20 text-primary @max-lg:hidden">
         <Presentation aria-hidden className="size-4.5" />
       </span>
       <div className="min-w-0 px-1">
-        <h2 className="w-fit text-sm font-semibold">{t('Shared Whiteboard')}</h2>
-        <p className="truncate text-xs text-muted-foreground">
+        <h2 className="w-fit max-w-full truncate text-sm font-semibold">{t('Shared Whiteboard')}</h2>
+        <p className="truncate text-xs text-muted-foreground @max-xl:hidden">
           {t('Everyone in this room joins the same board')}
         </p>
       </div>
@@ -102,7 +103,9 @@ function HostActions({ compact, isExporting, onExport, onClose }: BoardHeaderPro
         onClick={onExport}
       >
         <Download aria-hidden />
-        {!compact && (isExporting ? t('Exporting…') : t('Export PNG'))}
+        {!compact && (
+          <span className="@max-xl:hidden">{isExporting ? t('Exporting…') : t('Export PNG')}</span>
+        )}
       </Button>
       <Button variant="ghost" size="icon" aria-label={t('Close whiteboard')} onClick={onClose}>
         <X aria-hidden />

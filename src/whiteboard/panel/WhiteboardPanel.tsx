@@ -121,7 +121,8 @@ export function WhiteboardPanel({ isHost = false, canDraw = false, onClose }: Wh
   const panelRef = useRef<HTMLDivElement>(null)
   const clearance = useTimerRowClearance(panelRef)
   const canEdit = state.at === 'open' && state.board.isWritable
-  const isLinked = state.at !== 'open' || state.isLinked
+  const isUnlinked = state.at === 'open' && !state.isLinked
+  const access = isUnlinked ? 'unlinked' : canEdit ? 'editing' : 'viewing'
   useEffect(() => session.setWhiteboardTool(whiteboardToolSettings(choice)), [session, choice])
 
   function openTray(isOpen: boolean) {
@@ -141,17 +142,18 @@ export function WhiteboardPanel({ isHost = false, canDraw = false, onClose }: Wh
     >
       {onClose && (
         <BoardHeader
-          {...{ compact, isHost, canEdit, isLinked, boardId, isExporting, fullScreen, onClose }}
+          {...{ compact, isHost, boardId, isExporting, fullScreen, onClose }}
+          access={state.at === 'open' ? access : undefined}
           onExport={state.at === 'open' ? exportImage : undefined}
         />
       )}
       {state.at === 'open' && state.isAccessBehind && <AccessNotice onRetry={reconnect} />}
       <div
-        className="relative min-h-0 flex-1 [container-type:size]"
+        className="relative flex min-h-0 flex-1 flex-col"
         style={SHEET_SHAPE}
         onPointerDown={({ target }) => (target as Element).closest('button') || setIsTrayOpen(false)}
       >
-        <div ref={session.containerRef} data-compact={compact || undefined} className="hv-board-paper" />
+        {isUnlinked && <LinkNotice compact={compact} canEdit={canEdit} />}
         {canEdit && (
           <WhiteboardToolbar
             {...{ compact, choice, clearButtonRef }}
@@ -161,7 +163,9 @@ export function WhiteboardPanel({ isHost = false, canDraw = false, onClose }: Wh
             onClearRequest={isHost ? askToClear : undefined}
           />
         )}
-        {!isLinked && <LinkNotice compact={compact} canEdit={canEdit} />}
+        <div className="relative min-h-0 flex-1 [container-type:size]">
+          <div ref={session.containerRef} data-compact={compact || undefined} className="hv-board-paper" />
+        </div>
         <Cover state={state} onReconnect={reconnect} onClose={onClose} />
       </div>
     </div>

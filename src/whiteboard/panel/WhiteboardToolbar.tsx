@@ -150,6 +150,7 @@ export function WhiteboardToolbar(props: WhiteboardToolbarProps) {
         role="toolbar"
         aria-label={t('Whiteboard drawing controls')}
         inert={compact && !open}
+        data-studio-top-notice={compact ? undefined : ''}
         className={compact ? 'hv-board-tray' : 'hv-board-bar'}
       >
         <Colors {...props} />
