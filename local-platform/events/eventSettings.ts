@@ -156,6 +156,15 @@ export function nextStartOf(session: AnyRecord, now: number): number | null {
   return next.exhausted ? null : Number(next.start)
 }
 
+/** Hosts are there a little before their guests. */
+const SOON_MS = 30 * 60_000
+
+/** Whether people come to a session about now. */
+export function isDue(session: AnyRecord, now: number): boolean {
+  const startMs = nextStartOf(session, now)
+  return startMs !== null && startMs - SOON_MS <= now && now < startMs + readSchedule(session).durationMs
+}
+
 /** Hosts open their room long before the start. */
 const EARLY_MS = 12 * 3_600_000
 

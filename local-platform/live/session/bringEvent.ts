@@ -3,6 +3,7 @@ import { isManagerRole } from '@protocol/roles'
 import type { JoinPayload } from '@protocol/room/events'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { type EventRecord, firstText, isSessionOf, sessionsIn } from '../../events/eventRecords'
+import { isDue } from '../../events/eventSettings'
 import { withdrawUnusedUids } from '../doors/mediaUidOwners'
 import type { Live } from '../live'
 import { changeControls } from '../people/controlHandlers'
@@ -35,13 +36,6 @@ export function eventOf(
   return session.ownerId !== ownerId || isElsewhere ? '' : id
 }
 
-/** What is on air for its audience, or held by somebody else, is not ended by the link of another event, such as next week's. */
-function isHeld({ room, grant, standing }: Entrant, state: RoomState): boolean {
-  const isOthers = (place: Place) =>
-    place.person.accountUserId !== grant.accountUserId && runsRoom(state, place)
-  return isOnAir(state) || (standing !== 'owner' && [...room.places.values()].some(isOthers))
-}
-
 /** Whether guests are in a call, or watch it. Colleagues hold whatever the host has come for. */
 function isWithGuests(live: Live, { room, grant }: Entrant, state: RoomState): boolean {
   const places = [...room.places.values()]
@@ -55,6 +49,19 @@ function isWithGuests(live: Live, { room, grant }: Entrant, state: RoomState): b
   const now = live.platform.clock.now()
   const isThere = (place: Place) => place.socket !== null || (wasCutOff && isExpected(place, now))
   return state.sessionType === 'meeting' && places.some((place) => !isHost(state, place) && isThere(place))
+}
+
+/**
+ * What is on air for its audience, or held by somebody else, is not ended by the link of another event, such as next week's.
+ * Colleagues among themselves go on with the one whose people come now.
+ */
+function isHeld(live: Live, entrant: Entrant, state: RoomState, next: EventRecord): boolean {
+  const { room, grant, standing } = entrant
+  const isOthers = (place: Place) =>
+    place.person.accountUserId !== grant.accountUserId && runsRoom(state, place)
+  if (isOnAir(state)) return true
+  if (standing === 'owner' || ![...room.places.values()].some(isOthers)) return false
+  return isWithGuests(live, entrant, state) || !isDue(next, live.platform.clock.now())
 }
 
 /** Whether hosts have had guests, of whom nobody may be back in a moment. What those left is not for an event's co-hosts. */
@@ -101,10 +108,10 @@ export function bringEvent(
   const { eventId } = state
   const sessionType = plannedKindOf(live.platform, event.id) ?? state.sessionType
   if (event.id === eventId && (sessionType === state.sessionType || hasHadAudience(state))) return null
-  if (eventId && isHeld(entrant, state)) return null
+  if (eventId && isHeld(live, entrant, state, event)) return null
   const isNext = eventId !== null || hasHadAudience(state)
   const isCall = isWithGuests(live, entrant, state)
-  const isOver = isNext ? !isHeld(entrant, state) : hasSeenGuests(live, room, state)
+  const isOver = isNext ? !isHeld(live, entrant, state, event) : hasSeenGuests(live, room, state)
   if (isOver && !isCall) return leaveFormerEvent(live, entrant, state, event)
   Object.assign(state, { eventId: event.id, webinarEndedAt: null })
   if (!isNext && !isCall) state.sessionType = sessionType

@@ -17,9 +17,12 @@ const LISTS = [
 const BY_PERSON = ['identities', 'personKeys', 'roleAssignments', 'shareBlocks'] as const
 
 /** All that anybody takes along into the next session: who they are there, and whom the room keeps out. */
-function listTakenAlong(state: RoomState, isStaying: (id: string) => boolean): Partial<RoomState> {
+function listTakenAlong(state: RoomState, staying: readonly Place[]): Partial<RoomState> {
   const { removals, bannedParticipants, signInRenewals, madeByStandIn, hostPages } = state
-  const hostId = state.hostId && isStaying(state.hostId) ? state.hostId : null
+  const isStaying = (id: string) => staying.some(({ person }) => person.participantId === id)
+  // A guest who has stood in for the host does not receive the next one's.
+  const host = staying.find(({ standing, person }) => standing && person.participantId === state.hostId)
+  const hostId = host ? state.hostId : null
   const lists = LISTS.map((name) => [name, state[name].filter(isStaying)])
   const records = BY_PERSON.map((name) => {
     const ofThem = Object.entries(state[name]).filter(([id]) => isStaying(id))
@@ -47,7 +50,7 @@ export function goOnWith(
   room.nextSittingId = sittingId
   for (const [uid, id] of uids) room.uidOwners.set(uid, id)
   return (next) => {
-    Object.assign(next, listTakenAlong(before, isStaying))
+    Object.assign(next, listTakenAlong(before, staying))
     for (const place of staying) room.places.set(place.person.agoraUid, place)
     for (const place of staying) {
       place.cameAt = next.meetingStartedAt

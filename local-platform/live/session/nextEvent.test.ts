@@ -91,6 +91,22 @@ it('tells a co-host of the next event nothing of the guests who are still there,
   expect((await cole.snapshot()).body.snapshot.chatMessages).toHaveLength(1)
 })
 
+it('lets a colleague begin the event that is due, once no guest is there, and none of next week', async () => {
+  const { platform, host, page } = test
+  const token = await platform.signIn('ada@example.com')
+  await host(await plan('Bea')).enter()
+  const bea = await page('Bea').enter()
+  const comeBy = async (title: string, days = 0) => {
+    const scheduled_start = new Date(Date.now() + days * 86_400_000)
+    const ada = await page('Ada', { token, ...(await plan(title, { scheduled_start })) }).enter()
+    return (await ada.snapshot()).body.snapshot.sessionName
+  }
+  expect(await comeBy('Cem')).toBe('Bea')
+  await bea.ask('meeting-state:leave', { leftOnPurpose: true })
+  expect(await comeBy('Next week', 7)).toBe('Bea')
+  expect(await comeBy('Cem')).toBe('Cem')
+})
+
 it('sends an outsider home who was co-host of the former event alone', async () => {
   const { platform, host, page } = test
   const email = 'other@example.com'
