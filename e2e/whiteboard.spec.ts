@@ -39,9 +39,9 @@ test('two people draw together while a third watches, through a restart, until t
   await expect(cleo.text('Begun at the very edge')).toBeInViewport({ ratio: 0.99 })
 
   await gus.enters()
+  await gus.seesInk([0.6, 0.3], 'red')
   await gus.reads('View-only')
   await gus.reads('Ship on Monday')
-  await gus.seesInk([0.6, 0.3], 'red')
   await gus.seesInk([0.4, 0.3], null)
   await gus.drawsOnBoard([0.2, 0.45], [0.8, 0.45])
   await gus.seesInk([0.4, 0.45], null)
@@ -126,6 +126,13 @@ test('a guest on a phone draws with a finger while the host allows it, and finds
   await gus.presses('Hide drawing tools')
   await gus.drawsOnBoard([0.2, 0.4], [0.8, 0.4], { by: 'finger' })
   await hana.seesInk([0.4, 0.4], 'green')
+
+  await gus.context.setOffline(true)
+  await gus.reads('Connection lost. What you draw is kept on this page, and sent as soon as it is back.')
+  await gus.drawsOnBoard([0.2, 0.6], [0.8, 0.6], { by: 'finger' })
+  await gus.context.setOffline(false)
+  await hana.seesInk([0.4, 0.6], 'green')
+  await gus.reads('Editing enabled')
 
   await hana.presses('Static')
   await gus.reads('View-only')

@@ -14,8 +14,8 @@ function apply(marks: Map<string, Mark>, change: BoardChange): void {
 export class BoardCopy {
   /** The stored marks with the unconfirmed changes laid over them. */
   readonly marks = createLive<readonly Mark[]>([])
-  /** The link that carries the changes: each new one takes over from the one before. */
-  carrier: { close: () => void } | null = null
+  /** Those that may still bring the changes to the service. */
+  readonly links = new Set<object>()
   #unconfirmed: readonly Unconfirmed[] = []
   #stored = new Map<string, Mark>()
   #lastOrder = 0

@@ -125,7 +125,9 @@ it('delivers what was drawn without a link also after its board was closed, or o
   const third = await join(test.platform.origin)
   third.change({ put: ink('c') })
   await vi.waitFor(async () => expect(await stored()).toBe('a b c'))
-  expect(second.phase.get()).toBe('disconnected')
+  road.cut(false)
+  await vi.waitFor(() => expect(second.phase.get()).toBe('disconnected'))
+  expect([await stored(), hasUnsentWork()]).toEqual(['a b c', false])
 })
 
 it('says that a drawing is lost whose session ended meanwhile, and holds the page no longer', async () => {

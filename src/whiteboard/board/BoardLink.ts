@@ -9,6 +9,7 @@ import { io, type Socket } from 'socket.io-client'
 import { createLive } from '@/lib/live/Live'
 import type { BoardPhase, JoinRoomOptions } from '../service/WhiteboardSdk'
 import { type BoardCopy, copyOf, postmarkOf } from './BoardCopy'
+import type { Unconfirmed } from './meetOthers'
 
 /** Once the service can be reached, it lets somebody in by then, or the page offers to reconnect. */
 const LONGEST_JOIN_MS = 30_000
@@ -36,8 +37,7 @@ export class BoardLink {
   constructor(serviceUrl: string, options: JoinRoomOptions) {
     this.#options = options
     this.#copy = copyOf(options.uuid)
-    this.#copy.carrier?.close()
-    this.#copy.carrier = this
+    this.#copy.links.add(this)
     this.#socket = io(new URL(WHITEBOARD_NAMESPACE, serviceUrl).href, {
       forceNew: true,
       transports: ['websocket'],
@@ -68,16 +68,25 @@ export class BoardLink {
     if (this.phase.get() === 'connected') this.#socket.emit('board:drawing', piece)
   }
 
-  /** Lets go of the board. What nobody has confirmed is still sent, also when the connection comes back much later. */
+  /**
+   * Lets go of the board. What nobody has confirmed is still sent, also when the connection comes back much later. Another
+   * link of this page may send it, too: the service takes it once.
+   */
   leave(): void {
     this.#isLeft = true
-    if (!this.#copy.next) this.close()
+    if (!this.#next) this.close()
   }
 
   close(): void {
     clearTimeout(this.#patience)
     this.#socket.off().disconnect()
+    this.#copy.links.delete(this)
     this.phase.set('disconnected')
+  }
+
+  /** Who may only look must not offer what was drawn before: it would be refused, and given up. */
+  get #next(): Unconfirmed | undefined {
+    return this.#options.isWritable ? this.#copy.next : undefined
   }
 
   #join(): void {
@@ -102,7 +111,7 @@ export class BoardLink {
   }
 
   #send(): void {
-    const { next } = this.#copy
+    const next = this.#next
     if (!next && this.#isLeft) return this.close()
     if (!next || !this.#maySend) return
     this.#maySend = false
@@ -142,8 +151,8 @@ export class BoardLink {
     this.#maySend = false
     this.drawings.set(new Map())
     if (this.#socket.active) return this.phase.set('reconnecting')
-    // The service has said goodbye: this person is at the board no more.
-    this.#copy.forgetUnconfirmed()
     this.close()
+    // The service has said goodbye: this person is at the board no more.
+    if (this.#copy.links.size === 0) this.#copy.forgetUnconfirmed()
   }
 }
