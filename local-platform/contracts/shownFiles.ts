@@ -15,7 +15,9 @@ const PDFS = {
   module: new URL('./pdf/preparePdf.ts', import.meta.url),
   name: 'rewritePdf',
   timeLimitMs: 10 * 60_000,
-  refusal: text('This PDF cannot be signed. It has to be saved without a password, and uploaded again.'),
+  refusal: text(
+    'This PDF cannot be signed: it is locked, or a part of it is damaged. Print it to a new PDF, and upload that one.',
+  ),
 }
 const PICTURES = {
   module: new URL('./rewritePicture.ts', import.meta.url),

@@ -1,6 +1,8 @@
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { expect, it, onTestFinished } from 'vitest'
 import { countChanges, drawPages } from '../testing/drawPages'
+import { drawPage } from './page/drawPage'
+import { openAsSigners } from './page/openAsSigners'
 import {
   AnnotationFlags,
   decodePDFRawStream,
@@ -131,6 +133,16 @@ it.each<[string, (sheet: Sheet) => string]>([
   expect(new Set(before).size).toBeGreaterThan(1)
   expect(countChanges(before!, after!)).toBeLessThan(150)
   expect(await wordsOf(prepared)).toBe('Terms')
+})
+
+it('draws a page as finely as there is room for it', async () => {
+  const upload = await writePage((sheet) => addPicture(sheet, 99, (dot) => (dot * dot) % 251))
+  const shown = await openAsSigners(upload)
+  onTestFinished(() => shown.destroy())
+  const page = await shown.getPage(1)
+  const [fine, coarse] = [await drawPage(shown, page, Infinity), await drawPage(shown, page, 1000)]
+  expect([fine.width, coarse.width]).toEqual([694, 306])
+  expect(coarse.data.length).toBeLessThan(fine.data.length)
 })
 
 it('has all words of a page as it is seen, also of forms and notes', async () => {

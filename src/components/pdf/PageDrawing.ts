@@ -38,7 +38,7 @@ export class PageDrawing {
       this.#buffer.height = wholePixels(viewport.height)
       const task = content.render({ canvas: this.#buffer, viewport, background: '#ffffff' })
       signal.addEventListener('abort', () => task.cancel())
-      await task.promise
+      await task.promise.finally(() => content.cleanup())
       return { width: wholePixels(size.width * scale), height: wholePixels(size.height * scale) }
     })
     // A failure matters only to whoever shows the page.

@@ -95,7 +95,9 @@ const WORDINGS = {
   /** Something entered must change; all of it stays in the form. */
   input: [
     [
-      text('This PDF cannot be signed. Use one without a password, up to 10 MB and 100 pages.'),
+      text(
+        'This PDF cannot be signed: it is locked, or a part of it is damaged. Print it to a new PDF, and upload that one.',
+      ),
       'invalid_pdf',
     ],
     [

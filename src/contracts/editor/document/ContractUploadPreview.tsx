@@ -79,7 +79,9 @@ function DropZone({ document, loading, disabled, onChooseFile }: ContractUploadP
         </button>
       </p>
       <p className="text-xs text-muted-foreground">
-        {loading ? t('A long scan can take a few minutes.') : t('PDF only · Up to 10 MiB · 100 pages')}
+        {loading
+          ? t('Its pages are prepared for signing. A long document can take a few minutes.')
+          : t('PDF only · Up to 10 MiB · 100 pages')}
       </p>
     </div>
   )
