@@ -1,13 +1,17 @@
 import { expect, it, vi } from 'vitest'
 import { USERS } from '../accounts/users/users'
-import { sessionsIn } from '../events/eventRecords'
+import { shareLinksIn } from '../events/campaigns/campaignRecords'
+import { eventPagesIn, sessionsIn } from '../events/eventRecords'
 import type { ListedRoute } from '../ground/controls/listRoutes'
+import { nextPiece } from '../ground/inPieces'
 import { startLiveTest } from '../live/startLiveTest'
+import { API_KEYS } from '../services/connections/automation/apiKeys'
+import { INTAKES } from '../services/webhooks/intakes'
 import { ROOMS } from '../workspace/rooms/roomRecord'
 
 const test = startLiveTest()
 
-/** Of sessions in one room, and of rooms: what a script makes in two days, or a clinic in some years. */
+/** Of sessions in one room, of rooms, links and keys: what a script makes in two days, or a clinic in some years. */
 const MANY = 4_000
 /** What is read in one go, with everybody else waiting: some hundreds, each with what belongs to it. */
 const MOST_AT_ONCE = 3_000
@@ -20,14 +24,26 @@ async function fillWorkspaces(token: string) {
   const { id } = (await call('POST', '/api/entities/scheduled-meeting', { token, body: plan })).body
   const session = sessionsIn(test.platform).get(id)!
   const { id: agencyId } = records.of(USERS).find({ email: 'alma@example.com' })!
-  records.together(() => {
-    for (let count = 0; count < MANY; count += 1) {
-      const scheduledStart = new Date(Date.now() + (count + 200) * 3_600_000).toISOString()
-      sessionsIn(test.platform).create({ ...session, scheduledStart })
-      for (const ownerId of [room.ownerId, agencyId])
-        records.of(ROOMS).create({ ...room, ownerId, roomPermalink: `room-${ownerId}-${count}` })
-    }
-  })
+  const [ownerId, userId] = [room.ownerId, room.ownerId ?? '']
+  const { id: eventId } = eventPagesIn(test.platform).create({ ownerId, linkedMeetingId: session.id })
+  const held = { ownerId, eventId, holderName: 'Mia', holderType: 'tier1', status: 'active' } as const
+  const intake = { ownerId, webinarId: session.id, enabled: true, secretDigest: '', secretEnding: '' }
+  const addOne = (mark: string, hour: number) => {
+    shareLinksIn(test.platform).create({ ...held, holderEmail: mark, token: mark, linkId: mark })
+    records.of(INTAKES).create({ ...intake, requestCount: hour })
+    records.of(API_KEYS).create({ ownerId, userId, name: 'Key', prefix: '', digest: mark })
+    const scheduledStart = new Date(Date.now() + hour * 3_600_000).toISOString()
+    sessionsIn(test.platform).create({ ...session, scheduledStart })
+    for (const owner of [ownerId, agencyId])
+      records.of(ROOMS).create({ ...room, ownerId: owner, roomPermalink: `room-${owner}-${mark}` })
+  }
+  for (let count = 0; count < MANY;) {
+    // The server closes a connection that it has not looked at for seconds.
+    await nextPiece()
+    records.together(() => {
+      for (const end = count + 200; count < end; count += 1) addOne(`${count}`, count + 200)
+    })
+  }
   return { room, session }
 }
 

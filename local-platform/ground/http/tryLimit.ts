@@ -48,7 +48,9 @@ export class TryLimit {
   #recent(key: string): number[] {
     const times = this.#failures.get(digestOf(key)) ?? []
     const first = times.findIndex(this.#isRecent)
-    return first < 0 ? [] : times.slice(first)
+    // Never copied: some limits hold twenty thousand tries.
+    times.splice(0, first < 0 ? times.length : first)
+    return times
   }
 
   #isRecent = (at: number) => at > this.#now() - this.#windowMs

@@ -4,6 +4,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { sessionsIn } from '../../events/eventRecords'
 import { bodyOf, Fields } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
+import { inPieces, listInPieces } from '../../ground/inPieces'
 import { digestOf, newSecret } from '../../ground/oneTimeSecrets'
 import { badRequest, notFound, Refusal } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
@@ -19,6 +20,7 @@ import {
 } from './registerFromOutside'
 
 const PATH = '/inbound-webhooks'
+const SHOWN_AT_ONCE = 50
 
 type IdRequest = FastifyRequest<{ Params: { id: string } }>
 
@@ -78,9 +80,10 @@ export function inboundRoutes(api: FastifyInstance, platform: Platform) {
 
   api.get(PATH, async (request) => {
     const ownerId = needIntegratedAccount(platform, request)
-    const webhooks = intakes
-      .list({ ownerId }, { descending: true })
-      .map((intake) => showIntake(platform, intake))
+    const own = await listInPieces(intakes, { ownerId }, { descending: true })
+    const webhooks = await inPieces(own, SHOWN_AT_ONCE, (some) =>
+      some.map((intake) => showIntake(platform, intake)),
+    )
     return { success: true, webhooks, webinars: await listUpcomingWebinars(platform, ownerId) }
   })
 

@@ -73,7 +73,7 @@ async function summarize(platform: Platform, request: FastifyRequest) {
   const caller = platform.callers.need(request)
   needPermission(caller, 'analytics.view')
   const rooms = await listInPieces(platform.records.of(ROOMS), roomsInReach(caller))
-  const { clicks, conversions } = countAttribution(platform, caller.accountId, rooms)
+  const { clicks, conversions } = await countAttribution(platform, caller.accountId, rooms)
   return {
     totalCoHosts: rooms.flatMap(({ coHostIds = [] }) => coHostIds).length,
     totalPendingInvites: rooms.flatMap(({ coHostInvites = [] }) => coHostInvites).length,
@@ -112,7 +112,7 @@ export const coHostsFamily: Family = {
       data: await summarize(platform, request),
     }))
 
-    api.get('/rooms/cohost-attribution/:id', (request: RoomRequest) => {
+    api.get('/rooms/cohost-attribution/:id', async (request: RoomRequest) => {
       const caller = callers.need(request)
       const named = findRoomRecord(platform, request.params.id)
       const isManager =
@@ -121,7 +121,7 @@ export const coHostsFamily: Family = {
         return { success: true, data: countOwnAttribution(platform, named, caller.user.id) }
       const room = needRoom(platform, caller, named?.id ?? '')
       needPermission(caller, 'analytics.view')
-      return { success: true, data: countAttribution(platform, caller.accountId, [room]) }
+      return { success: true, data: await countAttribution(platform, caller.accountId, [room]) }
     })
 
     events.on(['account.created', 'address.proved'], ({ ownerId }) => acceptCoHostInvites(platform, ownerId))

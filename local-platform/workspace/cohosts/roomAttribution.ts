@@ -1,6 +1,7 @@
 import { textOf } from '@protocol/fields'
 import { creditsIn, linkClicksIn, shareLinksIn } from '../../events/campaigns/campaignRecords'
 import { eventPagesIn, sessionsIn } from '../../events/eventRecords'
+import { inPieces, listInPieces } from '../../ground/inPieces'
 import { oneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import { roomKeyOf } from '../../live/rooms/roomRecords'
@@ -8,6 +9,8 @@ import type { Platform } from '../../platform'
 import { entityKind } from '../entities/entityRules'
 import type { Room } from '../rooms/roomRecord'
 import { findCoHostRecord } from './smartLinks'
+
+const COUNTED_AT_ONCE = 100
 
 /** The links that co-hosts hand out for a room or its sessions. */
 function listCoHostLinks(
@@ -36,18 +39,20 @@ function listCoHostLinks(
   })
 }
 
-/** The links that partners hand out for the landing pages of those sessions. */
-function listPartnerLinks(platform: Platform, ownerId: string | null, meetingIds: string[]) {
-  const pages = eventPagesIn(platform).list({ ownerId, linkedMeetingId: oneOf(meetingIds) })
-  const links = shareLinksIn(platform).list({ eventId: oneOf(pages.map(({ id }) => id)) })
-  return links.map(({ id, eventId, linkId, token, status }) => ({
-    id,
-    token,
-    status,
-    affiliate: true,
-    clickCount: linkClicksIn(platform).count({ eventId, linkId }),
-    conversions: creditsIn(platform).count({ eventId, linkId }),
-  }))
+/** The links that partners hand out for the landing pages of those sessions: a campaign may have thousands. */
+async function listPartnerLinks(platform: Platform, ownerId: string | null, meetingIds: string[]) {
+  const pages = await listInPieces(eventPagesIn(platform), { ownerId, linkedMeetingId: oneOf(meetingIds) })
+  const links = await listInPieces(shareLinksIn(platform), { eventId: oneOf(pages.map(({ id }) => id)) })
+  return inPieces(links, COUNTED_AT_ONCE, (some) =>
+    some.map(({ id, eventId, linkId, token, status }) => ({
+      id,
+      token,
+      status,
+      affiliate: true,
+      clickCount: linkClicksIn(platform).count({ eventId, linkId }),
+      conversions: creditsIn(platform).count({ eventId, linkId }),
+    })),
+  )
 }
 
 const withTotals = <Link extends { clickCount: number; conversions: number }>(links: Link[]) => ({
@@ -57,13 +62,13 @@ const withTotals = <Link extends { clickCount: number; conversions: number }>(li
 })
 
 /** The tracking links of some rooms of one workspace, with their stored clicks and what those led to. */
-export function countAttribution(platform: Platform, ownerId: string, rooms: readonly Stored<Room>[]) {
+export async function countAttribution(platform: Platform, ownerId: string, rooms: readonly Stored<Room>[]) {
   const names = rooms.flatMap((room) => [room.id, roomKeyOf(room)])
   const sessionIds = sessionsIn(platform).listPieces({ ownerId, roomId: oneOf(names) })
   const meetingIds = [...names, ...sessionIds.flat()]
   return withTotals([
     ...listCoHostLinks(platform, ownerId, meetingIds),
-    ...listPartnerLinks(platform, ownerId, meetingIds),
+    ...(await listPartnerLinks(platform, ownerId, meetingIds)),
   ])
 }
 

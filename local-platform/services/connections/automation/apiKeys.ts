@@ -2,6 +2,7 @@ import { cutText } from '@protocol/fields'
 import type { ApiKey } from '@protocol/webhooks'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { bodyOf } from '../../../ground/http/fields'
+import { inPieces, listInPieces } from '../../../ground/inPieces'
 import { digestOf, newSecret } from '../../../ground/oneTimeSecrets'
 import { notFound } from '../../../ground/refusal'
 import { recordKind, type Stored } from '../../../ground/storage/records'
@@ -19,6 +20,7 @@ export const API_KEYS = recordKind<StoredKey>('api-key', ['digest', 'userId'])
 
 const LONGEST_NAME = 80
 const SHOWN_CHARACTERS = 10
+const SHOWN_AT_ONCE = 100
 
 /** A key ends with its maker's right. */
 export const isKeyWorking = (platform: Platform, { userId, ownerId }: Stored<StoredKey>): boolean =>
@@ -34,9 +36,11 @@ export function apiKeyRoutes(api: FastifyInstance, platform: Platform) {
   const { records, callers } = platform
   const keys = records.of(API_KEYS)
 
-  api.get('/api-keys', (request) => {
-    const own = keys.list({ ownerId: needIntegratedAccount(platform, request) }, { descending: true })
-    return { success: true, data: own.map((key) => showKey(platform, key)) }
+  api.get('/api-keys', async (request) => {
+    const ownerId = needIntegratedAccount(platform, request)
+    const own = await listInPieces(keys, { ownerId }, { descending: true })
+    const data = await inPieces(own, SHOWN_AT_ONCE, (some) => some.map((key) => showKey(platform, key)))
+    return { success: true, data }
   })
 
   api.post('/api-keys', (request, reply) => {
