@@ -11,6 +11,7 @@ import { REFERRALS } from '../../partners/referrals/commissions'
 import { FILES } from '../../services/files/fileStore'
 import { PASSWORD } from '../../startTestPlatform'
 import { readLinkToken, readMessages } from '../../testMailbox'
+import { entityKind } from '../../workspace/entities/entityRules'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { USERS } from '../users/users'
@@ -128,6 +129,24 @@ it.each(['its owner', 'staff'])(
     expect(records.of(ROOMS).count({ ownerId })).toBe(0)
   },
 )
+
+it('takes thousands of files and records a few at a time, too', async () => {
+  const { records } = test.platform
+  const ownerId = idOf('other@example.com')
+  const kinds = [records.of(FILES), records.of(entityKind('element'))] as const
+  records.together(() => {
+    for (let count = 0; count < 2_000; count += 1) {
+      kinds[0].create({ ownerId, key: `gone-${count}`, name: 'photo.jpg', size: 4 })
+      kinds[1].create({ ownerId, name: 'Poll' })
+    }
+  })
+  const steps = new Set<string>()
+  const isGone = deleteAccounts('other@example.com').then(() => true)
+  const look = () => new Promise<boolean>((next) => setImmediate(() => next(false)))
+  while (!(await Promise.race([isGone, look()])))
+    steps.add(kinds.map((kind) => kind.count({ ownerId })).join())
+  expect(steps.size).toBeGreaterThan(10)
+})
 
 it('waits until a full hall has heard that the event is cancelled', async () => {
   const { call, records, signIn } = test.platform

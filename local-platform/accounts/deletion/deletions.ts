@@ -33,18 +33,23 @@ export function openDeletions(platform: Platform) {
     for (const room of rooms) removeRoom(platform, room)
     return 0
   }
-  const complete = ({ id, userId }: Pick<Stored<Deletion>, 'id' | 'userId'>) => {
-    events.announce('account.deleting', userId, { email: records.of(USERS).get(userId)?.email ?? '' })
-    files.removeOwnedBy(userId)
+  /** Removes some of what is left. Answers when to go on, or null once all is gone. */
+  const removeSome = ({ id, userId }: Pick<Stored<Deletion>, 'id' | 'userId'>): number | null => {
+    if (!deletions.need(id).isTold)
+      records.together(() => {
+        events.announce('account.deleting', userId, { email: records.of(USERS).get(userId)?.email ?? '' })
+        const memberships = records.of(TEAM_MEMBERS)
+        for (const place of memberships.list({ userId })) memberships.update(place.id, { status: 'removed' })
+        deletions.update(id, { isTold: true })
+      })
+    if (files.removeSomeOwnedBy(userId) || records.removeSomeOwnedBy(userId)) return 0
     records.together(() => {
-      const memberships = records.of(TEAM_MEMBERS)
-      for (const { id } of memberships.list({ userId })) memberships.update(id, { status: 'removed' })
-      records.removeOwnedBy(userId)
       records.of(USERS).remove(userId)
       signIns.forget(userId)
       deletions.update(id, { isCompleted: true })
     })
     events.announce('account.deleted', userId)
+    return null
   }
   const completeAfter = (delayMs: number, { id, userId }: Pick<Stored<Deletion>, 'id' | 'userId'>) =>
     clock.after(delayMs, () => {
@@ -54,9 +59,7 @@ export function openDeletions(platform: Platform) {
       const alert = { type: 'account_deletion_stalled', what } as const
       let goOnAfterMs: number | null = RETRY_AFTER_MS
       deleteOrAlert(platform, userId, alert, () => {
-        const waitMs = clearSome(userId)
-        if (waitMs === null) complete({ id, userId })
-        goOnAfterMs = waitMs
+        goOnAfterMs = clearSome(userId) ?? removeSome({ id, userId })
       })
       if (goOnAfterMs !== null) completeAfter(goOnAfterMs, { id, userId })
     })

@@ -1,7 +1,8 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readMessages } from '../../testMailbox'
+import { SIGN_INS } from './signIns'
 
 let platform: TestPlatform
 beforeAll(async () => {
@@ -60,6 +61,25 @@ describe('sign-in', () => {
 
     await platform.call('POST', '/local/clock', { body: { aheadMs: 61 * 86_400_000 } })
     expect(await isAlive(renewed)).toBe(false)
+  })
+
+  it('ends together with all others, however often a program has signed in: nobody waits for each of them', async () => {
+    const { call, records } = platform
+    const countWork = async (others: number) => {
+      await call('POST', '/local/reset')
+      const token = await platform.signIn()
+      const signIns = records.of(SIGN_INS)
+      const [own] = signIns.list()
+      for (let count = 0; count < others; count += 1) signIns.create({ ...own! })
+      const work = vi.spyOn(records, 'together')
+      const body = { oldPassword: PASSWORD, newPassword: 'another long password' }
+      await call('POST', '/api/auth/change-password', { token, body })
+      expect(signIns.count({ userId: own!.userId, endedAt: null })).toBe(1)
+      const { length } = work.mock.calls
+      work.mockRestore()
+      return length
+    }
+    expect(await countWork(100)).toBeLessThan((await countWork(1)) + 100)
   })
 
   it('ends in the middle of no meeting: that waits for a pause, but for a day at most', async () => {

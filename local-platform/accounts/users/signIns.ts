@@ -135,17 +135,26 @@ export class SignIns {
   /** Kills the token at once, in requests and on sockets; the page there learns the details. */
   end(id: string, endReason: SignInEnd, details: AnyRecord = {}) {
     const signIn = this.#records.get(id)
-    if (!signIn || signIn.endedAt) return
-    this.#records.update(id, { endedAt: this.#clock.isoNow(), endReason })
-    this.#events.announce('sign-in.ended', signIn.userId, { signInId: id, reason: endReason, details })
+    if (signIn && !signIn.endedAt) this.#end([signIn], endReason, details)
   }
 
   /** Leaves nothing of a deleted person's visits. */
   forget(userId: string) {
-    for (const { id } of this.#records.list({ userId })) this.#records.remove(id)
+    this.#records.removeWhere({ userId })
   }
 
   endAllOf(userId: string, endReason: SignInEnd, { exceptId = '', details = {} } = {}) {
-    for (const { id } of this.listOf(userId)) if (id !== exceptId) this.end(id, endReason, details)
+    const others = this.listOf(userId).filter(({ id }) => id !== exceptId)
+    this.#end(others, endReason, details)
+  }
+
+  /** Of one person. A program may have signed in each minute for months: all are told of together. */
+  #end(signIns: readonly Stored<SignIn>[], reason: SignInEnd, details: AnyRecord) {
+    const [first] = signIns
+    if (!first) return
+    const end = { endedAt: this.#clock.isoNow(), endReason: reason }
+    for (const { id } of signIns) this.#records.update(id, end)
+    const signInIds = signIns.map(({ id }) => id)
+    this.#events.announce('sign-in.ended', first.userId, { signInIds, reason, details })
   }
 }

@@ -106,14 +106,13 @@ export function openSockets(
   })
 
   events.on('sign-in.ended', ({ ownerId, data }) => {
-    const room = roomOfSignIn(String(data.signInId))
     const reason = data.reason === 'account_deletion' ? 'account_deletion' : 'signed_out'
-    sockets.to(room).emit('meeting-state:force-disconnect', {
-      reason,
-      userId: ownerId,
-      ...(data.details as object),
-    })
-    sockets.in(room).disconnectSockets(true)
+    const notice = { reason, userId: ownerId, ...(data.details as object) }
+    const { rooms } = sockets.of('/').adapter
+    for (const room of (data.signInIds as string[]).map(roomOfSignIn).filter((one) => rooms.has(one))) {
+      sockets.to(room).emit('meeting-state:force-disconnect', notice)
+      sockets.in(room).disconnectSockets(true)
+    }
   })
   return sockets
 }

@@ -49,6 +49,7 @@ export interface RecordsOf<T> {
 /** Small changes can add up: no record grows until reading it holds everybody up. */
 const LARGEST_RECORD = 4_000_000
 const BYTES_IN_A_PIECE = 500_000
+const REMOVED_AT_ONCE = 500
 /** The bytes of a record, whose reading costs something in any case. */
 const WEIGHT_SQL = 'max(octet_length(body), 1000)'
 
@@ -156,9 +157,11 @@ export class Records extends Transactions {
     }
   }
 
-  /** Removes every record of an account, of all kinds. */
-  removeOwnedBy(ownerId: string) {
-    this.#run('DELETE FROM records WHERE owner_id = ?', [ownerId])
+  /** Removes as many records of an account as go in a moment, of all kinds. Answers whether there may be more. */
+  removeSomeOwnedBy(ownerId: string): boolean {
+    const some = 'SELECT rowid FROM records WHERE owner_id = ? LIMIT ?'
+    const values = [ownerId, REMOVED_AT_ONCE]
+    return this.#run(`DELETE FROM records WHERE rowid IN (${some})`, values) === REMOVED_AT_ONCE
   }
 
   removeAll() {

@@ -1,4 +1,4 @@
-import { textOf } from '@protocol/fields'
+import { listOf, textOf } from '@protocol/fields'
 import { SIGN_INS } from '../../accounts/users/signIns'
 import type { Live } from '../live'
 import { leaveRoom } from './leaveRoom'
@@ -7,19 +7,20 @@ import type { PersonKey } from './personKey'
 /** Whose sign-in is ended, as by a new password, is out of the room at once: a thief must not listen on. */
 export function endWithSignIn(live: Live) {
   const { events, records } = live.platform
-  const putOut = (signInId: unknown, isMeant: (keys: readonly PersonKey[]) => boolean) => {
+  const putOut = (signInIds: readonly unknown[], isMeant: (keys: readonly PersonKey[]) => boolean) => {
+    const ended = new Set(signInIds)
     for (const room of live.rooms.all()) {
       const watching = [...room.audience.seats.values()].map(({ place }) => place)
       for (const place of [...room.places.values(), ...watching])
-        if (place.signInId === signInId && isMeant(room.state?.personKeys[place.person.participantId] ?? []))
+        if (ended.has(place.signInId) && isMeant(room.state?.personKeys[place.person.participantId] ?? []))
           leaveRoom(live, room, place, 'left')
     }
   }
-  events.on('sign-in.ended', ({ data }) => putOut(data.signInId, () => true))
+  events.on('sign-in.ended', ({ data }) => putOut(listOf(data.signInIds), () => true))
 
   // The meeting goes on in the browser in which the password was changed.
   events.on('sign-in.renewed', ({ data }) => {
     const { renewedIn } = records.of(SIGN_INS).need(textOf(data.signInId))
-    if (renewedIn) putOut(data.signInId, (keys) => !keys.includes(`device:${renewedIn}`))
+    if (renewedIn) putOut([data.signInId], (keys) => !keys.includes(`device:${renewedIn}`))
   })
 }

@@ -38,6 +38,8 @@ const KEPT_FREE_BYTES = 2 ** 30
 /** Of that, recordings leave the rest of what runs so much. */
 const KEPT_FROM_RECORDINGS = 2 ** 27
 
+const DELETED_AT_ONCE = 100
+
 export const FILES = recordKind<StoredFile>('file', ['key', 'isComing'])
 
 /** Files of users, in one folder. Whoever knows the address of one can read it, unless it is guarded. */
@@ -150,8 +152,11 @@ export class FileStore {
     for (const file of this.#records.list()) this.#erase(file)
   }
 
-  removeOwnedBy(ownerId: string) {
-    for (const file of this.#records.list({ ownerId })) this.#erase(file)
+  /** As many files of an account as are deleted in a moment. Answers whether there may be more. */
+  removeSomeOwnedBy(ownerId: string): boolean {
+    const some = this.#records.list({ ownerId }, { limit: DELETED_AT_ONCE })
+    for (const file of some) this.#erase(file)
+    return some.length === DELETED_AT_ONCE
   }
 
   /** The record goes last, so that a file which the disk refuses to delete can be tried again. */
