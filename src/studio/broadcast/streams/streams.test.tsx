@@ -147,6 +147,17 @@ it('goes live to the destinations that were chosen when the stream was scheduled
   expect(streams.get().pending).toEqual([])
 })
 
+it.each([
+  [404, []],
+  [500, ['The planned streaming destinations could not be loaded']],
+])('tells whoever may read the plan that it could not be loaded (%i)', async (status, told) => {
+  const sessionId = 'a'.repeat(24)
+  const routes = { [`GET /entities/scheduled-meeting/${sessionId}`]: () => refusal(status) }
+  const { studio, streams, toast } = openStudio(routes, sessionId)
+  await streams.plan(() => loadPlannedStreams(studio))
+  expect(toast.mock.calls.map(([{ title }]) => title)).toEqual(told)
+})
+
 it('takes a failed destination away, or tries it again, without a word to those that are live', async () => {
   persistPrelaunchStreams('demo', [saved('a'), saved('b'), saved('c')])
   const { streams, sent, broken, listed, toast } = openStudio()
