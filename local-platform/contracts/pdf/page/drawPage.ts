@@ -17,7 +17,7 @@ const PLAIN = 0.1
 
 /** A page as a picture. */
 export interface DrawnPage {
-  dots: Uint32Array
+  dots: Int32Array
   width: number
   height: number
   /** Dots for each point of the page. */
@@ -38,7 +38,7 @@ async function draw(
   const { canvas, context } = createSheet(shown, width!, height!)
   await page.render({ canvas: null, canvasContext: context, viewport: page.getViewport({ scale }) }).promise
   const { data } = context.getImageData(0, 0, width!, height!)
-  const dots = new Uint32Array(data.buffer, data.byteOffset, width! * height!)
+  const dots = new Int32Array(data.buffer, data.byteOffset, width! * height!)
   const drawn = { dots, width: width!, height: height!, scale }
   const packed = packDots(dots, width!)
   if (packed.data.length < dots.length * PLAIN) return { ...drawn, ...packed }

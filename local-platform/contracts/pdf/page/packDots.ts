@@ -15,25 +15,31 @@ const SOLID = 255 << 24
 const isSharp = (one: number, other: number) => Math.abs(greenOf(one) - greenOf(other)) > SHARP
 
 /** Rounds the shades of sharp edges, and numbers all colours that are left. */
-function settleColours(dots: Uint32Array, width: number): Map<number, number> {
+function settleColours(dots: Int32Array, width: number): Map<number, number> {
   const numbers = new Map<number, number>()
-  let last = -1
+  let last = 0
   for (let at = 0; at < dots.length; at++) {
-    const dot = dots[at]!
-    const [left, right] = [dots[at - 1] ?? dot, dots[at + 1] ?? dot]
-    const [above, below] = [dots[at - width] ?? dot, dots[at + width] ?? dot]
-    const isInArea = (dot === left || dot === right) && (dot === above || dot === below)
-    if (!isInArea && (isSharp(left, right) || isSharp(above, below)))
-      dots[at] = SOLID | (ROUNDED[blueOf(dot)]! << 16) | (ROUNDED[greenOf(dot)]! << 8) | ROUNDED[redOf(dot)]!
-    if (dots[at] === last) continue
-    last = dots[at]!
-    if (!numbers.has(last)) numbers.set(last, numbers.size)
+    let dot = dots[at]!
+    if (at >= width && at < dots.length - width) {
+      const left = dots[at - 1]!
+      const right = dots[at + 1]!
+      const above = dots[at - width]!
+      const below = dots[at + width]!
+      const isInArea = (dot === left || dot === right) && (dot === above || dot === below)
+      if (!isInArea && (isSharp(left, right) || isSharp(above, below))) {
+        dot = SOLID | (ROUNDED[blueOf(dot)]! << 16) | (ROUNDED[greenOf(dot)]! << 8) | ROUNDED[redOf(dot)]!
+        dots[at] = dot
+      }
+    }
+    if (dot === last) continue
+    last = dot
+    if (!numbers.has(dot)) numbers.set(dot, numbers.size)
   }
   return numbers
 }
 
 /** Packs what is drawn as sharp as it is. The dots are changed. */
-export function packDots(dots: Uint32Array, width: number): { data: Buffer; look: object } {
+export function packDots(dots: Int32Array, width: number): { data: Buffer; look: object } {
   const numbers = settleColours(dots, width)
   const look = { BitsPerComponent: 8, Filter: 'FlateDecode' }
   if (numbers.size > MOST_COLOURS) {
@@ -47,7 +53,7 @@ export function packDots(dots: Uint32Array, width: number): { data: Buffer; look
     return { data: deflateSync(parts), look: { ...look, ColorSpace: 'DeviceRGB' } }
   }
   const signs = new Uint8Array(dots.length)
-  for (let at = 0, last = -1, number = 0; at < dots.length; at++) {
+  for (let at = 0, last = 0, number = 0; at < dots.length; at++) {
     const dot = dots[at]!
     if (dot !== last) number = numbers.get(dot)!
     last = dot
