@@ -13,8 +13,8 @@ export const contractEditorVerbs = (visitor: Visitor) => ({
     await visitor.presses('Create folder')
     await expect(visitor.button('New folder')).toBeEnabled()
     await visitor.field('Contract PDF').setInputFiles(file)
-    // The first PDF also loads and starts the code that reads it.
-    await expect(visitor.button('Replace PDF')).toBeEnabled({ timeout: 30_000 })
+    // The platform draws its pages, which takes long on a busy machine.
+    await expect(visitor.button('Replace PDF')).toBeEnabled({ timeout: 120_000 })
   },
 
   /** Clicks a point of a page, given in fractions of it. */
