@@ -71,7 +71,7 @@ test('who comes too early gets in when the event opens, and back in after leavin
     await rita.isOnExitPage('ended')
     await rita.doesNotRead('Rejoin session')
     await rita.opens(link)
-    await rita.page.waitForURL(`**/PostEventReplay?webinar_id=${eventId}`)
+    await rita.page.waitForURL(`**/PostEventReplay?webinar_id=${eventId}&r=*`)
   })
 })
 
