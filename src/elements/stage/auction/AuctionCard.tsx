@@ -76,7 +76,9 @@ function HostControls({ facts, desk, stage }: Pick<AuctionCardProps, 'facts' | '
       title: text('End this auction now?'),
       description: text('Bidding closes for everybody, and no higher bid can come in.'),
       confirmLabel: text('End auction'),
-    }
+      cancelLabel: text('Cancel'),
+      icon: 'warning',
+    } as const
     if (!(await confirmDialog(question))) return
     if (!(await desk.ask('auction:end', {})).ok) throw new Error(text('The auction could not be ended.'))
   }

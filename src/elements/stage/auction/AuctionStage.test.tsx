@@ -1,6 +1,7 @@
 import { cleanup, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, expect, it, vi } from 'vitest'
+import { confirmQueue } from '@/lib/dialogs/confirmDialog'
 import type { AuctionLink } from '../../layer/ElementStage'
 import AuctionStage from './AuctionStage'
 
@@ -44,3 +45,23 @@ it.each([
     expect((await screen.findByRole('alert')).textContent).toContain(words)
   },
 )
+
+it('ends an auction for everybody only once its host has confirmed that', async () => {
+  const ask = vi.fn<AuctionLink['ask']>(async () => ({ ok: true }))
+  const actions = { auction: { ask, onStandingChanged: () => () => {} } }
+  render(
+    <AuctionStage
+      element={ELEMENT as never}
+      isStaged={false}
+      stage={{ view: 'host', isPlaybackAuthority: true, actions }}
+    />,
+  )
+  const ends = () => ask.mock.calls.filter(([name]) => name === 'auction:end').length
+  for (const isSure of [false, true]) {
+    await userEvent.click(await screen.findByRole('button', { name: 'End auction' }))
+    await vi.waitFor(() => expect(confirmQueue.getHead()).toBeDefined())
+    expect(ends()).toBe(0)
+    confirmQueue.answerAll(isSure)
+  }
+  await vi.waitFor(() => expect(ends()).toBe(1))
+})
