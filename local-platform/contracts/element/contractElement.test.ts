@@ -396,7 +396,10 @@ it('does so for contracts of earlier versions when they go on stage, or the host
 
   await storeAsBefore('%PDF-1.7 broken')
   await hana.ask('meeting-state:element-remove', { elementId: element.id })
-  expect(await show()).toMatchObject({ ok: false, error: expect.stringContaining('uploaded again') })
+  expect(await show()).toMatchObject({
+    ok: false,
+    error: expect.stringContaining('locked, or a part of it is damaged'),
+  })
   expect((await show({ mode: 'static' })).ok).toBe(true)
 })
 
