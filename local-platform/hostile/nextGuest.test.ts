@@ -159,6 +159,7 @@ const WAYS: Record<string, (host: TestPage) => Promise<[next: TestPage, host?: T
   },
   'to a planned meeting': async (host) => {
     const again = await plan(host.settings.token, 'meeting')
+    await again.ask('oxa:invite')
     return [await visit('Bea'), again]
   },
   'to a webinar': async (host) => {

@@ -1,5 +1,7 @@
+import { USERS } from '../../accounts/users/users'
 import type { Live } from '../live'
 import { maySend } from '../rooms/rights'
+import { isOfEventOnly } from '../rooms/roomRecords'
 import { tellHostPresence } from '../waiting-room/hostPresence'
 import { changeHost } from './changeHost'
 import { idsOf, settle } from './roleHandlers'
@@ -11,11 +13,13 @@ export function grantNewStanding(live: Live, ownerId: string, userId: string) {
   for (const room of live.rooms.all()) {
     const { state } = room
     const standing = state && room.ownerId === ownerId ? presentStandingOf(live, room, userId) : null
-    if (!state || !standing) continue
+    const [user, record] = [live.platform.records.of(USERS).get(userId), live.rooms.find(room.id)?.record]
+    if (!state || !standing || !user || !record) continue
+    const ofEvent = { isOfEventOnly: isOfEventOnly(live.platform.callers.describeUser(user), record) }
     for (const place of room.places.values()) {
       const { participantId, accountUserId } = place.person
       if (accountUserId !== userId || place.standing) continue
-      place.standing = standing
+      Object.assign(place, { standing, ...ofEvent })
       if (participantId === state.hostId) continue
       const couldSend = maySend(state, participantId)
       if (!state.cohostIds.includes(participantId)) state.cohostIds.push(participantId)

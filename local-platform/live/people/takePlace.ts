@@ -3,6 +3,7 @@ import type { JoinPayload } from '@protocol/room/events'
 import { keepBreakoutSeat } from '../breakouts/breakoutPlaces'
 import type { Live } from '../live'
 import type { Place } from '../rooms/place'
+import { isOfEventOnly } from '../rooms/roomRecords'
 import { shortText } from '../socket/seat'
 import type { Entrant } from './identifyEntrant'
 import { leaveRoom } from './leaveRoom'
@@ -29,6 +30,7 @@ export function takePlace(
     : cleanDisplayName(payload.participantName) || known?.name || 'Guest'
   noteGuest(live, { room, grant, standing }, name)
   before?.stay?.()
+  const record = live.rooms.find(room.id)?.record
   const place: Place = {
     person: {
       participantId,
@@ -50,6 +52,7 @@ export function takePlace(
     email: provedEmailOf(live, caller?.user, grant.registrationId) ?? before?.email ?? null,
     signInId: caller?.signIn.id ?? grant.signInId,
     standing,
+    isOfEventOnly: record && isOfEventOnly(caller, record),
     clientSessionId: shortText(payload.clientSessionId, 128),
     joinAttemptId: Number.isSafeInteger(payload.joinAttemptId) ? payload.joinAttemptId : 0,
     presenterKey: before?.presenterKey ?? live.platform.records.nextId(),

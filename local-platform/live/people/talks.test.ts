@@ -73,7 +73,7 @@ it('counts an outsider whom the host has made co-host among the hosts', async ()
 })
 
 it('tells whoever helps the hosts later nothing of a guest whom these have seen before', async () => {
-  const { platform, host, page } = test
+  const { platform, host } = test
   const hana = await host().enter()
   const { token } = hana.settings
   const ada = await visit('Ada')
@@ -91,17 +91,29 @@ it('tells whoever helps the hosts later nothing of a guest whom these have seen 
   const list = '/api/entities/webinar-question/session?folderId=demo'
   expect((await platform.call('GET', list, asked)).body.questions).toEqual([])
   expect((await platform.call('GET', list, { token })).body.questions).toHaveLength(1)
-  await leave(bea)
-
-  // Nor the co-host of an event that begins while the host is still there.
-  const email = 'other@example.com'
-  const plan = { title: 'Panel', room_id: 'demo', scheduled_start: new Date(), co_host_emails: [email] }
-  const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body: plan })).body
-  await host({ join: { scheduledMeetingId: id } }).enter()
-  const cole = await page('Cole', { token: await platform.signIn(email) }).enter()
-  expect((await cole.snapshot()).body.snapshot.cohostIds).toContain(cole.participantId)
-  expect(await readsIn(cole)).toEqual([])
 })
+
+it.each(['early', 'late'])(
+  'nor the outside co-host of an event that begins while its host is still there, and who comes %s',
+  async (time) => {
+    const { platform, host, page } = test
+    const { token } = (await host().enter()).settings
+    const ada = await visit('Ada')
+    await say(ada, 'My divorce')
+    await leave(ada)
+    const email = 'other@example.com'
+    const comeAsCoHost = async () => page('Cole', { token: await platform.signIn(email) }).enter()
+    const early = time === 'early' ? await comeAsCoHost() : null
+    const plan = { title: 'Panel', room_id: 'demo', scheduled_start: new Date(), co_host_emails: [email] }
+    const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body: plan }))
+      .body
+    const hana = await host({ join: { scheduledMeetingId: id } }).enter()
+    await say(hana, 'Welcome')
+    const cole = early ?? (await comeAsCoHost())
+    expect((await cole.snapshot()).body.snapshot.cohostIds).toContain(cole.participantId)
+    expect(await readsIn(cole)).toEqual(['Welcome'])
+  },
+)
 
 it.each([false, true])(
   'counts no vote of a guest who is gone for the next one (anonymous: %s)',

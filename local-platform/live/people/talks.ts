@@ -100,14 +100,18 @@ export function noteGuest(
   state.talks = [...talks, { ...start, personKeys, names: [name] }]
 }
 
+/** Whether somebody runs the room by their account, and has to do with all that was in it until then. */
+export const isHostSince = ({ eventSince = 0 }: RoomState, place: Place, time: number): boolean =>
+  place.standing !== null && (!place.isOfEventOnly || time >= eventSince)
+
 /**
- * Whether somebody was in a talk. Who runs the room by their account was in all of them; a guest whom the host has made
- * co-host only in those since they came.
+ * Whether somebody was in a talk. Who runs the room by their account was in all of them, an event's co-host in those since it
+ * came, and a guest whom the host has made co-host in those since they came.
  */
 export function isInTalk(room: LiveRoom, participantId: string, talk: Talk): boolean {
   const { state } = room
   const place = room.placeOf(participantId)
-  if (!state || isForAllWhoCome(talk) || place?.standing) return true
+  if (!state || isForAllWhoCome(talk) || (place && isHostSince(state, place, talk.since))) return true
   if (place && runsRoom(state, place) && talk.since >= (place.cameAt ?? 0)) return true
   return isOfTalk(talk, state.personKeys[participantId] ?? [], place?.person.name ?? '')
 }

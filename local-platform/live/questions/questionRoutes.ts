@@ -46,10 +46,11 @@ function needVisitor(live: Live, request: FastifyRequest, roomName: string) {
     const personKeys = personKeysOf({ participantId: id, accountUserId: id })
     return {
       room,
-      participantId: null,
+      participantId: isColleague ? null : id,
       personKeys,
       manages,
       seesAddresses: true,
+      isColleague,
       seesBefore,
       isPresent: true,
     }
@@ -66,6 +67,7 @@ function needVisitor(live: Live, request: FastifyRequest, roomName: string) {
     personKeys: personKeysOf(grant),
     manages,
     seesAddresses: standing !== null,
+    isColleague,
     seesBefore,
     isPresent: place !== null,
   }
@@ -162,11 +164,11 @@ export function questionRoutes(api: FastifyInstance, live: Live) {
   const limit = new TryLimit(clock.now, { allowed: 20, windowMs: 60_000 })
   events.on('platform.reset', () => limit.clear())
 
-  /** Of the running session, and for a patient of their own visit. A guest who is co-host gets none of earlier guests. */
-  const listFor = ({ room, participantId, manages, seesAddresses }: Visitor) => {
+  /** Of the running session, and for a patient of their own visit. Who only helps the team gets none of earlier guests. */
+  const listFor = ({ room, participantId, manages, isColleague }: Visitor) => {
     const since = readsSince(room, participantId)
     const isForThem = (askedAt: number) =>
-      askedAt >= since && (!manages || seesAddresses || isOfTheirTalk(room, participantId, askedAt))
+      askedAt >= since && (!manages || isColleague || isOfTheirTalk(room, participantId, askedAt))
     return questionsOfSession(live, room).filter(({ createdAt }) => isForThem(Date.parse(createdAt)))
   }
 

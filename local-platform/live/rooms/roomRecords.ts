@@ -39,6 +39,10 @@ export function standingOf(caller: Omit<Caller, 'signIn'> | null, room: Stored<R
   return isOfWorkspace && mayActInRoom(caller, room.id) ? 'admin' : null
 }
 
+/** Whether somebody runs a room as a co-host of the event that it holds, and by nothing else. */
+export const isOfEventOnly = (caller: Omit<Caller, 'signIn'> | null, room: Stored<Room>): boolean =>
+  standingOf(caller, room) !== null && standingOf(caller, { ...room, sessionCoHosts: [] }) === null
+
 /** Who a session token belongs to; sockets send it in their payloads. */
 export function callerOfToken({ signIns, callers, records }: Platform, token: unknown): Caller | null {
   const signIn = typeof token === 'string' && token ? signIns.find(token) : null

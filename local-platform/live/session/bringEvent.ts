@@ -113,7 +113,8 @@ export function bringEvent(
   const isCall = isWithGuests(live, entrant, state)
   const isOver = isNext ? !isHeld(live, entrant, state, event) : hasSeenGuests(live, room, state)
   if (isOver && !isCall) return leaveFormerEvent(live, entrant, state, event)
-  Object.assign(state, { eventId: event.id, webinarEndedAt: null })
+  const eventSince = state.talks?.at(-1)?.since
+  Object.assign(state, { eventId: event.id, eventSince, webinarEndedAt: null })
   if (!isNext && !isCall) state.sessionType = sessionType
   // Guests of the call before are its audience, and wait for its start.
   if (isRehearsal(state))

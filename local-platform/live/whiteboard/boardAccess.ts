@@ -5,7 +5,7 @@ import type { AdmissionGrant } from '../doors/admissionGrants'
 import { isGrantGood } from '../doors/isGrantGood'
 import type { Live } from '../live'
 import { roomOfRecorderPass } from '../people/joinAsRecorder'
-import { areHostsAlone, formerTalkAt, pastTalks, talkNow } from '../people/talks'
+import { areHostsAlone, formerTalkAt, isHostSince, pastTalks, talkNow } from '../people/talks'
 import { mayUseWhiteboard } from '../rooms/rights'
 import type { Standing } from '../rooms/roomRecords'
 import type { BoardView } from './boards'
@@ -60,7 +60,7 @@ export function boardViewOf(live: Live, roomId: string, drawnAt = live.platform.
 export function seesPast(live: Live, { proof, roomId }: BoardVisitor): boolean {
   const room = live.rooms.byId(roomId)
   const place = room && 'grant' in proof ? placeByGrant(live, room, proof.grant) : null
-  return !!place?.standing
+  return !!room?.state && place !== null && isHostSince(room.state, place, 0)
 }
 
 /** What the room allows the person at this moment; null when they may not even look. */
