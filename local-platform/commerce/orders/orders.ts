@@ -78,7 +78,11 @@ export interface Order extends CartPrice {
   told: readonly string[]
 }
 
-export const ORDERS = recordKind<Order>('order', ['requestDigest', ['ownerId', 'roomId']])
+export const ORDERS = recordKind<Order>('order', [
+  'requestDigest',
+  ['ownerId', 'roomId'],
+  ['roomId', 'createdAt'],
+])
 
 /** What proves that somebody placed an order. */
 export const sessionOfOrder = (platform: Platform, { id, paymentId, paymentMethod }: Stored<Order>): string =>

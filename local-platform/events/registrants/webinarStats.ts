@@ -3,6 +3,7 @@ import { toInstant } from '@/public/model/eventFields'
 import { readWebinarSetting } from '@/public/model/webinar/settingCopies'
 import { ORDERS } from '../../commerce/orders/orders'
 import { SalesFigures } from '../../commerce/orders/salesFigures'
+import { within } from '../../ground/storage/conditions'
 import { RUNS } from '../../live/recap/runs'
 import type { Platform } from '../../platform'
 import { ENGAGEMENTS } from '../../workspace/engagement/engagementFamily'
@@ -24,13 +25,14 @@ const sumOf = (numbers: readonly number[]) => numbers.reduce((sum, number) => su
 function findRun({ records }: Platform, session: EventRecord) {
   const [startMs, endMs] = ['started_at', 'ended_at'].map((name) => toInstant(readFirst(session, name)))
   if (!startMs || !endMs) return null
-  const runs = records
+  const { ownerId } = session
+  const meanwhile = { startedAt: within({ before: endMs + 1 }), endedAt: within({ from: startMs }) }
+  return records
     .of(RUNS)
-    .list({ roomId: firstText(session, 'room_id') }, { orderBy: 'startedAt', descending: true })
-  return (
-    runs.find((run) => run.ownerId === session.ownerId && run.startedAt <= endMs && run.endedAt >= startMs) ??
-    null
-  )
+    .find(
+      { roomId: firstText(session, 'room_id'), ownerId, ...meanwhile },
+      { orderBy: 'startedAt', descending: true },
+    )
 }
 
 /** The host, the co-hosts and the presenters: they are in the room, but no audience. */
@@ -63,20 +65,20 @@ function countAttendance(platform: Platform, session: EventRecord, seated: reado
 
 /** What was sold in the session's room while it was held, and how many signed up with its forms. */
 function countSalesAndLeads({ records }: Platform, session: EventRecord) {
-  const [startMs = null, endMs] = ['started_at', 'ended_at'].map((name) =>
-    toInstant(readFirst(session, name)),
-  )
-  const ofRoom = { ownerId: session.ownerId, roomId: firstText(session, 'room_id') }
-  const isOfSession = ({ createdAt }: { createdAt: string }) => {
-    const madeMs = Date.parse(createdAt)
-    return startMs !== null && madeMs >= startMs && madeMs <= (endMs ?? Infinity)
-  }
+  const [startMs, endMs] = ['started_at', 'ended_at'].map((name) => toInstant(readFirst(session, name)))
   const figures = new SalesFigures()
-  for (const order of records.of(ORDERS).list(ofRoom).filter(isOfSession)) figures.add(order)
+  let leadCount = 0
+  if (startMs) {
+    const from = new Date(startMs).toISOString()
+    const createdAt = within({ from, before: endMs ? new Date(endMs + 1).toISOString() : undefined })
+    const ofSession = { ownerId: session.ownerId, roomId: firstText(session, 'room_id'), createdAt }
+    for (const order of records.of(ORDERS).list(ofSession)) figures.add(order)
+    leadCount = records.of(LEADS).count(ofSession)
+  }
   const { totalRevenue, revenueByCurrency = {}, totalPaidOrders } = figures.summary
   return {
     sales: { total: totalRevenue, byCurrency: Object.entries(revenueByCurrency), count: totalPaidOrders },
-    leadCount: records.of(LEADS).list(ofRoom).filter(isOfSession).length,
+    leadCount,
   }
 }
 

@@ -81,7 +81,7 @@ const SEARCHES: Readonly<Record<string, Searches>> = {
     'ownRoomId',
     ['ownerId', 'scheduledStart'],
   ],
-  'webinar-question': [['roomId', 'sessionStartedAt']],
+  'webinar-question': [['roomId', 'sessionStartedAt'], 'folderId'],
   'webinar-registration': ['webinarId', ['webinarId', 'email'], ['webinarId', 'status'], 'email'],
   event: ['linkedMeetingId', 'isGlobalDefault'],
   'event-attribution': ['eventId', 'subjectId'],

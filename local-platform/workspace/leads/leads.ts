@@ -44,7 +44,11 @@ export interface Lead {
   signer: string
 }
 
-export const LEADS = recordKind<Lead>('lead', [['leadCaptureId', 'sessionId', 'signer'], 'signer'])
+export const LEADS = recordKind<Lead>('lead', [
+  ['leadCaptureId', 'sessionId', 'signer'],
+  'signer',
+  ['roomId', 'createdAt'],
+])
 
 function readAnswer(value: unknown): Answer {
   if (typeof value === 'boolean' || typeof value === 'number') return value
