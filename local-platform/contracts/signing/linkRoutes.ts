@@ -1,3 +1,4 @@
+import { isContractExpired } from '@protocol/contracts/expiry'
 import type { LinkRecovery, SignerIntro } from '@protocol/contracts/records'
 import { recordOf, textOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
@@ -20,8 +21,9 @@ const showSender = ({ title, sender }: Copy) => ({
   brandColor: sender.brandColor,
 })
 
-const canRequestLink = ({ copy, party, fault }: SignerLink) =>
-  fault !== null && !hasSigned(copy, party.roleId)
+/** Whose link was only replaced has the newer one in their mail: there is nothing to ask for. */
+const canRequestLink = ({ copy, party }: SignerLink, now: number) =>
+  isContractExpired(copy.expiresAt, now) && !hasSigned(copy, party.roleId)
 
 /** A signer's private link. It shows who asks for what; the document opens only after the e-mail code. */
 export function linkRoutes(api: FastifyInstance, platform: Platform) {
@@ -58,7 +60,7 @@ export function linkRoutes(api: FastifyInstance, platform: Platform) {
     return {
       ...showSender(link.copy),
       expiresAt,
-      canRequest: canRequestLink(link),
+      canRequest: canRequestLink(link, platform.clock.now()),
       requestedAt: linkRequestedAt,
     }
   })
@@ -66,7 +68,7 @@ export function linkRoutes(api: FastifyInstance, platform: Platform) {
   api.post(`${PATH}/request-new-link`, (request) => {
     const link = readLink(request)
     const { copy, party } = link
-    refuseUnless(canRequestLink(link), 'copy_locked')
+    refuseUnless(canRequestLink(link, platform.clock.now()), 'copy_locked')
     if (copy.linkRequestedAt) return { requestedAt: copy.linkRequestedAt, alreadyRequested: true }
     const { linkRequestedAt } = changeCopy(platform, copy.id, { type: 'requestLink', roleId: party.roleId })
     return { requestedAt: linkRequestedAt, alreadyRequested: false }
