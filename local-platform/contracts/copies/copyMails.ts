@@ -7,7 +7,7 @@ import type { Platform } from '../../platform'
 import { findColleague, hasLeftSince, senderAddressOf } from '../colleagues'
 import { CONTRACT_FILES } from '../contractFiles'
 import { signerLinkOf } from '../signing/signerLinks'
-import { type CopyEvent, isCompleted } from './copyLife'
+import { type CopyEvent, hasSigned, isCompleted, partiesInTurn } from './copyLife'
 import type { Copy, Party, StoredCopy } from './copyRecord'
 
 export const DEFAULT_SUBJECT = 'Please review and sign {{contract_name}}'
@@ -118,6 +118,17 @@ export function tellObservers(
   }
 }
 
+/** Counts whom the library counts: the sender's own side countersigns, and is named when it is its turn. */
+function describeProgress(copy: Copy): string[] {
+  const signers = copy.parties.filter(({ kind }) => kind === 'signer')
+  const signed = signers.filter(({ roleId }) => hasSigned(copy, roleId))
+  const next = partiesInTurn(copy).map(({ name }) => name)
+  return [
+    ...(signers.length > 0 ? [`Signers who have signed: ${signed.length} of ${signers.length}.`] : []),
+    `Waiting for ${next.join(', ')}.`,
+  ]
+}
+
 /** What the sender is told of an event; null for nothing. */
 function newsOf(copy: Copy, event: CopyEvent): Pick<Letter, 'subject' | 'lines'> | null {
   const partyOf = (roleId: string) => copy.parties.find((party) => party.roleId === roleId)
@@ -136,10 +147,11 @@ function newsOf(copy: Copy, event: CopyEvent): Pick<Letter, 'subject' | 'lines'>
     }
   const signer = event.type === 'sign' && partyOf(event.signature.roleId)
   if (!signer || signer.userId === copy.sender.userId) return null
-  const progress = `${copy.signatures.length} of ${copy.parties.length} have signed.`
   return {
     subject: `${signer.name} signed ${copy.title}`,
-    lines: [isCompleted(copy) ? 'Everyone has signed. The signed PDF follows in a moment.' : progress],
+    lines: isCompleted(copy)
+      ? ['Everyone has signed. The signed PDF follows in a moment.']
+      : describeProgress(copy),
   }
 }
 

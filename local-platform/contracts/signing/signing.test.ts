@@ -100,6 +100,8 @@ it('takes two signers and the host in order, signs once when an answer is lost, 
   })
 
   await signByTestLink(platform.origin, witness)
+  const [news] = await readMessages(platform, 'host@example.com')
+  expect(news?.text).toMatch(/Signers who have signed: 2 of 2\.\s+Waiting for Demo Host\./)
   await manager.readHostSignatureImage(copyId, image.sha256)
   await signAsTestHost(sender, copyId)
   const done = await vi.waitFor(async () => {
@@ -308,6 +310,12 @@ it('lets the holder of an expired link ask for a new one, which replaces the old
     freshKey(),
   )
   await expect(recipient.getSignerIntro(copyId, link)).rejects.toMatchObject({ code: 'signer_link_changed' })
+  // The newer link has been mailed: the host would read of a wish that is already met.
+  expect(await recipient.getLinkRecovery(copyId, link)).toMatchObject({
+    canRequest: false,
+    requestedAt: null,
+  })
+  await expect(recipient.requestNewLink(copyId, link)).rejects.toMatchObject({ code: 'copy_locked' })
   const token = /#(\S+)/.exec((await readMessages(platform, 'moved@client.example'))[0]?.text ?? '')?.[1]
   expect(await recipient.getSignerIntro(copyId, { token })).toMatchObject({ contractName: 'Short offer' })
 })

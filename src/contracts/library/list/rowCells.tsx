@@ -15,6 +15,7 @@ import {
   type GroupRow,
   type LibraryRecord,
   type LibraryStatus,
+  namesInTurn,
   participantOf,
   progressOf,
 } from '../rows/libraryRows'
@@ -215,7 +216,10 @@ function GroupProgress({ row }: { row: GroupRow }) {
         className="h-1 w-28 overflow-hidden rounded-full bg-foreground/10"
       >
         <span
-          className="block h-full bg-success transition-[width]"
+          className={cn(
+            'block h-full transition-[width]',
+            status === 'completed' ? 'bg-success' : 'bg-primary',
+          )}
           style={{ width: `${(100 * signed) / (total || 1)}%` }}
         />
       </span>
@@ -228,12 +232,21 @@ function GroupProgress({ row }: { row: GroupRow }) {
   )
 }
 
+/** A longer list says less than the count beside it. */
+const MOST_NAMED = 3
+
 export function StatusCell({ row }: { row: LibraryRecord }) {
   const t = useTranslation()
+  const names = namesInTurn(row)
   const copy = row.kind === 'copy' ? row.copy : null
   return (
     <div className="flex flex-col items-end gap-1.5 @min-[44rem]:items-start">
       {row.kind === 'group' ? <GroupProgress row={row} /> : <StatusBadge row={row} />}
+      {names.length > 0 && names.length <= MOST_NAMED && (
+        <span className="line-clamp-2 text-xs wrap-anywhere text-muted-foreground">
+          {t('Waiting for {names}.', { names: names.join(', ') })}
+        </span>
+      )}
       {isMarkedByHand(row) && <span className="text-xs text-muted-foreground">{t('Marked by hand')}</span>}
       {copy?.linkRequestedAt && <span className="text-xs text-warning">{t('New link requested')}</span>}
       {copy?.artifactStatus === 'failed' && (

@@ -174,6 +174,18 @@ export function normalizeLibraryRows(records: readonly LibraryRecord[]): ListedR
   }))
 }
 
+const WAITING: readonly LibraryStatus[] = ['sent', 'partially_signed']
+
+/** Whose turn it is to sign; empty where nobody's is, or for a group that is not listed whole. */
+export function namesInTurn(row: LibraryRecord): string[] {
+  const isWhole = row.kind === 'group' && row.copies.length >= row.totalSigners
+  const copies = isWhole ? row.copies : [row].filter(({ kind }) => kind === 'copy')
+  const inTurn = copies
+    .filter(({ status }) => WAITING.includes(status))
+    .flatMap(({ recipients }) => recipients.filter(({ status }) => status === 'next' || status === 'ready'))
+  return [...new Set(inTurn.map(({ name }) => name))]
+}
+
 /** How many signers have signed; null where signatures are not collected here. */
 export function progressOf(row: LibraryRecord): { signed: number; total: number } | null {
   if (row.kind === 'group') return { signed: row.signedCount, total: row.totalSigners }

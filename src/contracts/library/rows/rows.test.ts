@@ -2,11 +2,12 @@ import { describe, expect, it } from 'vitest'
 import type { ContractCopy } from '@protocol/contracts/records'
 import { sampleCopy, sampleSigner } from '../testing/sampleCopy'
 import { countRows, filterRows } from './filterRows'
-import { buildLibraryRecords, normalizeLibraryRows } from './libraryRows'
+import { buildLibraryRecords, namesInTurn, normalizeLibraryRows } from './libraryRows'
 import { getRowActions } from './rowActions'
 
 const rowsOf = (copies: ContractCopy[], earlier: unknown[] = []) =>
   normalizeLibraryRows(buildLibraryRecords(earlier, [], copies))
+const SUMMARY = { total: 1, completed: 0, changesRequested: 0, partiallySigned: 0, expired: 0 }
 const PAST = '2001-01-01T00:00:00.000Z'
 
 describe('the actions of a copy', () => {
@@ -68,6 +69,18 @@ describe('the list', () => {
     expect(
       (['all', 'sent', 'completed', 'partially_signed'] as const).map((one) => countRows(rows, one)),
     ).toEqual([2, 2, 1, 0])
+  })
+
+  it('names who has yet to sign, also when only the host has', () => {
+    const hana = sampleSigner('Hana', { roleId: 'host', roleKind: 'host' })
+    const signed = sampleSigner('Ada', { status: 'signed', signed: true })
+    const [group, whole, expired] = rowsOf([
+      sampleCopy('a', { groupId: 'email:1', status: 'partially_signed', recipients: [signed, hana] }),
+      sampleCopy('b', { groupId: 'email:2', groupSummary: { ...SUMMARY, total: 2 } }),
+      sampleCopy('c', { status: 'expired' }),
+    ])
+    expect([group, whole, expired].map((row) => namesInTurn(row!))).toEqual([['Hana'], [], []])
+    expect(namesInTurn(rows[0]!)).toEqual(['Bo'])
   })
 
   it.each([
