@@ -7,7 +7,9 @@ import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { PageHeader } from '@/components/ui/PageHeader'
 import { ReadFailure } from '@/components/ui/ReadFailure'
+import { useHostScheduledSessions } from '@/dashboard/sessions/useHostScheduledSessions'
 import { useTranslation } from '@/lib/language/translate'
+import { linkedSessionId } from '@/public/model/landing/eventPage'
 import { useBrandKits } from '../data/library'
 import { type CampaignDialog, CampaignDialogs } from './CampaignDialogs'
 import { CampaignCard } from './list/CampaignCard'
@@ -37,6 +39,7 @@ export default function EventCampaignsSection() {
   const { data, isError, isPending, refetch } = useCampaigns()
   const { dialog, open } = useCampaignDialog(data?.campaigns)
   const { data: brandKits = [] } = useBrandKits()
+  const { data: sessions = [] } = useHostScheduledSessions()
   const { rows, ...pager } = usePage(data?.campaigns ?? [], '')
   const actions = useCampaignActions((created) =>
     open(created ? { kind: 'created', campaign: created } : null),
@@ -96,6 +99,7 @@ export default function EventCampaignsSection() {
               <CampaignCard
                 key={campaignIdOf(campaign)}
                 campaign={campaign}
+                session={sessions.find(({ id }) => id === linkedSessionId(campaign))}
                 brandKit={brandKits.find(({ id }) => id === campaign.brand_kit_id)}
                 actions={actions}
                 onOpen={(kind) => open({ kind, campaign })}

@@ -2,7 +2,7 @@
 import { expect, it } from 'vitest'
 import { parseCsv } from '@/lib/csv/readCsv'
 import { normalizeAttributionSettings } from '@/public/model/landing/attributionSettings'
-import { buildCampaignCopy, buildCampaignPayload, campaignToFormState } from './record/campaign'
+import { buildCampaignCopy, buildCampaignPayload, campaignToFormState, seatsOf } from './record/campaign'
 import { figuresOfLinks, leaderboardCsv, rankLinks, revenueText } from './report/attributionFigures'
 import { buildShareLinkUrl, readMemberRows, type ShareLink } from './share-links/shareLinks'
 
@@ -27,6 +27,16 @@ it('saves a campaign with its start, a known layout, and without the seats that 
   })
   expect(payload.settings).toEqual({ preferred_layout_type: 'editorial_event' })
   expect(payload).not.toHaveProperty('capacity_remaining')
+})
+
+it.each([
+  ['has no limit', {}, { limit: 0, taken: 6 }, null],
+  ['goes by its session', {}, { limit: 20, taken: 6 }, { left: 14, total: 20 }],
+  ['offers fewer', { capacity_total: 10 }, { limit: 20, taken: 6 }, { left: 4, total: 10 }],
+  ['offers more', { capacity_total: 50 }, { limit: 20, taken: 6 }, { left: 14, total: 20 }],
+  ['has no session', { capacity_total: 50, capacity_remaining: 44 }, undefined, { left: 44, total: 50 }],
+])('counts the seats of a campaign that %s', (_, campaign, seats, expected) => {
+  expect(seatsOf(campaign, { registration: { seats } })).toEqual(expected)
 })
 
 it('makes a copy that is the own, unfeatured draft of the user in every spelling', () => {

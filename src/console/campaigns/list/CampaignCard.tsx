@@ -1,4 +1,4 @@
-import { type AnyRecord, numberOf, textOf } from '@protocol/fields'
+import { type AnyRecord, textOf } from '@protocol/fields'
 import {
   BookmarkPlus,
   CalendarDays,
@@ -17,7 +17,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { formatInUiLocale } from '@/lib/time/datePatterns'
 import { isDraftEvent } from '@/public/model/event-state/eventQuestions'
 import { CampaignLinkOpenButton } from '../CampaignLinkCopyButton'
-import { type Campaign, campaignLayoutOf, campaignLinkOf, campaignTitleOf } from '../record/campaign'
+import { type Campaign, campaignLayoutOf, campaignLinkOf, campaignTitleOf, seatsOf } from '../record/campaign'
 import { findPublishState, layoutNameOf, wordsOf } from '../record/catalogue'
 import { LandingLayoutPreview } from '../wizard/LandingLayoutPreview'
 import type { CampaignActions } from './useCampaigns'
@@ -38,17 +38,19 @@ function StatusBadge({ campaign }: { campaign: Campaign }) {
 
 interface CampaignCardProps {
   campaign: Campaign
+  /** The session that the campaign leads to. */
+  session?: AnyRecord
   brandKit?: AnyRecord
   actions: CampaignActions
   onOpen: (kind: 'edit' | 'share' | 'attribution' | 'delete') => void
 }
 
 /** One campaign: what it is, and all that can be done with it. */
-export function CampaignCard({ campaign, brandKit, actions, onOpen }: CampaignCardProps) {
+export function CampaignCard({ campaign, session, brandKit, actions, onOpen }: CampaignCardProps) {
   const t = useTranslation()
   const { duplicate, saveAsTemplate } = actions
   const [title, layout] = [campaignTitleOf(campaign), campaignLayoutOf(campaign)]
-  const total = numberOf(campaign.capacity_total)
+  const seats = seatsOf(campaign, session)
   return (
     <Card role="group" aria-label={title} className="flex gap-5 p-4">
       <div className="w-52 shrink-0 max-lg:hidden">
@@ -70,9 +72,7 @@ export function CampaignCard({ campaign, brandKit, actions, onOpen }: CampaignCa
           </span>
           <span className="flex items-center gap-1.5">
             <Users aria-hidden className="size-3.5" />
-            {total > 0
-              ? t('{left}/{total} seats left', { left: numberOf(campaign.capacity_remaining, total), total })
-              : t('Unlimited capacity')}
+            {seats ? t('{left}/{total} seats left', { ...seats }) : t('Unlimited capacity')}
           </span>
         </p>
         <div className="mt-auto flex flex-wrap gap-1.5 pt-2">

@@ -32,6 +32,16 @@ export function campaignLinkOf(campaign: Campaign): string {
   return id && toPublicAppUrl(campaignPath(id))
 }
 
+/** The seats that visitors can get, by the campaign's limit or that of its session, whichever is lower. Null without one. */
+export function seatsOf(campaign: Campaign, session: AnyRecord = {}): { left: number; total: number } | null {
+  const { limit, taken } = recordOf(recordOf(session.registration).seats)
+  const limits = [campaign.capacity_total, limit].map((one) => numberOf(one)).filter((one) => one > 0)
+  if (limits.length === 0) return null
+  const total = Math.min(...limits)
+  const left = taken === undefined ? numberOf(campaign.capacity_remaining, total) : total - numberOf(taken)
+  return { left: Math.max(0, left), total }
+}
+
 const DEFAULT_SEATS_THRESHOLD = 10
 const PUBLISHED_STATUSES = ['upcoming', 'live', 'ended', 'published']
 

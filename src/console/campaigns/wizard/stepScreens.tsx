@@ -8,7 +8,7 @@ import { type Choice, ChoiceField, NoteField, TextField } from '@/dashboard/sche
 import { OptionCardGroup } from '@/elements/editors/shared/controls'
 import { useTranslation } from '@/lib/language/translate'
 import { formatInUiLocale } from '@/lib/time/datePatterns'
-import { localTimeOf } from '../record/campaign'
+import { localTimeOf, seatsOf } from '../record/campaign'
 import {
   CAMPAIGN_FORMATS,
   CAMPAIGN_TYPE_PRESETS,
@@ -196,7 +196,7 @@ export function ReviewStep({ values, set, sessions }: WithSessions) {
             session ? describeSession(session) : values.linked_meeting_id || t('Not connected yet'),
           ],
           [t('Layout'), t(layoutNameOf(values.layout_type))],
-          [t('Seats'), Number(values.capacity_total) ? values.capacity_total : t('Unlimited capacity')],
+          [t('Seats'), String(seatsOf(values, session)?.total ?? t('Unlimited capacity'))],
         ]}
       />
       <OptionCardGroup<string>
