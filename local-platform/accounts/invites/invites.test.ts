@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { recordKind } from '../../ground/storage/records'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readLinkToken, readMessages, readSixDigits } from '../../testMailbox'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
@@ -81,14 +82,16 @@ it('gives no place before the second factor is proven', async () => {
   expect(await roleOf(await proveBy(await start()))).toBe('cohost')
 })
 
-it('refuses somebody who would lose sight of rooms, and keeps the invite open', async () => {
+it('refuses somebody who would lose sight of rooms or sales, and keeps the invite open', async () => {
   const invite = await tokenFor(NORA)
-  const rooms = platform.records.of(ROOMS)
   const ownerId = platform.records.of(USERS).find({ email: NORA })?.id ?? ''
-  const { id } = rooms.create({ ownerId, name: 'Nora’s own', roomPermalink: 'noras-own' })
   const answer = () => accept(invite, { mode: 'signin', password: PASSWORD })
-  expect((await answer()).status).toBe(409)
-  rooms.remove(id)
+  for (const name of ['room', 'order']) {
+    const kind = platform.records.of(recordKind<object>(name))
+    const { id } = kind.create({ ownerId })
+    expect((await answer()).status).toBe(409)
+    kind.remove(id)
+  }
   expect((await answer()).status).toBe(200)
 
   const other = await platform.signIn('other@example.com')

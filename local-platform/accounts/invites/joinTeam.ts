@@ -2,6 +2,9 @@ import { proveAddress } from '../users/provedAddress'
 import { type User, TEAM_MEMBERS } from '../users/users'
 import { Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
+import { COPIES } from '../../contracts/copies/copyRecord'
+import { ORDERS } from '../../commerce/orders/orders'
+import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { type Stored, recordKind } from '../../ground/storage/records'
 
@@ -18,10 +21,14 @@ export interface Invitation {
 
 export const INVITATIONS = recordKind<Invitation>('invitation', ['memberId', 'tokenDigest'])
 
-/** An account works in one workspace: another place would be out of its sight, or hide the rooms that it owns. */
+/** What others count on. Its owner has to see it, also once the rooms that it came from are deleted. */
+const BUSINESS = [ROOMS, ORDERS, COPIES, RECORDINGS]
+
+/** An account works in one workspace: another place would be out of its sight, or hide the business that it has. */
 export function refuseSecondWorkspace({ records }: Platform, userId: string) {
   const isElsewhere =
-    records.of(TEAM_MEMBERS).find({ userId, status: 'active' }) ?? records.of(ROOMS).find({ ownerId: userId })
+    records.of(TEAM_MEMBERS).find({ userId, status: 'active' }) ||
+    BUSINESS.some((kind) => records.of<object>(kind).count({ ownerId: userId }) > 0)
   if (isElsewhere)
     throw new Refusal(
       409,
