@@ -42,6 +42,7 @@ test('nothing is written with the token of somebody else', async () => {
   const sent = fakeApi({})
   setAuthToken(tokenOf('other'))
   await expect(rooms.deleteRoom('1')).rejects.toThrow(ACCOUNT_CHANGED_MESSAGE)
+  await expect(rooms.updateRoom('1', { settings: {} })).rejects.toThrow(ACCOUNT_CHANGED_MESSAGE)
   expect(sent).toEqual([])
 })
 

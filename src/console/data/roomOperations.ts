@@ -1,6 +1,8 @@
 import { isRecord, type AnyRecord } from '@protocol/fields'
 import { apiClient } from '@/lib/api/apiClient'
 import { text } from '@/lib/language/translate'
+import { getUserId } from '@/lib/session/user'
+import { ensureConsoleSessionToken } from '../access/sessionGuard'
 import type { Workspace } from '../access/WorkspaceProvider'
 import { toConsoleRooms } from './consoleRoom'
 import { ROOMS_KEY, STUDIO_ROOMS_KEY } from './rooms'
@@ -24,6 +26,8 @@ export function roomOperations({ client, user }: Pick<Workspace, 'client' | 'use
     async updateRoom(roomId: string, values: RoomFormValues): Promise<AnyRecord> {
       if (!user) throw new Error(text('User session is missing. Please sign in again.'))
       if (!roomId.trim()) throw new Error(text('A room ID and edited room settings are required.'))
+      // First, for the room does not exist for somebody else who has signed in meanwhile.
+      await ensureConsoleSessionToken(getUserId(user) ?? '')
       const whole = values.settings ? withStoredSettings(values, await readSettings(roomId)) : values
       return client.send(
         ROOMS_KEY,
