@@ -11,7 +11,7 @@ import { ElementWizardShell } from '../wizard/ElementWizardShell'
 import { AfterPurchaseStep } from './AfterPurchaseStep'
 import { BrandingStep, FormStep } from './buyerSteps'
 import { buildCheckoutPayload, findCheckoutFault, readCheckoutDraft } from './checkoutDraft'
-import { PaymentStep } from './PaymentStep'
+import { PaymentStep, usePaymentAvailability } from './PaymentStep'
 import { PricingStep } from './PricingStep'
 import { ProductsStep } from './ProductsStep'
 
@@ -50,10 +50,11 @@ export default function CheckoutElementModal(props: ElementEditorProps) {
   const t = useTranslation()
   const editor = useElementDraft(props, { read: readCheckoutDraft })
   const { draft, step } = editor
+  const payments = usePaymentAvailability()
   const { id, Body } = STEPS[step] ?? STEPS[0]
 
   function save() {
-    const fault = findCheckoutFault(draft)
+    const fault = findCheckoutFault(draft, payments)
     if (!fault) return editor.save(buildCheckoutPayload(draft))
     editor.setStep(STEPS.findIndex((one) => one.id === fault.step))
     editor.setError(fault.error)

@@ -25,6 +25,16 @@ import {
   type StepProps,
 } from './checkoutDraft'
 
+/** What the platform can take payments by. Until it has answered, PayPal counts as one of them. */
+export function usePaymentAvailability() {
+  const { data: available } = useQuery({
+    queryKey: ['paymentAvailability'],
+    queryFn: async () => (await commerceApi.getPaymentAvailability()).data ?? {},
+    staleTime: 0,
+  })
+  return { available, hasPayPal: !available || available.paypal === true }
+}
+
 interface MethodProps {
   method: CheckoutPaymentMethod
   onChange: (method: CheckoutPaymentMethod) => void
@@ -32,11 +42,7 @@ interface MethodProps {
 
 function MethodSettings({ method, name, onChange }: MethodProps & { name: string }) {
   const t = useTranslation()
-  const { data: available, isError } = useQuery({
-    queryKey: ['paymentAvailability'],
-    queryFn: async () => (await commerceApi.getPaymentAvailability()).data ?? {},
-    staleTime: 0,
-  })
+  const { available, hasPayPal } = usePaymentAvailability()
   const { type, config } = method
   const link = buildHostedCheckoutUrl(method)
   // The field stays while its link is retyped.
@@ -54,10 +60,10 @@ function MethodSettings({ method, name, onChange }: MethodProps & { name: string
           )}
         </Alert>
       )}
-      {type === 'paypal' && available && available.paypal !== true && !link && (
+      {type === 'paypal' && !hasPayPal && !link && (
         <Alert severity="warning">{t(PAYPAL_IS_UNAVAILABLE)}</Alert>
       )}
-      {type === 'paypal' && (available?.paypal === true || isError) && (
+      {type === 'paypal' && hasPayPal && (
         <div className="flex flex-col gap-2">
           <TextField
             type="email"

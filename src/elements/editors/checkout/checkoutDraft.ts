@@ -48,10 +48,19 @@ export const lacksPayPalSeller = (method: CheckoutPaymentMethod): boolean =>
 
 export type StepId = 'products' | 'pricing' | 'payment' | 'form' | 'branding' | 'after'
 
-/** What would keep buyers from paying, or from getting what they paid for, with the step that mends it. */
-export function findCheckoutFault(draft: CheckoutPayload): { step: StepId; error: string } | null {
+/**
+ * What would keep buyers from paying, or from getting what they paid for, with the step that mends it. On a platform
+ * without PayPal, a PayPal method without a link of its own is no way to pay, and has nothing to fill in.
+ */
+export function findCheckoutFault(
+  draft: CheckoutPayload,
+  { hasPayPal }: { hasPayPal: boolean },
+): { step: StepId; error: string } | null {
   const { products, pricing, formFields, confirmation, automationEnabled, automationConfig } = draft
-  const methods = draft.paymentMethods.filter(({ enabled }) => enabled)
+  const methods = draft.paymentMethods.filter(
+    (method) =>
+      method.enabled && (hasPayPal || method.type !== 'paypal' || buildHostedCheckoutUrl(method) !== ''),
+  )
   const codes = pricing.discountCodesEnabled ? draft.discountCodes : []
   const video = automationEnabled && automationConfig.actions.find(({ type }) => type === 'play_video')
   const checks: [StepId, isWrong: boolean, error: string][] = [
@@ -82,7 +91,7 @@ export function findCheckoutFault(draft: CheckoutPayload): { step: StepId; error
       text('Give every shipping option a name.'),
     ],
     ['payment', methods.length === 0, text('Turn on at least one way to pay.')],
-    ['payment', methods.some(lacksPayPalSeller), LACKS_PAYPAL_EMAIL],
+    ['payment', hasPayPal && methods.some(lacksPayPalSeller), LACKS_PAYPAL_EMAIL],
     ['payment', methods.some((method) => isBrokenLink(buildHostedCheckoutUrl(method))), INVALID_CHECKOUT_URL],
     ['form', formFields.some(({ label }) => !label.trim()), text('Give every field a label.')],
     [
