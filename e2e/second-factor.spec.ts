@@ -123,8 +123,8 @@ test('a lost phone is replaced: request, mail, waiting time, approval, new phone
   const adam = await person('Adam', { signedIn: 'adam@example.com' })
   await adam.opens('/Dashboard?tab=system&platformTab=mfa-help')
   const request = adam.page.getByRole('listitem').filter({ hasText: 'tess@example.com' })
-  await request.getByRole('button', { name: 'Clear 2FA' }).click()
-  await adam.page.getByRole('alertdialog').getByRole('button', { name: 'Clear 2FA' }).click()
+  await request.getByRole('button', { name: 'Approve new phone' }).click()
+  await adam.page.getByRole('alertdialog').getByRole('button', { name: 'Approve new phone' }).click()
   await expect(request).toBeHidden()
 
   await mail.getByRole('link', { name: 'Go to Sign In' }).click()

@@ -152,6 +152,7 @@ export type AuditAction =
   | 'platform.user.impersonate.end'
   | 'platform.user.delete'
   | 'platform.user.mfa.clear'
+  | 'platform.user.mfa.recover'
   | 'platform.user.mfa.dismiss'
   | 'platform.recording.share'
   | 'platform.ticket.update'

@@ -1,3 +1,4 @@
+import type { AuditAction } from '@protocol/staff'
 import { recordKind } from '../../ground/storage/records'
 
 /** What a change was done to, and what was done, in words for the audit log. */
@@ -6,10 +7,12 @@ export interface AuditNote {
   entityType: string
   entityLabel: string
   summary: string
+  /** Where one route does different things: which it was. */
+  action?: AuditAction
 }
 
 /** Belongs to no account, so that it outlives both the staff member and the customer. */
-export interface AuditEntry extends AuditNote {
+export interface AuditEntry extends Omit<AuditNote, 'action'> {
   /** A key such as "platform.user.force_logout". */
   action: string
   actor: { id: string; name: string; email: string } | null

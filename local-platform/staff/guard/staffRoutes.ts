@@ -75,7 +75,7 @@ export function staffRoutes(api: FastifyInstance, platform: Platform, options: O
         return records.together(() => {
           const { data, audit } = work(call, loaded)
           const actor = { id, name, email }
-          if (audit) records.of(AUDIT_ENTRIES).create({ ...audit, action, actor, ip: request.ip })
+          if (audit) records.of(AUDIT_ENTRIES).create({ action, ...audit, actor, ip: request.ip })
           return answer(data)
         })
       }

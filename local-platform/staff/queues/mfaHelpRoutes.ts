@@ -83,9 +83,14 @@ export function mfaHelpRoutes(routes: StaffRoutes, platform: Platform) {
     const user = records.of(USERS).find({ email })
     if (!user) throw notFound('No account with this email')
     needRightOver(call, user)
-    if (recoveryId) decideRecovery(platform, recoveryId, 'approved')
-    else clearFactors(platform, user)
-    return { audit: aboutUser(user, recoveryId ? 'Approved a new phone' : 'Cleared two-factor sign-in') }
+    if (recoveryId) {
+      decideRecovery(platform, recoveryId, 'approved')
+      return {
+        audit: { ...aboutUser(user, 'Approved a new phone'), action: 'platform.user.mfa.recover' },
+      }
+    }
+    clearFactors(platform, user)
+    return { audit: aboutUser(user, 'Cleared two-factor sign-in') }
   })
 
   routes.change('POST', '/mfa-help/:id/dismiss', { action: 'platform.user.mfa.dismiss' }, (call) => {

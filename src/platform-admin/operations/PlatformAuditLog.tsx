@@ -27,6 +27,7 @@ const ACTION_LABELS: Record<'all' | AuditAction, string> = {
   'platform.user.impersonate.end': text('Impersonation ended'),
   'platform.user.delete': text('Account deleted'),
   'platform.user.mfa.clear': text('2FA cleared'),
+  'platform.user.mfa.recover': text('New phone approved'),
   'platform.user.mfa.dismiss': text('2FA request dismissed'),
   'platform.recording.share': text('View-only link'),
   'platform.ticket.update': text('Ticket updates'),

@@ -21,12 +21,21 @@ const STATUSES: readonly AdminOption<MfaHelpStatus>[] = [
   ['resolved', text('Cleared')],
   ['dismissed', text('Dismissed')],
 ]
-const WHAT_CLEARING_DOES = text(
-  'Only do this after you have checked it’s really them. Their text and authenticator sign-in codes are removed, and they set up 2FA again on their next sign-in.',
-)
-const WHAT_RECOVERY_DOES = text(
-  'Only do this after you have checked it’s really them. They can then replace their phone with the recovery code that they hold.',
-)
+const CLEARING = {
+  label: text('Clear 2FA'),
+  title: text('Clear 2FA for {email}?'),
+  description: text(
+    'Only do this after you have checked it’s really them. Their text and authenticator sign-in codes are removed, and they set up 2FA again on their next sign-in.',
+  ),
+}
+/** For who has asked by mail. Their codes stay until they enter the recovery code that they hold. */
+const RECOVERY = {
+  label: text('Approve new phone'),
+  title: text('Approve a new phone for {email}?'),
+  description: text(
+    'Only do this after you have checked it’s really them. They can then replace their phone with the recovery code that they hold.',
+  ),
+}
 
 function RequestRow({ request, children }: { request: MfaHelpRequest; children: ReactNode }) {
   const t = useTranslation()
@@ -63,21 +72,28 @@ function useDecisions() {
   const dismiss = useAction((id: string) => platformAdminApi.dismissMfaHelp(id).then(reread), {
     failed: t('Couldn’t dismiss the request.'),
   })
-  const clear = useAction((id: string) => platformAdminApi.clearMfaHelp(id).then(reread), {
+  const help = (id: string) => platformAdminApi.clearMfaHelp(id).then(reread)
+  const clear = useAction(help, {
     done: t('2FA cleared. They can sign in and set it up again now.'),
     failed: t('Couldn’t clear 2FA.'),
   })
-  async function askToClear({ id, email, isRecovery }: MfaHelpRequest) {
+  const approve = useAction(help, {
+    done: t('New phone approved. They can now enter it with their recovery code.'),
+    failed: t('Couldn’t approve the new phone.'),
+  })
+  async function askToHelp({ id, email, isRecovery }: MfaHelpRequest) {
+    const { title, description, label } = isRecovery ? RECOVERY : CLEARING
     const isSure = await confirmDialog({
-      title: t('Clear 2FA for {email}?', { email }),
-      description: isRecovery ? WHAT_RECOVERY_DOES : WHAT_CLEARING_DOES,
-      confirmLabel: text('Clear 2FA'),
+      title: t(title, { email }),
+      description,
+      confirmLabel: label,
+      cancelLabel: text('Cancel'),
       tone: 'warning',
       icon: 'shield',
     })
-    if (isSure) await clear.run(id)
+    if (isSure) await (isRecovery ? approve : clear).run(id)
   }
-  return { dismiss, isClearing: clear.isBusy, askToClear }
+  return { dismiss, isHelping: clear.isBusy || approve.isBusy, askToHelp }
 }
 
 /** The queue of customers who have lost their second factor. */
@@ -89,7 +105,7 @@ export default function PlatformMfaHelpRequests({ canWrite }: StaffTabProps) {
     queryFn: () => platformAdminApi.mfaHelpRequests(status),
     refetchInterval: status === 'open' && POLL_MS,
   })
-  const { dismiss, isClearing, askToClear } = useDecisions()
+  const { dismiss, isHelping, askToHelp } = useDecisions()
   const requests = query.data?.items ?? []
   const empty = status === 'open' ? t('No one is waiting. 🎉') : t('Nothing here yet.')
   return (
@@ -117,18 +133,18 @@ export default function PlatformMfaHelpRequests({ canWrite }: StaffTabProps) {
                 <div className="flex gap-2">
                   <Button
                     variant="ghost"
-                    disabled={!canWrite || dismiss.isBusy || isClearing}
+                    disabled={!canWrite || dismiss.isBusy || isHelping}
                     onClick={() => void dismiss.run(request.id)}
                   >
                     {t('Dismiss')}
                   </Button>
                   <Button
                     variant="outline"
-                    disabled={!canWrite || isClearing || !request.hasAccount}
-                    onClick={() => void askToClear(request)}
+                    disabled={!canWrite || isHelping || !request.hasAccount}
+                    onClick={() => void askToHelp(request)}
                   >
                     <KeyRound aria-hidden />
-                    {t('Clear 2FA')}
+                    {t(request.isRecovery ? RECOVERY.label : CLEARING.label)}
                   </Button>
                 </div>
               )}

@@ -1,14 +1,16 @@
 import {
   type AffiliateDetailRecord,
+  type CommissionEvent,
   type HistoryMeta,
   LONGEST_REASON,
 } from '@protocol/partners/affiliateAdmin'
 import { formatSubscriptionTier } from '@protocol/partners/referrals'
-import { type ReactNode, useState } from 'react'
+import { type FormEvent, type ReactNode, useState } from 'react'
 import { formatCentsAsUsd } from '@/components/money/moneyTexts'
 import { Badge, type BadgeProps } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { Input } from '@/components/ui/Input'
+import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, useTranslation } from '@/lib/language/translate'
 import { AdminSection } from '../../kit/cards'
 import { TwoLines } from '../../kit/lists'
@@ -104,11 +106,51 @@ export function Conversions({ detail }: HistoryProps) {
   )
 }
 
+interface ClawbackProps {
+  event: CommissionEvent
+  isBusy: boolean
+  send: (eventId: string, reason: string) => void
+}
+
+/** Takes one pending commission back, for a reason of its own. */
+function Clawback({ event, isBusy, send }: ClawbackProps) {
+  const t = useTranslation()
+  const [reason, setReason] = useState('')
+  async function ask(submit: FormEvent) {
+    submit.preventDefault()
+    const isSure = await confirmDialog({
+      title: t('Take back this commission of {amount}?', {
+        amount: formatCentsAsUsd(event.commissionAmountCents),
+      }),
+      description: t('It leaves the affiliate’s balance for good. This cannot be undone.'),
+      subject: [event.customer, reason.trim()].filter(Boolean).join(' · '),
+      confirmLabel: t('Take it back'),
+      cancelLabel: t('Cancel'),
+      icon: 'warning',
+    })
+    if (isSure) send(event._id, reason.trim())
+  }
+  return (
+    <form className="flex w-full gap-2 @2xl:w-60" onSubmit={(submit) => void ask(submit)}>
+      <Input
+        className="h-8"
+        aria-label={t('Reason')}
+        placeholder={t('reason')}
+        maxLength={LONGEST_REASON}
+        value={reason}
+        onChange={({ target }) => setReason(target.value)}
+      />
+      <Button type="submit" variant="outline" size="sm" disabled={!reason.trim() || isBusy}>
+        {t('Clawback')}
+      </Button>
+    </form>
+  )
+}
+
 /** The commission of each payment; a pending one can be clawed back. */
 export function CommissionEvents({ detail, affiliateId }: HistoryProps & { affiliateId: string }) {
   const t = useTranslation()
-  const [reason, setReason] = useState('')
-  const clawback = useAffiliateChange(affiliatesApi.clawBackCommission, { onDone: () => setReason('') })
+  const clawback = useAffiliateChange(affiliatesApi.clawBackCommission)
   const words = {
     title: text('Commission Events ({count})'),
     truncated: text('Showing the most recent {returned} of {total} commission events.'),
@@ -121,32 +163,23 @@ export function CommissionEvents({ detail, affiliateId }: HistoryProps & { affil
       meta={detail.historyMeta?.commissionEvents}
       message={clawback.error}
     >
-      {({ _id, monthNumber, customer, payoutStatus, commissionAmountCents }) => (
+      {(event) => (
         <>
-          <TwoLines isTitle first={t('Month {monthNumber}', { monthNumber })} second={customer} />
-          <StatusChip status={payoutStatus} />
+          <TwoLines
+            isTitle
+            first={t('Month {monthNumber}', { monthNumber: event.monthNumber })}
+            second={event.customer}
+          />
+          <StatusChip status={event.payoutStatus} />
           <span className="min-w-14 text-right font-medium tabular-nums">
-            {formatCentsAsUsd(commissionAmountCents)}
+            {formatCentsAsUsd(event.commissionAmountCents)}
           </span>
-          {payoutStatus === 'pending' && (
-            <div className="flex w-full gap-2 @2xl:w-60">
-              <Input
-                className="h-8"
-                aria-label={t('Reason')}
-                placeholder={t('reason')}
-                maxLength={LONGEST_REASON}
-                value={reason}
-                onChange={({ target }) => setReason(target.value)}
-              />
-              <Button
-                variant="outline"
-                size="sm"
-                disabled={!reason.trim() || clawback.isBusy}
-                onClick={() => void clawback.run(affiliateId, _id, reason)}
-              >
-                {t('Clawback')}
-              </Button>
-            </div>
+          {event.payoutStatus === 'pending' && (
+            <Clawback
+              event={event}
+              isBusy={clawback.isBusy}
+              send={(id, reason) => void clawback.run(affiliateId, id, reason)}
+            />
           )}
         </>
       )}

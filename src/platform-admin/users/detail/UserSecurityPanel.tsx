@@ -7,16 +7,18 @@ import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { Textarea } from '@/components/ui/Textarea'
+import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, useTranslation } from '@/lib/language/translate'
 import { platformAdminApi } from '../../client'
 import { AdminSection } from '../../kit/cards'
 import { AdminActionButton } from '../../kit/controls'
 import { refreshUserLists, userKey, useUserChange } from '../userQueries'
 
+/** Whoever is kept out is signed out at once, so that is asked first. */
 const ACCESS_BUTTONS = [
-  { mode: 'disable', label: text('Disable'), icon: Ban },
-  { mode: 'pause', label: text('Pause'), icon: CirclePause },
-  { mode: 'enable', label: text('Enable'), icon: CircleCheck },
+  { mode: 'disable', label: text('Disable'), icon: Ban, question: text('Disable this account?') },
+  { mode: 'pause', label: text('Pause'), icon: CirclePause, question: text('Pause this account?') },
+  { mode: 'enable', label: text('Enable'), icon: CircleCheck, question: null },
 ] as const
 
 interface UserSecurityPanelProps {
@@ -72,6 +74,16 @@ export function UserSecurityPanel({ user, canWrite, onDeleted }: UserSecurityPan
   const access = useUserChange(user.id, (mode: AccessMode) =>
     platformAdminApi.updateAccess(user.id, mode === 'enable' ? { mode } : { mode, reason }),
   )
+  async function change({ mode, label, question }: (typeof ACCESS_BUTTONS)[number]) {
+    const details = {
+      description: text('They will be signed out and cannot sign in.'),
+      subject: user.email,
+      confirmLabel: label,
+      cancelLabel: text('Cancel'),
+      icon: 'shield',
+    } as const
+    if (!question || (await confirmDialog({ title: question, ...details }))) await access.run(mode)
+  }
   return (
     <AdminSection title={t('Security & Access')}>
       <Textarea
@@ -82,13 +94,13 @@ export function UserSecurityPanel({ user, canWrite, onDeleted }: UserSecurityPan
         onChange={({ target }) => setReason(target.value)}
       />
       <div className="flex flex-wrap gap-2">
-        {ACCESS_BUTTONS.map(({ mode, label, icon }) => (
+        {ACCESS_BUTTONS.map((button) => (
           <AdminActionButton
-            key={mode}
-            icon={icon}
-            label={t(label)}
+            key={button.mode}
+            icon={button.icon}
+            label={t(button.label)}
             disabled={!canWrite || access.isBusy}
-            onClick={() => void access.run(mode)}
+            onClick={() => void change(button)}
           />
         ))}
       </div>
