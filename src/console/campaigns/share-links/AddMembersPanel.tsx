@@ -91,12 +91,13 @@ function CsvUpload({ eventId }: { eventId: string }) {
     setOutcome('')
     const { readCsvFile } = await import('@/lib/csv/readCsv')
     const members = readMemberRows(await readCsvFile(file))
-    const { created, errors } = await manage('bulk_create', { members, holder_type: 'tier1' })
+    const answer = await manage('bulk_create', { members, holder_type: 'tier1' })
+    const [created, errors] = [numberOf(answer.created), listOf(answer.errors).length]
     setOutcome(
-      t('{created} links generated. {errors} errors.', {
-        created: numberOf(created),
-        errors: listOf(errors).length,
-      }),
+      [
+        created === 1 ? t('1 link generated.') : t('{count} links generated.', { count: created }),
+        errors === 1 ? t('1 error.') : t('{count} errors.', { count: errors }),
+      ].join(' '),
     )
   }
   const upload = useAction(importFile, { showsErrorInPlace: true })

@@ -89,6 +89,7 @@ export function useTeamActions() {
           'They will lose access to this workspace immediately. You will need to re-invite them to restore access.',
         ),
         confirmLabel: text('Remove'),
+        cancelLabel: text('Cancel'),
       }
       const question = hasJoined(member) ? removeQuestion : REVOKE_QUESTION
       if (!(await confirmDialog({ ...question, tone: 'danger', icon: 'shield' }))) return

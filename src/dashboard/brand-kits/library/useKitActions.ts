@@ -71,6 +71,7 @@ export function useKitActions({ onCreate, onDelete, onSetGlobalDefault, canEdit 
           'This kit will become the default brand for every new account on the platform. Existing accounts are not affected.',
         ),
         confirmLabel: t('Set as Default'),
+        cancelLabel: t('Cancel'),
         tone: 'primary',
         icon: 'sparkles',
       })

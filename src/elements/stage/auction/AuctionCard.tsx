@@ -67,6 +67,7 @@ function HostControls({ facts, desk, stage }: Pick<AuctionCardProps, 'facts' | '
         'The last winner and their payment will no longer be shown here. If they have not paid yet, they no longer can.',
       ),
       confirmLabel: text('Start again'),
+      cancelLabel: text('Cancel'),
     }
     if (isSold && !(await confirmDialog(question))) return
     if (!(await desk.ask('auction:start', {})).ok) throw new Error(text('The auction could not be started.'))
