@@ -141,7 +141,7 @@ it('draws a page as finely as there is room for it', async () => {
   onTestFinished(() => shown.destroy())
   const page = await shown.getPage(1)
   const [fine, coarse] = [await drawPage(shown, page, Infinity), await drawPage(shown, page, 1000)]
-  expect([fine.width, coarse.width]).toEqual([694, 306])
+  expect([fine.width, coarse.width]).toEqual([688, 304])
   expect(coarse.data.length).toBeLessThan(fine.data.length)
 })
 

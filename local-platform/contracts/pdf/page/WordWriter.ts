@@ -43,11 +43,11 @@ endcmap CMapName currentdict /CMap defineresource pop end end`
 
 /** Whether anything is drawn between the corners of a text: hidden words are nobody's to read. */
 function isSeen(
-  { dots, width, height, scale }: DrawnPage,
+  { dots, width, height, scales: [along, up] }: DrawnPage,
   [a = 0, b = 0, c = 0, d = 0, x = 0, y = 0]: Matrix,
 ) {
-  const across = [x, x + a, x + c, x + a + c].map((place) => Math.round(place * scale))
-  const down = [y, y + b, y + d, y + b + d].map((place) => Math.round(height - place * scale))
+  const across = [x, x + a, x + c, x + a + c].map((place) => Math.round(place * along))
+  const down = [y, y + b, y + d, y + b + d].map((place) => Math.round(height - place * up))
   const [left, right] = [Math.max(0, Math.min(...across)), Math.min(width, Math.max(...across))]
   const [top, bottom] = [Math.max(0, Math.min(...down)), Math.min(height, Math.max(...down))]
   const first = dots[top * width + left]

@@ -1,4 +1,5 @@
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist/legacy/build/pdf.mjs'
+import { evenOut } from './evenOut'
 import { createSheet } from './openAsSigners'
 import { packDots } from './packDots'
 
@@ -12,6 +13,8 @@ const WAYS = [
 const POINTS_PER_INCH = 72
 /** Phones show no larger picture. */
 const MOST_DOTS = 16_000_000
+/** The signers' program halves large pictures: an odd number would bring other dots forward at each place. */
+const EVEN = 16
 /** Of bytes for each dot: what takes more may be a photo. */
 const PLAIN = 0.1
 
@@ -20,8 +23,8 @@ export interface DrawnPage {
   dots: Int32Array
   width: number
   height: number
-  /** Dots for each point of the page. */
-  scale: number
+  /** Dots for each point of the page, along it and up. */
+  scales: [along: number, up: number]
   look: object
   data: Buffer
 }
@@ -31,16 +34,21 @@ async function draw(
   page: PDFPageProxy,
   { dotsPerInch, jpegQuality }: (typeof WAYS)[number],
 ): Promise<DrawnPage> {
-  const size = page.getViewport({ scale: 1 })
-  const finest = Math.sqrt(MOST_DOTS / size.width / size.height)
+  const viewport = page.getViewport({ scale: 1 })
+  const finest = Math.sqrt(MOST_DOTS / viewport.width / viewport.height)
   const scale = Math.min(dotsPerInch / POINTS_PER_INCH, finest)
-  const [width, height] = [size.width, size.height].map((length) => Math.max(1, Math.round(length * scale)))
-  const { canvas, context } = createSheet(shown, width!, height!)
-  await page.render({ canvas: null, canvasContext: context, viewport: page.getViewport({ scale }) }).promise
-  const { data } = context.getImageData(0, 0, width!, height!)
-  const dots = new Int32Array(data.buffer, data.byteOffset, width! * height!)
-  const drawn = { dots, width: width!, height: height!, scale }
-  const packed = packDots(dots, width!)
+  const dotsFor = (length: number) => Math.max(1, Math.round((length * scale) / EVEN)) * EVEN
+  const [width, height] = [dotsFor(viewport.width), dotsFor(viewport.height)]
+  const scales: DrawnPage['scales'] = [width / viewport.width, height / viewport.height]
+  const { canvas, context } = createSheet(shown, width, height)
+  const transform = [scales[0], 0, 0, scales[1], 0, 0]
+  await page.render({ canvas: null, canvasContext: context, viewport, transform }).promise
+  const sheet = context.getImageData(0, 0, width, height)
+  const dots = new Int32Array(sheet.data.buffer, sheet.data.byteOffset, width * height)
+  evenOut(dots, width)
+  context.putImageData(sheet, 0, 0)
+  const drawn = { dots, width, height, scales }
+  const packed = packDots(dots, width)
   if (packed.data.length < dots.length * PLAIN) return { ...drawn, ...packed }
   const photo = canvas.encodeSync('jpeg', jpegQuality)
   if (photo.length > packed.data.length) return { ...drawn, ...packed }
