@@ -8,6 +8,7 @@ import { checkPersonalLink, isOnNow, isSessionAhead } from './checkPersonalLink'
 import { followRooms } from './followRooms'
 import { sendTimedMails } from './mails/timedMails'
 import { findEventState, findPublicEvent, findPublicState, listUpcomingWebinars } from './publicEvent'
+import { moveUpWaitlists } from './registrations/moveUpWaitlist'
 import { openRegistrationLink } from './registrations/personalLinks'
 import { hasSeat, registrationsIn } from './registrations/registration'
 import { seedEvents } from './seedEvents'
@@ -47,6 +48,7 @@ export const eventsFamily: Family = {
     showRecordsToVisitors(api, platform)
     followRooms(platform)
     sendTimedMails(platform)
+    moveUpWaitlists(platform)
 
     api.get('/auth/registration-by-token/:id/:token', (request: LinkRequest) => {
       const { id, token } = request.params

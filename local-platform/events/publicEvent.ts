@@ -159,7 +159,7 @@ function readReplayAccess(platform: Platform, session: EventRecord): AnyRecord {
 }
 
 /** Nobody registers for a date that has passed. A series goes on, and so does what an on-demand page offers. */
-function findMissedEnd(platform: Platform, session: EventRecord): number | null {
+export function findMissedEnd(platform: Platform, session: EventRecord): number | null {
   const { startMs, durationMs, series } = readSchedule(session)
   const endMs = startMs === null ? Infinity : startMs + durationMs
   if (endMs > platform.clock.now() || series.recurringEvent) return null

@@ -62,8 +62,8 @@ function enter(platform: TestPlatform, name: string, settings: PageSettings): Pr
 const mailsTo = async (platform: TestPlatform, to: string, words = '') =>
   (await readMessages(platform, to)).filter(({ subject = '' }) => subject.includes(words)).length
 
-const register = (platform: TestPlatform, meetingId: string) =>
-  platform.call('POST', '/api/auth/pre-register', { body: { meetingId, firstName: 'Gus', email: GUEST } })
+const register = (platform: TestPlatform, meetingId: string, email = GUEST) =>
+  platform.call('POST', '/api/auth/pre-register', { body: { meetingId, firstName: 'Gus', email } })
 
 const planWebinar = ({ post }: Host) =>
   post('/entities/scheduled-meeting', {
@@ -301,6 +301,27 @@ const DEEDS: Record<string, Deed> = {
     look: ({ records }) => ({ votes: records.of(POLL_VOTES).count() }),
     nothing: { votes: 0 },
     all: { votes: 1 },
+  },
+
+  'a host cancels a registration, and the next of the waitlist gets the seat': {
+    async prepare(host) {
+      const { id } = await planWebinar(host)
+      const seats = { capacity_limit: 1, enable_waitlist: true }
+      await host.platform.call('PUT', `/api/entities/scheduled-meeting/${id}`, {
+        token: host.token,
+        body: seats,
+      })
+      for (const email of [GUEST, 'next@example.com']) await register(host.platform, id, email)
+      const path = `/api/rooms/webinars/${id}/registrants/${GUEST}/turn-away`
+      return (left) => left.call('PATCH', path, { token: host.token, body: {} })
+    },
+    look: async (platform) => ({
+      gus: registrationsIn(platform).find({ email: GUEST })?.status,
+      next: registrationsIn(platform).find({ email: 'next@example.com' })?.status,
+      mails: await mailsTo(platform, 'next@example.com', "You're in"),
+    }),
+    nothing: { gus: 'registered', next: 'waitlisted', mails: 0 },
+    all: { gus: 'cancelled', next: 'registered', mails: 1 },
   },
 
   'a webinar ends': {

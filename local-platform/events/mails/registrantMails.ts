@@ -80,6 +80,16 @@ function wordingsOf({ clock }: Platform, session: EventRecord) {
       button: 'join',
       calendar: 'add',
     },
+    movedUp: {
+      subject: `You're in: ${title}`,
+      heading: 'You have a seat',
+      lines: [
+        `You were on the waitlist, and there is a seat for you now. ${joinLine}`,
+        settings.confirmationNote,
+      ],
+      button: 'join',
+      calendar: 'add',
+    },
     link: {
       subject: `Your link to ${title}`,
       heading: 'Here is your link',
@@ -96,7 +106,9 @@ function wordingsOf({ clock }: Platform, session: EventRecord) {
     waitlisted: {
       subject: `You're on the waitlist for ${title}`,
       heading: "You're on the waitlist",
-      lines: ['All seats are taken right now. If the host gives you one, we will email your personal link.'],
+      lines: [
+        'All seats are taken right now. As soon as there is one for you, we will email your personal link.',
+      ],
     },
     declined: {
       subject: `Your registration for ${title}`,
@@ -164,7 +176,7 @@ function wordingsOf({ clock }: Platform, session: EventRecord) {
 export type RegistrantMail = keyof ReturnType<typeof wordingsOf>
 
 /** The mails whose fate the host's list shows. */
-const CONFIRMATIONS: readonly RegistrantMail[] = ['confirmation', 'approved', 'link']
+const CONFIRMATIONS: readonly RegistrantMail[] = ['confirmation', 'approved', 'movedUp', 'link']
 
 /** Mails one person, whatever the event's switches say. Null for somebody without an address. */
 export function mailRegistrant(

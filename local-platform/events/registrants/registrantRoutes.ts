@@ -2,13 +2,14 @@ import { type AnyRecord, choiceOf, cutText, listOf, recordOf, textOf } from '@pr
 import { REGISTRANT_ACTIONS, type RegistrantAction } from '@protocol/registrants'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { text } from '@/lib/language/text'
+import { readQuestions } from '@/public/model/page/registrationQuestions'
 import { countInvitation } from '../../accounts/invites/mailLimits'
 import { MB, upTo } from '../../ground/http/bodyLimits'
 import { bodyOf, normalizeEmail } from '../../ground/http/fields'
 import { inPieces } from '../../ground/inPieces'
 import { badRequest, Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
-import type { EventRecord } from '../eventRecords'
+import { eventPagesIn, type EventRecord, readFirst } from '../eventRecords'
 import { readRegistrationSettings } from '../eventSettings'
 import { changeRegistration } from '../registrations/decisions'
 import { personalLinkOf } from '../registrations/personalLinks'
@@ -52,6 +53,16 @@ function rowOf(registration: StoredRegistration) {
   return { ...person, status, registeredAt, registrationVersion, confirmationEmailStatus, ...attendance }
 }
 
+/** All that people are asked, on the session's own page and on others that announce it. */
+function listQuestions(platform: Platform, session: EventRecord) {
+  const { id: linkedMeetingId, ownerId } = session
+  const pages = eventPagesIn(platform).list({ ownerId, linkedMeetingId })
+  return [
+    ...readRegistrationSettings(session).questions,
+    ...pages.flatMap((page) => readQuestions(readFirst(page, 'custom_registration_fields'))),
+  ].map(({ id, label }) => ({ id, label }))
+}
+
 function needEntries(request: FastifyRequest, name: string): readonly unknown[] {
   const entries = listOf(bodyOf(request).all[name])
   if (entries.length === 0) throw badRequest('The request names nobody.')
@@ -62,6 +73,13 @@ function needEntries(request: FastifyRequest, name: string): readonly unknown[] 
 const needEmails = (request: FastifyRequest) => [
   ...new Set(needEntries(request, 'emails').map((email) => normalizeEmail(cutText(textOf(email), 254)))),
 ]
+
+/** Who is turned away together with those in front of them is not given a seat in between. */
+function waitingFirst(platform: Platform, webinarId: string, emails: readonly string[]): string[] {
+  const waiting = registrationsIn(platform).list({ webinarId, status: 'waitlisted' })
+  const inLine = new Set(waiting.map(({ email }) => email))
+  return emails.toSorted((one, other) => Number(inLine.has(other)) - Number(inLine.has(one)))
+}
 
 function addByHost(platform: Platform, session: EventRecord, fields: AnyRecord) {
   const person = readPerson(fields)
@@ -95,6 +113,7 @@ export function registrantListRoutes(api: FastifyInstance, platform: Platform) {
     return {
       registrants: registrationsIn(platform).list({ webinarId: session.id }, { descending: true }).map(rowOf),
       registrationApprovalMode: readRegistrationSettings(session).approvalMode,
+      questions: listQuestions(platform, session),
       registration: countRegistrations(platform, session),
     }
   })
@@ -133,8 +152,11 @@ export function registrantListRoutes(api: FastifyInstance, platform: Platform) {
     sessionOf(request)
     const action = choiceOf(bodyOf(request).text('action'), REGISTRANT_ACTIONS, null)
     if (!action) throw badRequest('There is no such action.')
-    const results = await forEach(request, needEmails(request), (session, email) =>
-      actOn(platform, session, action, email),
+    const emails = needEmails(request)
+    const results = await forEach(
+      request,
+      waitingFirst(platform, request.params.id, emails),
+      (session, email) => actOn(platform, session, action, email),
     )
     const failed = results.filter(({ outcome }) => outcome === 'failed').length
     const resent = results.every(({ outcome }) => outcome === 'resent')

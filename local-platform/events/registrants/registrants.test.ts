@@ -39,7 +39,7 @@ it('frees a seat for the waitlist, moves the version, and keeps strangers out', 
   ).toMatchObject({
     results: [{ outcome: 'cancelled', emailed: true }, { outcome: 'not_found' }],
   })
-  expect((await call('PATCH', `${list}/bo@x.org/approve`, {})).result.joinUrl).toContain('&r=')
+  expect((await call('POST', `${list}/bo@x.org/join-link`, {})).joinUrl).toContain('&r=')
   expect(await call('POST', `${list}/ann@x.org/join-link`, {})).toMatchObject({
     code: 'registrant_not_approved',
   })

@@ -14,6 +14,7 @@ import {
   TURNED_AWAY_STATUSES,
 } from './registration'
 import { countFreeSeats, raiseVersion } from './seats'
+import { offerFreeSeats } from './waitlist'
 
 /** What hosts decide about the people on their list. The routes check who asks; these keep seats, links and room right. */
 
@@ -66,8 +67,9 @@ export function setRegistrationStatus(
     const session = sessionsIn(platform).need(before.webinarId)
     if (getsSeat && (more.type ?? before.type) !== 'replay' && countFreeSeats(platform, session) === 0)
       return null
+    const losesSeat = hasSeat(before) && !hasSeat({ status })
     const comesBack = TURNED_AWAY_STATUSES.includes(before.status) && !TURNED_AWAY_STATUSES.includes(status)
-    return changeRegistration(platform, id, {
+    const after = changeRegistration(platform, id, {
       ...more,
       status,
       ...(getsSeat && { seatedAt: platform.clock.isoNow() }),
@@ -75,6 +77,8 @@ export function setRegistrationStatus(
       registrationVersion: (before.registrationVersion ?? 0) + 1,
       linkVersion: (before.linkVersion ?? 0) + Number(comesBack),
     })
+    if (losesSeat) offerFreeSeats(platform, after.webinarId)
+    return after
   })
   if (changed && getsSeat) announceRegistration(platform, 'registration.approved', changed)
   if (changed) announceRecord(platform, 'record.updated', changed)
@@ -107,6 +111,7 @@ export function removeRegistration(platform: Platform, registration: StoredRegis
     registrationsIn(platform).remove(registration.id)
     forgetEarlierAttendance(platform, registration.id)
     raiseVersion(platform, registration)
+    if (hasSeat(registration)) offerFreeSeats(platform, registration.webinarId)
   })
   announceRecord(platform, 'record.deleted', registration)
   putOut(platform, registration)

@@ -16,7 +16,8 @@ import {
   registrationsIn,
   type StoredRegistration,
 } from './registration'
-import { countFreeSeats, raiseVersion } from './seats'
+import { raiseVersion } from './seats'
+import { isFullForNewcomers, offerFreeSeats } from './waitlist'
 
 /** What became of a wish to register. `mail` is null when none was due. */
 export type Admission =
@@ -46,11 +47,9 @@ export function register(
     const status = chooseStatus(platform, session, circumstances)
     if (!status) return { result: 'full' }
     const type = circumstances.isForReplay ? 'replay' : 'pre'
-    return {
-      result: 'created',
-      registration: addRegistration(platform, session, { ...person, type }, status),
-      mail: null,
-    }
+    const registration = addRegistration(platform, session, { ...person, type }, status)
+    if (status === 'waitlisted') offerFreeSeats(platform, session.id)
+    return { result: 'created', registration, mail: null }
   })
   if (admission.result !== 'created') return admission
 
@@ -71,7 +70,7 @@ export const statusWithSeat = (session: EventRecord, isByHost = false): string =
 
 /** Null when the event is full and keeps no waitlist. */
 function chooseStatus(platform: Platform, session: EventRecord, { isByHost, isForReplay }: Circumstances) {
-  if (!isForReplay && countFreeSeats(platform, session) === 0)
+  if (!isForReplay && isFullForNewcomers(platform, session))
     return readRegistrationSettings(session).hasWaitlist ? 'waitlisted' : null
   return statusWithSeat(session, isByHost)
 }

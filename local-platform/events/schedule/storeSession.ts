@@ -14,6 +14,7 @@ import { type Room, ROOMS } from '../../workspace/rooms/roomRecord'
 import { type EventRecord, firstText, isVisit, sessionsIn } from '../eventRecords'
 import { needsRegistration, readRegistrationSettings, titleOf } from '../eventSettings'
 import { raiseVersion } from '../registrations/seats'
+import { offerFreeSeats } from '../registrations/waitlist'
 import { followOnPages } from './pagesOfSession'
 import { readSessionChanges, typeOf } from './readSessionChanges'
 
@@ -215,6 +216,8 @@ export function changeSession(
     followOnPages(platform, session, saved)
     if (hasNewRegistrationRules(session, saved))
       raiseVersion(platform, { webinarId: saved.id, ownerId: saved.ownerId })
+    // There may be more seats, or a new date for an event that had passed.
+    offerFreeSeats(platform, saved.id)
     return saved
   })
 }

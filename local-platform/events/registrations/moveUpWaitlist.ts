@@ -1,0 +1,38 @@
+import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
+import { nextPiece } from '../../ground/inPieces'
+import type { Platform } from '../../platform'
+import { type EventRecord, sessionsIn } from '../eventRecords'
+import { readMailSettings } from '../eventSettings'
+import { mailRegistrant } from '../mails/registrantMails'
+import { findEventState, findMissedEnd } from '../publicEvent'
+import { setRegistrationStatus } from './decisions'
+import { registrationsIn } from './registration'
+import { FREE_SEATS, inLine, movesByItself } from './waitlist'
+
+/** As many as are mailed without making others wait. */
+const PEOPLE_IN_A_ROUND = 20
+
+/** Nobody is told of a seat at an event that is over, called off or a draft again. */
+function isStillToCome(platform: Platform, session: EventRecord): boolean {
+  const page = computeEventPageState(findEventState(platform, session.id) ?? {}, platform.clock.now())
+  return page.can_join && (page.is_live || findMissedEnd(platform, session) === null)
+}
+
+function moveUp(platform: Platform, sessionId: string) {
+  const session = sessionsIn(platform).get(sessionId)
+  if (!session || !movesByItself(session) || !isStillToCome(platform, session)) return
+  const next = registrationsIn(platform).list(inLine(sessionId), { limit: PEOPLE_IN_A_ROUND })
+  for (const { id } of next) {
+    const seated = setRegistrationStatus(platform, id, 'registered')
+    if (!seated) return
+    if (readMailSettings(session).sendsConfirmation) mailRegistrant(platform, seated, 'movedUp')
+  }
+  if (next.length === PEOPLE_IN_A_ROUND) platform.due.add(FREE_SEATS, { sessionId, isLaterRound: true })
+}
+
+/** Gives free seats to the waitlist, and tells whoever gets one. */
+export const moveUpWaitlists = (platform: Platform) =>
+  platform.due.handle(FREE_SEATS, ({ sessionId, isLaterRound }) => {
+    const seatSome = () => moveUp(platform, sessionId)
+    return isLaterRound ? nextPiece().then(() => seatSome) : seatSome()
+  })
