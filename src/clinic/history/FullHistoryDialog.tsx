@@ -11,13 +11,18 @@ import { Facts, Timeline } from './historyPieces'
 
 interface FullHistoryDialogProps {
   request: HandoffHistoryRequest
-  agency?: boolean
   timezone?: string
+  canOpenSessions?: boolean
   onClose: () => void
 }
 
 /** One request for a specialist, with every event of it. */
-export default function FullHistoryDialog({ request, agency, timezone, onClose }: FullHistoryDialogProps) {
+export default function FullHistoryDialog({
+  request,
+  timezone,
+  canOpenSessions = false,
+  onClose,
+}: FullHistoryDialogProps) {
   const t = useTranslation()
   const {
     roomId,
@@ -57,7 +62,7 @@ export default function FullHistoryDialog({ request, agency, timezone, onClose }
       )}
       {!request.complete && <Alert severity="info">{t('Earlier events were not fully recorded.')}</Alert>}
       <Timeline lines={events.map((event) => describeLogEvent(t, event, request, timezone))} />
-      {!agency && sessionId && doctorId === getTokenUserId() && (
+      {canOpenSessions && sessionId && doctorId === getTokenUserId() && (
         <DialogFooter>
           <Button asChild variant="outline">
             <Link to={`?${session}`}>{t('Open session')}</Link>

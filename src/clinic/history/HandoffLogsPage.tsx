@@ -30,6 +30,8 @@ const FRESH_MS = 30_000
 interface HandoffLogsPageProps {
   agency?: boolean
   timezone?: string
+  /** The reader's role may open the console's sessions. */
+  canOpenSessions?: boolean
 }
 
 function useColumns({ agency, timezone }: HandoffLogsPageProps, onOpen: (id: string) => void) {
@@ -129,7 +131,14 @@ export function HandoffLogsPage(props: HandoffLogsPageProps) {
       )}
       <LoadOlderButton history={history} />
       <Suspense>
-        {opened && <FullHistoryDialog {...props} request={opened} onClose={() => setOpenId('')} />}
+        {opened && (
+          <FullHistoryDialog
+            request={opened}
+            timezone={timezone}
+            canOpenSessions={props.canOpenSessions}
+            onClose={() => setOpenId('')}
+          />
+        )}
       </Suspense>
     </div>
   )

@@ -1,11 +1,15 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
-import { cleanup, render } from '@testing-library/react'
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
-import { fakeApi } from '@/lib/testing/fakeApi'
+import { MemoryRouter } from 'react-router'
+import { setAuthToken } from '@/lib/session/tokenStore'
+import { fakeApi, tokenOf } from '@/lib/testing/fakeApi'
 import HandoffLogsSection from './HandoffLogsSection'
 
 let account: object | null
-vi.mock('../access/WorkspaceProvider', () => ({ useWorkspace: () => ({ account }) }))
+let mayOpen = true
+const access = { canAccessTab: () => mayOpen }
+vi.mock('../access/WorkspaceProvider', () => ({ useWorkspace: () => ({ account, access }) }))
 vi.mock('@/lib/time/timeZones', async (load) => ({
   ...(await load<object>()),
   getBrowserTimeZone: () => 'America/Lima',
@@ -26,3 +30,30 @@ it.each([
   await vi.waitFor(() => expect(sent).toHaveLength(1))
   expect(new URLSearchParams(sent[0]?.path.split('?')[1]).get('timezone')).toBe(zone)
 })
+
+it.each([true, false])(
+  'leads a doctor to the session only where their role opens it: %s',
+  async (isAllowed) => {
+    mayOpen = isAllowed
+    setAuthToken(tokenOf('doctor'))
+    const request = {
+      id: 'h',
+      roomName: 'Room 1',
+      sessionId: 's',
+      doctorId: 'doctor',
+      complete: true,
+      events: [],
+    }
+    fakeApi({ '*': () => ({ requests: [request] }) })
+    render(
+      <QueryClientProvider client={new QueryClient()}>
+        <MemoryRouter>
+          <HandoffLogsSection />
+        </MemoryRouter>
+      </QueryClientProvider>,
+    )
+    fireEvent.click(await screen.findByRole('button', { name: 'View full history' }))
+    await screen.findByRole('dialog')
+    expect(screen.queryAllByRole('link', { name: 'Open session' })).toHaveLength(isAllowed ? 1 : 0)
+  },
+)

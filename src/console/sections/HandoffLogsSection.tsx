@@ -5,7 +5,12 @@ import { useWorkspace } from '../access/WorkspaceProvider'
 
 /** The filters' days and the exported times need a zone: until the clinic has chosen one, that of the browser. */
 export default function HandoffLogsSection() {
-  const { account } = useWorkspace()
+  const { account, access } = useWorkspace()
   const chosen = normalizeTimezoneName(account?.timezone, account?.timezoneExplicit)
-  return <HandoffLogsPage timezone={chosen ?? getBrowserTimeZone()} />
+  return (
+    <HandoffLogsPage
+      timezone={chosen ?? getBrowserTimeZone()}
+      canOpenSessions={access.canAccessTab('sessions')}
+    />
+  )
 }
