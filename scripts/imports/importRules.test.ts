@@ -42,6 +42,7 @@ it.each([
   ['src/components/a.tsx', "import { layouts } from '@/stage/rules/layouts'"],
   ['src/components/a.tsx', "const Gate = lazyPage(() => import('@/auth/second-factor/MfaEnrollmentGate'))"],
   ['src/components/ui/a.tsx', "import { Dialog } from 'radix-ui'"],
+  ['src/console/a.tsx', "import guide from '../../docs/api.md?raw'"],
   ['local-platform/live/a.ts', "import { laser } from '@/realtime/room/records/stage/laserPointer'"],
 ])('%s may say %s', (file, source) => {
   expect(faultsOf(file, source)).toEqual([null])

@@ -1,4 +1,5 @@
 import { createHmac } from 'node:crypto'
+import { readFile } from 'node:fs/promises'
 import type { IntakeWebinar } from '@protocol/webhooks'
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
@@ -167,6 +168,20 @@ it('lets a key work until it is revoked or its maker loses the right, and leaves
   await scheduleWebinar('Heard by one')
   await vi.waitFor(() => expect(receiver.received.at(-1)?.body).toContain('Heard by one'))
   expect(receiver.received).toHaveLength(4)
+})
+
+it('answers each request of the guide to API keys, and its example', async () => {
+  const guide = await readFile('docs/api.md', 'utf8')
+  const { key } = (await ask('POST', '/api-keys', { name: 'Own' })).data
+  const requests = [...guide.matchAll(/^\| `([A-Z]+) (\S+)`/gm)]
+  expect(requests.length).toBeGreaterThan(5)
+  for (const [, method = '', path] of requests) {
+    const { message } = await ask(method, `/v1${path}`, method === 'POST' ? {} : undefined, key)
+    expect([method, path, message]).not.toContain('There is no such address.')
+  }
+  const example = JSON.parse(/-d '(.+)'/.exec(guide)?.[1] ?? '')
+  const body = { ...example, webinar_id: await scheduleWebinar('Told in the guide') }
+  expect(await ask('POST', '/v1/registrants', body, key)).toMatchObject({ status: 'registered' })
 })
 
 it('takes no key of an account that staff have closed', async () => {

@@ -1,19 +1,24 @@
 import type { ApiKey } from '@protocol/webhooks'
 import { useQuery } from '@tanstack/react-query'
-import { KeyRound } from 'lucide-react'
+import { BookOpen, KeyRound } from 'lucide-react'
 import { useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
+import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { ReadFailure } from '@/components/ui/ReadFailure'
+import { Spinner } from '@/components/ui/Spinner'
 import { apiKeysApi } from '@/lib/api/resources/apiKeysApi'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, useTranslation } from '@/lib/language/translate'
+import { lazyPage } from '@/lib/lazy/lazyPage'
 import { formatInUiLocale } from '@/lib/time/datePatterns'
 import { failingAs } from '../pieces/failingAs'
 import { BusyButton, IntegrationDialog } from '../pieces/IntegrationDialog'
 import { Code, CopyValueCard, fillIn, publicApiAddress } from '../pieces/literals'
+
+const ApiGuide = lazyPage(() => import('./ApiGuide'))
 
 async function confirmRevokeApiKey({ id, name }: ApiKey, reload: () => Promise<unknown>) {
   const isConfirmed = await confirmDialog({
@@ -77,6 +82,7 @@ function KeyRow({
 export default function ApiKeysDialog({ onClose }: { onClose: () => void }) {
   const t = useTranslation()
   const [name, setName] = useState('')
+  const [isGuideOpen, setIsGuideOpen] = useState(false)
   const [secrets, setSecrets] = useState<Record<string, string | undefined>>({})
   const { data, isError, refetch } = useQuery({
     queryKey: ['apiKeys'],
@@ -145,6 +151,16 @@ export default function ApiKeysDialog({ onClose }: { onClose: () => void }) {
         value={publicApiAddress('/v1')}
         copyLabel={t('Copy {label}', { label: t('API root') })}
       />
+      {isGuideOpen ? (
+        <LoadBoundary pending={<Spinner />}>
+          <ApiGuide />
+        </LoadBoundary>
+      ) : (
+        <Button variant="outline" className="self-start" onClick={() => setIsGuideOpen(true)}>
+          <BookOpen aria-hidden />
+          {t('What a key opens, with examples')}
+        </Button>
+      )}
     </IntegrationDialog>
   )
 }
