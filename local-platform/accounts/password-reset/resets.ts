@@ -136,7 +136,8 @@ function offerLetter(platform: Platform, offer: Stored<ClientMember>, code: stri
     fromName,
     subject: `Welcome to ${fromName}`,
     lines: [
-      `${client} has an account for you, with a room of your own. Set a password, and it is yours. Your code is ${code}.`,
+      `${client} has added you as a member, so that you can hold meetings in a room of your own.`,
+      `Set a password, and the account is yours. Your code is ${code}.`,
       `${client} looks after it: they see when you sign in, and can sign you out or suspend the account.`,
     ],
     links: [

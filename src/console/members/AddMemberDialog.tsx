@@ -58,13 +58,22 @@ export function AddMemberDialog({
           </Field>
         ))}
         <Field label={t('Notes')}>{(field) => <Textarea {...field} name="notes" rows={3} />}</Field>
-        <div className="flex items-center gap-2.5 text-sm">
+        <div className="flex items-start gap-2.5 text-sm">
           <Checkbox
             id={mailId}
+            className="mt-0.5"
+            aria-describedby={`${mailId}-help`}
             checked={sendWelcomeEmail}
             onCheckedChange={(checked) => setSendWelcomeEmail(checked === true)}
           />
-          <label htmlFor={mailId}>{t('Send password reset email')}</label>
+          <div>
+            <label htmlFor={mailId}>{t('Send password reset email')}</label>
+            <p id={`${mailId}-help`} className="text-xs text-muted-foreground">
+              {t(
+                'They hear of their account only by this email. You can also send it later, from their row.',
+              )}
+            </p>
+          </div>
         </div>
         <DialogFooter>
           <Button type="button" variant="outline" disabled={form.isBusy} onClick={close}>
