@@ -11,6 +11,10 @@ export const CAPTION_FINALIZE_BACKSTOP_MS = 4_000
 export const collapseWhitespace = (words: string | null | undefined): string =>
   (words ?? '').replaceAll(/\s+/g, ' ').trim()
 
+/** The words alone: final ones often differ from their draft in case and punctuation only. */
+export const comparisonForm = (text: string): string =>
+  collapseWhitespace(text.toLowerCase().replaceAll(/\p{P}/gu, ''))
+
 /** Whether a text is speech: it has a letter or digit, and none of the marks that stray bytes leave when read as text. */
 export const isCaptionText = (words: string): boolean =>
   /[\p{L}\p{N}]/u.test(words) && !/[\p{Cc}\uFFFD]/u.test(collapseWhitespace(words))

@@ -1,5 +1,5 @@
 import { earliest, realTime, type CaptionMessage, type EndTimingSource } from '../CaptionMessage'
-import { collapseWhitespace } from '../captionText'
+import { comparisonForm } from '../captionText'
 
 /** A sentence that is still being spoken. */
 export interface PendingSttSentence {
@@ -30,8 +30,6 @@ export const speakerKeyOf = (caption: CaptionMessage): string => caption.speaker
 
 /** Whether the agent has marked these words as the last of their sentence. */
 export const isMarkedFinal = (caption: CaptionMessage): boolean => !!caption.hasFinalFlag && caption.isFinal
-
-const comparisonForm = (text: string) => collapseWhitespace(text.toLowerCase().replaceAll(/\p{P}/gu, ''))
 
 function changeOf(before: string | undefined, after: string): Change {
   if (before === undefined) return 'grown'

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
+import { type CSSProperties, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { useTranslation } from '@/lib/language/translate'
 import { normalizeCaptionTextSize } from '../captionPreferences'
 import { captionEntryKey, type CaptionSegment } from '../lines/captionLines'
@@ -12,24 +12,43 @@ interface LinesProps {
   captionTextSize: string
 }
 
-/** Keeps the newest line in view, unless the reader has scrolled up since it began. */
-function useNewestLineInView({ entries, captionTextSize }: LinesProps) {
+/** Keeps the newest words in view, unless the reader has scrolled up since the last line began. */
+function useNewestWordsInView(entries: readonly CaptionSegment[]) {
   const area = useRef<HTMLElement>(null)
   /** The position that the area has set itself; null while the reader has taken over. */
   const stuckAt = useRef<number | null>(0)
+  const seen = useRef<readonly CaptionSegment[]>([])
+  /** The line that changed last. Somebody may talk on while others have thrown in a word below. */
+  const newest = useRef<HTMLElement | null>(null)
+  const [tallest, setTallest] = useState(0)
   const last = entries.at(-1)
   const lastKey = last && captionEntryKey(last)
   const follow = useEffectEvent(() => {
     const box = area.current
-    const line = box?.lastElementChild
-    if (!box || !(line instanceof HTMLElement) || stuckAt.current === null) return
-    box.scrollTop = last?.isFinal ? line.offsetTop : box.scrollHeight
+    const line = newest.current
+    if (!box || !line || stuckAt.current === null) return
+    // As far down as it goes while the newest words are in view: half of the area is theirs, unless others talk as well.
+    const below = entries.slice([...box.children].indexOf(line) + 1)
+    const isShared = below.some(({ isFinal }) => !isFinal)
+    const kept = isShared ? parseFloat(getComputedStyle(box).lineHeight) : box.clientHeight / 2
+    box.scrollTop = line.offsetTop + line.offsetHeight - kept
     stuckAt.current = box.scrollTop
   })
   useLayoutEffect(() => {
     stuckAt.current ??= 0
-  }, [lastKey, captionTextSize])
-  useLayoutEffect(() => follow(), [entries, captionTextSize])
+  }, [lastKey])
+  useLayoutEffect(() => {
+    const box = area.current
+    if (!box || entries.length === 0) return
+    const lineAt = (index: number) => box.children[index] as HTMLElement | undefined
+    const changed = lineAt(entries.findLastIndex((entry) => !seen.current.includes(entry)))
+    if (changed || !newest.current?.isConnected)
+      newest.current = changed ?? lineAt(entries.length - 1) ?? null
+    seen.current = entries
+    const firstOpen = lineAt(entries.findIndex(({ isFinal }) => !isFinal)) ?? lineAt(entries.length - 1)
+    setTallest((before) => Math.max(before, box.scrollHeight - (firstOpen?.offsetTop ?? 0)))
+    follow()
+  }, [entries])
   useEffect(() => {
     const resizes = new ResizeObserver(() => follow())
     if (area.current) resizes.observe(area.current)
@@ -41,33 +60,43 @@ function useNewestLineInView({ entries, captionTextSize }: LinesProps) {
     if (stuckAt.current !== null && Math.abs(scrollTop - stuckAt.current) <= 1) return
     stuckAt.current = scrollHeight - clientHeight - scrollTop <= AT_BOTTOM_PX ? scrollTop : null
   }
-  return { ref: area, onScroll }
+  return { area, onScroll, tallest }
 }
 
-/** The caption lines. Their height is fixed, so that the stage does not move with every word. */
+/**
+ * The caption lines. Their area grows with the longest sentence up to a quarter of the window, and never shrinks: the
+ * stage does not move with every word.
+ */
 export function LiveCaptionLines({ entries, captionTextSize }: LinesProps) {
   const t = useTranslation()
+  const { area, onScroll, tallest } = useNewestWordsInView(entries)
   const { rem } = normalizeCaptionTextSize(captionTextSize)
   const earlierStyle = { fontSize: `${rem - EARLIER_LINES_SMALLER_REM}rem` }
+  const areaStyle: CSSProperties & Record<'--tallest', string> = {
+    fontSize: `${rem}rem`,
+    lineHeight: `${rem * LEADING}rem`,
+    '--tallest': `${tallest}px`,
+  }
   return (
     <section
-      {...useNewestLineInView({ entries, captionTextSize })}
+      ref={area}
+      onScroll={onScroll}
       aria-label={t('Live captions')}
       // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- it scrolls by keyboard
       tabIndex={0}
-      style={{ fontSize: `${rem}rem`, lineHeight: `${rem * LEADING}rem` }}
-      className="focus-ring relative flex h-[3lh] max-h-[25dvh] min-w-0 basis-full flex-col overflow-y-auto rounded text-center wrap-anywhere [scrollbar-width:none] *:first:mt-auto @[40rem]:h-[2lh] @[40rem]:flex-1 @[40rem]:text-left"
+      style={areaStyle}
+      className="focus-ring relative flex h-[max(3lh,var(--tallest))] max-h-[round(down,25dvh,1lh)] min-w-0 basis-full flex-col overflow-y-auto rounded text-center wrap-anywhere [scrollbar-color:rgb(255_255_255/0.25)_transparent] [scrollbar-width:thin] *:first:mt-auto @[40rem]:h-[max(2lh,var(--tallest))] @[40rem]:flex-1 @[40rem]:text-left"
     >
       {entries.length === 0 && <p className="mb-auto text-white/60">{t('Listening for speech...')}</p>}
       {entries.map((entry, index) => {
-        const isLast = index === entries.length - 1
-        const tone = !isLast ? 'text-white/55' : entry.isFinal ? 'text-white' : 'text-white/85'
+        const isCurrent = !entry.isFinal || index === entries.length - 1
+        const tone = !isCurrent ? 'text-white/55' : entry.isFinal ? 'text-white' : 'text-white/85'
         return (
           <p
             key={captionEntryKey(entry)}
             dir="auto"
             className={tone}
-            style={isLast ? undefined : earlierStyle}
+            style={isCurrent ? undefined : earlierStyle}
           >
             {entry.text}
           </p>

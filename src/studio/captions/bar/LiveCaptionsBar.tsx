@@ -64,7 +64,11 @@ export function LiveCaptionsBar({
     <div className="dark @container mx-auto mt-2 mb-[var(--studio-canvas-bottom-inset,0px)] w-[92%] max-w-190 shrink-0">
       <div className="captions-bar flex flex-wrap items-center justify-center gap-x-3 rounded-2xl border bg-stage-tile px-3 py-2 text-foreground @[40rem]:flex-nowrap @[40rem]:pl-5">
         {(captions.length > 0 || !statusMessage) && (
-          <LiveCaptionLines key={captionLanguage} entries={captions} captionTextSize={captionTextSize} />
+          <LiveCaptionLines
+            key={`${captionLanguage} ${captionTextSize}`}
+            entries={captions}
+            captionTextSize={captionTextSize}
+          />
         )}
         <div className="-order-1 flex min-w-0 items-center @[40rem]:order-none">
           <StatusChip

@@ -48,19 +48,55 @@ it("shows words in the reader's language at once, and translates those of no kno
   expect(service.asked).toEqual(['hallo', 'привет'])
 })
 
-it('paces drafts of all sentences together, and drops an answer that newer words have overtaken', async () => {
+it('paces drafts of all sentences together, and gives each speaker their turn', async () => {
   const { service, draft, shown } = readAlong('es')
-  service.takesMs = 150
   draft('a')
   await pass(100)
   draft('a b')
   draft('x', { seq: 2 })
   await pass(499)
-  expect([service.asked, shown()]).toEqual([['a'], []])
-  await pass(1)
-  expect(service.asked).toHaveLength(2)
-  await pass(800)
-  expect(shown().toSorted()).toEqual(['es:a b…', 'es:x…'])
+  expect([service.asked, shown()]).toEqual([['a'], ['es:a…']])
+  for (let word = 0; word < 30; word++) {
+    draft(`a b ${word}`)
+    if (word % 3 === 0) draft(`x ${word}`, { seq: 2 })
+    await pass(100)
+  }
+  const turns = service.asked.map((text) => String(text).charAt(0)).join('')
+  expect(turns).toMatch(/^a(ax){2,}a?$|^a(xa){2,}x?$/)
+})
+
+it('shows a long sentence while it is said, however slow its translation is, and never goes back', async () => {
+  const { service, draft, final, shown } = readAlong('es')
+  service.takesMs = 1_000
+  const words = Array.from({ length: 60 }, (_, index) => `w${index}`)
+  const seen: number[] = []
+  const look = () => seen.push(Number(/\d+(?=[.…]$)/.exec(shown().join())?.[0] ?? -1))
+  for (let count = 1; count <= words.length; count++) {
+    draft(words.slice(0, count).join(' '))
+    await pass(100)
+    look()
+  }
+  expect(seen.indexOf(0), 'a second after the first word').toBe(9)
+  expect(seen.at(-1)).toBeGreaterThan(40)
+  final(words.join(' '))
+  for (let tenth = 0; tenth < 20; tenth++) {
+    await pass(100)
+    look()
+  }
+  expect(seen).toEqual(seen.toSorted((one, other) => one - other))
+  expect(shown()).toEqual([`es:${words.join(' ')}.`])
+})
+
+it('keeps the translation of a draft whose final words are no others, when theirs fails', async () => {
+  const { service, draft, final, shown } = readAlong('es')
+  draft('good morning')
+  await pass()
+  service.refuses = () => refusal(503)
+  final('Good morning.')
+  await pass()
+  final('Bye.', { seq: 2 })
+  await pass()
+  expect(shown()).toEqual(['es:good morning.', 'Bye.!'])
 })
 
 it("pauses drafts when the service asks for it, never finals, and falls back to the speaker's words", async () => {
@@ -95,19 +131,21 @@ it.each([
   },
 )
 
-it('shows the last final again in a new language, and nothing after the stop', async () => {
+it('shows what waits for its translation in a new language, and nothing after the stop', async () => {
   const { service, translator, final, shown } = readAlong('es')
   service.takesMs = 100
   final('hello')
+  await pass(10)
+  final('friends', { seq: 2 })
   translator.updateCaptionLanguage('fr')
-  await pass(200)
-  final('bye', { seq: 2 })
+  await pass(300)
+  final('bye', { seq: 3 })
   translator.stop()
   await pass(200)
-  expect(shown()).toEqual(['fr:hello.'])
+  expect(shown()).toEqual(['fr:hello.', 'fr:friends.'])
 })
 
-it('puts a late final where it was said, fills one line without sentence ids, and keeps ten lines', async () => {
+it('puts a late line where it was said, fills one line without sentence ids, and keeps ten lines', async () => {
   const { service, draft, final, shown } = readAlong('en')
   service.takesMs = 500
   final('hola', { detectedLanguage: 'es' })
@@ -118,7 +156,7 @@ it('puts a late final where it was said, fills one line without sentence ids, an
   await pass(500)
   expect(shown()).toEqual(['en:hola.', 'one two.', 'three…'])
   for (let seq = 10; seq < 30; seq++) final('more', { seq })
-  expect(shown()).toHaveLength(10)
+  expect(shown(), 'whoever talks on keeps their line').toEqual(['three…', ...Array(9).fill('more.')])
 })
 
 it.each([

@@ -4,6 +4,7 @@ import {
   CAPTION_INTERIM_GLOBAL_INTERVAL_MS,
   CAPTION_INTERIM_SEGMENT_INTERVAL_MS,
   collapseWhitespace,
+  comparisonForm,
 } from '@/realtime/speech/captionText'
 import {
   AUTO_DETECT_LANGUAGE,
@@ -40,16 +41,35 @@ interface Sentence {
   readonly hasId: boolean
   text: string
   language: string
-  /** Null while its line has never been final. One that the backstop has ended may still go on. */
+  /** One that the backstop has ended may still go on. */
   endedBy: 'final' | 'backstop' | null
+  /** Whether its line has been final: it stays so. */
+  isLineFinal: boolean
   /** The draft that has been shown, or has failed, in the present language. */
   settledText: string
-  /** Grows whenever answers that are under way are no longer wanted. */
-  version: number
+  /** Counts the requests. Answers older than what is on screen are dropped. */
+  asked: number
+  shown: number
+  /** The latest draft that has been translated. */
+  translated: { target: string; source: string; text: string } | null
   isTranslatingDraft: boolean
   draftAskedAt: number
   draftTimer?: ReturnType<typeof setTimeout>
   backstopTimer?: ReturnType<typeof setTimeout>
+}
+
+interface Shown {
+  /** The speaker's words, where the text is their translation. */
+  source?: string
+  request: number
+  isFinal?: boolean
+  translationFailed?: boolean
+}
+
+/** The translation of the last draft, where the final words are no others. */
+function knownTranslation({ text, translated }: Sentence, target: string): string | null {
+  if (translated?.target !== target) return null
+  return comparisonForm(translated.source) === comparisonForm(text) ? translated.text : null
 }
 
 /** Turns drafts and finals in any language into caption lines in the reader's, with as few requests as it can. */
@@ -92,7 +112,7 @@ export class CaptionTranslator {
     if (language === this.#target) return
     this.#target = language
     for (const sentence of this.#open.values()) {
-      this.#dropAnswers(sentence)
+      sentence.settledText = ''
       if (sentence.text) this.#showDraft(sentence)
     }
     const last = this.#lastFinal
@@ -121,8 +141,11 @@ export class CaptionTranslator {
         text: '',
         language: '',
         endedBy: null,
+        isLineFinal: false,
         settledText: '',
-        version: 0,
+        asked: 0,
+        shown: 0,
+        translated: null,
         isTranslatingDraft: false,
         draftAskedAt: -Infinity,
       }
@@ -138,38 +161,45 @@ export class CaptionTranslator {
   #showDraft(sentence: Sentence) {
     if (this.#needsTranslation(sentence)) return this.#translateDraftWhenDue(sentence)
     if (sentence.text === sentence.settledText) return
-    this.#dropAnswers(sentence)
     sentence.settledText = sentence.text
-    this.#emit(sentence, sentence.text)
+    this.#show(sentence, sentence.text, { request: ++sentence.asked })
   }
 
+  /** Whoever has waited longest is next, so that no speaker is left out while another one goes on. */
   #translateDraftWhenDue(sentence: Sentence) {
-    clearTimeout(sentence.draftTimer)
     const isWanted = this.#open.get(sentence.key) === sentence && sentence.text !== sentence.settledText
-    if (!isWanted || !sentence.text || sentence.isTranslatingDraft) return
+    if (!isWanted || !sentence.text || sentence.isTranslatingDraft || sentence.draftTimer) return
     const dueAt = Math.max(
       sentence.draftAskedAt + CAPTION_INTERIM_SEGMENT_INTERVAL_MS,
       this.#draftAskedAt + CAPTION_INTERIM_GLOBAL_INTERVAL_MS,
       this.#busyUntil,
     )
     const waitMs = dueAt - Date.now()
-    if (waitMs > 0) sentence.draftTimer = setTimeout(() => this.#translateDraftWhenDue(sentence), waitMs)
-    else void this.#translateDraft(sentence)
+    if (waitMs <= 0) return void this.#translateDraft(sentence)
+    sentence.draftTimer = setTimeout(() => {
+      sentence.draftTimer = undefined
+      this.#translateDraftWhenDue(sentence)
+    }, waitMs)
   }
 
+  /** The sentence has gone on when the answer comes. It is shown all the same, until a newer one replaces it. */
   async #translateDraft(sentence: Sentence) {
     const { text } = sentence
-    const version = ++sentence.version
+    const target = this.#target
+    const request = ++sentence.asked
     sentence.isTranslatingDraft = true
     sentence.draftAskedAt = this.#draftAskedAt = Date.now()
     const answer = await this.#translate(text)
     sentence.isTranslatingDraft = false
     if (answer instanceof TranslationError && answer.retryAfterMs) {
       this.#busyUntil = Math.max(this.#busyUntil, Date.now() + answer.retryAfterMs)
-    } else if (version === sentence.version && text === sentence.text) {
+    } else if (target === this.#target && request > sentence.shown) {
       // A draft that has failed is not asked for again: the next words are.
       sentence.settledText = text
-      if (typeof answer === 'string') this.#emit(sentence, answer)
+      if (typeof answer === 'string') {
+        sentence.translated = { target, source: text, text: answer }
+        this.#show(sentence, answer, { source: text, request })
+      }
     }
     this.#translateDraftWhenDue(sentence)
   }
@@ -186,15 +216,21 @@ export class CaptionTranslator {
   }
 
   /** Finals are neither paced nor paused. One that cannot be translated shows the speaker's own words. */
-  async #showFinal(sentence: Sentence, failure: string) {
-    const version = ++sentence.version
+  async #showFinal(sentence: Sentence, failure: string): Promise<void> {
     const { text } = sentence
-    if (!this.#needsTranslation(sentence)) return this.#emit(sentence, text)
+    const request = ++sentence.asked
+    if (!this.#needsTranslation(sentence)) return this.#show(sentence, text, { request, isFinal: true })
     const target = this.#target
     const answer = await this.#translate(text)
     if (answer instanceof Error) logger.warn(`[Captions] ${failure}`, answer)
-    if (version !== sentence.version || target !== this.#target) return
-    this.#emit(sentence, answer instanceof Error ? text : answer, answer instanceof Error)
+    const isLatest = request === sentence.asked
+    if (target !== this.#target) {
+      if (isLatest && !this.#isStopped) await this.#showFinal(sentence, failure)
+      return
+    }
+    const translation = answer instanceof Error ? knownTranslation(sentence, target) : answer
+    if (translation) this.#show(sentence, translation, { source: text, request, isFinal: true })
+    else if (isLatest) this.#show(sentence, text, { request, isFinal: true, translationFailed: true })
   }
 
   #translate(text: string): Promise<string | Error> {
@@ -203,25 +239,26 @@ export class CaptionTranslator {
     )
   }
 
-  #dropAnswers(sentence: Sentence) {
-    sentence.version += 1
-    sentence.settledText = ''
-    clearTimeout(sentence.draftTimer)
-  }
-
   #close(sentence: Sentence) {
-    this.#dropAnswers(sentence)
+    clearTimeout(sentence.draftTimer)
     clearTimeout(sentence.backstopTimer)
+    sentence.draftTimer = undefined
     this.#open.delete(sentence.key)
   }
 
-  /** A line that has been final stays so: only a final replaces it on screen. */
-  #emit(sentence: Sentence, text: string, translationFailed = false) {
-    if (this.#isStopped) return
+  /** Whatever is older than what stands on screen is dropped, and a line that has been final stays so. */
+  #show(
+    sentence: Sentence,
+    text: string,
+    { source = text, request, isFinal = false, translationFailed = false }: Shown,
+  ) {
+    if (this.#isStopped || request < sentence.shown) return
+    sentence.shown = request
+    sentence.isLineFinal ||= isFinal
     this.#onCaption({
       text,
-      originalText: sentence.text,
-      isFinal: sentence.endedBy !== null,
+      originalText: source,
+      isFinal: sentence.isLineFinal,
       translationFailed,
       seq: sentence.seq,
       captionKey: sentence.key,
