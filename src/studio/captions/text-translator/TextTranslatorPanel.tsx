@@ -17,7 +17,7 @@ import {
 } from '@/realtime/speech/languages/captionLanguages'
 import type { DialogProps } from '../../places/Place'
 import { captionLanguage } from '../captionPreferences'
-import { useTextTranslation } from './useTextTranslation'
+import { swapLanguages, type TranslatedText, useTextTranslation } from './useTextTranslation'
 
 const SOURCE_LANGUAGES = [AUTO_DETECT_LANGUAGE, ...CAPTION_LANGUAGES]
 const PANE_CLASSES = 'h-28 resize-none sm:h-48'
@@ -112,14 +112,15 @@ function OutputPane({ translation, placeholder, isTranslating }: ReturnType<type
 /** Translates what is typed, at first into the language of the captions. It keeps its text while it is closed. */
 export default function TextTranslatorPanel({ isOpen, onClose }: DialogProps) {
   const t = useTranslation()
-  const [request, setRequest] = useState(() => ({
+  const [request, setRequest] = useState<TranslatedText>(() => ({
     input: '',
     source: AUTO_DETECT_LANGUAGE.id,
     target: captionLanguage.get(),
   }))
   const { input, source, target } = request
   const result = useTextTranslation(request)
-  const change = (changes: Partial<typeof request>) => setRequest({ ...request, ...changes })
+  const change = (changes: Partial<TranslatedText>) =>
+    setRequest({ ...request, known: undefined, ...changes })
   return (
     <Dialog open={isOpen} onOpenChange={onClose}>
       <DialogContent className="max-w-3xl">
@@ -144,7 +145,7 @@ export default function TextTranslatorPanel({ isOpen, onClose }: DialogProps) {
             size="icon"
             aria-label={t('Swap languages')}
             disabled={source === AUTO_DETECT_LANGUAGE.id}
-            onClick={() => change({ source: target, target: source, input: result.translation })}
+            onClick={() => setRequest(swapLanguages(request, result.translation))}
           >
             <ArrowLeftRight aria-hidden />
           </Button>

@@ -11,17 +11,26 @@ const describeFailure = (error: unknown) =>
     ? text('Translation is coming back shortly.')
     : text('Translation failed. Please try again.')
 
-/** Translates half a second after the last change. A result is shown only with the input that it was made for. */
-export function useTextTranslation({
-  input,
-  source,
-  target,
-}: {
+export interface TranslatedText {
   input: string
   source: string
   target: string
-}) {
-  const key = input.trim() ? JSON.stringify([input, source, target]) : null
+  /** The translation, where it need not be asked for. */
+  known?: string
+}
+
+/** The other way round. Nothing is lost: what was typed is now the translation, or is still typed while it has none. */
+export const swapLanguages = (
+  { input, source, target }: TranslatedText,
+  translation: string,
+): TranslatedText =>
+  translation
+    ? { input: translation, source: target, target: source, known: input }
+    : { input, source: target, target: source }
+
+/** Translates half a second after the last change. A result is shown only with the input that it was made for. */
+export function useTextTranslation({ input, source, target, known }: TranslatedText) {
+  const key = input.trim() && known === undefined ? JSON.stringify([input, source, target]) : null
   const [result, setResult] = useState<{ key: string; translation?: string; failure?: string }>()
   useEffect(() => {
     if (!key) return undefined
@@ -43,7 +52,7 @@ export function useTextTranslation({
   }, [key, input, source, target])
   const current = result?.key === key ? result : undefined
   return {
-    translation: current?.translation ?? '',
+    translation: known ?? current?.translation ?? '',
     placeholder: current?.failure ?? text('Translation will appear here...'),
     isTranslating: key !== null && !current,
   }
