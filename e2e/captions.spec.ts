@@ -40,11 +40,17 @@ test('two people speak, one reads along in Spanish, and their words outlast the 
 })
 
 test('a host has the chat translated, summed up, searched and turned into an action', async ({ person }) => {
-  const hana = await person('Hana', { signedIn: true })
+  const [hana, gus, nia] = [
+    await person('Hana', { signedIn: true }),
+    await person('Gus'),
+    await person('Nia'),
+  ]
   const { page } = hana
-  await hana.enters()
-  for (const words of ['What is the price?', 'Pricing looks fair', 'Please send the price list'])
-    await hana.says(words)
+  for (const one of [hana, gus, nia]) await one.enters()
+  await hana.says('What is the price?')
+  await gus.says('Pricing looks fair')
+  await nia.says('Please send the price list')
+  await hana.readsInChat('Please send the price list')
 
   await hana.picks('Chat tools', 'Text Translator')
   await hana.fills('Your Text', 'Gracias por venir')

@@ -154,7 +154,7 @@ export function AIInsightsPanel({ messages, onSuggestionClick }: InsightsProps) 
         </Group>
         <Group title={t('Most Engaged')}>
           {chatters.map(({ user, score }, place) => (
-            <li key={user} className="flex items-center gap-2">
+            <li key={place} className="flex items-center gap-2">
               <span
                 className={cn(
                   'grid size-5 shrink-0 place-items-center rounded-full text-xs font-semibold text-black',

@@ -10,6 +10,9 @@ export type InsightAction =
 
 /** What the insights read of a chat message. */
 export interface InsightMessage {
+  accountUserId?: string | null
+  /** The participant id of who wrote it. */
+  userId?: string
   user?: string
   message?: string
   reactions?: readonly unknown[]
@@ -103,10 +106,15 @@ export function countSentiments(messages: readonly InsightMessage[]): [ChatSenti
   return [...counts]
 }
 
-/** In how many messages each topic comes up, the most frequent first. */
+/** Two people may have one name. */
+const personOf = ({ accountUserId, userId, user }: InsightMessage) => accountUserId || userId || user
+
+/** How many people bring up each topic, the most frequent first. */
 export function extractChatTopics(messages: readonly InsightMessage[]): [ChatTopic, number][] {
-  const countOf = (topic: ChatTopic) =>
-    messages.filter(({ message = '' }) => CHAT_TOPICS[topic].words.test(message)).length
+  const countOf = (topic: ChatTopic) => {
+    const asking = messages.filter(({ message = '' }) => CHAT_TOPICS[topic].words.test(message))
+    return new Set(asking.map(personOf)).size
+  }
   return (Object.keys(CHAT_TOPICS) as ChatTopic[])
     .map((topic): [ChatTopic, number] => [topic, countOf(topic)])
     .filter(([, count]) => count > 0)
@@ -127,10 +135,12 @@ export function buildInsightSuggestions(topics: readonly [ChatTopic, number][]) 
 
 /** Two points for a message, three more for a question, one for each reaction; the highest score first. */
 export function rankEngagedChatters(messages: readonly InsightMessage[]): { user: string; score: number }[] {
-  const scores = new Map<string, number>()
-  for (const { user = '', message = '', reactions = [] } of messages)
-    scores.set(user, (scores.get(user) ?? 0) + 2 + reactions.length + (message.includes('?') ? 3 : 0))
-  return Array.from(scores, ([user, score]) => ({ user, score })).toSorted(
-    (one, other) => other.score - one.score,
-  )
+  const chatters = new Map<unknown, { user: string; score: number }>()
+  for (const written of messages) {
+    const { user = '', message = '', reactions = [] } = written
+    const { score = 0 } = chatters.get(personOf(written)) ?? {}
+    const points = 2 + reactions.length + (message.includes('?') ? 3 : 0)
+    chatters.set(personOf(written), { user, score: score + points })
+  }
+  return [...chatters.values()].toSorted((one, other) => other.score - one.score)
 }

@@ -105,13 +105,16 @@ it('reads sentiment by the first list that fits, and scores messages, questions 
   ])
 })
 
-it('suggests from three messages on, and again after a dismissal when the chat goes on', () => {
-  const panel = (count: number) => <AIInsightsPanel messages={many(count, { message: 'price, cost' })} />
-  const { rerender } = render(panel(2))
+it('suggests from three people on, and again after a dismissal when the chat goes on', () => {
+  const asks = (userId: string, user = userId) => ({ userId, user, message: 'price, cost' })
+  const panel = (...messages: object[]) => <AIInsightsPanel messages={messages} />
+  const { rerender } = render(panel(asks('al'), asks('al'), asks('al'), asks('bo')))
   expect(screen.queryByText('Take Action')).toBeNull()
-  rerender(panel(3))
+  const three = [asks('al', 'Guest'), asks('bo', 'Guest'), asks('cy'), asks('cy')]
+  rerender(panel(...three))
+  expect(screen.queryByText('3 people asking about pricing')).not.toBeNull()
   fireEvent.click(screen.getByRole('button', { name: 'Dismiss' }))
   expect(screen.queryByText('Take Action')).toBeNull()
-  rerender(panel(4))
+  rerender(panel(...three, asks('di')))
   expect(screen.queryByText('4 people asking about pricing')).not.toBeNull()
 })
