@@ -2,6 +2,7 @@ import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import type { ReactNode } from 'react'
 import { afterEach, expect, it, vi } from 'vitest'
+import { ConfirmDialogHost } from '@/components/dialogs/ConfirmDialogHost'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { SystemAlertsPanel } from './alerts/SystemAlertsPanel'
 import { AffiliateDetail } from './detail/AffiliateDetail'
@@ -48,15 +49,10 @@ it('completes a Rally payout with an amount above 0 only, once, and says why the
   expect(changes()).toEqual([{ actualRallySent: 5, transactionId: '0xabc', notes: '' }])
 })
 
-it('shows a stored rate of 0.07 as 7, checks an override, and says why a clawback was refused', async () => {
+it('shows a stored rate of 0.07 as 7, and checks an override', async () => {
   const changes = open(<AffiliateDetail affiliateId="a" onBack={() => {}} />, {
-    'GET /a': () => ({
-      affiliate: { _id: 'a', customCommissionRate: 0.07 },
-      commissionEvents: [{ _id: 'e', monthNumber: 1, payoutStatus: 'pending', commissionAmountCents: 990 }],
-    }),
+    'GET /a': () => ({ affiliate: { _id: 'a', customCommissionRate: 0.07 } }),
     'PATCH /a': () => ({}),
-    'POST /a/commissions/e/clawback': () =>
-      refusal(409, { message: 'Only a pending commission can be taken back.' }),
   })
   expect((await screen.findByLabelText<HTMLInputElement>('Percent override')).value).toBe('7')
   for (const [typed, note] of [
@@ -69,9 +65,42 @@ it('shows a stored rate of 0.07 as 7, checks an override, and says why a clawbac
     await screen.findByText(note)
   }
   expect(changes()).toEqual([{ customCommissionRate: 0 }, { customCommissionRate: null }])
-  await fill('Reason', 'Fraud')
-  await press('Clawback')
+})
+
+it('takes one commission back for its own reason, only after a question, and says why the server refused', async () => {
+  const eventOf = (_id: string, commissionAmountCents: number) => ({
+    _id,
+    monthNumber: 1,
+    payoutStatus: 'pending',
+    commissionAmountCents,
+  })
+  const changes = open(
+    <>
+      <AffiliateDetail affiliateId="a" onBack={() => {}} />
+      <ConfirmDialogHost />
+    </>,
+    {
+      'GET /a': () => ({
+        affiliate: { _id: 'a' },
+        commissionEvents: [eventOf('first', 990), eventOf('second', 500)],
+      }),
+      'POST /a/commissions/second/clawback': () =>
+        refusal(409, { message: 'Only a pending commission can be taken back.' }),
+    },
+  )
+  const [, reason] = await screen.findAllByLabelText<HTMLInputElement>('Reason')
+  fireEvent.change(reason!, { target: { value: 'Fraud' } })
+  const buttons = screen.getAllByRole<HTMLButtonElement>('button', { name: 'Clawback' })
+  expect(buttons.map(({ disabled }) => disabled)).toEqual([true, false])
+  for (const answer of ['Cancel', 'Take it back']) {
+    fireEvent.click(buttons[1]!)
+    await screen.findByText('Take back this commission of $5.00?')
+    expect(changes()).toEqual([])
+    await press(answer)
+    await waitFor(() => expect(screen.queryByRole('alertdialog')).toBeNull())
+  }
   await screen.findByText('Only a pending commission can be taken back.')
+  expect([changes(), reason!.value]).toEqual([[{ reason: 'Fraud' }], 'Fraud'])
 })
 
 it.each([
