@@ -17,9 +17,22 @@ const STATUS_CHANGES = {
 } as const
 
 const BULK_CHANGES = {
-  flag: { question: text('Flag {count} selected member(s)?'), reason: 'Bulk flagged by admin' },
-  suspend: { question: text('Suspend {count} selected member(s)?'), reason: 'Bulk suspended by admin' },
-}
+  flag: {
+    question: text('Flag {count} selected member(s)?'),
+    look: { confirmLabel: text('Flag'), cancelLabel: text('Cancel'), tone: 'warning', icon: 'warning' },
+    reason: 'Bulk flagged by admin',
+  },
+  suspend: {
+    question: text('Suspend {count} selected member(s)?'),
+    look: {
+      description: text('They will be signed out and cannot sign in.'),
+      confirmLabel: text('Suspend'),
+      cancelLabel: text('Cancel'),
+      icon: 'shield',
+    },
+    reason: 'Bulk suspended by admin',
+  },
+} as const
 
 /** The client's members, read once for a visit, and what can be done with them. Changes are written into the list. */
 export function useMembers() {
@@ -39,8 +52,8 @@ export function useMembers() {
 
   const changeStatus = useAction(async ({ id, name }: ClientMember, change: keyof typeof STATUS_CHANGES) => {
     const { send, status, done } = STATUS_CHANGES[change]
-    const title = t('Suspend {name}? They will be signed out and cannot sign in.', { name })
-    if (change === 'suspend' && !(await confirmDialog({ title, tone: 'danger', icon: 'shield' }))) return
+    const title = t('Suspend {name}?', { name })
+    if (change === 'suspend' && !(await confirmDialog({ title, ...BULK_CHANGES.suspend.look }))) return
     await send(id)
     update(id, { status })
     toast.success(t(done, { name }))
@@ -48,9 +61,9 @@ export function useMembers() {
 
   const changeMany = useAction(
     async (ids: readonly string[], change: keyof typeof BULK_CHANGES, onDone: () => void) => {
-      const { question, reason } = BULK_CHANGES[change]
+      const { question, look, reason } = BULK_CHANGES[change]
       const { send, status } = STATUS_CHANGES[change]
-      if (!(await confirmDialog(t(question, { count: ids.length })))) return
+      if (!(await confirmDialog({ title: t(question, { count: ids.length }), ...look }))) return
       let done = 0
       for (const id of ids) {
         if (
@@ -71,12 +84,14 @@ export function useMembers() {
 
   const forceLogout = useAction(
     async ({ id, name }: ClientMember) => {
-      if (
-        !(await confirmDialog(
-          t('Force logout {name}? Their current sessions will be invalidated.', { name }),
-        ))
-      )
-        return
+      const question = {
+        title: t('Force logout {name}? Their current sessions will be invalidated.', { name }),
+        confirmLabel: text('Force Logout'),
+        cancelLabel: text('Cancel'),
+        tone: 'warning',
+        icon: 'warning',
+      } as const
+      if (!(await confirmDialog(question))) return
       await api.forceLogoutMember(id)
       toast.success(t('Session invalidated successfully'))
     },

@@ -22,14 +22,11 @@ function TestDataNotice({ dataQuality = {} }: PlatformAdminStats) {
   if (syntheticUsersExcluded + syntheticMeetingsExcluded + syntheticRecordingsExcluded <= 0) return null
   return (
     <Alert severity="info" role="note">
-      {t(
-        'User, room, and recording totals use real Mongo records. Excluding {value} test users, {value2} test rooms, and {value3} test recordings.',
-        {
-          value: formatAdminNumber(syntheticUsersExcluded),
-          value2: formatAdminNumber(syntheticMeetingsExcluded),
-          value3: formatAdminNumber(syntheticRecordingsExcluded),
-        },
-      )}
+      {t('The totals leave out {value} test users, {value2} test rooms, and {value3} test recordings.', {
+        value: formatAdminNumber(syntheticUsersExcluded),
+        value2: formatAdminNumber(syntheticMeetingsExcluded),
+        value3: formatAdminNumber(syntheticRecordingsExcluded),
+      })}
     </Alert>
   )
 }

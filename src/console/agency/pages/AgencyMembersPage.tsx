@@ -7,6 +7,7 @@ import { Alert } from '@/components/ui/Alert'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { agencyApi } from '@/lib/api/resources/agencyApi'
+import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, type Translate } from '@/lib/language/translate'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
 import { useAgencyCache, useAgencyQuery } from '../agencyQueries'
@@ -39,20 +40,30 @@ const STATUSES = {
   paused: { label: text('Paused'), variant: 'warning' },
 } as const
 
-const rowActions = (t: Translate, update: Update, { id, email, status, isOwner }: AgencyMember) => (
+/** A suspended member is signed out at once, so it is asked first. */
+async function toggle(t: Translate, update: Update, { id, name, email, status }: AgencyMember) {
+  const isSuspending = status !== 'suspended'
+  const question = {
+    title: t('Suspend {name}?', { name: name || email }),
+    description: text('They will be signed out and cannot sign in.'),
+    confirmLabel: text('Suspend'),
+    cancelLabel: text('Cancel'),
+    icon: 'shield',
+  } as const
+  if (isSuspending && !(await confirmDialog(question))) return
+  await update.run(id, isSuspending ? 'suspended' : 'active')
+}
+
+const rowActions = (t: Translate, update: Update, member: AgencyMember) => (
   <span className="flex items-center justify-end gap-2">
-    {status !== 'paused' && !isOwner && (
-      <AgencyButton
-        size="sm"
-        disabled={update.isBusy}
-        onClick={() => void update.run(id, status === 'suspended' ? 'active' : 'suspended')}
-      >
-        {status === 'suspended' ? t('Activate') : t('Suspend')}
+    {member.status !== 'paused' && !member.isOwner && (
+      <AgencyButton size="sm" disabled={update.isBusy} onClick={() => void toggle(t, update, member)}>
+        {member.status === 'suspended' ? t('Activate') : t('Suspend')}
       </AgencyButton>
     )}
     <Button asChild variant="ghost" size="icon">
       <a
-        href={`mailto:${encodeURIComponent(email).replace('%40', '@')}`}
+        href={`mailto:${encodeURIComponent(member.email).replace('%40', '@')}`}
         aria-label={t('Email member')}
         title={t('Email member')}
       >
@@ -138,7 +149,7 @@ export default function AgencyMembersPage({ overview, onTabChange }: AgencyPageP
         query={query}
         loading={{
           title: t('Loading members'),
-          message: t('Fetching agency members and room assignments from Mongo.'),
+          message: t('The accounts that run under your brand.'),
         }}
         failed={{ title: t('Members unavailable'), message: t('Could not load agency members.') }}
       />

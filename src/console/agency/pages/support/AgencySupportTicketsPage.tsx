@@ -68,7 +68,7 @@ export default function AgencySupportTicketsPage() {
         query={query}
         loading={{
           title: t('Loading support tickets'),
-          message: t('Fetching agency-scoped tickets from Mongo.'),
+          message: t('What your members have asked.'),
         }}
         failed={{ message: t('Support tickets could not be loaded.') }}
       />
