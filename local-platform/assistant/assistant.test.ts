@@ -62,6 +62,16 @@ test('she answers from the notes of a meeting, in any offered language, to those
     expect(await chat('What did we decide?', foreign, colleague)).toMatchObject({ code: 'not_found' })
 })
 
+test('a question whose answer got lost is answered again, and not asked twice', async () => {
+  const first = await chat('Show my latest leads', { questionId: 'q1' })
+  expect(await chat('Show my latest leads', { questionId: 'q1' })).toEqual(first)
+  expect((await chat('Show my latest leads', { questionId: 'q1' }, colleague)).conversation.id).not.toBe(
+    first.conversation.id,
+  )
+  const { messages } = (await ask('GET', `/oxa/conversations/${first.conversation.id}`)).body.data
+  expect(messages).toHaveLength(2)
+})
+
 test("an action waits for its owner's go-ahead, runs once, and a refusal is not called done", async () => {
   const rooms = async () => (await ask('GET', '/rooms')).body.data.length
   const before = await rooms()

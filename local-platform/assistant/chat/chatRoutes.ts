@@ -22,6 +22,7 @@ function answerChat(platform: Platform, request: FastifyRequest): OxaChatStreamE
   const [oxaSessionId, recordingId] = [body.text('oxaSessionId'), body.text('recordingId')]
   const { conversation, reply } = takeTurn(platform, caller, {
     message,
+    questionId: cutText(body.text('questionId'), 64) || undefined,
     zone: normalizeZoneName(body.text('timezone')),
     conversationId: body.text('conversationId'),
     subject: oxaSessionId ? { oxaSessionId } : recordingId ? { recordingId } : null,

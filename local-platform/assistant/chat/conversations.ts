@@ -27,9 +27,14 @@ export interface Conversation {
   messages: readonly OxaChatMessage[]
   pending: (Proposal & { id: string; expiresAt: number }) | null
   lastMessageAt: string
+  /** By which the page names the question that was answered last. */
+  lastQuestionId?: string
 }
 
-export const CONVERSATIONS = recordKind<Conversation>('oxa-conversation', [['ownerId', 'lastMessageAt']])
+export const CONVERSATIONS = recordKind<Conversation>('oxa-conversation', [
+  ['ownerId', 'lastMessageAt'],
+  ['ownerId', 'lastQuestionId'],
+])
 
 /** One message, with all that its answer may draw on. */
 export interface Question {

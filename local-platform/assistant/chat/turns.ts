@@ -69,19 +69,25 @@ const waits = ({ clock }: Platform, { pending }: Conversation) => !!pending && p
 
 interface Turn {
   message: string
+  questionId?: string
   zone: string
   /** Without one the turn starts a conversation, about `subject` when there is one. */
   conversationId?: string
   subject?: Omit<OxaAbout, 'name'> | null
 }
 
-/** Answers a message, and stores both in their conversation. An open go-ahead takes "yes" or "no"; anything else drops it. */
+/** Answers a message once, and stores both in their conversation. An open go-ahead takes "yes" or "no"; anything else drops it. */
 export function takeTurn(
   platform: Platform,
   caller: Caller,
-  { message, zone, conversationId, subject }: Turn,
+  { message, questionId, zone, conversationId, subject }: Turn,
 ) {
   const { records, clock } = platform
+  const answered = questionId
+    ? records.of(CONVERSATIONS).find({ ownerId: caller.user.id, lastQuestionId: questionId })
+    : null
+  const lastReply = answered?.messages.at(-1)
+  if (answered && lastReply) return { conversation: answered, reply: lastReply }
   const known = conversationId ? needConversation(platform, caller, conversationId) : null
   if (known && known.messages.length >= MOST_MESSAGES)
     throw new Refusal(409, text('This chat is full. Start a new one?'), { code: 'limit' })
@@ -100,6 +106,7 @@ export function takeTurn(
       ? { ...answer.proposal, id: records.nextId(), expiresAt: clock.now() + GO_AHEAD_MS }
       : null,
     lastMessageAt: clock.isoNow(),
+    lastQuestionId: questionId,
   }
   const conversation = known
     ? records.of(CONVERSATIONS).update(known.id, changes)

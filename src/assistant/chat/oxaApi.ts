@@ -76,6 +76,8 @@ export function listOxaSessions({ meetingId, sessionId }: { meetingId: string; s
 
 export interface OxaChatTurn {
   message: string
+  /** The same for each try: what was answered, though the answer got lost, is not asked twice. */
+  questionId?: string
   conversationId?: string | null
   oxaSessionId?: string | null
   recordingId?: string | null
@@ -93,7 +95,7 @@ function chatFailure(answer: unknown, status?: number): OxaError {
 }
 
 async function openChatStream(turn: OxaChatTurn): Promise<ReadableStream<Uint8Array>> {
-  const { message, conversationId = null, oxaSessionId = null, recordingId = null, signal } = turn
+  const { message, questionId, conversationId = null, oxaSessionId = null, recordingId = null, signal } = turn
   const token = getAuthToken()
   if (isWriteForOtherAccount('POST', token)) throw chatFailure(ACCOUNT_CHANGED, ACCOUNT_CHANGED.status)
   const response = await fetch(`${API_BASE_URL}/oxa/chat`, {
@@ -105,6 +107,7 @@ async function openChatStream(turn: OxaChatTurn): Promise<ReadableStream<Uint8Ar
     },
     body: JSON.stringify({
       message,
+      questionId,
       conversationId,
       oxaSessionId,
       recordingId,

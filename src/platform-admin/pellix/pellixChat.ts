@@ -106,13 +106,17 @@ export class PellixChat {
   /** Asks, and writes the answer as it arrives. A failure takes the place of its text, and is thrown on. */
   async send(question: string) {
     const change = this.#whileShown()
-    const { id: conversationId, messages: earlier } = this.conversation.get()
-    const messages = [...earlier, { id: newLocalMessageId(), role: 'user', content: question } as const]
+    const { id: conversationId } = this.conversation.get()
+    const asked = { role: 'user', content: question } as const
     const answerId = newLocalMessageId()
-    change((shown) => ({ ...shown, messages, isBusy: true }))
+    change((shown) => ({
+      ...shown,
+      messages: [...shown.messages, { id: newLocalMessageId(), ...asked }],
+      isBusy: true,
+    }))
     try {
-      const transcript = messages.map(({ role, content }) => ({ role, content }))
-      const response = await platformAdminApi.streamChat({ messages: transcript, conversationId })
+      // The server keeps the earlier ones itself.
+      const response = await platformAdminApi.streamChat({ messages: [asked], conversationId })
       for await (const event of readSupportChatStream(response))
         change((shown) => applyEvent(shown, answerId, event))
     } catch (failure) {

@@ -112,7 +112,7 @@ const OxaChatSkeleton = () => (
   </>
 )
 
-function cardOf({ id, expiresAt, ...words }: OxaPendingAction): OxaCard {
+export function cardOf({ id, expiresAt, ...words }: OxaPendingAction): OxaCard {
   return {
     ...words,
     type: 'confirm',

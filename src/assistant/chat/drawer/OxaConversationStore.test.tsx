@@ -28,6 +28,9 @@ it('offers a second try only where it can help, and never shows the question twi
   await settled()
   store.ask('More?')
   await settled()
+  // The server may have answered the first try, so the second one says that it is the same question.
+  const [first, second, third] = sent.map(({ body }) => (body as { questionId: string }).questionId)
+  expect([second === first, third === first]).toEqual([true, false])
   expect(said()).toEqual(['Leads?', 'Here', 'More?', 'Enough'])
   expect(store.get().thread.messages.at(-1)?.retry).toBeNull()
   expect(sent.at(-1)?.body).toMatchObject({ conversationId: 'c1' })

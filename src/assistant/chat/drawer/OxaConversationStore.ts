@@ -25,6 +25,8 @@ export interface OxaTurn extends OxaChatMessage {
   code?: string | null
   /** The question to ask again; null where that cannot help. */
   retry?: string | null
+  /** Names the question, for the server may have answered it already. */
+  questionId?: string
 }
 
 export interface OxaThread {
@@ -73,7 +75,7 @@ export function applyOxaStep(progress: OxaChatProgress, event: OxaStepEvent): Ox
   return { steps: [...steps, step].slice(-SHOWN_STEPS), thinking: false }
 }
 
-function failedTurn(error: unknown, question: string): OxaTurn {
+function failedTurn(error: unknown, question: string, questionId: string): OxaTurn {
   const code = error instanceof OxaError ? error.code : null
   const retry = code && OXA_NO_RETRY_CODES.includes(code) ? null : question
   return {
@@ -82,9 +84,12 @@ function failedTurn(error: unknown, question: string): OxaTurn {
     failed: true,
     code,
     retry,
+    questionId,
     text: (error instanceof OxaError && error.message) || FAILED,
   }
 }
+
+const newQuestionId = (): string => crypto.randomUUID()
 
 /** One conversation with the assistant at a time, and at most one answer. */
 export class OxaConversationStore implements Live<OxaConversationState> {
@@ -106,14 +111,14 @@ export class OxaConversationStore implements Live<OxaConversationState> {
   }
 
   /** Answers whether the question was sent: none is while an answer runs or a conversation loads. */
-  readonly ask = (typed: string, base = this.get().thread): boolean => {
+  readonly ask = (typed: string, base = this.get().thread, questionId = newQuestionId()): boolean => {
     const question = typed.trim()
     const { live, loading } = this.get()
     if (!question || live || loading) return false
     const turn: OxaTurn = { role: 'user', text: question, at: new Date().toISOString() }
     const thread = { ...base, pending: null, messages: [...base.messages, turn] }
     this.#state.patch({ thread, live: { steps: [], thinking: true } })
-    void this.#answer(question, base, this.#work.begin())
+    void this.#answer(question, questionId, base, this.#work.begin())
     return true
   }
 
@@ -127,7 +132,8 @@ export class OxaConversationStore implements Live<OxaConversationState> {
   /** Asks again in place of the last question and its failed answer. */
   readonly retry = (question: string): boolean => {
     const { thread } = this.get()
-    return this.ask(question, { ...thread, messages: thread.messages.slice(0, -2) })
+    const { questionId } = thread.messages.at(-1) ?? {}
+    return this.ask(question, { ...thread, messages: thread.messages.slice(0, -2) }, questionId)
   }
 
   readonly decide: DecideOnCard = async (actionId, decision) => {
@@ -181,7 +187,7 @@ export class OxaConversationStore implements Live<OxaConversationState> {
     }
   }
 
-  async #answer(message: string, { id, about }: OxaThread, signal: AbortSignal) {
+  async #answer(message: string, questionId: string, { id, about }: OxaThread, signal: AbortSignal) {
     const onStep = (event: OxaStepEvent) => {
       const { live } = this.get()
       if (live && !signal.aborted) this.#state.patch({ live: applyOxaStep(live, event) })
@@ -190,6 +196,7 @@ export class OxaConversationStore implements Live<OxaConversationState> {
     try {
       const done = await streamOxaChat({
         message,
+        questionId,
         conversationId: id,
         oxaSessionId,
         recordingId,
@@ -198,7 +205,7 @@ export class OxaConversationStore implements Live<OxaConversationState> {
       })
       if (!signal.aborted) this.#finish(done)
     } catch (error) {
-      if (!signal.aborted) this.#append(failedTurn(error, message))
+      if (!signal.aborted) this.#append(failedTurn(error, message, questionId))
     }
     if (!signal.aborted) this.#state.patch({ live: null })
   }

@@ -7,6 +7,8 @@ import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { translateOxaLine } from '../../face/oxaLines'
 import { OxaOrb } from '../../face/OxaOrb'
+import { useWaitingCard } from '../../live/island/goAhead'
+import { cardOf } from './OxaChatLog'
 import type { OxaDrawer } from './useOxaDrawer'
 
 const OXA_DONE_MOOD_MS = 1_400
@@ -39,6 +41,7 @@ export function OxaDrawerHeader({
   const { thread, live, loading, answeredAt } = useLive(conversation)
   const isHistory = useLive(state, ({ view }) => view === 'history')
   const hasJustAnswered = useHasJustAnswered(answeredAt)
+  const isWaiting = useWaitingCard(thread.pending && cardOf(thread.pending)) !== null
   const describe = () => {
     const step = live?.steps.findLast(({ done }) => !done)
     if (live)
@@ -46,7 +49,7 @@ export function OxaDrawerHeader({
         mood: live.thinking ? 'thinking' : 'working',
         line: step ? translateOxaLine(step, t) : t('Thinking…'),
       }
-    if (thread.pending) return { mood: 'waiting', line: t('Waiting for your go-ahead') }
+    if (isWaiting) return { mood: 'waiting', line: t('Waiting for your go-ahead') }
     return { mood: hasJustAnswered ? 'done' : 'idle', line: t('Your AI teammate') }
   }
   const { mood, line } = describe()
