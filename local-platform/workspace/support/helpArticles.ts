@@ -42,11 +42,32 @@ const HELP_ARTICLES: readonly HelpArticle[] = [
     title: text('How do I add a co-host?'),
     body: text('Invite them under Settings, Team & Users, and choose the rooms that they may run.'),
   },
+  {
+    id: 'payments',
+    title: text('How do I take payments?'),
+    body: text(
+      'Connect your Stripe account under Monetize, Products. What buyers pay by card then goes straight to that account.',
+    ),
+  },
+  {
+    id: 'refunds',
+    title: text('How do I refund an order?'),
+    body: text(
+      'Find it under Monetize, Orders, and choose Refund, for all of the money or a part. Payments through Stripe and PayPal go back by themselves; any other you return yourself.',
+    ),
+  },
+  {
+    id: 'password',
+    title: text('How do I change my password?'),
+    body: text(
+      'Under Settings, Profile. If you have forgotten it, choose “Forgot password?” where you sign in, and reset it with the email that comes.',
+    ),
+  },
 ]
 
-/** The articles that hold every word of a search. */
+/** The articles that hold every word of a search, in the singular or the plural. */
 export function findHelpArticles(search: string): HelpArticle[] {
-  const words = search.toLowerCase().split(/\s+/)
+  const words = (search.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []).map((word) => word.replace(/s$/, ''))
   return HELP_ARTICLES.filter(({ title, body }) => {
     const whole = `${title} ${body}`.toLowerCase()
     return words.every((word) => whole.includes(word))

@@ -65,3 +65,12 @@ it('attaches and deletes own uploads only, and keeps those that a ticket holds',
   ])
   expect([(await fetch(kept.url)).status, (await fetch(dropped.url)).status]).toEqual([200, 404])
 })
+
+it.each([
+  ['refunds', 'refunds'],
+  ['Stripe', 'payments'],
+  ['forgotten password?', 'password'],
+])('finds help for "%s"', async (search, id) => {
+  const { body } = await platform.call('GET', `/api/support/faqs?q=${encodeURIComponent(search)}`, { token })
+  expect(body.articles.map((article: { id: string }) => article.id)).toContain(id)
+})
