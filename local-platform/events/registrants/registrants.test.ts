@@ -72,6 +72,26 @@ it('tells open lists of a higher seat limit, and not of a new title', async () =
   expect(await versionAfter({ capacity_limit: 2 })).not.toBe(before)
 })
 
+it('names the questions of all pages by which people have registered', async () => {
+  const webinar = { title: 'Asked', session_type: 'webinar', scheduled_start: '2099-01-01T10:00:00Z' }
+  const ask = (id: string, label: string) => ({ custom_registration_fields: [{ id, label }] })
+  const { id } = await call('POST', '/entities/scheduled-meeting', {
+    ...webinar,
+    webinar_settings: ask('size', 'Team size'),
+  })
+  await call('POST', '/entities/event', {
+    name: 'Asked',
+    status: 'scheduled',
+    linked_meeting_id: id,
+    landingPageSlug: 'asked',
+    ...ask('why', 'Why do you come?'),
+  })
+  expect((await call('GET', `/rooms/webinars/${id}/registrants`)).questions).toEqual([
+    { id: 'size', label: 'Team size' },
+    { id: 'why', label: 'Why do you come?' },
+  ])
+})
+
 it('counts the numbers of a past webinar from its registrations', async () => {
   const [{ id }] = await call('GET', '/entities/scheduled-meeting?title=Pricing teardown live')
   expect(await call('POST', '/functions/analytics.getWebinarStats', { webinarId: id })).toMatchObject({

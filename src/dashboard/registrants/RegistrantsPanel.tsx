@@ -29,12 +29,13 @@ export function RegistrantsPanel({ webinarId, readOnly = false }: { webinarId: s
   const rootId = useId()
   const actions = useMemo(() => createPanelActions(client, webinarId), [client, webinarId])
   const { state } = actions.runner
-  const { registrants, approvalMode, seats, loaded, error, refetch } = useRegistrants(webinarId)
+  const { registrants, questions, approvalMode, seats, loaded, error, refetch } = useRegistrants(webinarId)
   const { isBusy, pending, outcome, report } = useLive(state)
   const list = useListView(registrants)
   const panel: Panel = {
     actions,
     registrants,
+    questions,
     isBusy,
     pending,
     selection: useLive(actions.view, ({ selection }) => selection),

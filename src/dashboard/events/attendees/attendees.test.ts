@@ -81,9 +81,10 @@ it('exports files that a CSV reader takes back, with no formula in them', () => 
     { ...shared, '#': '1', why: 'a\nb', Age: '{"is":3}', Rejoins: '0', 'First Joined': '-' },
     { Email: "'@x.org", why: '' },
   ])
-  expect(parse(registrantsCsv(people, { withNotes: true }), { columns: true })).toMatchObject([
-    shared,
-    { Email: "'@x.org" },
+  const questions = [{ id: 'why', label: 'Why do you come?' }]
+  expect(parse(registrantsCsv(people, { withNotes: true, questions }), { columns: true })).toMatchObject([
+    { ...shared, 'Why do you come?': 'a\nb' },
+    { Email: "'@x.org", 'Why do you come?': '' },
   ])
   expect(['Spring Launch 2026!', 'Весна'].map(attendeeCsvFileName)).toEqual([
     'spring-launch-2026-attendees.csv',

@@ -1,6 +1,7 @@
 import { parseNumberedCsv } from '@/lib/csv/readCsv'
 import { toCsv } from '@/lib/csv/toCsv'
 import { formatInUiLocale } from '@/lib/time/datePatterns'
+import { answersOf, type AskedQuestion } from './answers'
 import { fullNameOf, noteOf, type Registrant } from './registrant'
 
 export interface ImportRow {
@@ -42,13 +43,23 @@ export function parseRegistrantCsv(csv: string): ImportRow[] {
 /** A time as the exports write it, on this device's clock; empty for none. */
 export const csvTime = (value: unknown): string => formatInUiLocale(value, 'yyyy-MM-dd HH:mm')
 
-/** Registrants as the text of a CSV file. Whoever may only look gets it without the host's notes. */
+interface CsvOptions {
+  withNotes: boolean
+  questions?: readonly AskedQuestion[]
+}
+
+/**
+ * Registrants as the text of a CSV file, with a column at the end for each question that one of them has answered. Whoever
+ * may only look gets it without the host's notes.
+ */
 export function registrantsCsv(
   registrants: readonly Registrant[],
-  { withNotes }: { withNotes: boolean },
+  { withNotes, questions = [] }: CsvOptions,
 ): string {
-  const header = ['Name', 'Email', 'Phone', 'Status', 'Registered', 'Joined', 'Duration', 'Attended', 'Note']
-  const rows = registrants.map((one) => [
+  const answers = registrants.map((one) => answersOf(one, questions))
+  const asked = new Map(answers.flat().map(({ id, label }) => [id, label]))
+  const header = ['Name', 'Email', 'Phone', 'Status', 'Registered', 'Joined', 'Duration', 'Attended']
+  const rows = registrants.map((one, at) => [
     fullNameOf(one),
     one.email,
     one.phone,
@@ -57,7 +68,8 @@ export function registrantsCsv(
     csvTime(one.first_joined_at),
     one.total_duration_seconds ? `${Math.round(one.total_duration_seconds / 60)}m` : '',
     one.attended_live ? 'Yes' : 'No',
-    noteOf(one),
+    ...(withNotes ? [noteOf(one)] : []),
+    ...[...asked.keys()].map((id) => answers[at]?.find((answer) => answer.id === id)?.value),
   ])
-  return toCsv([header, ...rows].map((row) => (withNotes ? row : row.slice(0, -1))))
+  return toCsv([[...header, ...(withNotes ? ['Note'] : []), ...asked.values()], ...rows])
 }

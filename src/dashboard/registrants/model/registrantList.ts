@@ -1,6 +1,7 @@
 import { listOf, recordOf, textOf } from '@protocol/fields'
 import { type QueryClient, useQuery } from '@tanstack/react-query'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
+import type { AskedQuestion } from './answers'
 import { emailKeyOf, type Registrant, registrationStatus } from './registrant'
 import { limitedSeats, type RegistrationCounts, type Seats } from './registrationCounts'
 
@@ -10,6 +11,7 @@ export interface RegistrantList {
   approvalMode: string
   registration: RegistrationCounts | null
   seats: Seats | null
+  questions: readonly AskedQuestion[]
 }
 
 /** The list of an answer, which comes bare or under `data`. */
@@ -22,6 +24,7 @@ export function readRegistrantList(answer: unknown): RegistrantList {
     approvalMode: textOf(envelope.registrationApprovalMode) || 'auto',
     registration,
     seats: limitedSeats(registration?.seats ?? (envelope.seats as Seats | undefined)),
+    questions: listOf(envelope.questions) as AskedQuestion[],
   }
 }
 

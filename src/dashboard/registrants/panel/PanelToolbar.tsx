@@ -57,10 +57,10 @@ export function AddButtons({ panel: { actions, isBusy } }: { panel: Panel }) {
 /** Search, files, and the filters that hold somebody. */
 export function PanelToolbar({ panel, list }: { panel: Panel; list: ListView }) {
   const t = useTranslation()
-  const { registrants, readOnly, actions } = panel
+  const { registrants, questions, readOnly, actions } = panel
   const exportList = () =>
     saveCsv(
-      registrantsCsv(list.matching, { withNotes: !readOnly }),
+      registrantsCsv(list.matching, { withNotes: !readOnly, questions }),
       `registrants-${actions.runner.webinarId || 'webinar'}.csv`,
     )
   const filters = FILTERS.map(([key, label]) => ({
@@ -94,8 +94,13 @@ export function PanelToolbar({ panel, list }: { panel: Panel; list: ListView }) 
             className="rounded-full text-muted-foreground aria-pressed:bg-primary/15 aria-pressed:text-foreground"
             onClick={() => list.setFilter(key)}
           >
-            {t(label)}{' '}
-            <span className={cn('tabular-nums', key === 'pending_approval' && 'font-semibold text-warning')}>
+            {t(label)}
+            <span
+              className={cn(
+                'rounded-full bg-muted px-1.5 text-xs tabular-nums',
+                key === 'pending_approval' && 'font-semibold text-warning',
+              )}
+            >
               {count}
             </span>
           </Button>

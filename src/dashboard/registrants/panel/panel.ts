@@ -1,3 +1,4 @@
+import type { AskedQuestion } from '../model/answers'
 import type { Registrant } from '../model/registrant'
 import type { RunnerState } from '../model/registrantRunner'
 import type { PanelActions } from './panelActions'
@@ -6,6 +7,7 @@ import type { PanelActions } from './panelActions'
 export interface Panel extends Pick<RunnerState, 'isBusy' | 'pending'> {
   actions: PanelActions
   registrants: readonly Registrant[]
+  questions: readonly AskedQuestion[]
   selection: ReadonlySet<string>
   /** The host approves each registration. */
   isManual: boolean

@@ -3,6 +3,7 @@ import type { DataTableColumn } from '@/components/tables/DataTable'
 import { Checkbox } from '@/components/ui/Checkbox'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
 import { formatMoment } from '@/lib/time/formatMoment'
+import { answersOf, type AskedQuestion } from '../model/answers'
 import {
   displayNameOf,
   emailKeyOf,
@@ -53,7 +54,7 @@ function EmailCell({ registrant, readOnly }: { registrant: Registrant; readOnly:
   const t = useTranslation()
   if (!registrant.email) return <span className="text-muted-foreground italic">{t('No email on file')}</span>
   return (
-    <div className="min-w-0">
+    <div className="min-w-0 @min-[60rem]:min-w-44">
       <span className="inline-flex items-center gap-1.5 text-muted-foreground wrap-anywhere">
         <Mail aria-hidden className="size-3.5 shrink-0" />
         {registrant.email}
@@ -96,9 +97,25 @@ function selectColumn(t: Translate, { selection, actions }: Panel, shown: readon
   }
 }
 
+const answersColumn = (t: Translate, questions: readonly AskedQuestion[]): Column => ({
+  key: 'answers',
+  label: t('Answers'),
+  render: (one) => (
+    <dl className="grid gap-1 text-xs @min-[44rem]:min-w-32">
+      {answersOf(one, questions).map(({ id, label, value }) => (
+        <div key={id}>
+          <dt className="text-muted-foreground">{label}</dt>
+          <dd className="whitespace-pre-line wrap-anywhere">{value}</dd>
+        </div>
+      ))}
+    </dl>
+  ),
+})
+
 /** The columns of the registrants table; whoever may only look gets no selection, notes or actions. */
 export function registrantColumns(t: Translate, panel: Panel, shown: readonly Registrant[]): Column[] {
-  const { readOnly } = panel
+  const { readOnly, questions } = panel
+  const hasAnswers = panel.registrants.some((one) => answersOf(one, questions).length > 0)
   const facts: Column[] = [
     {
       key: 'name',
@@ -143,6 +160,7 @@ export function registrantColumns(t: Translate, panel: Panel, shown: readonly Re
       className: 'whitespace-nowrap text-muted-foreground tabular-nums',
       render: (one) => formatMoment(one.registeredAt) || '-',
     },
+    ...(hasAnswers ? [answersColumn(t, questions)] : []),
   ]
   if (readOnly) return facts
   const render = (one: Registrant) => <RegistrantActions registrant={one} panel={panel} />
