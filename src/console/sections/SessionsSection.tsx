@@ -1,10 +1,13 @@
-import { Film } from 'lucide-react'
+import { ClipboardList, Film } from 'lucide-react'
+import { Link } from 'react-router'
 import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Skeleton } from '@/components/ui/Skeleton'
 import { useTranslation } from '@/lib/language/translate'
 import { lazyPage } from '@/lib/lazy/lazyPage'
+import { createPageUrl } from '@/lib/links/pageUrl'
+import { cn } from '@/lib/look/classNames'
 import { useWorkspace } from '../access/WorkspaceProvider'
 import { useConsoleAddress } from '../navigation/useConsoleAddress'
 import { MeetingHistory } from '../sessions/history/MeetingHistory'
@@ -35,9 +38,22 @@ export default function SessionsSection() {
             {t(label)}
           </Button>
         ))}
+        {!access.clinicTeamMember && (
+          <Button
+            asChild
+            variant="ghost"
+            className="text-muted-foreground max-sm:grow md:ml-auto"
+            title={t('Your event pages and webinars, and who is coming.')}
+          >
+            <Link to={createPageUrl('UserEvents')}>
+              <ClipboardList aria-hidden />
+              {t('My Events')}
+            </Link>
+          </Button>
+        )}
         <Button
           variant="ghost"
-          className="ml-auto text-muted-foreground max-md:hidden"
+          className={cn('text-muted-foreground max-md:hidden', access.clinicTeamMember && 'ml-auto')}
           title={t('Open the recordings library')}
           onClick={() => setConsoleTab('recordings')}
         >

@@ -58,6 +58,8 @@ test.each([
   ['rota', 'Glazing rota', '/?tab=schedule&edit=m'],
   ['tom@', 'Tom Baker', '/?tab=leads&search=tom%40example.com'],
   ['bowl', 'Throwing a bowl', '/Dashboard/recordings/r'],
+  ['attendees', 'Go to My Events', '/UserEvents'],
+  ['new event', 'New Event', '/NewEvent'],
 ])('"%s" finds %s and opens it', async (words, name, address) => {
   openPalette({ role: 'owner', all_rooms: true, room_ids: [] })
   type(words)

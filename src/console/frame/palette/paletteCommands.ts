@@ -1,5 +1,17 @@
-import { DoorOpen, Download, Film, Palette, Radio, Users, Video, type LucideIcon } from 'lucide-react'
+import {
+  CalendarPlus,
+  ClipboardList,
+  DoorOpen,
+  Download,
+  Film,
+  Palette,
+  Radio,
+  Users,
+  Video,
+  type LucideIcon,
+} from 'lucide-react'
 import type { Translate } from '@/lib/language/translate'
+import { createPageUrl } from '@/lib/links/pageUrl'
 import type { LaunchMode } from '../../launch/decideLaunch'
 import type { RecentRoom } from '../../launch/useRecentRooms'
 import type { ConsoleNavItem } from '../../navigation/navItems'
@@ -28,7 +40,7 @@ export interface PaletteActions {
 
 /** Everything that the palette offers this user: places, launches, actions, then recent rooms. */
 export function buildPaletteCommands(
-  viewer: NavViewer & { canLaunch: boolean },
+  viewer: NavViewer & { canLaunch: boolean; clinicTeamMember: boolean },
   recentRooms: readonly RecentRoom[],
   { openItem, openTab, openPath, launch, joinRoom }: PaletteActions,
   t: Translate,
@@ -42,6 +54,22 @@ export function buildPaletteCommands(
       searchAliases: item.searchAliases,
       run: () => openItem(item),
     }))
+  const plansEvents = viewer.canAccessTab('sessions') && !viewer.clinicTeamMember
+  const events = [
+    {
+      label: t('Go to {page}', { page: t('My Events') }),
+      icon: ClipboardList,
+      kind: t('Navigate'),
+      searchAliases: [t('Attendees')],
+      run: () => openPath(createPageUrl('UserEvents')),
+    },
+    {
+      label: t('New Event'),
+      icon: CalendarPlus,
+      kind: t('Action'),
+      run: () => openPath(createPageUrl('NewEvent')),
+    },
+  ]
   const starts = [
     { label: t('Start a meeting'), icon: Video, run: () => launch('meeting') },
     { label: t('Schedule a webinar'), icon: Film, run: () => launch('webinar') },
@@ -60,6 +88,7 @@ export function buildPaletteCommands(
   ]
   return [
     ...places,
+    ...(plansEvents ? events : []),
     ...[...(viewer.canLaunch ? starts : []), join].map((command) => ({ ...command, kind: t('Launch') })),
     ...actions
       .filter(({ needs }) => viewer.canAccessTab(needs))
