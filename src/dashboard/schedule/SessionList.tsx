@@ -14,8 +14,10 @@ import { startBlockNotice } from '@/dashboard/sessions/start/sessionStartAccess'
 import { sessionStartLinks } from '@/dashboard/sessions/start/sessionStartLinks'
 import { useOpenStartLink } from '@/dashboard/sessions/start/useOpenStartLink'
 import { useTranslation } from '@/lib/language/translate'
+import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
+import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
 import type { Scheduler } from './useScheduler'
 
 interface RowProps {
@@ -66,7 +68,9 @@ function SessionRow({ session, rooms, scheduler, index }: RowProps & { index: nu
     viewer: user,
     status: read.scheduledSessionStatus(session),
   })
-  const isWebinar = read.scheduledSessionType(session) === 'webinar'
+  const type = read.scheduledSessionType(session)
+  const isWebinar = type === 'webinar'
+  const isOpenStream = read.isLiveStreamType(type) && computeEventPageState(session).can_join
   const open = () => (isWebinar ? scheduler.manage(session) : scheduler.edit(session))
   return (
     <li>
@@ -78,6 +82,7 @@ function SessionRow({ session, rooms, scheduler, index }: RowProps & { index: nu
         accessReason={links.reason}
         startNote={startBlockNotice(links.reason, hasSessionManagementRole(session, user))}
         onStart={links.canOpen ? openStartLink : undefined}
+        audienceLink={isOpenStream && links.canCopy ? toPublicAppUrl(links.shareUrl) : ''}
         onOpen={open}
         onManage={open}
         onViewRegistrants={() => scheduler.manage(session, 'registrants')}

@@ -58,6 +58,19 @@ it('lists a session that nobody held under the past ones once its time is over',
   expect(await screen.findByText('Missed')).not.toBeNull()
 })
 
+it('offers the link of a planned live stream for its audience, until the stream is over', async () => {
+  const stream = { session_type: 'live_stream', meeting_link: 'https://studio.example/Studio?room=lab' }
+  const over = { status: 'completed', ended_at: minutesAhead(-10), scheduled_start: minutesAhead(-60) }
+  show([session('Kiln', stream), session('Glazes', { ...stream, ...over })])
+  const linkIn = async (title: string) =>
+    within((await screen.findByText(title)).closest('li') ?? document.body).queryByRole('button', {
+      name: 'Copy attendee link',
+    })
+  expect(await linkIn('Kiln')).not.toBeNull()
+  fireEvent.mouseDown(screen.getByRole('tab', { name: /Past/ }))
+  expect(await linkIn('Glazes')).toBeNull()
+})
+
 it.each([
   [5, 1],
   [-5, 0],

@@ -23,6 +23,13 @@ export interface ScheduleCalendarProps {
   canCreateLiveStreams?: boolean
 }
 
+/** The zone's name in a month: both names where the clocks change in it. */
+function zoneNamesIn(month: Date, zone: string): string {
+  const [year, index] = [month.getFullYear(), month.getMonth()]
+  const ends = [new Date(year, index, 1), new Date(year, index + 1, 0, 23)]
+  return [...new Set(ends.map((end) => formatTimeZoneAbbreviation(end, zone)))].join(' / ')
+}
+
 function MonthHeader({ month, onChange }: { month: Date; onChange: (month: Date) => void }) {
   const t = useTranslation()
   const zone = getViewerTimeZone()
@@ -36,7 +43,7 @@ function MonthHeader({ month, onChange }: { month: Date; onChange: (month: Date)
           {formatDateInTimeZone(month, zone, { month: 'long', year: 'numeric' })}
         </h2>
         <p className="text-xs text-muted-foreground">
-          {t('Your time · {zone}', { zone: formatTimeZoneAbbreviation(month, zone) })}
+          {t('Your time · {zone}', { zone: zoneNamesIn(month, zone) })}
         </p>
       </div>
       <Button variant="outline" size="sm" className="mr-1" onClick={() => onChange(new Date())}>

@@ -45,6 +45,8 @@ export interface ScheduledEventCardProps {
   accessReason?: string
   startAccess?: StartAccess
   startNote?: StartNotice
+  /** Of a live stream, what its audience opens. */
+  audienceLink?: string
   /** Further buttons of the list's own. A narrow card keeps its upper right corner free for a menu. */
   children?: ReactNode
 }
@@ -92,7 +94,7 @@ function Actions(props: ScheduledEventCardProps & { readOnly: boolean; registere
     ? firstText(session, 'start_link', 'meeting_link')
     : ''
   const isShared = isWebinar || (hasAudience && session.require_registration === true)
-  const sharedLink = isShared ? read.scheduledSessionRegistrationUrl(session) : ''
+  const sharedLink = isShared ? read.scheduledSessionRegistrationUrl(session) : props.audienceLink
   const onManage = isWebinar ? props.onManage : props.onOpen
   const stats = { icon: BarChart3, disabled: supportView, onClick: props.onViewStats }
   const kind = { isLive: status === 'live', isWebinar, isLiveStream: read.isLiveStreamType(type) }
@@ -109,7 +111,7 @@ function Actions(props: ScheduledEventCardProps & { readOnly: boolean; registere
           className="size-8"
           value={sharedLink}
           disabled={supportView}
-          label={isWebinar ? t('Copy attendee link') : t('Copy registration link')}
+          label={isShared && !isWebinar ? t('Copy registration link') : t('Copy attendee link')}
         />
       )}
       {hasFigures &&
