@@ -78,7 +78,7 @@ const PAST: readonly PastWebinar[] = [
     daysAgo: 45,
     registrants: 42,
     questions: ['Which clay forgives the most?', 'How long must a bowl dry?'],
-    recorded: { scene: 'bowl', views: 57 },
+    recorded: { scene: 'bowl', views: 23 },
   },
   {
     title: 'Glazes that behave',
@@ -90,7 +90,7 @@ const PAST: readonly PastWebinar[] = [
       'Does a cone work in a microwave kiln?',
       'Is this glaze food safe?',
     ],
-    recorded: { scene: 'glazes', views: 112 },
+    recorded: { scene: 'glazes', views: 47 },
   },
   {
     title: 'Feet first: trimming',

@@ -176,7 +176,11 @@ function Agenda({ home: { upNext, hasSessions, retrySessions, facts, openTab } }
         <EmptyState
           icon={CalendarPlus}
           title={t('Nothing is scheduled yet')}
-          message={t('Plan a meeting, a webinar or a live stream, and it appears here.')}
+          message={
+            openTab
+              ? t('Plan a meeting, a webinar or a live stream, and it appears here.')
+              : t('Sessions that are planned for you appear here.')
+          }
         >
           {openTab && (
             <Button variant="outline" onClick={() => openTab('new-session')}>

@@ -40,7 +40,9 @@ function Hero({ event, eventState }: LandingProps) {
           {eventState.is_live && (
             <span className="size-2 rounded-full bg-brand-green motion-safe:animate-breathe" />
           )}
-          {t(content.typeLabel)} · {t(eventState.label)}
+          {[content.typeLabel, eventState.state !== 'published' && eventState.label]
+            .flatMap((label) => (label ? t(label) : []))
+            .join(' · ')}
         </Pill>
         <h1 className="text-3xl font-semibold tracking-tight text-balance sm:text-6xl/[1.05]">
           {content.headline || t('Upcoming Event')}

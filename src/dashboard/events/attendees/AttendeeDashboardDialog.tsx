@@ -11,6 +11,7 @@ import { EmptyState } from '@/components/ui/EmptyState'
 import { NoticePanel } from '@/components/ui/NoticePanel'
 import { SearchField } from '@/components/ui/SearchField'
 import { Pager, usePage } from '@/components/tables/listPages'
+import { groupOfStatus } from '@/dashboard/registrants/model/registrant'
 import { STATUS_LOOKS, statusLabel } from '@/dashboard/registrants/model/statusLooks'
 import { textField } from '@/lib/api/answers'
 import { saveCsv } from '@/lib/csv/writeCsv'
@@ -21,9 +22,12 @@ import { type AttendeeFilters, filterAttendees, NO_FILTERS } from './attendeeLis
 import { AttendeeTable } from './AttendeeTable'
 import { eventRegistrationKeys, loadEventRegistrations } from './loadEventRegistrations'
 
+/** As the other lists count them: who waits or was turned away is not registered. */
+const hasSeat = ({ status }: Attendee) => ['in', 'other'].includes(groupOfStatus(status))
+
 /** Each with its sentence for a single one. */
 const COUNTERS: readonly (readonly [many: string, one: string, counts: (attendee: Attendee) => boolean])[] = [
-  [text('{count} registered'), text('{count} registered{#one}'), () => true],
+  [text('{count} registered'), text('{count} registered{#one}'), hasSeat],
   [text('{count} attended'), text('{count} attended{#one}'), (one) => one.hasAttended],
   [text('{count} pending'), text('{count} pending{#one}'), (one) => one.status === 'pending_approval'],
   [text('{count} no show'), text('{count} no show{#one}'), (one) => one.isNoShow],

@@ -136,6 +136,7 @@ function TargetFields({ values, set }: FieldsProps<CampaignFields>) {
       </Field>
       <TextField
         label={t('Send Delay (hours)')}
+        help={t('A note for yourself: you send the emails with “Send Now”.')}
         type="number"
         min={0}
         value={String(values.send_delay_hours ?? '')}

@@ -30,7 +30,9 @@ export function FollowUpCampaignsPanel({ folderId, onDirtyChange }: FollowUpCamp
       <header className="flex flex-wrap items-center justify-between gap-3">
         <div>
           <h3 className="text-base font-semibold tracking-tight">{t('Follow-Up Campaigns')}</h3>
-          <p className="text-sm text-muted-foreground">{t('Automated emails for registrants')}</p>
+          <p className="text-sm text-muted-foreground">
+            {t('Emails for registrants. Nothing is sent until you press “Send Now”.')}
+          </p>
         </div>
         {!form && (
           <Button onClick={() => setForm({})}>
@@ -137,7 +139,7 @@ function CampaignCard({ campaign, state: { send, remove, progress }, onEdit, onS
       <div className="min-w-0 flex-1 basis-56">
         <h4 className="font-medium wrap-anywhere">{name}</h4>
         <p className="text-sm text-muted-foreground">
-          {t('Target: {audience} • Delay: {hours}h', {
+          {t('Target: {audience} • Planned {hours}h after the event', {
             audience: audienceLabel(t, campaign.target_audience),
             hours: campaign.send_delay_hours ?? 0,
           })}

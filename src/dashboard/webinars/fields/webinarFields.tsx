@@ -99,7 +99,8 @@ export function StageFields({ onRefused, ...props }: Props & { onRefused?: OnRef
         {...switchFor(props, 'co_host_manage_stage')}
       />
       <SettingToggleRow
-        label={t('Attendees can be brought on stage')}
+        label={t('Guests in the Studio can be brought on stage')}
+        hint={t('Who watches by an attendee link stays in the audience. Speakers get a link of their own.')}
         {...switchFor(props, 'allow_stage_access')}
       />
       <SettingToggleRow
@@ -158,7 +159,13 @@ export function SeatFields(props: Props) {
       {Number(values.capacity_limit) > 0 && (
         <SettingToggleRow
           label={t('Waitlist')}
-          hint={t('When all seats are taken, people can wait for one.')}
+          hint={
+            values.approval_mode === 'manual'
+              ? t('When all seats are taken, people can wait for one.')
+              : t(
+                  'When all seats are taken, people can wait. Whoever has waited longest gets the next free seat.',
+                )
+          }
           {...switchFor(props, 'enable_waitlist')}
         />
       )}
