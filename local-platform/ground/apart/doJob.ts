@@ -18,12 +18,18 @@ async function doJob({ module, name, values }: Job): Promise<JobOutcome> {
   }
 }
 
-/** When the platform is killed, a job that never stops hears of no event: only another thread can end it. */
-const END_WITH_THE_PLATFORM = `
+/**
+ * When the platform is killed, a job that never stops hears of no event: only another thread can end it. So it does when a
+ * job's pictures take the memory of all others; the limit of `runApart` is that of plain values alone.
+ */
+const END_IN_TIME = `
   const { workerData: platform } = require('node:worker_threads')
-  setInterval(() => process.ppid === platform || process.kill(process.pid, 'SIGKILL'), 1_000)
+  const isTooLarge = () => process.memoryUsage.rss() > 3 * 2 ** 30
+  setInterval(() => {
+    if (process.ppid !== platform || isTooLarge()) process.kill(process.pid, 'SIGKILL')
+  }, 250)
 `
-new Worker(END_WITH_THE_PLATFORM, {
+new Worker(END_IN_TIME, {
   eval: true,
   execArgv: [],
   workerData: Number(process.argv[2]),
