@@ -14,7 +14,8 @@ import { type Handlers, needManager, type Seat, shortText } from '../socket/seat
 import { isHeardByAll, speechOf } from './speech'
 import { keepSegment, transcriptOf } from './transcripts'
 
-const LONGEST_SENTENCE = 2_000
+/** Some speak for ten minutes without a pause. */
+const LONGEST_SENTENCE = 10_000
 /** A longer one counts as several: all of them are read at once for the notes of a meeting. */
 const USUAL_SENTENCE = 200
 /** Pages try for a minute to hand in a sentence. */

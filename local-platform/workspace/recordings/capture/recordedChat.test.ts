@@ -3,7 +3,7 @@ import { startLiveTest } from '../../../live/startLiveTest'
 import type { TestPage } from '../../../live/TestPage'
 import { fakeBrowsers } from '../../../services/recorder/testing/fakeBrowsers'
 import { RECORDINGS } from '../recordingRecords'
-import { changeWords, wordsOf } from '../words/recordingWords'
+import { addWords, changeWords, wordsOf } from '../words/recordingWords'
 
 const test = startLiveTest()
 afterEach(() => vi.unstubAllEnvs())
@@ -74,4 +74,18 @@ it('takes more words than fit into one record', () => {
   }))
   changeWords(test.platform, recording, { messages })
   expect(wordsOf(test.platform, recording.id)).toEqual({ ...before, messages })
+})
+
+it('puts a long sentence where it was begun, though others have thrown in a word before its end', () => {
+  const [recording] = test.platform.records.of(RECORDINGS).list({ status: 'completed' })
+  if (!recording) throw new Error('There is no recording.')
+  changeWords(test.platform, recording, { segments: [] })
+  for (const [text, startMs, endMs] of [
+    ['Hello', 0, 1_000],
+    ['Yes', 60_000, 60_500],
+    ['For three minutes', 2_000, 182_000],
+  ] as const)
+    addWords(test.platform, recording, { segments: [{ text, startMs, endMs, speakerName: 'Gus' }] })
+  const { segments } = wordsOf(test.platform, recording.id)
+  expect(segments.map(({ text }) => text)).toEqual(['Hello', 'For three minutes', 'Yes'])
 })

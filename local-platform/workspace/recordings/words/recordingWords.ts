@@ -15,12 +15,17 @@ type Lists = Pick<RecordingWords, 'segments' | 'messages'>
 /** How much text goes into one record: a long meeting has more than the store takes in one piece. */
 const RECORD_LENGTH = 1_000_000
 
-/** Transcript, chat and notes of a recording; empty where there are none. */
+/**
+ * Transcript, chat and notes of a recording; empty where there are none. A long sentence is handed in after the short ones
+ * that others have said meanwhile, and stands where it was begun.
+ */
 export function wordsOf({ records }: Ground, recordingId: string): RecordingWords {
   const stored = records.of(RECORDING_WORDS).list({ recordingId })
   return {
     recordingId,
-    segments: stored.flatMap(({ segments }) => segments),
+    segments: stored
+      .flatMap(({ segments }) => segments)
+      .toSorted((one, other) => one.startMs - other.startMs),
     messages: stored.flatMap(({ messages }) => messages),
     notes: stored.find(({ notes }) => notes)?.notes ?? null,
   }
