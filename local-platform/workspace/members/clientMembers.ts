@@ -30,6 +30,9 @@ export interface ClientMember {
 
 export const CLIENT_MEMBERS = recordKind<ClientMember>('client-member', ['userId', 'email'])
 
+/** Each look at an agency's portal reads all of them, and everybody waits for it. */
+const MOST_MEMBERS = 50_000
+
 const readText = (value: unknown, longest: number) => cutText(trimmedTextOf(value), longest)
 
 /**
@@ -48,6 +51,8 @@ export function addClientMember(
   refuseTakenAddress({ records }, email)
   const members = records.of(CLIENT_MEMBERS)
   if (members.find({ ownerId: clientId, email })) throw new Refusal(409, 'This person is a member already.')
+  if (members.count({ ownerId: clientId }) >= MOST_MEMBERS)
+    throw new Refusal(409, 'Too many people are invited.')
   return members.create({
     ownerId: clientId,
     userId: null,

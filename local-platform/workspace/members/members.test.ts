@@ -1,3 +1,5 @@
+import { join } from 'node:path'
+import Database from 'libsql'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { USERS } from '../../accounts/users/users'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
@@ -102,4 +104,21 @@ it('imports the good rows, names the bad ones, and lists by pages', async () => 
   expect(errors.map(({ index }: { index: number }) => index)).toEqual([1, 3])
   const { body } = await other.call('GET', `/members/client/${other.id}?search=ANN&limit=1&page=2`)
   expect(body.data).toMatchObject({ members: [{ email: 'ann@example.com' }], pagination: { totalPages: 2 } })
+})
+
+it('takes no more members than can be looked at in a moment', async () => {
+  const other = await as('other@example.com')
+  platform.records.of(CLIENT_MEMBERS).removeWhere({ ownerId: other.id })
+  const database = new Database(join(platform.dataFolder, 'platform.db'))
+  database
+    .prepare(
+      `WITH RECURSIVE counted(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM counted WHERE n < 49999)
+       INSERT INTO records (kind, id, owner_id, body)
+       SELECT 'client-member', printf('%024x', n), ?, json_object('email', n || '@example.com') FROM counted`,
+    )
+    .run(other.id)
+  database.close()
+  const members = ['last', 'surplus'].map((name) => ({ name, email: `${name}@example.com` }))
+  const { body } = await other.call('POST', `/members/${other.id}/import`, { members })
+  expect(body.data).toMatchObject({ members: [{ name: 'last' }], errors: [{ index: 1 }] })
 })
