@@ -131,6 +131,8 @@ export interface PayoutReviewRow {
   taxFormUploadedAt?: string
   taxFormCheckedAt?: string
   reviewHold?: 'commission_refunded'
+  /** The day that its member was promised at first, when nobody approved it by then. */
+  missedPayDate?: string
 }
 
 export const REVIEW_ACTIONS = ['carry', 'approve', 'undo', 'reject'] as const

@@ -37,6 +37,10 @@ export interface PayoutRequest {
   method?: string
   run?: PayoutRun
   approvedAt?: string | null
+  /** A refund has changed what it counted on: it will be returned, not paid. */
+  reviewHold?: 'commission_refunded'
+  /** The day on which it was to be paid at first, when nobody approved it by then. */
+  missedPayDate?: string
   processedAt?: string
   completedAt?: string
 }

@@ -4,8 +4,8 @@ import type { PayoutRun } from '@protocol/partners/payouts'
 import { Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { matureCommissions } from './customerPayments'
-import { dayOf, runFor } from './payoutCalendar'
-import { completePayout, failPayout, IS_OPEN, PAYOUTS, type StoredPayout } from './payouts'
+import { DAY_MS, dayOf } from './payoutCalendar'
+import { completePayout, failPayout, IS_OPEN, missRun, PAYOUTS, type StoredPayout } from './payouts'
 import { alertAbout } from './systemAlerts'
 
 /** The switch "payouts.paused" makes the programme a preview: nothing is requested, nothing is sent. */
@@ -46,17 +46,16 @@ function hearFromService(
 }
 
 function movePayoutOn(platform: Platform, payout: StoredPayout) {
-  const { id, program, run, status, approvedAt } = payout
+  const { id, run, status, approvedAt } = payout
   const today = dayOf(platform.clock.now())
   if (!run || run.payDate > today || status === 'reconciliation_required') return
-  const payouts = platform.records.of(PAYOUTS)
   const isDayOver = run.payDate < today
   if (!approvedAt) {
-    // Nobody approved it in time: it waits for the next run.
-    if (isDayOver) payouts.update(id, { run: runFor(program, platform.clock.now()) })
+    if (isDayOver) missRun(platform, payout)
     return
   }
-  if (status === 'pending') payouts.update(id, { status: 'processing', submittedAt: platform.clock.isoNow() })
+  if (status === 'pending')
+    platform.records.of(PAYOUTS).update(id, { status: 'processing', submittedAt: platform.clock.isoNow() })
   if (isDayOver) hearFromService(platform, payout, run)
 }
 
@@ -68,6 +67,21 @@ export function catchUp(platform: Platform) {
     if (open.length === 0 || !arePayoutsEnabled(platform)) return
     for (const payout of open) movePayoutOn(platform, payout)
   })
+}
+
+/** Payees and staff hear of each payout day when it is over, also while nobody looks. */
+export function catchUpDaily(platform: Platform) {
+  const { clock, events } = platform
+  let callOff = () => {}
+  const arrange = () => {
+    callOff()
+    callOff = clock.after(DAY_MS - (clock.now() % DAY_MS), () => {
+      arrange()
+      catchUp(platform)
+    })
+  }
+  arrange()
+  events.on('platform.reset', arrange)
 }
 
 /** The signed-in person, with the ledger up to date. What they earn is theirs, not their workspace's. */

@@ -1,6 +1,6 @@
 import { payoutOffer } from '@protocol/partners/payoutOffer'
 import type { PayoutProgram } from '@protocol/partners/payouts'
-import { afterEach, describe, expect, it } from 'vitest'
+import { afterEach, describe, expect, it, vi } from 'vitest'
 import { sessionsIn } from '../../events/eventRecords'
 import { findRoomRecord } from '../../live/rooms/roomRecords'
 import { startLiveTest } from '../../live/startLiveTest'
@@ -93,6 +93,11 @@ describe('commission', () => {
     await live.fault({ switch: 'billing.refunded', email: marta })
     const [held] = live.platform.records.of(PAYOUTS).list({ status: 'pending', method: 'paypal' })
     expect(held).toMatchObject({ amount: 15_000, reserved: 12_010, reviewHold: 'commission_refunded' })
+    expect((await petra.payouts('referral')).pending.reviewHold).toBe('commission_refunded')
+    const news = (await petra.get('/entities/notification')).filter(
+      ({ title }: { title: string }) => title === 'A refund has changed your payout request',
+    )
+    expect(news).toHaveLength(1)
   })
 })
 
@@ -242,6 +247,30 @@ describe('a payout', () => {
     const { pendingPayout } = (await later.summary()).affiliate
     expect(pendingPayout.effectiveRun > nextRun.runDate).toBe(true)
   })
+
+  it('that misses its day says so once to payee and staff, also when nobody looks', async () => {
+    const petra = await as('petra')
+    const { run, _id: payoutId } = (await petra.request('referral')).body.data
+    expect((await petra.payouts('referral')).pending.missedPayDate).toBeUndefined()
+    const { userId } = (await petra.summary()).affiliate
+    await live.moveClock(Date.parse(run.payDate) + 1.5 * DAY_MS - Date.now())
+    const { records } = live.platform
+    const countNews = () => {
+      const alerts = records.of(SYSTEM_ALERTS).list()
+      return [
+        alerts.filter(({ type, data }) => type === 'payout_late' && data.payoutId === payoutId).length,
+        records
+          .of(entityKind('notification'))
+          .list({ ownerId: userId })
+          .filter(({ title }) => title === 'Your payout has a later date').length,
+      ]
+    }
+    await vi.waitFor(() => expect(countNews()).toEqual([1, 1]))
+    const { pending } = await (await as('petra')).payouts('referral')
+    expect(pending).toMatchObject({ status: 'pending', missedPayDate: run.payDate })
+    expect(pending.run.payDate > run.payDate).toBe(true)
+    expect(countNews()).toEqual([1, 1])
+  })
 })
 
 it('expects no renewal on a day that has passed', async () => {
@@ -342,6 +371,24 @@ describe('digital rewards', () => {
     await live.moveClock(6 * 60_000)
     await host.ask('meeting-state:end')
     expect((await hana.get('/rewards/weekly')).weeks[0]).toMatchObject({ invited: 1, inviteRewards: 0.25 })
+  })
+
+  it('go to the host for each mailed invitation that brought a guest, with an account or without', async () => {
+    const hana = await as('host')
+    const meeting = {
+      title: 'Review',
+      room_id: 'demo',
+      session_type: 'meeting',
+      scheduled_start: new Date(),
+      invitees: [{ email: 'nora@example.com' }, { email: 'gus@clients.example' }],
+    }
+    const { id: scheduledMeetingId } = (await hana.send('POST', '/entities/scheduled-meeting', meeting)).body
+    const host = await live.host({ join: { scheduledMeetingId } }).enter()
+    for (const settings of [{ token: (await as('nora')).token }, {}, {}])
+      await live.page('Guest', settings).enter()
+    await live.moveClock(6 * 60_000)
+    await host.ask('meeting-state:end')
+    expect((await hana.get('/rewards/weekly')).weeks[0]).toMatchObject({ invited: 2, inviteRewards: 0.5 })
   })
 
   it('are adjusted by staff, never below zero, and listed for others only to staff', async () => {

@@ -1,5 +1,6 @@
 import { text } from '@/lib/language/text'
 import { formatInEnglish } from '@/lib/minorUnits'
+import { dateFormatOf } from '@/lib/time/dateFormatOf'
 import type {
   PayoutMethod,
   PayoutProgram,
@@ -79,14 +80,52 @@ const NEWS = {
   completed: ['withdrawal_completed', text('Your payout was sent')],
   rejected: ['withdrawal_rejected', text('Your payout request was declined')],
   failed: ['withdrawal_rejected', text('Your payout could not be sent')],
+  moved: ['withdrawal_pending', text('Your payout has a later date')],
+  held: ['withdrawal_pending', text('A refund has changed your payout request')],
 } as const
 
+const PAY_DAY = { weekday: 'long', month: 'long', day: 'numeric', timeZone: 'UTC' } as const
+
 /** Tells the payee behind their bell. */
-function tellPayee(books: Books, { ownerId, status, valueCents, rejectionReason }: StoredPayout) {
-  if (!ownerId || !(status in NEWS)) return
-  const [type, title] = NEWS[status as keyof typeof NEWS]
-  const message = [formatInEnglish(valueCents, 'USD'), rejectionReason].filter(Boolean).join(' · ')
+function tellPayee(books: Books, payout: StoredPayout, news: string = payout.status) {
+  const { ownerId, valueCents, rejectionReason, run } = payout
+  if (!ownerId || !(news in NEWS)) return
+  const [type, title] = NEWS[news as keyof typeof NEWS]
+  const payDay = news === 'moved' && run && dateFormatOf('en-US', PAY_DAY).format(new Date(run.payDate))
+  const message = [formatInEnglish(valueCents, 'USD'), rejectionReason, payDay].filter(Boolean).join(' · ')
   notify(books, ownerId, { type, title, message, actionUrl: '/Dashboard?tab=referrals-rewards' })
+}
+
+/** The day on which a request was to be paid when it was made; absent while that day still holds. */
+export function missedPayDateOf({ program, requestedAt, run }: Payout): string | undefined {
+  const { payDate } = runFor(program, Date.parse(requestedAt))
+  return run && run.payDate > payDate ? payDate : undefined
+}
+
+/** Nobody approved it in time: it waits for the next run, and payee and staff hear of it. */
+export function missRun(books: Books, { id, program, run: missed }: StoredPayout) {
+  const payout = books.records.of(PAYOUTS).update(id, { run: runFor(program, books.clock.now()) })
+  const { ownerId, valueCents, requestedAt, reviewHold, run } = payout
+  const what = `The payout of ${formatInEnglish(valueCents, 'USD')} requested on ${requestedAt.slice(0, 10)}`
+  const details = { payoutId: id, valueCents }
+  if (reviewHold) {
+    const reason = 'was changed by a refund and still has to be rejected.'
+    alertAbout(books, ownerId, 'payout_late', `${what} ${reason}`, details)
+    return
+  }
+  const days = `moved from ${missed?.payDate} to ${run?.payDate}.`
+  alertAbout(books, ownerId, 'payout_late', `${what} was not approved in time and ${days}`, details)
+  tellPayee(books, payout, 'moved')
+}
+
+/** A refund took a commission out of the request: it can only be rejected, and its payee asks for the rest again. */
+export function holdPayout(books: Books, { id, reserved, reviewHold }: StoredPayout, refunded: number) {
+  const held = books.records.of(PAYOUTS).update(id, {
+    reserved: reserved - refunded,
+    reviewHold: 'commission_refunded',
+    approvedAt: undefined,
+  })
+  if (!reviewHold) tellPayee(books, held, 'held')
 }
 
 /** Reserves an amount for the next run. A person has one open request for each programme. */
@@ -190,8 +229,11 @@ export const failPayout = (books: Books, id: string) => close(books, id, { statu
 /** A request as its owner sees it. */
 export function showPayout(payout: StoredPayout): PayoutRequest {
   const { id, program, amount, feeCents, method, status, requestedAt, run } = payout
-  const { approvedAt, processedAt, completedAt } = payout
-  const common = { _id: id, status, requestedAt, run, approvedAt, processedAt, completedAt }
+  const { approvedAt, processedAt, completedAt, reviewHold } = payout
+  const common = {
+    ...{ _id: id, status, requestedAt, run, approvedAt, processedAt, completedAt, reviewHold },
+    missedPayDate: missedPayDateOf(payout),
+  }
   return program === 'referral'
     ? { ...common, amountCents: amount, feeCents, payoutMethod: method }
     : { ...common, tokensRequested: toUnits(amount), method }

@@ -9,7 +9,7 @@ import { recordKind, type Stored } from '../../ground/storage/records'
 import { CUSTOMER_PAYMENTS, type CustomerPayment } from '../ledger/customerPayments'
 import { book, type Books, type Pocket } from '../ledger/ledger'
 import { DAY_MS } from '../ledger/payoutCalendar'
-import { PAYOUTS } from '../ledger/payouts'
+import { holdPayout, PAYOUTS } from '../ledger/payouts'
 import { alertAbout } from '../ledger/systemAlerts'
 import { affiliateOf } from './affiliates'
 
@@ -100,10 +100,7 @@ function cancelCommission(books: Books, payment: Stored<CustomerPayment>): boole
     reason: 'cancelled',
     subjectId: id,
   })
-  if (payout) {
-    const reserved = payout.reserved - amount
-    payouts.update(payout.id, { reserved, reviewHold: 'commission_refunded', approvedAt: undefined })
-  }
+  if (payout) holdPayout(books, payout, amount)
   return true
 }
 

@@ -7,6 +7,7 @@ import { countTry, TryLimit } from '../../ground/http/tryLimit'
 import { sendOutsidePage } from '../../ground/http/outsidePage'
 import type { Family, Platform } from '../../platform'
 import { recordKind } from '../../ground/storage/records'
+import { catchUpDaily } from '../ledger/catchUp'
 import { DAY_MS } from '../ledger/payoutCalendar'
 import { alertAbout } from '../ledger/systemAlerts'
 import { affiliateOf, referrerOf } from './affiliates'
@@ -82,6 +83,7 @@ export const referralsFamily: Family = {
   routes(api, platform) {
     platform.events.on('account.created', ({ ownerId }) => enrolNewUser(platform, ownerId))
     followBillingSwitches(platform)
+    catchUpDaily(platform)
     programmeRoutes(api, platform)
     payoutRoutes(api, platform)
     const { clock, events } = platform

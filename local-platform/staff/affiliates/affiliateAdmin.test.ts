@@ -107,7 +107,8 @@ describe('a payout that the payment service left unconfirmed', () => {
     await flip({ switch: 'payouts.outcome', outcome: 'reconciliation_required' })
     await moveClockTo(Date.parse(request.run.payDate) + 1.5 * DAY_MS)
     expect((await read('/operations')).requests.referral[0]).toMatchObject({ isUnconfirmed: true })
-    expect((await read('/alerts'))[0].message).toMatch(/ravi@example.com.*\$125\.58/)
+    const messages = (await read('/alerts')).map(({ message }: { message: string }) => message)
+    expect(messages).toContainEqual(expect.stringMatching(/ravi@example.com.*\$125\.58.*not confirmed/))
     return request
   }
 

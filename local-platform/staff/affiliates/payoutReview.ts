@@ -19,6 +19,7 @@ import {
   completePayout,
   failPayout,
   IS_OPEN,
+  missedPayDateOf,
   PAYOUTS,
   rejectPayout,
   type StoredPayout,
@@ -60,6 +61,7 @@ export const listReviewRows = (platform: Platform, program: PayoutProgram): Payo
         taxFormUploadedAt: tax?.uploadedAt,
         taxFormCheckedAt: tax?.checkedAt,
         reviewHold,
+        missedPayDate: missedPayDateOf(payout),
       }
     })
 

@@ -50,8 +50,14 @@ const PAYOUT_STATUSES = new Map<string | undefined, string>([
 export const payoutStatusLabel = ({
   status,
   approvedAt,
-}: Pick<PayoutRequest, 'status' | 'approvedAt'>): string =>
-  PAYOUT_STATUSES.get(status) ?? (approvedAt ? text('Approved for payout run') : text('In review'))
+  reviewHold,
+}: Pick<PayoutRequest, 'status' | 'approvedAt' | 'reviewHold'>): string =>
+  PAYOUT_STATUSES.get(status) ??
+  (reviewHold
+    ? text('Changed by a refund')
+    : approvedAt
+      ? text('Approved for payout run')
+      : text('In review'))
 
 /** Enough of a wallet address to know it again. */
 export const shortenWalletAddress = (address: string): string => `${address.slice(0, 8)}…${address.slice(-5)}`

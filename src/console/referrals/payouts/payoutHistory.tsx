@@ -1,7 +1,12 @@
 import type { PayoutRequest } from '@protocol/partners/payouts'
 import type { UseQueryResult } from '@tanstack/react-query'
 import { Clock } from 'lucide-react'
-import { formatCentsAsUsd, formatRewardAmount, formatUtcShortDate } from '@/components/money/moneyTexts'
+import {
+  formatCentsAsUsd,
+  formatRewardAmount,
+  formatUtcLongDate,
+  formatUtcShortDate,
+} from '@/components/money/moneyTexts'
 import { OffsetPager } from '@/components/money/OffsetPager'
 import { QueryStatusNotice } from '@/components/money/QueryStatusNotice'
 import { Facts, ReferralsSectionCard } from '@/components/money/ReferralsCards'
@@ -22,9 +27,24 @@ const unitsOf = ({ tokensRequested, amount }: PayoutRequest) => formatRewardAmou
 const requestedOn = ({ requestedAt, initiatedAt }: PayoutRequest) =>
   formatUtcShortDate(requestedAt ?? initiatedAt)
 
+/** What has come in the way of an open request. */
+function describeDelay(t: Translate, { reviewHold, missedPayDate }: PayoutRequest): string {
+  if (reviewHold)
+    return t(
+      'A customer got their money back, so this payout cannot be sent as it is. Our team will return it to your balance, and you can request what is left.',
+    )
+  return missedPayDate
+    ? t('It was planned for {date}, but our team had not approved it by then.', {
+        date: formatUtcLongDate(missedPayDate),
+      })
+    : ''
+}
+
 /** The open request, in place of the button that makes one. */
 export function PayoutRequestSummary({ request, isStudio }: { request: PayoutRequest; isStudio: boolean }) {
   const t = useTranslation()
+  const { status, run, reviewHold } = request
+  const delay = describeDelay(t, request)
   return (
     <div className="flex flex-col gap-3 rounded-lg border border-warning/30 bg-warning/6 p-4">
       <p className="flex flex-wrap items-center gap-2 font-semibold">
@@ -32,11 +52,12 @@ export function PayoutRequestSummary({ request, isStudio }: { request: PayoutReq
         {isStudio
           ? t('{amount} Digital Rewards requested', { amount: unitsOf(request) })
           : t('{amount} requested', { amount: formatCentsAsUsd(request.amountCents) })}
-        {request.status === 'reconciliation_required' && <StateChip state={payoutStatusLabel(request)} />}
+        {(status === 'reconciliation_required' || reviewHold) && (
+          <StateChip state={payoutStatusLabel(request)} />
+        )}
       </p>
-      <Facts
-        of={[[t('Requested'), requestedOn(request)], ...(request.run ? runFacts(t, request.run) : [])]}
-      />
+      <Facts of={[[t('Requested'), requestedOn(request)], ...(run && !reviewHold ? runFacts(t, run) : [])]} />
+      {delay && <p className="text-sm">{delay}</p>}
     </div>
   )
 }
@@ -60,7 +81,8 @@ const historyColumns = (t: Translate, isStudio: boolean): Column<PayoutRequest>[
   { heading: text('Method'), cell: (row) => t(methodLabel(row, isStudio)) },
   {
     heading: text('Payout date'),
-    cell: (row) => formatUtcShortDate(row.completedAt ?? row.processedAt ?? row.run?.payDate),
+    cell: ({ completedAt, processedAt, reviewHold, run }) =>
+      formatUtcShortDate(completedAt ?? processedAt ?? (reviewHold ? null : run?.payDate)),
   },
   { heading: text('Status'), isFigure: true, cell: (row) => <StateChip state={payoutStatusLabel(row)} /> },
 ]

@@ -19,13 +19,23 @@ const PROGRAMS = [
   { program: 'studio', title: text('Studio Rewards payout'), tableLabel: text('Studio Rewards requests') },
 ] as const
 
-function RequestStatus({ row: { submittedAt, approvedAt } }: { row: PayoutReviewRow }) {
+function RequestStatus({
+  row: { submittedAt, approvedAt, reviewHold, missedPayDate },
+}: {
+  row: PayoutReviewRow
+}) {
   const t = useTranslation()
   if (submittedAt) return <Badge variant="secondary">{t('Provider confirmation pending')}</Badge>
-  return approvedAt ? (
-    <Badge variant="success">{t('Approved')}</Badge>
-  ) : (
-    <Badge variant="warning">{t('Pending review')}</Badge>
+  if (approvedAt) return <Badge variant="success">{t('Approved')}</Badge>
+  return (
+    <>
+      <Badge variant="warning">{t('Pending review')}</Badge>
+      {missedPayDate && !reviewHold && (
+        <p className="mt-1 text-xs text-warning">
+          {t('Was promised for {date}', { date: formatUtcShortDate(missedPayDate) })}
+        </p>
+      )}
+    </>
   )
 }
 
