@@ -1,4 +1,4 @@
-import { numberOf, textOf } from '@protocol/fields'
+import { listOf, numberOf, recordOf, textOf } from '@protocol/fields'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { USERS } from '../../accounts/users/users'
 import { shareLinksIn } from '../../events/campaigns/campaignRecords'
@@ -47,6 +47,8 @@ interface Presence extends Session {
   userId: string | null
   standing: Standing
   inviterId: string | null
+  /** The planned event that was held when they came. */
+  eventId?: string | null
 }
 
 const PRESENCES = recordKind<Presence>('reward-presence', [['roomId', 'person']])
@@ -97,7 +99,8 @@ function noteArrival(platform: Platform, session: Session, participantId: string
   }
   const email = normalizeEmail(place.email ?? '')
   const inviterId = email && !standing ? findInviter(platform, room.ownerId, roomId, email) : null
-  presences.create({ ...session, person, keys, ownerId: room.ownerId, userId, standing, inviterId })
+  const eventId = room.state?.eventId
+  presences.create({ ...session, person, keys, ownerId: room.ownerId, userId, standing, inviterId, eventId })
 }
 
 function noteDeparture(platform: Platform, session: Session, participantId: string) {
@@ -159,17 +162,32 @@ function haveMet(one: Person, other: Person): boolean {
   return together >= MEETING_MS
 }
 
+/**
+ * Whom the mailed invitations to a planned event have brought. All of them hold the same link, and most guests have no
+ * account: so each stands for one guest who did not register, whatever their name.
+ */
+function findInvited(platform: Platform, eventId: string, people: readonly Person[]): Person[] {
+  const event = sessionsIn(platform).get(eventId)
+  const missed = new Set(listOf(event?.undeliveredTo))
+  const reached = listOf(event?.invitees).filter((invitee) => !missed.has(recordOf(invitee).email))
+  return people.filter(({ standing, inviterId }) => !standing && !inviterId).slice(0, reached.length)
+}
+
 function rewardSession(platform: Platform, { roomId, sessionId }: Session, endedAt: number) {
   const { records } = platform
   // The room may hold its next session by now. Presences from before they named theirs are of this one.
   const ofSession = { roomId, sessionId: oneOf([sessionId, null]) }
-  const everybody = listPeople(records.of(PRESENCES).list(ofSession), endedAt)
+  const presences = records.of(PRESENCES).list(ofSession)
+  const everybody = listPeople(presences, endedAt)
+  const { eventId = null, ownerId = null } = presences.findLast((presence) => presence.eventId) ?? {}
   records.of(PRESENCES).removeWhere(ofSession)
   const people = everybody.filter((one) => everybody.some((other) => haveMet(one, other)))
   const host = people.find(({ standing }) => standing === 'owner') ?? people.find(({ standing }) => standing)
+  const invited = eventId ? findInvited(platform, eventId, people) : []
   const isUser = (id: string | null): id is string => id !== null && records.of(USERS).get(id) !== null
   for (const person of people) {
-    const { userId, inviterId } = person
+    const { userId } = person
+    const inviterId = invited.includes(person) ? ownerId : person.inviterId
     if (isUser(userId)) rewardActivity(platform, userId, person === host ? 'host' : 'attend', sessionId)
     if (isUser(inviterId) && inviterId !== userId) rewardActivity(platform, inviterId, 'invite', sessionId)
   }
