@@ -1,12 +1,13 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { bodyOf, type Fields, queryOf } from '../../ground/http/fields'
+import { deviceMarkOf } from '../../live/people/personKey'
 import { shortText } from '../../live/socket/seat'
 import type { Platform } from '../../platform'
+import { LINK_COUNTS_HOURS } from '../../workspace/cohosts/creditClicks'
 import { entityKind } from '../../workspace/entities/entityRules'
 import type { EventRecord } from '../eventRecords'
 import { pickNamed } from '../publicEvent'
 
-const ATTRIBUTION_WINDOW_HOURS = 24
 const CLICK_TEXTS = ['deviceType', 'userAgent', 'referrer', 'sessionId']
 
 const recordsOf = ({ records }: Platform, name: string) => records.of(entityKind(name))
@@ -40,7 +41,9 @@ const storeClick: Step = (platform, body) => [
   recordsOf(platform, 'attribution-link').get(body.text('linkId')),
   ({ id: linkId, ownerId, cohostId, meetingId }) => {
     const texts = Object.fromEntries(CLICK_TEXTS.map((name) => [name, shortText(body.all[name])]))
+    const mark = deviceMarkOf(platform, body.text('registrationDevice'))
     const click = {
+      device: mark && `device:${mark}`,
       ownerId,
       linkId,
       cohostId,
@@ -72,7 +75,7 @@ const storeAttribution: Step = (platform, body) => [
     const details = {
       actionValue: body.number('actionValue'),
       actionDetails: shortText(body.all.actionDetails) || null,
-      attributionWindowHours: ATTRIBUTION_WINDOW_HOURS,
+      attributionWindowHours: LINK_COUNTS_HOURS,
     }
     const stored =
       attributions.find(action) ??

@@ -27,15 +27,20 @@ it('counts a meeting that was held, for its host, its mode and its workspace onl
   expect(await stats({}, 'cole@example.com')).toMatchObject({ success: false })
 })
 
-it('counts the stored clicks of a room’s links, whatever a link says of itself', async () => {
+it('counts the clicks on a co-host’s link, and as a conversion each browser that joined after one', async () => {
   const { records } = test.platform
-  const { id, ownerId } = records
-    .of(ROOMS)
-    .create({ ...records.of(ROOMS).list()[0], name: 'New', roomPermalink: 'new' })
+  const room = records.of(ROOMS).find({ roomPermalink: 'demo' })!
   const link = records
     .of(entityKind('attribution-link'))
-    .create({ ownerId, meetingId: id, shortCode: 'abc', totalClicks: 9 })
-  await test.platform.call('POST', '/api/entities/link-click', { body: { linkId: link.id } })
-  const { body } = await ask('GET', `/rooms/cohost-attribution/${id}`)
-  expect(body.data).toMatchObject({ clicks: 1, conversions: 0, links: [{ token: 'abc', clickCount: 1 }] })
+    .create({ ownerId: room.ownerId, meetingId: room.id, shortCode: 'abc', totalClicks: 9 })
+  for (const registrationDevice of ['of Gus', 'of Gus', 'of Nia', 'of Hana']) {
+    const click = { linkId: link.id, registrationDevice }
+    await test.platform.call('POST', '/api/entities/link-click', { body: click })
+  }
+  await test.host({ door: { registrationDevice: 'of Hana' } }).enter()
+  for (const registrationDevice of ['of Gus', 'of Gus', 'of Tom'])
+    await test.page('Guest', { door: { registrationDevice } }).enter()
+  const { body } = await ask('GET', `/rooms/cohost-attribution/${room.id}`)
+  const found = body.data.links.find(({ token }: { token: string }) => token === 'abc')
+  expect(found).toMatchObject({ clickCount: 4, conversions: 1 })
 })

@@ -16,6 +16,7 @@ import type { Family, Platform } from '../../platform'
 import { needPermission, needRoom, roomsInReach } from '../rooms/roomAccess'
 import { ROOMS } from '../rooms/roomRecord'
 import { dropLeavers } from './dropLeavers'
+import { creditClicks } from './creditClicks'
 import { countAttribution, countOwnAttribution } from './roomAttribution'
 import { acceptCoHostInvites, addCoHost, listCoHostedRooms, without } from './roomCoHosts'
 
@@ -126,6 +127,7 @@ export const coHostsFamily: Family = {
 
     events.on(['account.created', 'address.proved'], ({ ownerId }) => acceptCoHostInvites(platform, ownerId))
     dropLeavers(platform)
+    creditClicks(platform)
 
     events.on('account.deleting', ({ ownerId: userId }) => {
       for (const { id, coHostIds } of listCoHostedRooms(platform, userId))

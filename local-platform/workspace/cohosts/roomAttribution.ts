@@ -19,24 +19,19 @@ function listCoHostLinks(
   meetingIds: string[],
   cohostId?: string,
 ) {
+  const clicks = records.of(entityKind('link-click'))
   const links = records
     .of(entityKind('attribution-link'))
     .list({ ownerId, meetingId: oneOf(meetingIds), ...(cohostId && { cohostId }) })
-  return links.map(({ id, shortCode, status, meetingId }) => {
-    const clickIds = records
-      .of(entityKind('link-click'))
-      .list({ linkId: id })
-      .map((click) => click.id)
-    return {
-      id,
-      token: textOf(shortCode),
-      url: `/Viewer?${new URLSearchParams({ roomId: textOf(meetingId), ref: textOf(shortCode) })}`,
-      status: textOf(status) || 'active',
-      affiliate: false,
-      clickCount: clickIds.length,
-      conversions: records.of(entityKind('attribution')).count({ ownerId, linkClickId: oneOf(clickIds) }),
-    }
-  })
+  return links.map(({ id, shortCode, status, meetingId }) => ({
+    id,
+    token: textOf(shortCode),
+    url: `/Viewer?${new URLSearchParams({ roomId: textOf(meetingId), ref: textOf(shortCode) })}`,
+    status: textOf(status) || 'active',
+    affiliate: false,
+    clickCount: clicks.count({ linkId: id }),
+    conversions: clicks.count({ linkId: id, converted: true }),
+  }))
 }
 
 /** The links that partners hand out for the landing pages of those sessions: a campaign may have thousands. */

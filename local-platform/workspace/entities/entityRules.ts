@@ -93,7 +93,10 @@ const SEARCHES: Readonly<Record<string, Searches>> = {
   'auction-bid': ['sessionId', ['sessionId', 'status']],
   'auction-participant': ['sessionId', ['sessionId', 'userId']],
   'auction-payment': ['sessionId', 'orderId'],
-  'link-click': ['linkId'],
+  'link-click': [
+    ['linkId', 'converted'],
+    ['device', 'clickedAt'],
+  ],
   contract: [['ownerId', 'signedAt']],
   element: ['sharedSourceElementId'],
 }

@@ -2,6 +2,7 @@ import { numberOf, textOf } from '@protocol/fields'
 import { EntityClient } from '@/lib/api/entityClient'
 import { logger } from '@/lib/logging/logger'
 import { readStoredRecord, writeStorageItem } from '@/lib/platform/storage'
+import { getRegistrationDeviceId } from '@/realtime/room/credentials/registration/registrationDevice'
 
 /** Whose link brought this attendee, and by which click. */
 interface AttributionData {
@@ -77,6 +78,7 @@ async function trackLinkClick(linkId: string, cohostId: string, clicksBefore: nu
     referrer: document.referrer,
     clicked_at: new Date().toISOString(),
     session_id: sessionId,
+    registration_device: getRegistrationDeviceId(),
     converted: false,
   })
   await links.update(linkId, { total_clicks: clicksBefore + 1 })
