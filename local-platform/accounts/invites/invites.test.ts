@@ -1,3 +1,4 @@
+import type { AnyRecord } from '@protocol/fields'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { recordKind } from '../../ground/storage/records'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
@@ -86,12 +87,14 @@ it('refuses somebody who would lose sight of rooms or sales, and keeps the invit
   const invite = await tokenFor(NORA)
   const ownerId = platform.records.of(USERS).find({ email: NORA })?.id ?? ''
   const answer = () => accept(invite, { mode: 'signin', password: PASSWORD })
-  for (const name of ['room', 'order']) {
-    const kind = platform.records.of(recordKind<object>(name))
-    const { id } = kind.create({ ownerId })
+  const kindOf = (name: string) => platform.records.of(recordKind<AnyRecord>(name))
+  for (const [name, paidAt] of [['room'], ['order', new Date().toISOString()]] as const) {
+    const { id } = kindOf(name).create({ ownerId, paidAt })
     expect((await answer()).status).toBe(409)
-    kind.remove(id)
+    kindOf(name).remove(id)
   }
+  // An order that nobody has paid could never be got rid of.
+  kindOf('order').create({ ownerId, paymentMethod: 'stripe' })
   expect((await answer()).status).toBe(200)
 
   const other = await platform.signIn('other@example.com')

@@ -6,6 +6,7 @@ import { COPIES } from '../../contracts/copies/copyRecord'
 import { ORDERS } from '../../commerce/orders/orders'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
+import { within } from '../../ground/storage/conditions'
 import { type Stored, recordKind } from '../../ground/storage/records'
 
 /** A link into a team. The place that it leads to is a pending team member. */
@@ -21,14 +22,24 @@ export interface Invitation {
 
 export const INVITATIONS = recordKind<Invitation>('invitation', ['memberId', 'tokenDigest'])
 
-/** What others count on. Its owner has to see it, also once the rooms that it came from are deleted. */
-const BUSINESS = [ROOMS, ORDERS, COPIES, RECORDINGS]
+/**
+ * Whether an account has what others count on. Its owner has to see it, also once the rooms that it came from are deleted.
+ */
+function hasBusiness({ records }: Platform, ownerId: string): boolean {
+  const sales = { ownerId, anyOf: [{ paidAt: within({ from: '0' }) }, { paymentMethod: 'manual' as const }] }
+  return (
+    records.of(ROOMS).find({ ownerId }) !== null ||
+    records.of(ORDERS).find(sales) !== null ||
+    records.of(COPIES).find({ ownerId, isDeleted: false }) !== null ||
+    records.of(RECORDINGS).find({ ownerId }) !== null
+  )
+}
 
 /** An account works in one workspace: another place would be out of its sight, or hide the business that it has. */
-export function refuseSecondWorkspace({ records }: Platform, userId: string) {
+export function refuseSecondWorkspace(platform: Platform, userId: string) {
   const isElsewhere =
-    records.of(TEAM_MEMBERS).find({ userId, status: 'active' }) ||
-    BUSINESS.some((kind) => records.of<object>(kind).count({ ownerId: userId }) > 0)
+    platform.records.of(TEAM_MEMBERS).find({ userId, status: 'active' }) !== null ||
+    hasBusiness(platform, userId)
   if (isElsewhere)
     throw new Refusal(
       409,
