@@ -112,7 +112,8 @@ export function isInTalk(room: LiveRoom, participantId: string, talk: Talk): boo
   const { state } = room
   const place = room.placeOf(participantId)
   if (!state || isForAllWhoCome(talk) || (place && isHostSince(state, place, talk.since))) return true
-  if (place && runsRoom(state, place) && talk.since >= (place.cameAt ?? 0)) return true
+  const since = Math.max(talk.since, state.meetingStartedAt)
+  if (place && runsRoom(state, place) && since >= (place.cameAt ?? 0)) return true
   return isOfTalk(talk, state.personKeys[participantId] ?? [], place?.person.name ?? '')
 }
 

@@ -53,7 +53,7 @@ function isWithGuests(live: Live, { room, grant }: Entrant, state: RoomState): b
 
 /**
  * What is on air for its audience, or held by somebody else, is not ended by the link of another event, such as next week's.
- * Colleagues among themselves go on with the one whose people come now.
+ * Once its guests have left, colleagues go on with the one whose people come now.
  */
 function isHeld(live: Live, entrant: Entrant, state: RoomState, next: EventRecord): boolean {
   const { room, grant, standing } = entrant
@@ -61,7 +61,10 @@ function isHeld(live: Live, entrant: Entrant, state: RoomState, next: EventRecor
     place.person.accountUserId !== grant.accountUserId && runsRoom(state, place)
   if (isOnAir(state)) return true
   if (standing === 'owner' || ![...room.places.values()].some(isOthers)) return false
-  return isWithGuests(live, entrant, state) || !isDue(next, live.platform.clock.now())
+  const now = live.platform.clock.now()
+  const held = sessionsIn(live.platform).get(state.eventId ?? '')
+  const isAwaited = held !== null && isDue(held, now) && !state.talks?.length && !hasHadAudience(state)
+  return isWithGuests(live, entrant, state) || isAwaited || !isDue(next, now)
 }
 
 /** Whether hosts have had guests, of whom nobody may be back in a moment. What those left is not for an event's co-hosts. */

@@ -95,16 +95,27 @@ it('lets a colleague begin the event that is due, once no guest is there, and no
   const { platform, host, page } = test
   const token = await platform.signIn('ada@example.com')
   await host(await plan('Bea')).enter()
-  const bea = await page('Bea').enter()
   const comeBy = async (title: string, days = 0) => {
     const scheduled_start = new Date(Date.now() + days * 86_400_000)
     const ada = await page('Ada', { token, ...(await plan(title, { scheduled_start })) }).enter()
     return (await ada.snapshot()).body.snapshot.sessionName
   }
+  expect(await comeBy('Cem'), 'Bea is late').toBe('Bea')
+  const bea = await page('Bea').enter()
   expect(await comeBy('Cem')).toBe('Bea')
   await bea.ask('meeting-state:leave', { leftOnPurpose: true })
   expect(await comeBy('Next week', 7)).toBe('Bea')
   expect(await comeBy('Cem')).toBe('Cem')
+})
+
+it('leaves an outsider whom the host has made co-host among the hosts of the next event', async () => {
+  const { host, page } = test
+  const hana = await host(await plan('Bea')).enter()
+  const cora = await page('Cora').enter()
+  await hana.ask('meeting-state:cohost-set', { participantId: cora.participantId, isCohost: true })
+  await host(await plan('Cem')).enter()
+  await say(await page('Cem').enter(), 'My debts')
+  expect((await cora.snapshot()).body.snapshot.chatMessages).toMatchObject([{ message: 'My debts' }])
 })
 
 it('sends an outsider home who was co-host of the former event alone', async () => {
