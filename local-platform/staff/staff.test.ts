@@ -117,7 +117,7 @@ describe('users', () => {
     const { id } = (await admin('POST', '/users', newcomer)).body.data
     expect((await admin('POST', '/users', newcomer)).status).toBe(409)
     expect((await readMessages(platform, 'nina@example.com')).map(({ subject }) => subject)).toContain(
-      'Set a new password for Halvo Studio',
+      'Welcome to Halvo Studio',
     )
     expect((await admin('POST', `/users/${id}/delete-account`, { confirmation: 'nina' })).status).toBe(400)
     await admin('POST', `/users/${id}/delete-account`, { confirmation: 'NINA@example.com' })

@@ -32,6 +32,8 @@ interface Context {
   isRoleInvite: boolean
   /** The account that a client offers with this mail. */
   offer?: Stored<ClientMember>
+  /** The platform's staff have just made the account: its owner has to hear why they are mailed. */
+  isNewAccount?: boolean
 }
 
 const LIFE_MS = 3_600_000
@@ -69,9 +71,8 @@ export function openResets(platform: Platform) {
       })
       const { name, origin } = homeOf(platform, email)
       const address = linkFor(origin, email, token, context)
-      outbox.send(
-        offer ? offerLetter(platform, offer, code, address) : resetLetter(email, name, code, address),
-      )
+      const mail = context.isNewAccount ? welcomeLetter : resetLetter
+      outbox.send(offer ? offerLetter(platform, offer, code, address) : mail(email, name, code, address))
     },
 
     byCode(email: string, code: string): Stored<Reset> | null {
@@ -148,6 +149,20 @@ function offerLetter(platform: Platform, offer: Stored<ClientMember>, code: stri
       'Link and code work for one hour. After that, ask for new ones on the sign-in page. If you do not want the account, ignore this email.',
   })
 }
+
+const welcomeLetter = (to: string, fromName: string, code: string, address: string) =>
+  letter({
+    to,
+    fromName,
+    subject: `Welcome to ${fromName}`,
+    lines: [
+      'Our team has opened an account for you, so that you can hold meetings and events in a workspace of your own.',
+      `Set a password, and you can sign in. Your code is ${code}.`,
+    ],
+    links: [{ label: 'Set your password', address }],
+    smallPrint:
+      'Link and code work for one hour. After that, choose “Forgot password?” on the sign-in page. If you do not want the account, ignore this email.',
+  })
 
 const resetLetter = (to: string, fromName: string, code: string, address: string) =>
   letter({

@@ -25,8 +25,8 @@ export function needNote(body: Fields): string {
 }
 
 /** Mails somebody the link and the code with which they set a password. */
-export const sendPasswordReset = (platform: Platform, email: string) =>
-  openResets(platform).send(email, { returnTo: '', isRoleInvite: false })
+export const sendPasswordReset = (platform: Platform, email: string, { isNewAccount = false } = {}) =>
+  openResets(platform).send(email, { returnTo: '', isRoleInvite: false, isNewAccount })
 
 function readTags(body: Fields): string[] {
   if (!Array.isArray(body.all.tags)) throw badRequest('Tags must be a list.')
@@ -96,7 +96,7 @@ export function userRoutes(routes: StaffRoutes, platform: Platform) {
     const email = needEmail(normalizeEmail(body.text('email')))
     const user = createAccount(platform, { name, email, passwordHash: null, ownsWorkspace: true })
     const resetEmailSent = body.flag('sendWelcome')
-    if (resetEmailSent) sendPasswordReset(platform, email)
+    if (resetEmailSent) sendPasswordReset(platform, email, { isNewAccount: true })
     return { data: { id: user.id, resetEmailSent }, audit: aboutUser(user, 'Created the account') }
   })
 
