@@ -18,7 +18,7 @@ const ALERT_KIND_LABELS = new Map([
   ['small_balance_cleared', 'Small balance cleared'],
   ['payout_failed', 'Payout failed'],
   ['payout_unconfirmed', 'Payout unconfirmed'],
-  ['payout_late', 'Payout not approved in time'],
+  ['payout_late', 'Payout overdue'],
   ['clawback_after_payout', 'Clawback after payout'],
   ['self_referral_attempt', 'Self referral'],
   ['duplicate_conversion_attempt', 'Duplicate conversion'],

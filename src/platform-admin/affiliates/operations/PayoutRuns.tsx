@@ -28,14 +28,14 @@ function RequestStatus({
   if (submittedAt) return <Badge variant="secondary">{t('Provider confirmation pending')}</Badge>
   if (approvedAt) return <Badge variant="success">{t('Approved')}</Badge>
   return (
-    <>
+    <div>
       <Badge variant="warning">{t('Pending review')}</Badge>
       {missedPayDate && !reviewHold && (
         <p className="mt-1 text-xs text-warning">
           {t('Was promised for {date}', { date: formatUtcShortDate(missedPayDate) })}
         </p>
       )}
-    </>
+    </div>
   )
 }
 
