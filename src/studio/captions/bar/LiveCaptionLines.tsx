@@ -1,4 +1,4 @@
-import { type CSSProperties, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useTranslation } from '@/lib/language/translate'
 import { normalizeCaptionTextSize } from '../captionPreferences'
 import { captionEntryKey, type CaptionSegment } from '../lines/captionLines'
@@ -17,40 +17,28 @@ function useNewestWordsInView(entries: readonly CaptionSegment[]) {
   const area = useRef<HTMLElement>(null)
   /** The position that the area has set itself; null while the reader has taken over. */
   const stuckAt = useRef<number | null>(0)
-  const seen = useRef<readonly CaptionSegment[]>([])
-  /** The line that changed last. Somebody may talk on while others have thrown in a word below. */
-  const newest = useRef<HTMLElement | null>(null)
   const [tallest, setTallest] = useState(0)
   const last = entries.at(-1)
   const lastKey = last && captionEntryKey(last)
-  const follow = useEffectEvent(() => {
+  const follow = () => {
     const box = area.current
-    const line = newest.current
-    if (!box || !line || stuckAt.current === null) return
-    // As far down as it goes while the newest words are in view: half of the area is theirs, unless others talk as well.
-    const below = entries.slice([...box.children].indexOf(line) + 1)
-    const isShared = below.some(({ isFinal }) => !isFinal)
-    const kept = isShared ? parseFloat(getComputedStyle(box).lineHeight) : box.clientHeight / 2
-    box.scrollTop = line.offsetTop + line.offsetHeight - kept
+    if (!box || stuckAt.current === null) return
+    box.scrollTop = box.scrollHeight
     stuckAt.current = box.scrollTop
-  })
+  }
   useLayoutEffect(() => {
     stuckAt.current ??= 0
   }, [lastKey])
   useLayoutEffect(() => {
     const box = area.current
-    if (!box || entries.length === 0) return
-    const lineAt = (index: number) => box.children[index] as HTMLElement | undefined
-    const changed = lineAt(entries.findLastIndex((entry) => !seen.current.includes(entry)))
-    if (changed || !newest.current?.isConnected)
-      newest.current = changed ?? lineAt(entries.length - 1) ?? null
-    seen.current = entries
-    const firstOpen = lineAt(entries.findIndex(({ isFinal }) => !isFinal)) ?? lineAt(entries.length - 1)
-    setTallest((before) => Math.max(before, box.scrollHeight - (firstOpen?.offsetTop ?? 0)))
+    const firstOpen = entries.findIndex(({ isFinal }) => !isFinal)
+    const line = box?.children[firstOpen < 0 ? entries.length - 1 : firstOpen]
+    if (!box || !(line instanceof HTMLElement)) return
+    setTallest((before) => Math.max(before, box.scrollHeight - line.offsetTop))
     follow()
   }, [entries])
   useEffect(() => {
-    const resizes = new ResizeObserver(() => follow())
+    const resizes = new ResizeObserver(follow)
     if (area.current) resizes.observe(area.current)
     return () => resizes.disconnect()
   }, [])
@@ -64,8 +52,8 @@ function useNewestWordsInView(entries: readonly CaptionSegment[]) {
 }
 
 /**
- * The caption lines. Their area grows with the longest sentence up to a quarter of the window, and never shrinks: the
- * stage does not move with every word.
+ * The caption lines. Their area grows with what is being said, up to a quarter of the window, and never shrinks: the stage
+ * does not move with every word.
  */
 export function LiveCaptionLines({ entries, captionTextSize }: LinesProps) {
   const t = useTranslation()

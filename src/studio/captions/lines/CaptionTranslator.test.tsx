@@ -156,7 +156,8 @@ it('puts a late line where it was said, fills one line without sentence ids, and
   await pass(500)
   expect(shown()).toEqual(['en:hola.', 'one two.', 'three…'])
   for (let seq = 10; seq < 30; seq++) final('more', { seq })
-  expect(shown(), 'whoever talks on keeps their line').toEqual(['three…', ...Array(9).fill('more.')])
+  const others = Array<string>(8).fill('more.')
+  expect(shown(), 'whoever talks on stays beside the newest').toEqual([...others, 'three…', 'more.'])
 })
 
 it.each([

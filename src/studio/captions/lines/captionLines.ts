@@ -27,16 +27,18 @@ function findReplaced(
   )
 }
 
-/** The last ten lines with one more: it replaces its own draft, and one that comes late goes where it was said. */
+/**
+ * The last ten lines with one more: it replaces its own draft, and one that comes late goes where it was said. Whoever talks
+ * on while others throw in a word stays next to the newest line.
+ */
 export function mergeCaptionLine(lines: readonly CaptionSegment[], line: CaptionSegment): CaptionSegment[] {
   const replaced = findReplaced(lines, line)
   if (replaced >= 0) return lines.with(replaced, line)
   const later = line.seq === undefined ? -1 : lines.findIndex(({ timestamp }) => timestamp > line.timestamp)
-  const all = lines.toSpliced(later < 0 ? lines.length : later, 0, line)
-  if (all.length <= KEPT_LINES) return all
-  // Whoever talks on keeps their line, however often others throw in a word.
-  const oldest = all.findIndex(({ isFinal }) => isFinal)
-  return all.toSpliced(Math.max(0, oldest), 1)
+  if (later >= 0) return lines.toSpliced(later, 0, line).slice(-KEPT_LINES)
+  const finished = lines.filter(({ isFinal }) => isFinal)
+  const goingOn = lines.filter(({ isFinal }) => !isFinal)
+  return [...finished, ...goingOn, line].slice(-KEPT_LINES)
 }
 
 /** What tells a line from all others, from its first draft on. */
