@@ -21,15 +21,21 @@ export function beginCallAfterEvent(platform: Platform, room: LiveRoom, state: R
     state.admittedIds = state.admittedIds.filter(isManager)
   }
   if (state.sessionType === 'meeting') return
-  // Of a live stream, the chat does not tell what was written while it was off air: its hosts keep all of it.
-  const audience = webinarEndedAt === null ? [] : Object.keys(personKeys).filter((id) => !isManager(id))
+  const audience = Object.keys(personKeys).filter((id) => !isManager(id))
+  const ofAudience = audience.flatMap((id) => personKeys[id] ?? [])
   // Of a session without an audience, nobody may read either.
   const nobody = personKeysOf({ participantId: sessionId })
-  const ofAudience = [...nobody, ...audience.flatMap((id) => personKeys[id] ?? [])]
+  const since = state.webinarEndedAt ?? 0
   state.talks = [
     ...talks.filter((talk) => !isForAllWhoCome(talk)),
-    { since: talks.find(isForAllWhoCome)?.since ?? 0, personKeys: ofAudience },
-    { since: state.webinarEndedAt ?? 0, personKeys: nobody },
+    {
+      since: talks.find(isForAllWhoCome)?.since ?? 0,
+      // Of a live stream, the chat does not tell what was written while it was off air: its hosts keep all of it.
+      personKeys: webinarEndedAt === null ? nobody : [...nobody, ...ofAudience],
+    },
+    // What its people have left on stage is still known as theirs, and goes when the next guest comes.
+    { since, personKeys: [...nobody, ...ofAudience] },
+    { since, personKeys: nobody },
   ]
   state.sessionType = 'meeting'
   state.onAirSince = undefined

@@ -389,6 +389,7 @@ it.each([
     const registrationToken = /[?&]r=([^&\s]+)/.exec(text)?.[1]
     const vera = await page('Vera', { door: { registrationToken, webinarId: id } }).enter()
     await say(vera, 'Thank you')
+    await hana.ask('meeting-state:comment-feature', { messageId: 'Thank you' })
     if (!isMeeting) await stream(hana, false)
     await say(hana, 'Nobody has bought')
     const look = async () => {
