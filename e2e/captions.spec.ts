@@ -15,6 +15,15 @@ test('two people speak, one reads along in Spanish, and their words outlast the 
   await expect(gus.captions()).toHaveText(['Buenos días a todos.', 'Tengo una pregunta.'])
   await expect(hana.captions()).toHaveText(['Good morning, everyone.', 'I have a question.'])
 
+  const monologue = Array.from({ length: 120 }, (_, at) => `word${at}`).join(' ')
+  await hana.speaks(monologue, { everyMs: 5 })
+  for (const { captions } of [hana, gus]) {
+    await expect(captions().last()).toHaveText(/word119$/)
+    const readHidden = ({ parentElement: area }: Element) =>
+      area && { above: area.scrollTop > 0, below: area.scrollHeight - area.scrollTop - area.clientHeight > 1 }
+    await expect.poll(() => captions().last().evaluate(readHidden)).toEqual({ above: true, below: false })
+  }
+
   await platform.fault({ on: 'POST /translate', status: 503 })
   await hana.speaks('Go ahead.')
   await gus.reads('Showing original words')
@@ -35,6 +44,7 @@ test('two people speak, one reads along in Spanish, and their words outlast the 
   expect(segments).toMatchObject([
     { text: 'Good morning, everyone.' },
     { speakerName: 'Gus' },
+    { text: monologue },
     { text: 'Go ahead.' },
   ])
 })
@@ -46,7 +56,8 @@ test('a host has the chat translated, summed up, searched and turned into an act
     await person('Nia'),
   ]
   const { page } = hana
-  for (const one of [hana, gus, nia]) await one.enters()
+  await hana.enters()
+  await Promise.all([gus.enters(), nia.enters()])
   await hana.says('What is the price?')
   await gus.says('Pricing looks fair')
   await nia.says('Please send the price list')
