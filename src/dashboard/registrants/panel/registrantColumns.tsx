@@ -54,7 +54,7 @@ function EmailCell({ registrant, readOnly }: { registrant: Registrant; readOnly:
   const t = useTranslation()
   if (!registrant.email) return <span className="text-muted-foreground italic">{t('No email on file')}</span>
   return (
-    <div className="min-w-0 @min-[60rem]:min-w-44">
+    <div className="min-w-0">
       <span className="inline-flex items-center gap-1.5 text-muted-foreground wrap-anywhere">
         <Mail aria-hidden className="size-3.5 shrink-0" />
         {registrant.email}
@@ -97,25 +97,27 @@ function selectColumn(t: Translate, { selection, actions }: Panel, shown: readon
   }
 }
 
-const answersColumn = (t: Translate, questions: readonly AskedQuestion[]): Column => ({
-  key: 'answers',
-  label: t('Answers'),
-  render: (one) => (
-    <dl className="grid gap-1 text-xs @min-[44rem]:min-w-32">
-      {answersOf(one, questions).map(({ id, label, value }) => (
-        <div key={id}>
-          <dt className="text-muted-foreground">{label}</dt>
-          <dd className="whitespace-pre-line wrap-anywhere">{value}</dd>
-        </div>
-      ))}
-    </dl>
-  ),
-})
+/** A column of their own would push the actions out of sight. */
+const Answers = ({
+  registrant,
+  questions,
+}: {
+  registrant: Registrant
+  questions: readonly AskedQuestion[]
+}) => (
+  <dl className="mt-1.5 grid gap-1.5 text-xs empty:hidden">
+    {answersOf(registrant, questions).map(({ id, label, value }) => (
+      <div key={id}>
+        <dt className="text-muted-foreground">{label}</dt>
+        <dd className="whitespace-pre-line wrap-anywhere">{value}</dd>
+      </div>
+    ))}
+  </dl>
+)
 
 /** The columns of the registrants table; whoever may only look gets no selection, notes or actions. */
 export function registrantColumns(t: Translate, panel: Panel, shown: readonly Registrant[]): Column[] {
   const { readOnly, questions } = panel
-  const hasAnswers = panel.registrants.some((one) => answersOf(one, questions).length > 0)
   const facts: Column[] = [
     {
       key: 'name',
@@ -123,14 +125,17 @@ export function registrantColumns(t: Translate, panel: Panel, shown: readonly Re
       label: t('Name'),
       sortable: true,
       render: (one) => (
-        <span className="font-medium">
-          {fullNameOf(one) || '-'}
-          {!readOnly && noteOf(one) && (
-            <span title={noteOf(one)} className="ml-1.5 text-highlight">
-              •
-            </span>
-          )}
-        </span>
+        <>
+          <span className="font-medium">
+            {fullNameOf(one) || '-'}
+            {!readOnly && noteOf(one) && (
+              <span title={noteOf(one)} className="ml-1.5 text-highlight">
+                •
+              </span>
+            )}
+          </span>
+          <Answers registrant={one} questions={questions} />
+        </>
       ),
     },
     {
@@ -160,7 +165,6 @@ export function registrantColumns(t: Translate, panel: Panel, shown: readonly Re
       className: 'whitespace-nowrap text-muted-foreground tabular-nums',
       render: (one) => formatMoment(one.registeredAt) || '-',
     },
-    ...(hasAnswers ? [answersColumn(t, questions)] : []),
   ]
   if (readOnly) return facts
   const render = (one: Registrant) => <RegistrantActions registrant={one} panel={panel} />
