@@ -22,7 +22,6 @@ export function WebinarCalendarButtons({ webinar }: { webinar: AnyRecord }) {
     description: entry.description,
     date_time_start: new Date(entry.start).toISOString(),
     date_time_end: new Date(entry.end).toISOString(),
-    meeting_link: entry.location,
   })
   const download = () =>
     downloadBlob(new Blob([buildWebinarIcs(entry)], { type: 'text/calendar;charset=utf-8' }), 'event.ics')
