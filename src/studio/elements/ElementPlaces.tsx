@@ -6,6 +6,7 @@ import { useLive } from '@/lib/live/useLive'
 import { StudioControl } from '../controls/StudioControl'
 import { useStudio } from '../state/useStudio'
 import { librarySurfaceOf } from './librarySurface'
+import { useSidebar } from './useSidebar'
 
 const Sidebar = lazyExtra(() => import('./sidebar/LeftSidebar'))
 const Dialogs = lazyExtra(() => import('./sidebar/StudioLibraryDialogs'))
@@ -13,15 +14,14 @@ const Dialogs = lazyExtra(() => import('./sidebar/StudioLibraryDialogs'))
 /** Opens and closes the sidebar with the room's elements. */
 export function ElementsControl() {
   const t = useTranslation()
-  const { isSidebarOpen } = librarySurfaceOf(useStudio())
-  const isOpen = useLive(isSidebarOpen)
+  const { isOpen, toggle } = useSidebar()
   return (
     <StudioControl
       icon={Shapes}
       caption={t('Elements')}
       tone={isOpen ? 'on' : 'plain'}
       aria-expanded={isOpen}
-      onClick={() => isSidebarOpen.set(!isOpen)}
+      onClick={toggle}
     />
   )
 }

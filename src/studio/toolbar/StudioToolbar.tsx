@@ -17,9 +17,8 @@ const ARRANGEMENTS = {
   sideways: 'flex-col items-center justify-evenly overflow-y-auto pr-2 pl-0.5 *:min-w-0',
 } as const
 
-/** Between wide panels the other controls scroll, and the way out stays. Its margins leave room for counts. */
-const SCROLLING_CONTROLS =
-  '-mt-3 -mb-2.5 flex min-w-0 gap-1.5 overflow-x-auto pt-3 pb-2.5 [scrollbar-width:none] @max-3xl:gap-1'
+/** Between wide panels they take a second row: a control that is out of sight is not there. */
+const WRAPPING_CONTROLS = 'flex min-w-0 flex-wrap justify-center gap-x-1.5 gap-y-2 @max-3xl:gap-x-1'
 
 /** What a person does for themselves, within reach of the thumb. */
 export function StudioToolbar() {
@@ -35,7 +34,7 @@ export function StudioToolbar() {
       <ControlPlace value={{ place: 'toolbar', hidesCaptions: layout === 'sideways' }}>
         {layout === 'desk' ? (
           <>
-            <div className={SCROLLING_CONTROLS}>
+            <div className={WRAPPING_CONTROLS}>
               <PlaceParts of={TOOLBAR} />
             </div>
             <span aria-hidden className="mx-2 mt-2 h-7 w-px shrink-0 bg-border @max-3xl:mx-1" />

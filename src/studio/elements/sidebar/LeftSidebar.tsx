@@ -12,6 +12,7 @@ import { cn } from '@/lib/look/classNames'
 import { useStudioLayoutKind } from '../../page/studioLayout'
 import { useStudio, useStudioRole } from '../../state/useStudio'
 import { librarySurfaceOf } from '../librarySurface'
+import { useSidebar } from '../useSidebar'
 import { SIDEBAR_SECTIONS, type SidebarSection } from './sidebarSections'
 
 function Section({
@@ -64,6 +65,7 @@ export default function LeftSidebar() {
   const role = useStudioRole()
   const { isSidebarOpen, dialog } = librarySurfaceOf(useStudio())
   const isDesk = useStudioLayoutKind() === 'desk'
+  const { isOpen } = useSidebar()
   const close = () => isSidebarOpen.set(false)
   const hasDialog = useLive(dialog) !== null
   const [openedOnDesk] = useState(isDesk)
@@ -86,6 +88,7 @@ export default function LeftSidebar() {
       )}
     </Section>
   ))
+  if (!isOpen) return null
   if (isDesk) {
     return (
       <aside
