@@ -1,10 +1,18 @@
-import { type CSSProperties, memo, type ReactNode, useEffect, useMemo, useState } from 'react'
+import {
+  type CSSProperties,
+  memo,
+  type ReactNode,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useState,
+} from 'react'
 import { PartBoundary } from '@/components/parts/PartBoundary'
 import { STAGE_DOCKS, useStageDockRef, type StageDock } from '@/components/stage-docks/stageDocks'
 import { useLive } from '@/lib/live/useLive'
-import { useMediaQuery } from '@/lib/look/mediaQueries'
 import { useElementSize } from '@/lib/look/useElementSize'
 import { STAGE_VARIABLES } from '@/stage/chrome'
+import { contentRoom } from '@/stage/contentRoom'
 import { listStageElementsWithPreview } from '../records/common/liveElementList'
 import { isDesignerElement } from '../records/designed/liveElementDesign'
 import {
@@ -47,7 +55,11 @@ const UNDER_BAND = {
   [STAGE_VARIABLES.top]: `calc(var(--studio-top-inset, 0px) + ${TICKER_BAND_REM}rem)`,
 } as CSSProperties
 
-const UPRIGHT = '(max-width: 1023px) and (orientation: portrait), (max-width: 479px)'
+const LOW_STAGE_PX = 352
+
+/** Whether cards stand one under the other. Between open panels a wide window has an upright stage, too. */
+const isUprightStage = ({ width, height }: { width: number; height: number }) =>
+  width > 0 && (width < 440 || width < 0.9 * height)
 
 const FREE_OF_CONTROLS = {
   top: 'max(var(--hv-stage-ui-top, 0px), var(--studio-top-inset, 0px))',
@@ -117,16 +129,24 @@ const ClassicElement = memo(function ClassicElement({
   )
 })
 
-/** The designed cards follow the tiles, unless they have to share the stage. */
-function DesignedElements({ elements, stage, ...share }: ElementLayerProps & Omit<ShareProps, 'children'>) {
+/** The designed cards follow the tiles, unless they have to share the stage, or tiles are as low as on a phone held sideways. */
+function DesignedElements({
+  elements,
+  stage,
+  isLow,
+  ...share
+}: ElementLayerProps & Omit<ShareProps, 'children'> & { isLow: boolean }) {
   const entries = useMemo(() => {
     const activeElements = Object.fromEntries(elements.map(({ element }) => [element.type, element]))
     const isLive = (asked: unknown) =>
       elements.some(({ element, isStaged }) => element === asked && !isStaged)
     return listStageElementsWithPreview({ activeElements, isLive })
   }, [elements])
-  const isSharing = share.place !== null
-  const ownStage = useMemo(() => (isSharing ? { ...stage, hasSmallTiles: true } : stage), [stage, isSharing])
+  const hasSmallTiles = share.place !== null || isLow
+  const ownStage = useMemo(
+    () => (hasSmallTiles ? { ...stage, hasSmallTiles } : stage),
+    [stage, hasSmallTiles],
+  )
   const [wasNeeded, setNeeded] = useState(false)
   if (!wasNeeded && entries.length > 0) setNeeded(true)
   if (!wasNeeded) return null
@@ -164,7 +184,8 @@ function Dock({ name, ...share }: { name: StageDock } & Omit<ShareProps, 'childr
 /** Draws the elements of a stage, each by the renderer of its kind. Mount it in the box that holds the tiles. */
 export function ElementLayer({ elements, stage }: ElementLayerProps) {
   const dismissed = useLive(dismissedElements)
-  const isUpright = useMediaQuery(UPRIGHT)
+  const [stageSize, measureStage] = useElementSize()
+  const isUpright = isUprightStage(stageSize)
   useEffect(() => forgetDismissalsExcept(elements.map(({ element }) => element.id)), [elements])
   const classic = useWithLeaving(
     elements.filter(
@@ -178,12 +199,25 @@ export function ElementLayer({ elements, stage }: ElementLayerProps) {
   const [shelf, measureShelf] = useElementSize()
   const contentStyleOf = useContentRoom(staying, shelf.height)
   const hasBandOnTop = bandsOf(staying).top > 0
+  const hasCards = elements.some(({ element: { type } }) => rendererOf(type)?.place !== 'content')
+  useLayoutEffect(() => {
+    contentRoom.patch({ hasCards })
+    return () => contentRoom.patch({ hasCards: false })
+  }, [hasCards])
+  const pager = useLive(contentRoom, (room) => room.pager)
+  // What fills the stage hides the gallery, and its page buttons with it.
+  const isGalleryHidden = staying.some(({ type }) => rendererOf(type)?.place === 'content')
   const shareOf = (kind: string) => ({
     isUpright,
     place: placeOf(kind, drawn, { hasDesignedCards, isUpright }),
   })
   return (
-    <div data-element-layer="" className={BOX}>
+    <div
+      ref={measureStage}
+      data-element-layer=""
+      className={BOX}
+      style={(!isGalleryHidden && pager) || undefined}
+    >
       <ControlShelf level={LEVELS.controls} height={shelf.height} measure={measureShelf}>
         {/* A change of order would reload frames and players, so the page keeps one of its own. */}
         {classic
@@ -212,7 +246,12 @@ export function ElementLayer({ elements, stage }: ElementLayerProps) {
               </div>
             )
           })}
-        <DesignedElements elements={elements} stage={stage} {...shareOf(DESIGNED_CARDS)} />
+        <DesignedElements
+          elements={elements}
+          stage={stage}
+          isLow={stageSize.height > 0 && stageSize.height < LOW_STAGE_PX}
+          {...shareOf(DESIGNED_CARDS)}
+        />
         <div className="absolute inset-x-2 top-2 z-55 flex flex-col items-start gap-1.5">
           {elements
             .filter(({ element, isStaged }) => isStaged && element.type !== 'prompter')

@@ -8,6 +8,7 @@ import { useElementSize } from '@/lib/look/useElementSize'
 import type { SceneCanvasItem } from '../rules/scenes/sceneCanvas'
 import type { StageParticipant } from '../tile/StageSurroundings'
 import { PANE_RATIO, type StageScreen } from './arrangement/Arrangement'
+import { PAGER_PX } from './arrangement/arrangeGallery'
 import { arrangeStage } from './arrangement/arrangeStage'
 import { tilesInView } from './arrangement/tilesInView'
 import { useTileAspects } from './arrangement/useTileAspects'
@@ -106,6 +107,15 @@ function useContentReport(
   useLayoutEffect(() => () => report?.(null), [report])
 }
 
+/** Tells the cards over the stage where the page buttons are. */
+function usePagerReport(hasPager: boolean, isBeside: boolean) {
+  useLayoutEffect(() => {
+    if (!hasPager) return undefined
+    contentRoom.patch({ pager: isBeside ? { right: PAGER_PX } : { bottom: PAGER_PX } })
+    return () => contentRoom.patch({ pager: null })
+  }, [hasPager, isBeside])
+}
+
 /** Draws a resolved stage, and tells the media engine which pictures that takes. */
 export function ArrangedStage(props: ArrangedStageProps) {
   const { resolution, screen, pinnedId } = props
@@ -120,6 +130,7 @@ export function ArrangedStage(props: ArrangedStageProps) {
   }
   const frameRef = useRef<HTMLDivElement>(null)
   useContentReport(content?.box, frameRef, props.onContentPlaced)
+  usePagerReport(!!pages, screen.isCompactPhone)
   const canReport = size.width > 0 && !resolution.resolutionError
   useVisibleVideoReport(canReport ? listVisibleVideos(shown) : null, props.onVisibleVideoUidsChange)
 

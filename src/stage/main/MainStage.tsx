@@ -196,6 +196,7 @@ export function MainStage({ children, ...props }: MainStageProps) {
     <div
       ref={stageRef}
       data-stage-kind={resolution.stageKind}
+      data-shows-content={content ? '' : undefined}
       data-still={screen.isRecorderMode ? '' : undefined}
       className="dark absolute inset-0 isolate overflow-hidden text-white"
       style={{ ...brandVariables(surroundings.branding), background: brandBackground(surroundings.branding) }}

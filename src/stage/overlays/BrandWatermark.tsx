@@ -25,7 +25,7 @@ export function BrandWatermark({ branding }: { branding: unknown }) {
       alt=""
       referrerPolicy="no-referrer"
       data-brand-watermark=""
-      className="pointer-events-none absolute h-[8%] min-h-6 max-w-1/4 object-contain"
+      className="pointer-events-none absolute h-[8%] min-h-6 max-w-1/4 object-contain upright:h-6"
       style={{ ...cornerOf(watermarkPosition), opacity: watermarkOpacity }}
     />
   )

@@ -1,8 +1,11 @@
 import { type ReactNode, useState } from 'react'
 import { useTranslation } from '@/lib/language/translate'
+import { useLive } from '@/lib/live/useLive'
+import { cn } from '@/lib/look/classNames'
 import { SURFACE_KIND } from '@/realtime/local-media/surfaces/fitRules'
 import { getCaptureSettings } from '@/realtime/local-media/surfaces/trackTools'
 import { BrowserAudioTrackPlayer } from '../audio/BrowserAudioTrackPlayer'
+import { contentRoom } from '../contentRoom'
 import { AgoraTrackPlayer } from '../players/AgoraTrackPlayer'
 import { BrowserVideoSurface } from '../players/BrowserVideoSurface'
 import type { PictureOptions } from '../players/PictureBox'
@@ -22,7 +25,7 @@ export interface ShareViewOptions {
   shareLayers?: (share: { isOwn: boolean }) => ReactNode
   /** A pen or the laser is switched on: fingers point instead of zooming. */
   isPointingOnShare?: boolean
-  /** Buttons in the share's top left corner. */
+  /** Buttons under the shared picture. */
   shareActions?: ReactNode
 }
 
@@ -39,30 +42,35 @@ function SharedScreen({ isOwn, renderPlayer, children, ...options }: SharedScree
   const { isPhoneStage } = useStageSurroundings()
   const [video, setVideo] = useState<HTMLVideoElement | null>(null)
   const [aspect, setAspect] = useState<number | null>(null)
+  const hasCards = useLive(contentRoom, (room) => room.hasCards)
   return (
-    <SharedContentFrame
-      videoElement={video}
-      aspect={aspect}
-      isPhoneStage={isPhoneStage}
-      isPaused={options.isSharePaused}
-    >
-      <PinchZoomSurface enabled={isPhoneStage && !options.isPointingOnShare}>
-        <section aria-label={t('Shared screen')} className="absolute inset-0 [container-type:size]">
-          {renderPlayer({ ...SCREEN, onVideoElementChange: setVideo, onSourceAspectChange: setAspect })}
-          {aspect && (
-            <div data-share-picture="" className="hv-share-picture pointer-events-none">
-              {options.shareLayers?.({ isOwn })}
-            </div>
-          )}
-        </section>
-      </PinchZoomSurface>
-      {options.shareActions && (
-        <div className="hv-share-top left-[max(0.75rem,env(safe-area-inset-left))] flex gap-2">
-          {options.shareActions}
-        </div>
+    <div
+      className={cn(
+        'hv-share',
+        options.shareActions ? 'hv-share-with-actions' : '',
+        hasCards && 'justify-start',
       )}
+    >
+      <SharedContentFrame
+        videoElement={video}
+        aspect={aspect}
+        isPhoneStage={isPhoneStage}
+        isPaused={options.isSharePaused}
+      >
+        <PinchZoomSurface enabled={isPhoneStage && !options.isPointingOnShare}>
+          <section aria-label={t('Shared screen')} className="absolute inset-0 [container-type:size]">
+            {renderPlayer({ ...SCREEN, onVideoElementChange: setVideo, onSourceAspectChange: setAspect })}
+            {aspect && (
+              <div data-share-picture="" className="hv-share-picture pointer-events-none">
+                {options.shareLayers?.({ isOwn })}
+              </div>
+            )}
+          </section>
+        </PinchZoomSurface>
+      </SharedContentFrame>
+      {options.shareActions}
       {children}
-    </SharedContentFrame>
+    </div>
   )
 }
 
@@ -83,6 +91,9 @@ function OwnShare({ track, ...options }: ShareViewOptions & { track: MediaStream
     <SharedScreen
       {...options}
       isOwn
+      shareActions={
+        surface ? <HidePreviewButton takesFocus onHide={() => setPreview('hidden')} /> : options.shareActions
+      }
       renderPlayer={(picture) => (
         <BrowserVideoSurface
           {...picture}
@@ -92,7 +103,6 @@ function OwnShare({ track, ...options }: ShareViewOptions & { track: MediaStream
         />
       )}
     >
-      {surface && <HidePreviewButton takesFocus onHide={() => setPreview('hidden')} />}
       {sound && <BrowserAudioTrackPlayer track={sound} muted />}
     </SharedScreen>
   )

@@ -75,7 +75,7 @@ export function HidePreviewButton({ takesFocus, onHide }: { takesFocus?: boolean
     <button
       ref={takesFocus ? takeFocus : undefined}
       type="button"
-      className="hv-stage-button hv-share-top focus-ring right-[max(0.75rem,env(safe-area-inset-right))] px-3"
+      className="hv-stage-button focus-ring px-3"
       onClick={onHide}
     >
       <EyeOff aria-hidden className="size-4" />

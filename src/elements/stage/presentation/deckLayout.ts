@@ -2,8 +2,8 @@ const SLIDE_ASPECT = 16 / 9
 const SIDE_COLUMN_WIDTH_PX = 224
 const STAGE_MARGIN_PX = 32
 export const BAR_HEIGHT_PX = 74
-const NOTES_BESIDE_FROM_WIDTH_PX = 720
-const NOTES_BELOW_HEIGHT_PX = 170
+const NOTES_PX = { width: 320, leastHeight: 168, gap: 12 }
+const LEAST_SLIDE_WIDTH_PX = 160
 
 /** Whether the slide gets much larger with its bar beside it than under it, as on a phone held sideways. */
 export function presenterBarBeside(width: number, height: number, barHeight: number): boolean {
@@ -13,11 +13,16 @@ export function presenterBarBeside(width: number, height: number, barHeight: num
   return beside > below * 1.25
 }
 
-/** Where the speaker notes stand; on a small stage they take the slide's place. */
+/** Where the speaker notes stand; only where a slide would be a stamp beside them do they take its place. */
 export type NotesLayout = 'beside' | 'below' | 'replace'
 
 export function chooseNotesLayout(width: number, height: number, isBarBeside: boolean): NotesLayout {
-  if (width - (isBarBeside ? SIDE_COLUMN_WIDTH_PX : 0) >= NOTES_BESIDE_FROM_WIDTH_PX) return 'beside'
-  const free = height - STAGE_MARGIN_PX - BAR_HEIGHT_PX - (width - STAGE_MARGIN_PX) / SLIDE_ASPECT
-  return !isBarBeside && free >= NOTES_BELOW_HEIGHT_PX ? 'below' : 'replace'
+  const innerWidth = width - STAGE_MARGIN_PX - (isBarBeside ? SIDE_COLUMN_WIDTH_PX : 0)
+  const innerHeight = height - STAGE_MARGIN_PX - (isBarBeside ? 0 : BAR_HEIGHT_PX)
+  const heightOfNotes = Math.max(NOTES_PX.leastHeight, innerHeight * 0.4)
+  // The slide's width in either place.
+  const beside = Math.min(innerWidth - NOTES_PX.width - NOTES_PX.gap, innerHeight * SLIDE_ASPECT)
+  const below = Math.min(innerWidth, (innerHeight - heightOfNotes - NOTES_PX.gap) * SLIDE_ASPECT)
+  if (Math.max(beside, below) < LEAST_SLIDE_WIDTH_PX) return 'replace'
+  return beside >= below ? 'beside' : 'below'
 }

@@ -1,7 +1,7 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import type { DeliverySocket } from '@/realtime/room/delivery/DeliverySocket'
-import { presenterBarBeside } from './deckLayout'
+import { chooseNotesLayout, presenterBarBeside } from './deckLayout'
 import { askForSpeakerNotes } from './notes/useSpeakerNotesChannel'
 import { handlePresentationKeys } from './presentationKeys'
 import { fitToolbarGroups } from './toolbar/fitToolbarGroups'
@@ -38,6 +38,17 @@ it.each([
     fits: (shown, withMore) => shown.reduce((sum, key) => sum + WIDTHS[key]!, withMore ? 40 : 0) <= room,
   })
   expect(fitted).toEqual({ keys: keys.split(' '), compactEnd })
+})
+
+it.each([
+  ['a wide stage', [1060, 700, false], 'beside'],
+  ['a stage between two panels', [460, 540, false], 'below'],
+  ['a low tablet', [740, 440, false], 'beside'],
+  ['an upright phone', [380, 580, false], 'below'],
+  ['a phone held sideways', [790, 290, true], 'beside'],
+  ['a thumbnail', [300, 200, false], 'replace'],
+] as const)('shows the slide and its notes on %s', (_, [width, height, isBarBeside], layout) => {
+  expect(chooseNotesLayout(width, height, isBarBeside)).toBe(layout)
 })
 
 it('puts the bar beside the slide only where the slide gains much by it', () => {

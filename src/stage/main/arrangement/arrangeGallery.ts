@@ -11,7 +11,7 @@ import type { StageParticipant, TileDensity } from '../../tile/StageSurroundings
 import type { Arrangement, ArrangementFacts, PlacedTile } from './Arrangement'
 
 /** The room for the page buttons: under the tiles, or beside them on a phone held sideways. */
-const PAGER_PX = 52
+export const PAGER_PX = 52
 const PHONE_GAP_PX = 6
 /** From this many people on, a phone crops their pictures to fill its screen. */
 const PHONE_CROPS_FROM = 4

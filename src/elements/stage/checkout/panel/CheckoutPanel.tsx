@@ -20,7 +20,7 @@ export function CheckoutPanel({ checkout, onClose }: { checkout: Checkout; onClo
   const theme = panelTheme(branding)
   const logo = safeLink(branding.logo)
   return (
-    <div className="absolute inset-0 flex items-end justify-end p-2 [container-type:size] sm:items-center sm:p-4 [@media(max-height:479px)]:p-2">
+    <div className="absolute inset-0 flex items-end justify-end p-2 [container-type:size] sm:items-center sm:p-4 [[data-shows-content]~*_&]:items-end [@media(max-height:479px)]:p-2">
       <section
         aria-label={t('Checkout')}
         style={theme.style}
