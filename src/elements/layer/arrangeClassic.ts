@@ -53,7 +53,7 @@ const LARGE_CARDS: Record<string, number> = {
 }
 
 /** An upright phone has no free corner beside a card, and a checkout is taller than the others. */
-const ON_UPRIGHT_PHONES: Record<string, number> = { qr_code: 4, ...LARGE_CARDS, checkout: 8 }
+const ON_UPRIGHT_PHONES: Record<string, number> = { qr_code: 4, ...LARGE_CARDS, poll: 7, checkout: 8 }
 
 /** These stand at the right, where a timer usually is too. */
 const RIGHT_HAND = ['checkout', 'auction', 'product_showcase']

@@ -120,19 +120,21 @@ export function OptionChoices(props: ChoicesProps & { isMultiple: boolean }) {
             data-chosen={isChosen || undefined}
             className="classic-poll-option focus-ring"
           >
-            <span className="flex w-full items-center gap-2.5">
+            <span className="flex w-full flex-wrap items-center gap-x-2.5 gap-y-0.5">
               {color && <Dot color={color} />}
-              <span className="min-w-0 flex-1 wrap-anywhere">{text}</span>
+              <span className="min-w-0 flex-[1_1_7rem] wrap-anywhere">{text}</span>
               {isChosen && (
                 <Check aria-hidden strokeWidth={3} className="size-4 shrink-0 text-(--poll-mark)" />
               )}
-              {(display === 'bar' || display === 'count') && (
-                <span className="text-xs tabular-nums opacity-70">
-                  {votes === 1 ? t('{count} vote', { count: 1 }) : t('{count} votes', { count: votes })}
+              {display && display !== 'pie' && (
+                <span className="ml-auto flex items-baseline gap-2.5 whitespace-nowrap tabular-nums">
+                  {display !== 'percent' && (
+                    <span className="text-xs opacity-70">
+                      {votes === 1 ? t('{count} vote', { count: 1 }) : t('{count} votes', { count: votes })}
+                    </span>
+                  )}
+                  {display !== 'count' && <b className="font-semibold">{share}%</b>}
                 </span>
-              )}
-              {(display === 'bar' || display === 'percent') && (
-                <b className="font-semibold tabular-nums">{share}%</b>
               )}
             </span>
             {display === 'bar' && <ShareBar {...option} />}

@@ -37,8 +37,10 @@ function CartLine({
       <div className="flex min-w-0 flex-1 flex-col wrap-anywhere">
         <p className="line-clamp-2 text-sm font-semibold">{name}</p>
         <p className="line-clamp-2 text-xs text-muted-foreground">{t(description)}</p>
-        <div className="mt-auto flex items-center justify-between gap-2 pt-1.5">
-          <span className="font-semibold tabular-nums">{isRecurring ? perPeriod : price}</span>
+        <div className="mt-auto flex flex-wrap items-center justify-between gap-2 pt-1.5">
+          <span className="font-semibold whitespace-nowrap tabular-nums">
+            {isRecurring ? perPeriod : price}
+          </span>
           {maxQuantity > fewest && (
             <span className="flex shrink-0 items-center rounded-lg border">
               <Button
