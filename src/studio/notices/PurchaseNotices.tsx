@@ -3,6 +3,7 @@ import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { shownFrames } from '@/contracts/live/frame/framePlace'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { useLive } from '@/lib/live/useLive'
+import { useStudioLayoutKind } from '../page/studioLayout'
 import { useStudio } from '../state/useStudio'
 import { purchasesOf } from './purchases'
 
@@ -23,6 +24,7 @@ export default function PurchaseNotices() {
   const purchases = purchasesOf(useStudio())
   const notices = useLive(purchases)
   const hasContract = useLive(shownFrames, (count) => count > 0)
+  const isDesk = useStudioLayoutKind() === 'desk'
   const [isUnfolded, setUnfolded] = useState(false)
   const [readId, setReadId] = useState<string>()
   const newest = notices.at(-1)
@@ -36,7 +38,9 @@ export default function PurchaseNotices() {
     return null
   }
   const isFresh = newestId !== readId
-  const isFolded = !hasContract && (notices.length > 1 || !isFresh)
+  // A phone has no free corner: there even the newest is one line.
+  const isWhole = isFresh && isDesk
+  const isFolded = !hasContract && (notices.length > 1 || !isWhole)
   const dismiss = (notice: typeof newest) => {
     // The ones before it have had their moment.
     if (notice === newest) setReadId(notices.at(-2)?.id)
@@ -58,7 +62,7 @@ export default function PurchaseNotices() {
         {(isUnfolded || isFolded) && (
           <FoldedPurchases {...{ newest, isUnfolded }} count={notices.length} onUnfold={setUnfolded} />
         )}
-        {isUnfolded ? notices.map(draw) : isFresh && draw(newest)}
+        {isUnfolded ? notices.map(draw) : isWhole && draw(newest)}
       </LoadBoundary>
     </div>
   )

@@ -29,6 +29,8 @@ export interface WhiteboardPanelProps {
   canDraw?: boolean
   /** Absent where the board cannot be left, as for attendees and in a recording: it then has no header. */
   onClose?: () => void
+  /** How many cards, such as polls, lie over the stage. */
+  cardCount?: number
 }
 
 interface CoverProps {
@@ -102,22 +104,31 @@ function AccessNotice({ onRetry }: { onRetry: () => void }) {
   )
 }
 
-/** On a phone that is held sideways the board fills the window, until the person asks for the meeting's controls. */
-function useFullScreenBoard(hasWayBack: boolean) {
+/**
+ * On a phone that is held sideways the board fills the window, until the person asks for the meeting's controls, or a card
+ * comes on stage that nobody would see behind it.
+ */
+function useFullScreenBoard(hasWayBack: boolean, cardCount: number) {
   const isSideways = useMediaQuery(LANDSCAPE_PHONE_QUERY) && hasWayBack
   const [showsControls, setShowsControls] = useState(false)
+  const [seenCards, setSeenCards] = useState(0)
+  if (isSideways && cardCount !== seenCards) {
+    setSeenCards(cardCount)
+    if (cardCount > seenCards) setShowsControls(true)
+  }
   if (showsControls && !isSideways) setShowsControls(false)
   return isSideways ? { isOn: !showsControls, toggle: () => setShowsControls(!showsControls) } : undefined
 }
 
 /** The shared whiteboard of the stage that this page is on. It fills its box. */
-export function WhiteboardPanel({ isHost = false, canDraw = false, onClose }: WhiteboardPanelProps) {
+export function WhiteboardPanel(props: WhiteboardPanelProps) {
+  const { isHost = false, canDraw = false, onClose, cardCount = 0 } = props
   const { session, state, boardId, reconnect } = useBoard({ isHost, canDraw })
   const { askToClear, clearButtonRef, exportImage, isExporting } = useHostActions(session)
   const [choice, setChoice] = useState(FIRST_CHOICE)
   const [isTrayOpen, setIsTrayOpen] = useState(false)
   const compact = useMediaQuery(COMPACT_QUERY)
-  const fullScreen = useFullScreenBoard(onClose !== undefined)
+  const fullScreen = useFullScreenBoard(onClose !== undefined, cardCount)
   const panelRef = useRef<HTMLDivElement>(null)
   const clearance = useTimerRowClearance(panelRef)
   const canEdit = state.at === 'open' && state.board.isWritable

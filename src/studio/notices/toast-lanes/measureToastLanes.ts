@@ -9,12 +9,17 @@ export const LANE_MARKS = {
   /** A toast that waits for an answer: the other toasts stand under it. */
   answer: '.hv-answers [data-sonner-toast][data-removed="false"]',
   holder: '[data-studio-holds-toasts]',
+  /** An open menu, list or popover. */
+  menu: '[data-radix-popper-content-wrapper]:not(:has([role="tooltip"]))',
+  dialog: '[role="dialog"][aria-labelledby][data-state="open"]',
 } as const
 
 const WIDEST_PX = 400
 const MARGIN_PX = 12
 const GAP_PX = 8
 const COMPACT_BELOW_PX = 240
+/** A toast of two lines. Where a menu leaves less, toasts wait until it closes. */
+const USUAL_HEIGHT_PX = 72
 
 type Band = Record<'left' | 'right' | 'top' | 'bottom', number>
 
@@ -40,6 +45,14 @@ function freeBand(anchor: Element): Band {
   return band
 }
 
+/** The title of the open dialog: what has just been opened says what it is. */
+function boxOfDialogTitle(): DOMRect | undefined {
+  const dialogs = [...document.querySelectorAll(LANE_MARKS.dialog)]
+  const dialog = dialogs.findLast((element) => !element.closest(LANE_MARKS.menu))
+  const title = dialog && document.getElementById(dialog.getAttribute('aria-labelledby') ?? '')
+  return title?.getBoundingClientRect()
+}
+
 /** Where toasts may stand now: centred over the anchor, under its notices and beside its panels. */
 export function measureToastLanes(anchor: Element, insets: { left: number; right: number }): ToastPlacement {
   const band = freeBand(anchor)
@@ -48,12 +61,19 @@ export function measureToastLanes(anchor: Element, insets: { left: number; right
   const width = Math.max(0, Math.min(WIDEST_PX, to - from))
   const left = (from + to - width) / 2
   const isInTheWay = (box: DOMRect) => box.height > 0 && box.right > left && box.left < left + width
-  const above = boxesOf(LANE_MARKS.above).filter(isInTheWay)
-  const below = boxesOf(LANE_MARKS.below).filter(isInTheWay)
+  const menus = boxesOf(LANE_MARKS.menu).filter(isInTheWay)
+  const hangs = ({ top, bottom }: DOMRect) => top - band.top < band.bottom - bottom
+  const above = [...boxesOf(LANE_MARKS.above).filter(isInTheWay), ...menus.filter(hangs)]
+  const below = [...boxesOf(LANE_MARKS.below).filter(isInTheWay), ...menus.filter((menu) => !hangs(menu))]
 
-  const edge = Math.round(Math.max(band.top + MARGIN_PX, ...above.map(({ bottom }) => bottom)) + GAP_PX)
-  const isHeld = document.querySelector(LANE_MARKS.holder) !== null
-  const floor = isHeld ? edge : Math.round(Math.min(band.bottom, ...below.map(({ top }) => top - GAP_PX)))
+  const top = Math.max(band.top + MARGIN_PX, ...above.map(({ bottom }) => bottom))
+  const title = boxOfDialogTitle()
+  const isOnTitle = title && title.bottom > top && title.top < top + USUAL_HEIGHT_PX
+  const edge = Math.round((isOnTitle ? title.bottom : top) + GAP_PX)
+  const end = Math.round(Math.min(band.bottom, ...below.map((box) => box.top - GAP_PX)))
+  const isHeld =
+    document.querySelector(LANE_MARKS.holder) !== null || (menus.length > 0 && end - edge < USUAL_HEIGHT_PX)
+  const floor = isHeld ? edge : end
   const laneFrom = (top: number): ToastLane => ({ edge: top, floor, compact: floor - top < COMPACT_BELOW_PX })
   // Its height, not its box: a toast slides in.
   const answerHeight = document.querySelector<HTMLElement>(LANE_MARKS.answer)?.offsetHeight

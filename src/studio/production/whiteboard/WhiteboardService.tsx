@@ -10,12 +10,14 @@ function StudioWhiteboard() {
   const studio = useStudio()
   const { canManage, canPresent, isRecorder } = useStudioRole()
   const isInteractive = useLive(studio.room, isBoardInteractive)
+  const cardCount = useLive(studio.room, ({ activeElements }) => activeElements.length)
   if (isRecorder) return <Whiteboard />
   return (
     <Whiteboard
       isHost={canManage}
       canDraw={canPresent || isInteractive}
       onClose={whiteboardOf(studio).close}
+      cardCount={cardCount}
     />
   )
 }
