@@ -1,9 +1,10 @@
 import { join, relative } from 'node:path'
 import { parseArgs } from 'node:util'
-import { type BuildSettings, mergeSettings } from '@protocol/buildSettings'
 import { HUMAN_CHECK_MOODS, type HumanCheckMood, isHumanCheckMood } from './accounts/human-check/moods'
 import { type DemoHost, isSeedKind } from './demoHost'
 import { StartProblem } from './ground/storage/database'
+import { commandWith } from './givenCommand'
+import { readOwnSettings } from './readOwnSettings'
 import { type LocalPlatform, type LocalPlatformOptions, startLocalPlatform } from './startLocalPlatform'
 
 const OPTIONS = {
@@ -28,7 +29,7 @@ export async function runFromCommandLine(places: Places) {
     port: readPort(),
     controls: env.HALVO_LOCAL_CONTROLS === '1',
     demoHost: { email: env.HALVO_DEMO_EMAIL, password: env.HALVO_DEMO_PASSWORD },
-    settings: readSettings(env.HALVO_SETTINGS),
+    settings: readOwnSettings(),
     humanCheck: readHumanCheck(env.HALVO_HUMAN_CHECK),
     hasLocalWebhooks: env.HALVO_LOCAL_WEBHOOKS === '1',
     fresh,
@@ -82,15 +83,6 @@ function readHumanCheck(mood = 'pass'): HumanCheckMood {
   throw new StartProblem(`HALVO_HUMAN_CHECK is one of: ${HUMAN_CHECK_MOODS.join(', ')}.`)
 }
 
-/** Settings of the pages as a JSON record, so that one build can be tried with others. */
-function readSettings(text: string | undefined): BuildSettings {
-  try {
-    return mergeSettings(JSON.parse(text || '{}'))
-  } catch {
-    throw new StartProblem(`HALVO_SETTINGS must be a JSON record such as {"STUDIO_SIGNUP_DISABLED":""}.`)
-  }
-}
-
 interface Start {
   dataFolder: string
   isSample: boolean
@@ -124,5 +116,5 @@ const SAMPLE_NEXT = 'Next: sign in and look around. This is a small pottery scho
 function describePassword({ newPassword, hasOtherPassword }: DemoHost): string {
   if (newPassword) return `${newPassword}   (write it down: it is shown only now)`
   if (process.env.HALVO_DEMO_PASSWORD && !hasOtherPassword) return 'the one in HALVO_DEMO_PASSWORD'
-  return 'as before (forgotten? HALVO_DEMO_PASSWORD="a new one" npm start)'
+  return `as before (forgotten? ${commandWith({ HALVO_DEMO_PASSWORD: 'a new one' })})`
 }

@@ -11,6 +11,7 @@ import { openGround } from './openGround'
 import { limitConnections } from './ground/http/limitConnections'
 import { limitUnfinished } from './ground/http/limitUnfinished'
 import type { Platform } from './platform'
+import { commandWith } from './givenCommand'
 import { explainStart, forgetData, StartProblem } from './ground/storage/database'
 import { lockFolder } from './ground/storage/folderLock'
 import { openBuiltPages } from './ground/web/openBuiltPages'
@@ -151,7 +152,7 @@ function listen(server: Server, port: number): Promise<void> {
   return new Promise((resolveListening, reject) => {
     server.once('error', (error: NodeJS.ErrnoException) => {
       const reason = PORT_PROBLEMS[error.code ?? '']
-      const advice = `Port ${port} ${reason}, or choose another port: PORT=${port < 1024 ? 3000 : port + 1} npm start`
+      const advice = `Port ${port} ${reason}, or choose another port: ${commandWith({ PORT: String(port < 1024 ? 3000 : port + 1) })}`
       reject(reason ? new StartProblem(advice) : error)
     })
     // With the usual queue of 511, a rush on one event has its connections reset.

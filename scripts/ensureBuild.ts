@@ -21,7 +21,11 @@ interface Stamp extends BuildOptions {
  */
 export function ensureBuild(folder: string, options: BuildOptions): void {
   const hasBuild = existsSync(join(folder, 'index.html'))
-  if (hasBuild && (process.env.HALVO_KEEP_BUILD === '1' || isCurrent(folder, options))) return
+  if (hasBuild && isCurrent(folder, options)) return
+  if (hasBuild && process.env.HALVO_KEEP_BUILD === '1') {
+    console.log('Serving an old build, as HALVO_KEEP_BUILD=1 says: what has changed since is not in it.')
+    return
+  }
   console.log('Building the web application …')
   const draft = `${folder}.draft`
   const stamp: Stamp = { ...options, startedAtMs: Date.now() }

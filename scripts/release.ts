@@ -1,7 +1,9 @@
 import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { hashOfScript } from '../local-platform/ground/web/serveWebPages'
-import { mergeSettings, withPageSettings } from '../protocol/buildSettings'
+import { readOwnSettings } from '../local-platform/readOwnSettings'
+import { explainAndExit } from '../local-platform/runFromCommandLine'
+import { type BuildSettings, withPageSettings } from '../protocol/buildSettings'
 import { inlineScriptsOf, pageHeaders } from '../protocol/contentPolicy'
 import { buildPages } from './ensureBuild'
 
@@ -12,7 +14,7 @@ import { buildPages } from './ensureBuild'
 const folder = resolve('release')
 const webFolder = join(folder, 'web')
 const indexFile = join(webFolder, 'index.html')
-const settings = mergeSettings(JSON.parse(process.env.HALVO_SETTINGS || '{}'))
+const settings = readSettings()
 
 rmSync(folder, { recursive: true, force: true })
 if (!buildPages(webFolder, { hasDevPages: false })) process.exit(1)
@@ -29,3 +31,11 @@ const headers = Object.fromEntries(
 )
 writeFileSync(join(folder, 'headers.json'), `${JSON.stringify(headers, null, 2)}\n`)
 console.log(`\nFiles to serve      ${webFolder}\nHeaders of the page ${join(folder, 'headers.json')}\n`)
+
+function readSettings(): BuildSettings {
+  try {
+    return readOwnSettings()
+  } catch (error) {
+    return explainAndExit(error)
+  }
+}

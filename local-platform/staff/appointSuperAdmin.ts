@@ -33,6 +33,7 @@ function appoint({ records }: Pick<Platform, 'records'>, email: string): void {
     throw new StartProblem(
       `Nobody has shown yet that "${email}" is theirs. Reset the password of its account first.`,
     )
+  console.log(`"${email}" is a super admin: sign in and open Platform Admin.`)
   if (user.adminRole === 'super_admin') return
   records.of(USERS).update(user.id, { adminRole: 'super_admin' })
   const note = aboutUser(user, 'Staff role: super_admin')
