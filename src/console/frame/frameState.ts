@@ -8,12 +8,20 @@ export type ConsoleToastKind = 'success' | 'info' | 'warn' | 'error'
 
 interface FrameState {
   overlay: ConsoleOverlay | null
+  /** What was typed since the palette was asked for, until it is there. */
+  typedAhead: string
   isSidebarCollapsed: boolean
   isActivityOpen: boolean
   toast: { message: string; kind: ConsoleToastKind } | null
 }
 
-const AT_REST: FrameState = { overlay: null, isSidebarCollapsed: false, isActivityOpen: false, toast: null }
+const AT_REST: FrameState = {
+  overlay: null,
+  typedAhead: '',
+  isSidebarCollapsed: false,
+  isActivityOpen: false,
+  toast: null,
+}
 
 /** What is open in the console's frame. */
 export const frameState = createLiveRecord(AT_REST)
@@ -26,7 +34,7 @@ let opener: Element | null = null
 /** Opens the palette, the quick launch or a phone sheet, in place of whichever is open. */
 export function openOverlay(overlay: ConsoleOverlay): void {
   if (!frameState.get().overlay) opener = document.activeElement
-  frameState.patch({ overlay })
+  frameState.patch({ overlay, typedAhead: '' })
 }
 
 /** An overlay's `onCloseAutoFocus`: the focus goes back to where it was, unless another overlay has taken over. */

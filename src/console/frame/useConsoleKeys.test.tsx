@@ -25,3 +25,15 @@ test('the keys of the console open nothing while text is typed', () => {
     [null, null, null],
   ])
 })
+
+test('what is typed before the palette is there waits for it, and is no shortcut', () => {
+  function Page() {
+    useConsoleKeys()
+    return null
+  }
+  render(<Page />)
+  resetFrame()
+  for (const press of [{ key: 'k', ctrlKey: true }, { key: 'g' }, { key: 'o' }])
+    fireEvent.keyDown(document.body, press)
+  expect(frameState.get()).toMatchObject({ overlay: 'palette', typedAhead: 'go' })
+})

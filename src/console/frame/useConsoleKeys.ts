@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { useConsoleAccess } from '../access/WorkspaceProvider'
-import { openOverlay } from './frameState'
+import { frameState, openOverlay } from './frameState'
 
 const isInside = ({ target }: { target: EventTarget | null }, selector: string): boolean =>
   target instanceof Element && target.closest(selector) !== null
@@ -27,8 +27,15 @@ export function useConsoleKeys(): void {
         isInside(event, '[role=dialog], [role=alertdialog], [role=menu], [role=listbox]')
       )
         return
-      const isPaletteKey =
-        (event.ctrlKey || event.metaKey) && !event.shiftKey && event.key.toLowerCase() === 'k'
+      const isCommand = event.ctrlKey || event.metaKey
+      const isPaletteKey = isCommand && !event.shiftKey && event.key.toLowerCase() === 'k'
+      const { overlay, typedAhead } = frameState.get()
+      // Right after a page load, the palette that was asked for may still be loading.
+      if (overlay === 'palette' && event.key.length === 1 && !isCommand && !event.altKey) {
+        event.preventDefault()
+        frameState.patch({ typedAhead: typedAhead + event.key })
+        return
+      }
       if (!isPaletteKey && !(canLaunch && plainKeyOf(event) === 'g')) return
       event.preventDefault()
       openOverlay(isPaletteKey ? 'palette' : 'launch')

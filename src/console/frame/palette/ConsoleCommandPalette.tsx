@@ -11,7 +11,7 @@ import { useLaunchSession } from '../../launch/useLaunchSession'
 import { useRecentRooms } from '../../launch/useRecentRooms'
 import { useConsoleAddress } from '../../navigation/useConsoleAddress'
 import { useOpenNavItem } from '../../navigation/useOpenNavItem'
-import { closeOverlay, focusOpener, openOverlay, useOverlayDialog } from '../frameState'
+import { closeOverlay, focusOpener, frameState, openOverlay, useOverlayDialog } from '../frameState'
 import { Eyebrow, KeyHint } from '../marks'
 import { buildPaletteCommands, searchCommands, type PaletteCommand } from './paletteCommands'
 import { useRecordCommands } from './useRecordCommands'
@@ -49,7 +49,7 @@ function AskOxaRow({ text }: { text: string }) {
 
 function PaletteSearch() {
   const t = useRoomTranslation()
-  const [query, setQuery] = useState('')
+  const [query, setQuery] = useState(() => frameState.get().typedAhead)
   const commands = usePaletteCommands()
   const records = useRecordCommands()
   const matches = searchCommands(query.trim() ? [...commands, ...records] : commands, query)
