@@ -49,7 +49,7 @@ test('the palette and the notifications lead through the console, and the way ba
   await hana.reads('1–3 of 4')
   await hana.presses('A thousand guests')
   await expect(page).toHaveURL('/Dashboard?tab=rooms')
-  await expect(hana.button('Notifications')).toHaveAccessibleDescription('2 unread')
+  await expect(hana.button('Notifications')).toHaveAccessibleDescription('3 unread')
   await hana.presses('Notifications')
   const told = page.getByRole('listitem').filter({ hasText: 'A thousand guests' })
   await told.getByRole('button', { name: 'Delete notification' }).click()
