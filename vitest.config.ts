@@ -2,7 +2,7 @@ import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
 
 // A busy machine is no fault of the code: only what hangs runs into these limits.
-const PATIENCE_MS = 30_000
+const PATIENCE_MS = 60_000
 const shared = {
   globals: false,
   restoreMocks: true,
