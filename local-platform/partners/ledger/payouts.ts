@@ -231,7 +231,14 @@ export function showPayout(payout: StoredPayout): PayoutRequest {
   const { id, program, amount, feeCents, method, status, requestedAt, run } = payout
   const { approvedAt, processedAt, completedAt, reviewHold } = payout
   const common = {
-    ...{ _id: id, status, requestedAt, run, approvedAt, processedAt, completedAt, reviewHold },
+    _id: id,
+    status,
+    requestedAt,
+    run,
+    approvedAt,
+    processedAt,
+    completedAt,
+    reviewHold,
     missedPayDate: missedPayDateOf(payout),
   }
   return program === 'referral'
