@@ -304,6 +304,21 @@ it('mails neither strangers nor its own members without end', async () => {
   expect(told).toHaveLength(20)
 })
 
+it('adds five hundred a few at a time: others are answered meanwhile, and a second press adds nobody twice', async () => {
+  const rows = Array.from({ length: 500 }, (_, row) => ({ email: `${row}@large.example.org` }))
+  let underWay = 2
+  const commits = [1, 2].map(async () => {
+    const { body } = await rival('POST', '/agency/bulk-onboard/commit', { rows })
+    underWay -= 1
+    return body.data.summary.createdRows as number
+  })
+  let answered = 0
+  for (; underWay > 0; answered += 1) await read(alma, 'me')
+  expect(answered).toBeGreaterThan(20)
+  const [one = 0, other = 0] = await Promise.all(commits)
+  expect(one + other).toBe(500)
+})
+
 it('reads in its log that a member has left', async () => {
   const body = { password: PASSWORD, confirmation: 'DELETE' }
   await (

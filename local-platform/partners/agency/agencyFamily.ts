@@ -146,7 +146,9 @@ export const agencyFamily: Family = {
     api.post(
       '/agency/bulk-onboard/commit',
       upTo(MB),
-      inPortal((visit, request) => commitOnboarding(platform, visit, bodyOf(request))),
+      inPortal((_, request) =>
+        commitOnboarding(platform, () => needAgency(platform, request), bodyOf(request)),
+      ),
     )
 
     settingsRoutes(api, platform)

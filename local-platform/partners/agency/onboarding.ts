@@ -7,6 +7,7 @@ import { countInvitation } from '../../accounts/invites/mailLimits'
 import { openResets } from '../../accounts/password-reset/resets'
 import { USERS } from '../../accounts/users/users'
 import { type Fields, normalizeEmail } from '../../ground/http/fields'
+import { inPieces } from '../../ground/inPieces'
 import { badRequest } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { addClientMember, CLIENT_MEMBERS } from '../../workspace/members/clientMembers'
@@ -17,8 +18,9 @@ import { showMembers } from './holdings'
 export const ONBOARDING_TEMPLATE =
   'firstName,lastName,email,notes\r\nJane,Doe,jane@example.com,Starts in March\r\n'
 
-/** Of one batch: others wait while its accounts are made. */
 const MOST_ROWS = 500
+const JUDGED_AT_ONCE = 50
+const OFFERED_AT_ONCE = 5
 
 /** The columns of a file, by their names in lower case and without blanks or dashes. */
 const COLUMNS = new Map([
@@ -91,10 +93,12 @@ function judgeRow(
   } satisfies BulkOnboardVerdict
 }
 
-function judgeRows(platform: Platform, visit: PortalVisit, rows: readonly unknown[]) {
+async function judgeRows(platform: Platform, visit: PortalVisit, rows: readonly unknown[]) {
   if (rows.length > MOST_ROWS) throw badRequest(text('Onboard at most 500 members at a time.'))
   const seen = new Set<string>()
-  return rows.map((row, position) => judgeRow(platform, visit, recordOf(row), position, seen))
+  return inPieces(rows, JUDGED_AT_ONCE, (piece, from) =>
+    piece.map((row, place) => judgeRow(platform, visit, recordOf(row), from + place, seen)),
+  )
 }
 
 function resultOf(rows: BulkOnboardVerdict[]): BulkOnboardResult {
@@ -111,30 +115,62 @@ function resultOf(rows: BulkOnboardVerdict[]): BulkOnboardResult {
 }
 
 /** What would become of each row of the file, and of each typed one. Nothing is stored. */
-export const previewOnboarding = (platform: Platform, visit: PortalVisit, body: Fields): BulkOnboardResult =>
-  resultOf(judgeRows(platform, visit, [...rowsOfFile(body.text('csvText')), ...listOf(body.all.rows)]))
+export async function previewOnboarding(
+  platform: Platform,
+  visit: PortalVisit,
+  body: Fields,
+): Promise<BulkOnboardResult> {
+  const rows = [...rowsOfFile(body.text('csvText')), ...listOf(body.all.rows)]
+  return resultOf(await judgeRows(platform, visit, rows))
+}
 
-/** Judges every row again, offers accounts to the valid ones, and mails each a link to accept theirs. */
-export function commitOnboarding(platform: Platform, visit: PortalVisit, body: Fields): BulkOnboardResult {
+/** Offers an account to somebody, with the mail in which they accept it. */
+function offerAccount(
+  platform: Platform,
+  visit: PortalVisit,
+  person: NonNullable<BulkOnboardVerdict['normalized']>,
+) {
   const { records, clock } = platform
-  const { agency } = visit
-  const rows = judgeRows(platform, visit, listOf(body.all.rows))
-  const people = rows.filter(({ status }) => status === 'valid').map(({ normalized }) => normalized)
-  const offers = records.together(() =>
-    people.map((person) => {
-      countInvitation(platform, agency.ownerId, person.email, { isListed: true })
-      logAction(platform, visit, {
-        type: 'member',
-        actionLabel: text('Member added'),
-        targetName: person.name,
-        summary: `${person.name}, ${person.email}`,
+  logAction(platform, visit, {
+    type: 'member',
+    actionLabel: text('Member added'),
+    targetName: person.name,
+    summary: `${person.name}, ${person.email}`,
+  })
+  const { id } = addClientMember(platform, visit.agency.ownerId, person)
+  const offer = records.of(CLIENT_MEMBERS).update(id, { invitedAt: clock.isoNow() })
+  openResets(platform).send(offer.email, { returnTo: '', isRoleInvite: false, offer })
+}
+
+/**
+ * Judges every row again, offers accounts to the valid ones, and mails each a link to accept theirs. That is done a few
+ * at a time, or everybody else would wait; so `readVisit` says each time whether they may still be added, and a row that
+ * another commit was quicker with is skipped.
+ */
+export async function commitOnboarding(
+  platform: Platform,
+  readVisit: () => PortalVisit,
+  body: Fields,
+): Promise<BulkOnboardResult> {
+  const asked = readVisit()
+  const { agency } = asked
+  const sent = listOf(body.all.rows)
+  const judged = await judgeRows(platform, asked, sent)
+  for (const { status, email } of judged)
+    if (status === 'valid') countInvitation(platform, agency.ownerId, email, { isListed: true })
+  const seen = new Set<string>()
+  const rows = await inPieces(sent, OFFERED_AT_ONCE, (piece, from) =>
+    platform.records.together(() => {
+      const visit = readVisit()
+      return piece.map((row, place): BulkOnboardVerdict => {
+        const verdict = judgeRow(platform, visit, recordOf(row), from + place, seen)
+        if (verdict.status !== 'valid') return verdict
+        offerAccount(platform, visit, verdict.normalized)
+        return { ...verdict, status: 'created' }
       })
-      const { id } = addClientMember(platform, agency.ownerId, person)
-      return records.of(CLIENT_MEMBERS).update(id, { invitedAt: clock.isoNow() })
     }),
   )
-  const resets = openResets(platform)
-  for (const offer of offers) resets.send(offer.email, { returnTo: '', isRoleInvite: false, offer })
+  const people = rows.flatMap(({ status, normalized }) => (status === 'created' && normalized) || [])
   if (people.length > 0)
     notifyAgency(
       platform,
@@ -143,8 +179,5 @@ export function commitOnboarding(platform: Platform, visit: PortalVisit, body: F
       `New members at ${agency.name}`,
       people.map(({ name, email }) => `${name}, ${email}`).join('\n'),
     )
-  const outcome = rows.map((row): BulkOnboardVerdict =>
-    row.status === 'valid' ? { ...row, status: 'created' } : row,
-  )
-  return { ...resultOf(outcome), members: showMembers(platform, agency) }
+  return { ...resultOf(rows), members: showMembers(platform, agency) }
 }
