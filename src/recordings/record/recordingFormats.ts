@@ -18,8 +18,12 @@ export function formatRecordingDuration(value: unknown): string {
   return minutes > 0 ? `${minutes}m ${seconds}s` : `${seconds}s`
 }
 
-export const formatFileSize = (bytes = 0): string =>
-  bytes >= GB ? `${oneDecimal(bytes / GB)} GB` : `${(bytes / MB).toFixed(0)} MB`
+export function formatFileSize(bytes = 0): string {
+  if (bytes >= GB) return `${oneDecimal(bytes / GB)} GB`
+  // A short recording weighs something, too.
+  const isSmall = bytes > 0 && bytes < MB
+  return `${isSmall ? oneDecimal(Math.max(0.1, bytes / MB)) : (bytes / MB).toFixed(0)} MB`
+}
 
 /** A date such as "Tue, Mar 4, 2025" in the interface's language; empty for none. */
 export function formatRecordingDate(date: unknown, { includeWeekday = true } = {}): string {
