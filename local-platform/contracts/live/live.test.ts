@@ -179,7 +179,7 @@ it('mails no invitation to those who sign in the meeting, and one to the host’
   const subjectsFor = async (email: string) =>
     (await readMessages(live.platform, email))
       .map(({ subject }) => subject)
-      .filter((subject) => !subject.startsWith('Order'))
+      .filter((subject) => !subject?.startsWith('Order'))
   await signOwnCopy(clientOf(gus))
   const copyId = await leaveAddress(clientOf(ida), 'ida@example.com')
   for (const email of ['gus@example.com', 'ida@example.com', 'host@example.com'])
