@@ -1,7 +1,7 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
-import { act, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react'
 import type { ReactNode } from 'react'
-import { expect, it, vi } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { authApi } from '@/lib/api/authApi'
 import { getAuthToken, setAuthToken } from '@/lib/session/tokenStore'
 import { fakeApi, refusal, tokenOf } from '@/lib/testing/fakeApi'
@@ -14,6 +14,8 @@ import { TwoFactorSettingsCard } from './two-factor/TwoFactorSettingsCard'
 import { useMfaChange } from './two-factor/useMfaChange'
 
 vi.mock('@/lib/branding/WhiteLabelBrandingProvider', () => ({ useBrandAppName: () => 'Halvo' }))
+
+afterEach(cleanup)
 
 const type = (label: string, value: string) =>
   fireEvent.change(screen.getByLabelText(label), { target: { value } })
@@ -91,6 +93,17 @@ it('lets only untouched fields follow a new account record, also during its own 
   rerender(form({ company_name: 'Lumen Labs', owner_name: 'Hana Sato', timezoneShared: true }))
   await act(async () => finishSave())
   expect([valueOf(company), valueOf(owner)]).toEqual(['Lumen Labs', 'Typed meanwhile'])
+})
+
+it('shows and changes the address that the tour has stored, beside the one that signs in', () => {
+  const onSave = vi.fn(async () => ({}))
+  const account = { id: '1', owner_email: 'hana@example.com', contact_email: 'hello@example.com' }
+  render(<AccountSettingsSection canEdit onSave={onSave} account={account} />)
+  expect(valueOf('Contact Email')).toBe('hello@example.com')
+  expect(screen.getByText('The owner signs in with hana@example.com.')).not.toBeNull()
+  type('Contact Email', 'team@example.com')
+  fireEvent.submit(screen.getByLabelText('Contact Email'))
+  expect(onSave).toHaveBeenCalledWith({ owner_email: 'team@example.com' })
 })
 
 it('shows a deletion that was accepted although its answer was lost', async () => {

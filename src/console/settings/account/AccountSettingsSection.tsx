@@ -120,6 +120,7 @@ function AccountSettingsForm(props: AccountSettingsProps) {
       >
         <OrganizationCard
           {...{ draft, canEdit }}
+          signInAddress={account.owner_email}
           note={canEdit || readOnly ? undefined : t('Only Owners can edit account details.')}
         />
         <RegionalCard {...{ draft, canEdit, saved }} />

@@ -28,8 +28,9 @@ interface CardProps {
 export function OrganizationCard({
   draft: { values, changes, edit },
   canEdit,
+  signInAddress,
   note,
-}: CardProps & { note?: string }) {
+}: CardProps & { signInAddress?: string; note?: string }) {
   const t = useTranslation()
   const phoneError =
     !isValidPhone(changes.phone) &&
@@ -62,9 +63,19 @@ export function OrganizationCard({
         {limited('owner_name', t('Owner / Admin Name'), { placeholder: t('Enter name') })}
         <Field
           label={t('Contact Email')}
-          help={t('The owner signs in with this address, and it can’t be changed.')}
+          help={signInAddress && t('The owner signs in with {email}.', { email: signInAddress })}
         >
-          {(field) => <Input {...field} disabled placeholder="you@company.com" value={values.owner_email} />}
+          {(field) => (
+            <Input
+              {...field}
+              type="email"
+              required
+              disabled={!canEdit}
+              placeholder="you@company.com"
+              value={values.owner_email}
+              onChange={({ target }) => edit({ owner_email: target.value })}
+            />
+          )}
         </Field>
         {limited('phone', t('Phone (Optional)'), { type: 'tel', placeholder: '+1 (555) 000-0000' })}
       </div>

@@ -39,7 +39,7 @@ const PHONE_MAX_DIGITS = 15
 export const getAccountFormValues = (account: WorkspaceAccount) => ({
   company_name: account.company_name ?? '',
   owner_name: account.owner_name ?? '',
-  owner_email: account.owner_email ?? '',
+  owner_email: account.contact_email || account.owner_email || '',
   phone: account.phone ?? '',
   timezone: normalizeTimezoneName(account.timezone, account.timezoneExplicit) ?? '',
   timezoneShared: account.timezoneShared === true,

@@ -16,6 +16,18 @@ const TIMEZONE_SOURCE_LABELS = {
   browser: text('From your browser'),
 }
 
+/** Why this zone, and who can change that. The owner may well have chosen one, though not for everybody. */
+function describeRule(isShared: boolean, isOwner: boolean): string {
+  if (isShared) return text('Your workspace has one timezone, set in Account Settings.')
+  return isOwner
+    ? text(
+        'Each host’s new sessions keep their previous default until you choose one timezone for everyone in Account Settings.',
+      )
+    : text(
+        'Your previous scheduling default stays in use until the workspace owner chooses a shared timezone in Account Settings.',
+      )
+}
+
 /** The zone in which the user's new sessions start, and who chose it. */
 export function WorkspaceTimezoneCard({
   zone = getBrowserTimeZone(),
@@ -42,13 +54,7 @@ export function WorkspaceTimezoneCard({
           </Button>
         )}
       </div>
-      <p className="text-xs text-muted-foreground">
-        {isShared
-          ? t('Your workspace has one timezone, set in Account Settings.')
-          : t(
-              'Your previous scheduling default stays in use until the workspace owner chooses a shared timezone in Account Settings.',
-            )}
-      </p>
+      <p className="text-xs text-muted-foreground">{t(describeRule(isShared, isOwner))}</p>
     </SettingsCard>
   )
 }
