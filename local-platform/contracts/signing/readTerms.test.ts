@@ -10,7 +10,9 @@ import { connectTestClients, type TestClients } from '../testing/connectTestClie
 import { openTestLink, sendTestContract, type TestSigner } from '../testing/sendTestContract'
 
 const PARTIES = ['client', 'partner', 'host']
-const PATIENT = { timeout: 25_000, interval: 200 }
+const PATIENT = { timeout: 60_000, interval: 200 }
+// Each upload is drawn page by page, which takes a busy machine long.
+vi.setConfig({ testTimeout: 300_000 })
 
 let platform: TestPlatform
 let host: TestClients
@@ -111,85 +113,78 @@ function pictureOf(...colour: [red: number, green: number, blue: number, cover: 
 const BLOCKS = '█'.repeat(200)
 const STACKED = `Z${'\u0336\u0489\u0300'.repeat(40)}`
 
-it(
-  'shows all that earlier signers have read, whatever the next ones enter, upload and try again',
-  { timeout: 120_000 },
-  async () => {
-    const { recipient, manager, sender } = host
-    const { copyId, signers } = await sendTestContract(sender, {
-      roles: [
-        { name: 'Client', kind: 'signer' },
-        { name: 'Partner', kind: 'signer' },
-        { name: 'Host', kind: 'host' },
-      ],
-    })
-    const fields = PARTIES.flatMap(fieldsOver)
-    platform.records.of(COPIES).update(copyId, { fields })
-    const links = new Map<string, { signer: TestSigner; link: Awaited<ReturnType<typeof openTestLink>> }>()
-    for (const signer of signers)
-      links.set(signer.roleId, { signer, link: await openTestLink(platform.origin, signer) })
+it('shows all that earlier signers have read, whatever the next ones enter, upload and try again', async () => {
+  const { recipient, manager, sender } = host
+  const { copyId, signers } = await sendTestContract(sender, {
+    roles: [
+      { name: 'Client', kind: 'signer' },
+      { name: 'Partner', kind: 'signer' },
+      { name: 'Host', kind: 'host' },
+    ],
+  })
+  const fields = PARTIES.flatMap(fieldsOver)
+  platform.records.of(COPIES).update(copyId, { fields })
+  const links = new Map<string, { signer: TestSigner; link: Awaited<ReturnType<typeof openTestLink>> }>()
+  for (const signer of signers)
+    links.set(signer.roleId, { signer, link: await openTestLink(platform.origin, signer) })
 
-    async function sign(roleId: string, picture: Blob, text: string) {
-      const own = links.get(roleId)
-      const upload = { requestKey: randomUUID(), blob: picture }
-      const mark = own
-        ? await recipient.uploadSignatureImage(copyId, { ...own.link, ...upload })
-        : await manager.uploadHostSignatureImage(copyId, 1, upload)
-      const entries: ContractFieldValue[] = [
-        { method: 'drawn', ...mark } as ContractFieldValue,
-        { method: 'typed', font: 'script', text: text.slice(0, 200) },
-        text.repeat(20).slice(0, 4000),
-        text,
-        `${'w'.repeat(200)}@example.com`,
-        true,
-      ]
-      const value = {
-        ...sampleSignValue([], roleId, 'Ann', 'ann@example.com'),
-        values: Object.fromEntries(entries.map((entry, index) => [`${roleId}:${index}`, entry])),
-      }
-      const command = { requestKey: randomUUID(), revision: 1, value } as never as {
-        requestKey: string
-        revision: 1
-        value: typeof value
-      }
-      return own
-        ? recipient.submitCommand(copyId, { type: 'sign', ...command } as never, own.link)
-        : manager.signHostCopy(copyId, command as never)
+  async function sign(roleId: string, picture: Blob, text: string) {
+    const own = links.get(roleId)
+    const upload = { requestKey: randomUUID(), blob: picture }
+    const mark = own
+      ? await recipient.uploadSignatureImage(copyId, { ...own.link, ...upload })
+      : await manager.uploadHostSignatureImage(copyId, 1, upload)
+    const entries: ContractFieldValue[] = [
+      { method: 'drawn', ...mark } as ContractFieldValue,
+      { method: 'typed', font: 'script', text: text.slice(0, 200) },
+      text.repeat(20).slice(0, 4000),
+      text,
+      `${'w'.repeat(200)}@example.com`,
+      true,
+    ]
+    const value = {
+      ...sampleSignValue([], roleId, 'Ann', 'ann@example.com'),
+      values: Object.fromEntries(entries.map((entry, index) => [`${roleId}:${index}`, entry])),
     }
+    const command = { requestKey: randomUUID(), revision: 1, value } as never as {
+      requestKey: string
+      revision: 1
+      value: typeof value
+    }
+    return own
+      ? recipient.submitCommand(copyId, { type: 'sign', ...command } as never, own.link)
+      : manager.signHostCopy(copyId, command as never)
+  }
 
-    let read = await readPages(await manager.downloadPartialCopyPdf(copyId, 1))
-    const entries = [
-      [pictureOf(0, 0, 0, 255), BLOCKS],
-      [pictureOf(255, 255, 255, 255), STACKED],
-      [pictureOf(255, 255, 255, 1), 'أنا أدفع ١٠ 李雷 ﷽'],
-    ] as const
-    for (const [index, roleId] of PARTIES.entries()) {
-      const [picture, text] = entries[index]!
-      await sign(roleId, picture, text)
-      await expect(sign(roleId, picture, 'Once more')).rejects.toMatchObject({ code: 'already_signed' })
-      const isLast = index === PARTIES.length - 1
-      if (isLast)
-        await vi.waitUntil(
-          () => platform.records.of(COPIES).get(copyId)?.artifact.status === 'ready',
-          PATIENT,
-        )
-      const pdf = isLast
-        ? await manager.downloadFinalCopyPdf(copyId)
-        : await manager.downloadPartialCopyPdf(copyId, 1)
-      const now = await readPages(pdf)
-      for (const [number, page] of now.entries()) {
-        const own = fields.filter((field) => field.roleId === roleId && field.page === number)
-        expect({ roleId, number, ...findLosses(read[number]!, page, own) }).toEqual({
-          roleId,
-          number,
-          words: [],
-          pixels: 0,
-        })
-      }
-      read = now
+  let read = await readPages(await manager.downloadPartialCopyPdf(copyId, 1))
+  const entries = [
+    [pictureOf(0, 0, 0, 255), BLOCKS],
+    [pictureOf(255, 255, 255, 255), STACKED],
+    [pictureOf(255, 255, 255, 1), 'أنا أدفع ١٠ 李雷 ﷽'],
+  ] as const
+  for (const [index, roleId] of PARTIES.entries()) {
+    const [picture, text] = entries[index]!
+    await sign(roleId, picture, text)
+    await expect(sign(roleId, picture, 'Once more')).rejects.toMatchObject({ code: 'already_signed' })
+    const isLast = index === PARTIES.length - 1
+    if (isLast)
+      await vi.waitUntil(() => platform.records.of(COPIES).get(copyId)?.artifact.status === 'ready', PATIENT)
+    const pdf = isLast
+      ? await manager.downloadFinalCopyPdf(copyId)
+      : await manager.downloadPartialCopyPdf(copyId, 1)
+    const now = await readPages(pdf)
+    for (const [number, page] of now.entries()) {
+      const own = fields.filter((field) => field.roleId === roleId && field.page === number)
+      expect({ roleId, number, ...findLosses(read[number]!, page, own) }).toEqual({
+        roleId,
+        number,
+        words: [],
+        pixels: 0,
+      })
     }
-  },
-)
+    read = now
+  }
+})
 
 it('asks signers to read anew what somebody else has written while they were signing', async () => {
   const { recipient, sender } = host

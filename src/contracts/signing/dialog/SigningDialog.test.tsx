@@ -4,7 +4,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { contractsError } from '../../core/client/errors'
 import { field } from '../testing/fakeSigning'
 import { SigningDialog, type SigningDialogProps } from './SigningDialog'
-import { prepareDetails } from './signingForm'
+import { prepareDetails, type SigningForm } from './signingForm'
 
 const FIELDS = [
   field('ini', 'initials', true),
@@ -66,6 +66,32 @@ it('stays open while it saves, freezes after a lost answer, and retries the same
   expect(initials.closest('fieldset')?.disabled).toBe(false)
   await userEvent.keyboard('{Escape}')
   expect(onCancel).toHaveBeenCalledOnce()
+})
+
+it('keeps what was entered for a contract that has changed meanwhile, but not the consent', async () => {
+  let entered: SigningForm | null = null
+  const dialog = (method?: 'drawn') => (
+    <SigningDialog
+      fields={FIELDS}
+      recipient={{ name: 'Ada', email: 'ada@example.com' }}
+      signatureMethod={method}
+      entered={entered}
+      onEnter={(form) => (entered = form)}
+      onSign={vi.fn()}
+      onCancel={vi.fn()}
+    />
+  )
+  const first = render(dialog())
+  await userEvent.type(screen.getByLabelText('Type your initials'), 'AL')
+  await userEvent.click(screen.getByRole('checkbox'))
+  first.unmount()
+
+  const again = render(dialog())
+  expect(screen.getByLabelText('Type your initials')).toHaveProperty('value', 'AL')
+  expect(screen.getByRole('checkbox')).toHaveProperty('checked', false)
+  again.unmount()
+  render(dialog('drawn'))
+  expect(screen.queryByLabelText('Type your initials')).toBeNull()
 })
 
 it('takes a new request key for a new drawing, however alike', () => {

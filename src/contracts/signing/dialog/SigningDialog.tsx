@@ -16,7 +16,7 @@ import { localizedRecipientText } from '../messages'
 import { NoticeLine } from '../page/NoticeLine'
 import type { SigningDetails } from '../session/readSigningDetails'
 import { CheckRow, FormSection, OwnField, SignerDetails } from './SigningFields'
-import { findGap, kindsOf, prepareDetails, type SigningForm } from './signingForm'
+import { findGap, kindsOf, prepareDetails, type SigningForm, startForm } from './signingForm'
 
 const NOTES = {
   typed: text('Make it yours. Type your signature below.'),
@@ -44,6 +44,9 @@ export interface SigningDialogProps {
   consentText?: string
   contractName?: string
   emailLocked?: boolean
+  /** What the signer had entered before, and who keeps it for the next time. */
+  entered?: SigningForm | null
+  onEnter?: (form: SigningForm) => void
   onSign: (details: SigningDetails, options: { signal: AbortSignal }) => Promise<unknown>
   onCancel: () => void
 }
@@ -80,13 +83,11 @@ export function SigningDialog(props: SigningDialogProps) {
   const [today] = useState(Date.now)
   const timeZone = recipient?.timeZone || dateFormatOf(undefined, {}).resolvedOptions().timeZone
   const { phase, send } = useSigningAttempts(props, timeZone)
-  const [form, setForm] = useState<SigningForm>({
-    legalName: recipient?.name ?? '',
-    email: recipient?.email ?? '',
-    marks: {},
-    entries: {},
-    consent: false,
-  })
+  const [form, setForm] = useState(() => startForm({ ...props, signatureMethod }))
+  const { onEnter } = props
+  useEffect(() => {
+    onEnter?.(form)
+  }, [form, onEnter])
   const change = (members: Partial<SigningForm>) => setForm((before) => ({ ...before, ...members }))
   const [wasTried, setWasTried] = useState(false)
   const inputs = useRef<HTMLFieldSetElement>(null)

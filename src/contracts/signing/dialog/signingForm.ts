@@ -1,4 +1,4 @@
-import type { ContractViewField } from '@protocol/contracts/records'
+import type { ContractViewField, SignatureMethod } from '@protocol/contracts/records'
 import { isValidContractEmail } from '../../core/document/isValidContractEmail'
 import type { SignatureInputValue, SignatureKind } from '../../core/signature/SignatureInput'
 import {
@@ -16,6 +16,29 @@ export interface SigningForm {
   /** By field id; a field that was never touched has no entry. */
   entries: Record<string, string | boolean>
   consent: boolean
+}
+
+interface Start {
+  recipient?: { name?: string; email?: string | null }
+  signatureMethod: SignatureMethod
+  emailLocked?: boolean
+  /** What the signer had entered when the dialog last closed. */
+  entered?: SigningForm | null
+}
+
+/** What the dialog opens with. A signer who had to read a changed contract writes nothing twice, but agrees anew. */
+export function startForm({ recipient, signatureMethod, emailLocked, entered }: Start): SigningForm {
+  const [legalName, email] = [recipient?.name ?? '', recipient?.email ?? '']
+  if (!entered) return { legalName, email, marks: {}, entries: {}, consent: false }
+  const marks = Object.entries(entered.marks).filter(
+    ([, mark]) => signatureMethod === 'either' || mark?.method === signatureMethod,
+  )
+  return {
+    ...entered,
+    email: emailLocked ? email : entered.email,
+    marks: Object.fromEntries(marks),
+    consent: false,
+  }
 }
 
 type Fields = readonly ContractViewField[]

@@ -70,6 +70,8 @@ export function VisitSigningDialog({ visit }: VisitProps) {
       consentText={view.consentText}
       contractName={view.name}
       emailLocked={Boolean(visit.link && own?.email)}
+      entered={visit.entered}
+      onEnter={visit.keepEntered}
       onSign={(details, options) => visit.sign(details, options)}
       onCancel={() => visit.closeDialog()}
     />

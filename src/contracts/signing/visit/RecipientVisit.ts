@@ -6,6 +6,7 @@ import { createLiveRecord, type Live } from '@/lib/live/Live'
 import { downloadBlob } from '@/lib/platform/downloadBlob'
 import { contractErrorCode } from '../../core/client/errors'
 import { inspectContractPdf } from '../../core/pdf/inspectContractPdf'
+import type { SigningForm } from '../dialog/signingForm'
 import { EmailCodeGate } from '../email-code/EmailCodeGate'
 import { SigningLink } from '../email-code/SigningLink'
 import { LINK_FAILURE_CODES, localizedRecipientText } from '../messages'
@@ -56,6 +57,8 @@ export class RecipientVisit {
   #lastView: ContractRecipientView | null = null
   /** How many signatures the signer could read before the dialog covered them. */
   #readSignatures = 0
+  /** Of the signing dialog, which closes when the copy changes. */
+  entered: SigningForm | null = null
   #proposalRequest: { text: string; requestKey: string } | null = null
 
   constructor(setup: VisitSetup) {
@@ -192,6 +195,10 @@ export class RecipientVisit {
       if (news) this.showView(news)
       return this.openDialog()
     })
+  }
+
+  readonly keepEntered = (form: SigningForm): void => {
+    this.entered = form
   }
 
   closeDialog(): void {
