@@ -51,6 +51,12 @@ function isWithGuests(live: Live, { room, grant }: Entrant, state: RoomState): b
   return state.sessionType === 'meeting' && places.some((place) => !isHost(state, place) && isThere(place))
 }
 
+/** Whether no guest is there, nor may be back in a moment. */
+function areGuestsGone({ platform }: Live, room: LiveRoom, state: RoomState): boolean {
+  const now = platform.clock.now()
+  return [...room.places.values()].every((place) => isHost(state, place) || !isExpected(place, now))
+}
+
 /**
  * What is on air for its audience, or held by somebody else, is not ended by the link of another event, such as next week's.
  * Once its guests have left, colleagues go on with the one whose people come now.
@@ -64,14 +70,8 @@ function isHeld(live: Live, entrant: Entrant, state: RoomState, next: EventRecor
   const now = live.platform.clock.now()
   const held = sessionsIn(live.platform).get(state.eventId ?? '')
   const isAwaited = held !== null && isDue(held, now) && !state.talks?.length && !hasHadAudience(state)
-  return isWithGuests(live, entrant, state) || isAwaited || !isDue(next, now)
-}
-
-/** Whether hosts have had guests, of whom nobody may be back in a moment. What those left is not for an event's co-hosts. */
-function hasSeenGuests({ platform }: Live, room: LiveRoom, state: RoomState): boolean {
-  const now = platform.clock.now()
-  const isGone = (place: Place) => isHost(state, place) || !isExpected(place, now)
-  return isBetweenGuests(room) && [...room.places.values()].every(isGone)
+  const isCall = isWithGuests(live, entrant, state) || !areGuestsGone(live, room, state)
+  return isCall || isAwaited || !isDue(next, now)
 }
 
 /** Ends the session for all but the hosts who are there, and are hosts of the next event, too. */
@@ -114,7 +114,9 @@ export function bringEvent(
   if (eventId && isHeld(live, entrant, state, event)) return null
   const isNext = eventId !== null || hasHadAudience(state)
   const isCall = isWithGuests(live, entrant, state)
-  const isOver = isNext ? !isHeld(live, entrant, state, event) : hasSeenGuests(live, room, state)
+  // What guests have left is not for the event's co-hosts.
+  const isAfterGuests = isBetweenGuests(room) && areGuestsGone(live, room, state)
+  const isOver = isNext ? !isHeld(live, entrant, state, event) : isAfterGuests
   if (isOver && !isCall) return leaveFormerEvent(live, entrant, state, event)
   const eventSince = state.talks?.at(-1)?.since
   Object.assign(state, { eventId: event.id, eventSince, webinarEndedAt: null })

@@ -92,9 +92,9 @@ it('tells a co-host of the next event nothing of the guests who are still there,
 })
 
 it('lets a colleague begin the event that is due, once no guest is there, and none of next week', async () => {
-  const { platform, host, page } = test
+  const { platform, host, page, moveClock } = test
   const token = await platform.signIn('ada@example.com')
-  await host(await plan('Bea')).enter()
+  const hana = await host(await plan('Bea')).enter()
   const comeBy = async (title: string, days = 0) => {
     const scheduled_start = new Date(Date.now() + days * 86_400_000)
     const ada = await page('Ada', { token, ...(await plan(title, { scheduled_start })) }).enter()
@@ -103,7 +103,12 @@ it('lets a colleague begin the event that is due, once no guest is there, and no
   expect(await comeBy('Cem'), 'Bea is late').toBe('Bea')
   const bea = await page('Bea').enter()
   expect(await comeBy('Cem')).toBe('Bea')
-  await bea.ask('meeting-state:leave', { leftOnPurpose: true })
+  const isBea = ({ participantId }: { participantId: string }) => participantId === bea.participantId
+  bea.cut()
+  await hana.next('meeting-state:participant-connection', isBea)
+  expect(await comeBy('Cem'), 'her line is broken').toBe('Bea')
+  await moveClock(40_000)
+  await hana.next('meeting-state:participant-left', isBea)
   expect(await comeBy('Next week', 7)).toBe('Bea')
   expect(await comeBy('Cem')).toBe('Cem')
 })
