@@ -173,7 +173,7 @@ it('lets a key work until it is revoked or its maker loses the right, and leaves
 it('answers each request of the guide to API keys, and its example', async () => {
   const guide = await readFile('docs/api.md', 'utf8')
   const { key } = (await ask('POST', '/api-keys', { name: 'Own' })).data
-  const requests = [...guide.matchAll(/^\| `([A-Z]+) (\S+)`/gm)]
+  const requests = [...guide.matchAll(/^- `([A-Z]+) (\S+)`/gm)]
   expect(requests.length).toBeGreaterThan(5)
   for (const [, method = '', path] of requests) {
     const { message } = await ask(method, `/v1${path}`, method === 'POST' ? {} : undefined, key)
