@@ -226,6 +226,15 @@ describe('a visit', () => {
     }
   })
 
+  it('finds addresses in the longest texts at once: a customer could have staff stop the platform by a look', async () => {
+    const question = `${'a-'.repeat(31)}.`.repeat(14_000)
+    const elements = platform.records.of(entityKind('element'))
+    for (let count = 0; count < 10; count += 1)
+      elements.create({ ownerId: idOf('other'), type: 'poll', data: { question } })
+    const { elements: shown } = (await read(`${await visit('other')}/elements`)).screen
+    expect(shown).toHaveLength(10)
+  })
+
   it('is its staff member’s alone, never of staff, and over after its end or its time', async () => {
     expect((await admin('POST', `/view-as/users/${idOf('stella')}`)).status).toBe(403)
     const [left, forgotten] = [await visit(), await visit()]

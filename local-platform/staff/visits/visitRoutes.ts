@@ -55,11 +55,11 @@ export function visitRoutes(routes: StaffRoutes, platform: Platform) {
   })
 
   for (const [screen, readScreen] of Object.entries(VISIT_SCREENS)) {
-    const show = (call: StaffCall) => {
+    const show = async (call: StaffCall) => {
       const { visit, customer } = enterVisit(platform, call)
       const { id, name, email } = customer.user
       return {
-        screen: readScreen(platform, customer, call.query),
+        screen: await readScreen(platform, customer, call.query),
         customer: { id, name, email, role: customer.role ?? '' },
         account: showAccount(platform, customer),
         expiresAt: visit.expiresAt,

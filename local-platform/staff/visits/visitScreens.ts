@@ -7,6 +7,7 @@ import type { Caller } from '../../accounts/users/callers'
 import type { EventRecord } from '../../events/eventRecords'
 import { showSession } from '../../events/schedule/showSession'
 import { Fields } from '../../ground/http/fields'
+import { inPieces, listInPieces } from '../../ground/inPieces'
 import type { Platform } from '../../platform'
 import { mayByRole, reachOf } from '../../workspace/entities/entityReach'
 import { withoutPatients } from '../../workspace/elements/withoutPatients'
@@ -19,12 +20,16 @@ import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { roomViewFor } from '../../workspace/rooms/showRooms'
 import { showVisitedRecording } from './visitRecordings'
 
+const SHOWN_AT_ONCE = 5
+
 const DOOR_FIELD =
   /(^|_)((password|passcode|pin|secret|token|credential|digest|hash|stream_key|api_key|link|url|src)s?(_|$)|(key|code)s?$)/
 const ADDRESS = /^(https?|rtmps?|blob|data):|^\/api\//i
-/** Also without its scheme, as people write it: "meet.example.com/j/123?pwd=…". */
-const ADDRESS_IN_TEXT =
-  /(?:\b[a-z]{2,10}:\/\/|\b[\w-]{1,63}(?:\.[\w-]{1,63}){0,5}\.[a-z]{2,20}(?::\d+)?[/?])\S*/gi
+/**
+ * Also without its scheme, as people write it: "meet.example.com/j/123?pwd=…". It begins where no other letter stands before,
+ * or a long text without blanks would be looked through once for each of its letters.
+ */
+const ADDRESS_IN_TEXT = /(?<![\w.-])[\w.-]*(?:\.[a-z]{2,20}(?::\d+)?[/?]|[a-z]:\/\/)\S*/gi
 
 /** Sessions and elements have free fields, so no list could name the harmless ones: secrets and addresses go, at any depth. */
 function withoutDoors(value: unknown): unknown {
@@ -38,43 +43,53 @@ function withoutDoors(value: unknown): unknown {
 }
 
 /** The records of an entity that the customer's own pages would get. */
-function listOwn<T extends AnyRecord = AnyRecord>(platform: Platform, customer: Caller, name: string) {
+async function listOwn<T extends AnyRecord = AnyRecord>(platform: Platform, customer: Caller, name: string) {
   const rule = ENTITY_RULES.get(name)
   if (!rule || !mayByRole(rule, customer, 'view')) return []
-  return platform.records
-    .of(entityKind(name))
-    .list(reachOf(platform, rule, customer, 'view'), { descending: true }) as unknown as T[]
+  const own = reachOf(platform, rule, customer, 'view')
+  const listed = await listInPieces(platform.records.of(entityKind(name)), own, { descending: true })
+  return listed as unknown as T[]
 }
 
-const listSessions = (platform: Platform, customer: Caller) =>
-  withoutDoors(
-    listOwn<EventRecord>(platform, customer, 'scheduled-meeting').map((session) =>
-      showSession(platform, session),
-    ),
+/** A customer may have kept a great deal, and nobody else is to wait until staff have seen it. */
+const showEach = <Item, Shown>(items: readonly Item[], show: (item: Item) => Shown) =>
+  inPieces(items, SHOWN_AT_ONCE, (some) => some.map(show))
+
+const listSessions = async (platform: Platform, customer: Caller) =>
+  showEach(await listOwn<EventRecord>(platform, customer, 'scheduled-meeting'), (session) =>
+    withoutDoors(showSession(platform, session)),
   )
 
-function readRooms(platform: Platform, customer: Caller) {
-  const all = platform.records.of(ROOMS).list(roomsInReach(customer))
+async function readRooms(platform: Platform, customer: Caller) {
+  const all = await listInPieces(platform.records.of(ROOMS), roomsInReach(customer))
   const show = roomViewFor(platform, customer)
   return {
-    rooms: all.filter(({ isStudioRoom }) => !isStudioRoom).map(show),
-    studioRooms: all.filter(({ isStudioRoom }) => isStudioRoom).map(show),
+    rooms: await showEach(
+      all.filter(({ isStudioRoom }) => !isStudioRoom),
+      show,
+    ),
+    studioRooms: await showEach(
+      all.filter(({ isStudioRoom }) => isStudioRoom),
+      show,
+    ),
   }
 }
 
-function readRecordings(platform: Platform, customer: Caller, query: Fields) {
+async function readRecordings(platform: Platform, customer: Caller, query: Fields) {
   const { recordings, ...page } = pageOfRecordings(platform, customer, query)
   const folders = platform.records
     .of(RECORDING_FOLDERS)
     .list({ ownerId: customer.user.id }, { orderBy: 'name' })
   return {
     ...page,
-    recordings: recordings.map((recording) => showVisitedRecording(platform, customer, recording)),
+    recordings: await showEach(recordings, (recording) =>
+      showVisitedRecording(platform, customer, recording),
+    ),
     folders: folders.map(({ id, name, color }) => ({ id, name, color })),
   }
 }
 
-function readElements(platform: Platform, customer: Caller) {
+async function readElements(platform: Platform, customer: Caller) {
   const show = ({ id, type, name, folderId, isFavorite, updatedAt, data }: AnyRecord) => {
     const element = {
       id: textOf(id),
@@ -88,33 +103,34 @@ function readElements(platform: Platform, customer: Caller) {
     return withoutDoors(publicFields(element as StageElement, element))
   }
   return {
-    elements: listOwn(platform, customer, 'element')
-      .map((element) => withoutPatients(platform, anyColleagueOf(customer.accountId), element))
-      .map(show),
-    folders: listOwn(platform, customer, 'element-folder').map(({ id, name }) => ({ id, name })),
+    elements: await showEach(await listOwn(platform, customer, 'element'), (element) =>
+      show(withoutPatients(platform, anyColleagueOf(customer.accountId), element)),
+    ),
+    folders: (await listOwn(platform, customer, 'element-folder')).map(({ id, name }) => ({ id, name })),
   }
 }
 
-type ReadScreen = (platform: Platform, customer: Caller, query: Fields) => object
+type ReadScreen = (platform: Platform, customer: Caller, query: Fields) => object | Promise<object>
 
 /** What each screen of a visit shows: the customer's records, without anything that opens a door. */
 export const VISIT_SCREENS: Record<AccountViewScreenId, ReadScreen> = {
-  dashboard: (platform, customer) => ({
-    ...readRooms(platform, customer),
-    sessions: listSessions(platform, customer),
+  dashboard: async (platform, customer) => ({
+    ...(await readRooms(platform, customer)),
+    sessions: await listSessions(platform, customer),
     recordings: pageOfRecordings(platform, customer, new Fields({}))
       .recordings.filter(({ ownerId }) => ownerId === customer.user.id)
       .map(({ id, startedAt }) => ({ id, createdAt: startedAt })),
   }),
   rooms: readRooms,
   recordings: readRecordings,
-  events: (platform, customer) => ({
-    sessions: listSessions(platform, customer),
+  events: async (platform, customer) => ({
+    sessions: await listSessions(platform, customer),
     // A landing page that belongs to a session would show that session twice.
-    events: withoutDoors(
-      listOwn(platform, customer, 'event').filter(
+    events: await showEach(
+      (await listOwn(platform, customer, 'event')).filter(
         (event) => !event.linkedMeetingId && !event.isGlobalDefault,
       ),
+      withoutDoors,
     ),
   }),
   elements: readElements,
