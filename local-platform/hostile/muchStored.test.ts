@@ -8,6 +8,7 @@ import { startLiveTest } from '../live/startLiveTest'
 import { API_KEYS } from '../services/connections/automation/apiKeys'
 import { INTAKES } from '../services/webhooks/intakes'
 import { LEADS } from '../workspace/leads/leads'
+import { RECORDINGS } from '../workspace/recordings/recordingRecords'
 import { ROOMS } from '../workspace/rooms/roomRecord'
 
 const test = startLiveTest()
@@ -29,11 +30,13 @@ async function fillWorkspaces(token: string) {
   const { id: eventId } = eventPagesIn(test.platform).create({ ownerId, linkedMeetingId: session.id })
   const held = { ownerId, eventId, holderName: 'Mia', holderType: 'tier1', status: 'active' } as const
   const lead = records.of(LEADS).list()[0]!
+  const recording = records.of(RECORDINGS).find({ ownerId, status: 'completed' })!
   const intake = { ownerId, webinarId: session.id, enabled: true, secretDigest: '', secretEnding: '' }
   const addOne = (mark: string, hour: number) => {
     shareLinksIn(test.platform).create({ ...held, holderEmail: mark, token: mark, linkId: mark })
     records.of(INTAKES).create({ ...intake, requestCount: hour })
     records.of(API_KEYS).create({ ownerId, userId, name: 'Key', prefix: '', digest: mark })
+    if (hour % 2 === 0) records.of(RECORDINGS).create({ ...recording, eventId: session.id })
     // Each session would read all of them.
     if (hour % 40 === 0) records.of(LEADS).create({ ...lead, ownerId, roomId: room.id, signer: mark })
     const scheduledStart = new Date(Date.now() + hour * 3_600_000).toISOString()

@@ -3,6 +3,7 @@ import { TICKET_LENGTHS } from '@protocol/support'
 import type { FastifyInstance } from 'fastify'
 import type { Caller } from '../../accounts/users/callers'
 import { bodyOf, type Fields, queryOf } from '../../ground/http/fields'
+import { inPieces } from '../../ground/inPieces'
 import { Refusal } from '../../ground/refusal'
 import { containing, type Match, noneOf, oneOf, within } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
@@ -22,6 +23,7 @@ import { showMeetingNotes } from './words/meetingInsights'
 
 const LONGEST_NAME = 200
 const LARGEST_PAGE = 100
+const SHOWN_AT_ONCE = 25
 const RECENT_MS = 180_000
 const LONGEST_REPORT = 2000
 
@@ -81,18 +83,17 @@ export function pageOfRecordings(platform: Platform, caller: Caller, query: Fiel
 export function libraryRoutes(api: FastifyInstance, platform: Platform) {
   const { callers } = platform
 
-  api.get('/recording/user/list', (request) => {
+  api.get('/recording/user/list', async (request) => {
     const caller = callers.need(request)
     const { recordings, ...page } = pageOfRecordings(platform, caller, queryOf(request))
     const hasNotes = queryOf(request).text('includeNotes') === '1'
-    return {
-      success: true,
-      recordings: recordings.map((one) => ({
-        ...showRecording(platform, one, caller),
-        ...(hasNotes && showMeetingNotes(platform, one)),
-      })),
-      ...page,
-    }
+    const show = (one: StoredRecording) => ({
+      ...showRecording(platform, one, caller),
+      ...(hasNotes && showMeetingNotes(platform, one)),
+    })
+    // The whole list may be all that a clinic has recorded in years.
+    const shown = await inPieces(recordings, SHOWN_AT_ONCE, (some) => some.map(show))
+    return { success: true, recordings: shown, ...page }
   })
 
   api.get('/recording/:id', (request: RecordingRequest) => {
