@@ -134,6 +134,22 @@ it('moves the elements of a deleted folder, and keeps the folder when that fails
   expect(library.removeFolder).not.toHaveBeenCalled()
 })
 
+it('puts the elements of a deleted folder behind those of the next one, in their order', async () => {
+  const folders = [{ id: 'f' }, { id: 'g', name: 'Show' }]
+  const stored = [
+    inFolder('a', 0),
+    inFolder('b', 1),
+    inFolder('x', 0, { folder_id: 'g' }),
+    inFolder('y', 1, { folder_id: 'g' }),
+  ]
+  const library = await open(stored, { folders })
+  await library.folders.remove({ id: 'f', name: 'Old' })
+  expect(library.ids()).toBe('xyab')
+  expect(confirmDialog).toHaveBeenCalledWith(
+    expect.objectContaining({ title: expect.stringContaining('moved to "Show"') }),
+  )
+})
+
 it('promises no move when the last folder is deleted', async () => {
   const { folders, update, removeFolder } = await open([inFolder('a', 0)])
   await folders.remove({ id: 'f', name: 'Last' })

@@ -1,7 +1,7 @@
 import { markReported } from '../editors/router/reportedErrors'
 import { createLiveRecord, type Live } from '@/lib/live/Live'
 import { logger } from '@/lib/logging/logger'
-import { elementKey, elementOrderOf } from '../records/common/elementRecord'
+import { elementFolderIdOrNull, elementKey, elementOrderOf } from '../records/common/elementRecord'
 import type { OrderEntry } from '../records/common/folderRules'
 import type { LibraryLists } from './fetchRoomElementLibrary'
 import { promptElementLibrarySignIn, reportElementMutationError, type LibraryAction } from './libraryFailures'
@@ -81,6 +81,12 @@ export class LibraryStore implements Live<LibraryState> {
   /** The same for callers that have nothing to add to a failure: it answers null. */
   attempt<Result>(action: LibraryAction, work: () => Promise<Result>): Promise<Result | null> {
     return this.write(action, work).catch(() => null)
+  }
+
+  /** The fields of an element that comes into a folder: behind those that are there, whose order somebody has chosen. */
+  lastIn(folderId: string) {
+    const inside = this.get().elements.filter((element) => elementFolderIdOrNull(element) === folderId)
+    return { folder_id: folderId, order: Math.max(-1, ...inside.map(elementOrderOf)) + 1 }
   }
 
   /** Shows the fields on these records at once, and stores them for all together. Answers whether all were stored. */

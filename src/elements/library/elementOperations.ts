@@ -142,9 +142,9 @@ export function createElementOperations(store: LibraryStore) {
       if (await change('Rename', stored, changes)) saved.emit({ ...stored, ...changes })
     },
     move: (element: LibraryElement, folderId: string) =>
-      changeAtOnce('Move', [element], { folder_id: folderId }),
+      changeAtOnce('Move', [element], store.lastIn(folderId)),
     moveAll: (elements: readonly LibraryElement[], folderId: string) =>
-      changeAtOnce('Move several', elements, { folder_id: folderId }),
+      changeAtOnce('Move several', elements, store.lastIn(folderId)),
     toggleFavorite: (element: LibraryElement) =>
       changeAtOnce('Favorite', [element], { is_favorite: !element.is_favorite }),
     async duplicate(element: LibraryElement, folderId = elementFolderIdOrNull(element)): Promise<boolean> {

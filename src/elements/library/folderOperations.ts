@@ -35,7 +35,10 @@ export function createFolderOperations(store: LibraryStore) {
       .folders.find((other) => isWritableLibraryItem(other) && !sameElementRecord(other, folder))
     const { name } = folder
     const question = target
-      ? translate('Delete folder "{name}"? Elements will be moved to another folder.', { name })
+      ? translate('Delete folder "{name}"? Its elements will be moved to "{target}".', {
+          name,
+          target: target.name ?? '',
+        })
       : translate('Delete folder "{name}"? Its elements will be listed under Ungrouped.', { name })
     if (
       !(await confirmDialog({
@@ -50,8 +53,11 @@ export function createFolderOperations(store: LibraryStore) {
       const inside = store
         .get()
         .elements.filter((element) => elementFolderIdOrNull(element) === folderKey(folder))
-      for (const element of target ? inside : [])
-        await apiClient.entities.Element.update(elementKey(element), { folder_id: folderKey(target) })
+      if (target) {
+        const { order: first, ...fields } = store.lastIn(folderKey(target))
+        for (const [index, element] of inside.entries())
+          await apiClient.entities.Element.update(elementKey(element), { ...fields, order: first + index })
+      }
       await client().delete(folderKey(folder))
     })
   }
