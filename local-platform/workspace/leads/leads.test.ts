@@ -62,6 +62,10 @@ it('holds a classic form to its own rules, and posts each lead once, and tells g
   }
   const number = '(555) 123-4567'
   expect([await signUp('555-1234'), await signUp(number, false)]).toEqual([400, 400])
+  // Thousands of these would stop whoever lists them.
+  const formData = Object.fromEntries(Array.from({ length: 40 }, (_, field) => [field, 'x'.repeat(2_000)]))
+  const long = { leadCaptureId: 'texts', formData, consentGiven: true, admissionGrant: gus.grant }
+  expect((await test.platform.call('POST', '/api/leads/submit', { body: long })).status).toBe(413)
   const replay = data.submitBehavior.redirectUrl
   expect([await signUp(number), await signUp(number)]).toEqual([replay, replay])
   // A corrected number is no repeat.

@@ -7,13 +7,15 @@ import { askedFields, validateLeadForm } from '@/elements/records/lead-form/vali
 import { dueKind } from '../../ground/dueWork'
 import { normalizeEmail } from '../../ground/http/fields'
 import { cleanPersonName } from '../../ground/personName'
-import { badRequest, notFound } from '../../ground/refusal'
+import { badRequest, notFound, tooLarge } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Platform } from '../../platform'
 import { deliverWebhook } from '../../services/webhooks/deliverWebhook'
 
 const MOST_ANSWERS = 50
+/** Of one person together. */
+const LONGEST_ANSWERS = 20_000
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/
 
 type Answer = string | number | boolean | string[]
@@ -58,12 +60,14 @@ function readAnswer(value: unknown): Answer {
     .map((choice) => cutText(textOf(choice), 200))
 }
 
-const readAnswers = (sent: unknown): Lead['formData'] =>
-  Object.fromEntries(
-    Object.entries(recordOf(sent))
-      .slice(0, MOST_ANSWERS)
-      .map(([name, value]) => [cutText(name, 100), readAnswer(value)]),
-  )
+function readAnswers(sent: unknown): Lead['formData'] {
+  const answers = Object.entries(recordOf(sent))
+    .slice(0, MOST_ANSWERS)
+    .map(([name, value]) => [cutText(name, 100), readAnswer(value)] as const)
+  // A host's list holds thousands of leads, and everybody waits for it.
+  if (JSON.stringify(answers).length > LONGEST_ANSWERS) throw tooLarge()
+  return Object.fromEntries(answers)
+}
 
 interface SignUp {
   elementId: string

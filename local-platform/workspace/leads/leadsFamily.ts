@@ -20,6 +20,8 @@ import { listRegistrationLeads } from './registrationLeads'
 import { seedLeads } from './seedLeads'
 
 const LONGEST_LIST = 5_000
+/** Far more than so many leads take, unless their answers are made to stop whoever lists them. */
+const MOST_PIECES = 40
 
 type NamedRequest = FastifyRequest<{ Params: { name: string } }>
 
@@ -34,9 +36,10 @@ const leadsInReach = (platform: Platform, caller: Caller): Match<Stored<Lead>> =
 /** The caller's latest leads, from forms and from registrations. */
 export function listLeads(platform: Platform, caller: Caller, limit: number) {
   const deliveryOf = describeLeadDeliveries(platform, caller.accountId)
-  const fromForms = platform.records
-    .of(LEADS)
-    .list(leadsInReach(platform, caller), { descending: true, limit })
+  const leads = platform.records.of(LEADS)
+  const pieces = leads.listPieces(leadsInReach(platform, caller), { descending: true, limit })
+  const fromForms = leads
+    .getAll(pieces.slice(0, MOST_PIECES).flat())
     .map((lead) => ({ ...showLead(lead), ...deliveryOf(lead) }))
   return [...fromForms, ...listRegistrationLeads(platform, caller, limit)]
     .toSorted((one, other) => Date.parse(other.createdAt) - Date.parse(one.createdAt))
