@@ -72,7 +72,10 @@ test('an agency brands itself and onboards a file, and a new member signs in und
   await expect(jose.page.getByRole('img', { name: 'Aurora Rooms' })).toBeVisible()
 })
 
-test('a co-host hands out a smart link, and sees the visit counted', async ({ person, platform }) => {
+test('a co-host hands out a smart link, and sees who opened it, and who joined', async ({
+  person,
+  platform,
+}) => {
   const { token: host } = await platform.signIn()
   const { data: rooms } = await platform.call<{ data: { id: string; roomId: string }[] }>(
     'GET',
@@ -94,6 +97,22 @@ test('a co-host hands out a smart link, and sees the visit counted', async ({ pe
   await gus.page.goto(await alma.text(/\/Viewer\?/).innerText())
   await counted
 
+  const conversions = async () => {
+    const path = '/api/rooms/cohost-attribution/demo'
+    const { data } = await platform.call<{ data: { conversions: number } }>(
+      'GET',
+      path,
+      undefined,
+      alma.token,
+    )
+    return data.conversions
+  }
+  expect(await conversions()).toBe(0)
+
+  const hana = await person('Hana', { signedIn: true })
+  await hana.enters()
+  await gus.joins()
+  await expect.poll(conversions, { timeout: 30_000 }).toBe(1)
   await alma.page.reload()
   await alma.reads('1 click · 1 conversion')
 })
