@@ -161,6 +161,9 @@ export const NativeVoiceClient = {
   setCamera: (isOn: boolean) =>
     callNativeVoice('setCamera', { on: isOn }, isOn ? OPEN_TIMEOUT_MS : NATIVE_CALL_TIMEOUT_MS),
   flipCamera: () => callNativeVoice('flipCamera'),
+  /** Shows the camera before a call, whose engine has to know the application. */
+  startPreview: (appId: string) => callNativeVoice('startPreview', { appId }, OPEN_TIMEOUT_MS),
+  stopPreview: () => tryNativeVoice('stopPreview'),
   setVideoEncoder: (encoder: FrameSize & { fps: number }) => callNativeVoice('setVideoEncoder', encoder),
   getCameraCapabilities: () => callNativeVoice<CameraCapabilities>('getCameraCapabilities'),
   setCameraControl: (control: object) => callNativeVoice('setCameraControl', control),

@@ -10,6 +10,8 @@ import { TranslationPlayback } from './TranslationPlayback'
 export interface UserHost {
   readonly events: Listeners<MediaClientEvents>
   readonly ownShareUid: number | null
+  /** Shared screens keep their last picture. */
+  readonly isShareFrozen: boolean
   /** The session under which the engine takes calls for this user now; null while it takes none. */
   liveSessionOf(user: NativeRemoteUser): number | null
   isPresent(user: NativeRemoteUser): boolean

@@ -1,4 +1,4 @@
-import type { MediaUid } from '@protocol/mediaUids'
+import { isScreenShareUid, type MediaUid } from '@protocol/mediaUids'
 import { logger } from '@/lib/logging/logger'
 import { Listeners } from '@/realtime/media/Listeners'
 import {
@@ -53,6 +53,7 @@ export class NativeRtcClient implements MediaClient, UserHost {
   role: ClientRole
   seat: NativeSeat | null = null
   ownShareUid: number | null = null
+  isShareFrozen = false
   readonly #life = new AbortController()
   #engine: { session: number; isLive: boolean } | null = null
 
@@ -165,6 +166,13 @@ export class NativeRtcClient implements MediaClient, UserHost {
     this.users.get(uid)?.video.forgetPicture()
     this.users.get(uid)?.video.sync()
     this.events.tell('native-video-selection-change')
+  }
+
+  /** While shared screens are frozen, the engine receives none of them. */
+  setShareFrozen(isFrozen: boolean) {
+    if (isFrozen === this.isShareFrozen) return
+    this.isShareFrozen = isFrozen
+    for (const { uid, video } of this.users.values()) if (isScreenShareUid(uid)) video.sync()
   }
 
   expectEngineSession(session: number) {

@@ -75,6 +75,11 @@ export class RemoteVideo {
     return this.#user.uid !== this.#host.ownShareUid && !isReservedServiceUid(this.#user.uid)
   }
 
+  /** A frozen screen keeps its last picture, and none is received meanwhile. */
+  #wantsPicture(isSubscribed = this.isSubscribed): boolean {
+    return isSubscribed && this.isEligible && !(this.#isShare && this.#host.isShareFrozen)
+  }
+
   /** One write after the other. While the engine is not live, a write is only noted. */
   write(write: Write): Promise<void> {
     const writing = this.#writes.then(() => this.#write(write))
@@ -180,7 +185,7 @@ export class RemoteVideo {
     if (resetStreamType) this.#streamType = 'high'
     const session = this.#host.liveSessionOf(this.#user)
     const isCurrent = () => this.#host.liveSessionOf(this.#user) === session
-    const isWanted = (subscribed ?? this.isSubscribed) && this.isEligible
+    const isWanted = this.#wantsPicture(subscribed)
     const probe = isWanted && !this.isSubscribed && !this.#isShare ? { sawPicture: false } : null
     if (refresh && (session === null || !(await this.#pause(refresh, isWanted)))) return
     if (session !== null) {
@@ -284,7 +289,7 @@ export class RemoteVideo {
 
   async #refreshPicture() {
     const session = this.#host.liveSessionOf(this.#user)
-    if (session === null || !this.isSubscribed || !this.isEligible) return
+    if (session === null || !this.#wantsPicture()) return
     const fresh = { phase: 'pausing', isPaused: false, resume: 'unsent', deferredDecoding: null } as const
     const refresh: PictureRefresh = (this.#refresh = { ...fresh })
     const isCurrent = () => this.#refresh === refresh && this.#host.liveSessionOf(this.#user) === session
@@ -334,7 +339,7 @@ export class RemoteVideo {
 
   #publish() {
     const isShown = this.#hasPicture && this.#areSwitchesOn && this.isEligible
-    if (isShown === this.#user.hasVideo || (isShown && !this.isSubscribed)) return
+    if (isShown === this.#user.hasVideo || (isShown && !this.#wantsPicture())) return
     this.#verdicts.reset()
     if (isShown) this.#user.cameraAnnounced = true
     this.#user.setPublished('video', isShown)

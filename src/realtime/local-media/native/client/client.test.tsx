@@ -2,6 +2,7 @@ import { afterEach, describe, expect, it, vi } from 'vitest'
 import { classifyPhoneCameraError } from '../camera/cameraIssues'
 import { never, refusal, startTestPhone } from '../testing/startTestPhone'
 import { toNativeEncoderConfig } from './ClientCamera'
+import type { NativeRtcClient } from './NativeRtcClient'
 
 vi.setConfig({ testTimeout: 30_000 })
 afterEach(() => vi.unstubAllGlobals())
@@ -47,6 +48,25 @@ describe('somebody’s video', () => {
       await phone.tells('remoteVideoStats', { uid, decoderFps })
       expect(phone.sees()).toEqual(after)
     }
+  })
+
+  it('of a frozen screen keeps its last picture, and is not received until it goes on', async () => {
+    const phone = await startTestPhone()
+    const share = 999_000_001
+    await phone.tells('userJoined', { uid: share })
+    const client = phone.session().rtcClient as NativeRtcClient
+    const [user] = client.remoteUsers
+    if (!user) throw new Error('Nobody shares.')
+    await client.subscribe(user, 'video')
+    await phone.tells('firstFrame', { uid: share, width: 1280, height: 720 })
+    const before = phone.asked('setRemoteVideo').length
+    for (const isFrozen of [true, true, false]) {
+      client.setShareFrozen(isFrozen)
+      await phone.waits()
+      expect(user.hasVideo).toBe(true)
+    }
+    const writes = phone.asked('setRemoteVideo').slice(before)
+    expect(writes.map(({ subscribed }) => subscribed)).toEqual([false, true])
   })
 
   it('is refreshed until the engine takes it', async () => {
@@ -136,6 +156,16 @@ describe('the own camera', () => {
       false,
       'camera-lock-failed',
     ])
+  })
+
+  it('can be previewed before a call; only a start that fails says so', async () => {
+    const phone = await startTestPhone({ answers: { stopPreview: refusal() } })
+    const { NativeVoiceClient } = await import('../bridge/NativeVoiceClient')
+    await NativeVoiceClient.startPreview('studio')
+    expect(phone.asked('startPreview')).toEqual([{ appId: 'studio' }])
+    await expect(NativeVoiceClient.stopPreview()).resolves.toBeNull()
+    phone.answers.startPreview = refusal()
+    await expect(NativeVoiceClient.startPreview('studio')).rejects.toThrow('Refused')
   })
 
   it.each([
