@@ -5,6 +5,7 @@ import {
   useVideoSurfaceFit,
   type VideoSurfaceOptions,
 } from '@/realtime/local-media/surfaces/useVideoSurfaceFit'
+import { registerFrameWatch } from './frames/frameShownMonitor'
 import './players.css'
 import { SoftBackdrop } from './SoftBackdrop'
 
@@ -12,6 +13,8 @@ import { SoftBackdrop } from './SoftBackdrop'
 export interface PictureOptions extends Omit<VideoSurfaceOptions, 'track' | 'contentType'> {
   mirror?: boolean
   softBackdrop?: boolean
+  /** The picture is the own camera's, for whoever waits until that is on screen. */
+  reportsLocalCameraFrames?: boolean
   onSourceAspectChange?: (aspect: number) => void
   onVideoElementChange?: (video: HTMLVideoElement | null) => void
   /** Stands for the picture until there is one. */
@@ -21,7 +24,7 @@ export interface PictureOptions extends Omit<VideoSurfaceOptions, 'track' | 'con
 /** Measures a player's box and video, chooses the fit, and tells the player's owner what it asked to hear. */
 export function usePicture(track: AnyTrack | null, video: HTMLVideoElement | null, options: PictureOptions) {
   const { containerRef, mediaRef, fit, rawSourceAspectRatio } = useVideoSurfaceFit({ ...options, track })
-  const { mirror = false, surfaceKind = SURFACE_KIND.GRID } = options
+  const { mirror = false, reportsLocalCameraFrames, surfaceKind = SURFACE_KIND.GRID } = options
   const reportAspect = useEffectEvent((aspect: number) => options.onSourceAspectChange?.(aspect))
   const reportVideo = useEffectEvent((element: HTMLVideoElement | null) =>
     options.onVideoElementChange?.(element),
@@ -35,6 +38,10 @@ export function usePicture(track: AnyTrack | null, video: HTMLVideoElement | nul
     reportVideo(video)
     return () => reportVideo(null)
   }, [video, mediaRef])
+  useEffect(
+    () => (video && reportsLocalCameraFrames ? registerFrameWatch(video, track) : undefined),
+    [video, track, reportsLocalCameraFrames],
+  )
 
   return {
     containerRef,

@@ -28,6 +28,7 @@ function OwnCamera({ tile, ...options }: PictureOptions & { tile: StageParticipa
     ...options,
     mirror,
     forceFit: isPhoneStage ? 'contain' : 'cover',
+    reportsLocalCameraFrames: true,
   }
   if (tile.videoTrack && (!published || nativeVideoHandleOf(tile.videoTrack)))
     return <AgoraTrackPlayer {...own} videoTrack={tile.videoTrack} manageLifecycle={false} />
