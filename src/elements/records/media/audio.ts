@@ -1,5 +1,6 @@
-import { numberOf, recordOf, textOf } from '@protocol/fields'
+import { type AnyRecord, numberOf, recordOf, textOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
+import { soundUrlOf } from '@/lib/studio/soundLibrary'
 import { clampVolume, readClipSource, trimOf, type ClipSource, type Trim } from './playback'
 
 export const AUDIO_MAX_UPLOAD_MB = 50
@@ -48,6 +49,34 @@ export function readAudio(data: unknown, forcedSoundType?: 'trigger'): AudioPayl
       ducking: playback.ducking === true,
       fade_in: numberOf(playback.fade_in),
       fade_out: numberOf(playback.fade_out),
+    },
+  }
+}
+
+/** The data of a sound effect that plays one of the built-in sounds. */
+export function toSoundEffectPresetElement(preset: AnyRecord = {}) {
+  const url = soundUrlOf(preset)
+  const duration = numberOf(preset.duration)
+  return {
+    preset_id: textOf(preset.id),
+    name: textOf(preset.name) || 'Sound Effect',
+    description: textOf(preset.description),
+    src_type: textOf(preset.src_type) || 'preset',
+    file_url: url,
+    url,
+    duration,
+    category: 'sound_effect',
+    sound_type: 'trigger',
+    playback: {
+      autoplay: true,
+      loop: false,
+      start_at: 0,
+      end_at: duration || null,
+      volume: DEFAULT_AUDIO_VOLUME,
+      ducking: false,
+      fade_in: 0,
+      fade_out: 0,
+      ...recordOf(preset.playback),
     },
   }
 }

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import { readAudio } from './audio'
+import { BUILT_IN_TRIGGER_SOUNDS } from '@/lib/studio/soundLibrary'
+import { readAudio, toSoundEffectPresetElement } from './audio'
 import { readImageElement, readImage, toImagePayload } from './image'
 import { trimOf } from './playback'
 import { buildPdfSlides, deckKindOfAsset, notesStatusOf, readDeck, readPresentation } from './presentation'
@@ -30,6 +31,18 @@ it('makes a sound effect of whatever its editor is given, and keeps a silent sou
     playback: { autoplay: true, ducking: false, volume: 80 },
   })
   expect(readAudio({ playback: { volume: 0 } }).playback.volume).toBe(0)
+})
+
+it('makes a sound effect that plays of each built-in sound, and of one that says little', () => {
+  for (const sound of BUILT_IN_TRIGGER_SOUNDS) {
+    const { file_url, playback } = readAudio(toSoundEffectPresetElement(sound), 'trigger')
+    expect([file_url, playback]).toEqual([sound.url, sound.playback])
+  }
+  expect(toSoundEffectPresetElement({ src: '/a.mp3', duration: 3, playback: { volume: 0 } })).toMatchObject({
+    name: 'Sound Effect',
+    url: '/a.mp3',
+    playback: { autoplay: true, end_at: 3, volume: 0 },
+  })
 })
 
 it.each([
