@@ -4,6 +4,7 @@ import { fakeApi, refusal, tokenOf } from '@/lib/testing/fakeApi'
 import { markAccountDeleted } from './accountDeletion'
 import { AUTH_NOTICE_KEY, type AuthNotice } from './tabs/authNotices'
 import { AuthSession } from './authSession'
+import { TAB_OVERRIDE_EVENT } from './endSession'
 import { leaveForSignIn } from './leaveForSignIn'
 import { clearAuthStore, getAuthToken, isAuthSessionBlocked, setAuthToken, setUser } from './tokenStore'
 
@@ -262,6 +263,20 @@ test('a page never turns into the page of the user who signed in elsewhere', asy
   expect(session.get().user?.id).toBe('ada')
   expect(isAuthSessionBlocked()).toBe(true)
   expect(sent).toHaveLength(1)
+})
+
+test('shows nobody, and then whom the browser knows, once the sign-in of this tab alone is over', async () => {
+  setAuthToken(ADA, { remember: false })
+  await openSignedIn()
+  localStorage.setItem('halvo.session.token', tokenOf('bob'))
+  const tell = (reason: string) =>
+    window.dispatchEvent(new CustomEvent(TAB_OVERRIDE_EVENT, { detail: { reason } }))
+  tell('another')
+  expect(session.get().user?.id).toBe('ada')
+  tell('expired_tab_override')
+  expect(session.get()).toMatchObject({ user: null, isAuthenticated: false, isLoadingAuth: true })
+  await vi.waitFor(() => expect(session.get().user?.id).toBe('bob'))
+  expect(sessionStorage.getItem('halvo.session.token')).toBeNull()
 })
 
 test('signing out ends the session everywhere and leaves the page', async () => {

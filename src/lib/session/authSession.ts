@@ -13,13 +13,16 @@ import {
   SESSION_ENDED_EVENT,
   SIGNED_OUT_EVENT,
   signOutCurrentUser,
+  TAB_OVERRIDE_EVENT,
   type SessionEnd,
+  type TabOverride,
 } from './endSession'
 import { getErrorStatus, isUnauthorizedError } from './isUnauthorizedError'
 import { leaveForSignIn } from './leaveForSignIn'
 import { SessionWatch } from './tabs/sessionWatch'
 import { answerSiblingTabs, probeSiblingTabSession } from './tabs/siblingTabs'
 import {
+  forgetTabSignIn,
   getAuthToken,
   getStoredUser,
   getTokenUserId,
@@ -95,6 +98,7 @@ export class AuthSession {
     const stopAnswering = answerSiblingTabs()
     window.addEventListener(SESSION_ENDED_EVENT, this.#onSessionEnded, { signal })
     window.addEventListener(SIGNED_OUT_EVENT, this.#onSignedOut, { signal })
+    window.addEventListener(TAB_OVERRIDE_EVENT, this.#onTabOverride, { signal })
     const stopWatchingLive = subscribeLiveSession(this.#onLiveSessionChange)
     queueMicrotask(() => {
       if (!signal.aborted) void this.checkAppState()
@@ -275,6 +279,15 @@ export class AuthSession {
     this.#checkedToken = ''
     this.#set({ ...SIGNED_OUT, authError: { type: 'signed_out' } })
     addDiagnosticBreadcrumb({ category: 'auth', message: 'signedOut', data: { isLive: isLiveSessionPage() } })
+  }
+
+  /** Who was shown until now must not be seen while the other sign-in is checked. */
+  readonly #onTabOverride = (event: Event): void => {
+    if ((event as CustomEvent<TabOverride>).detail.reason !== 'expired_tab_override') return
+    this.#dropPendingWork()
+    forgetTabSignIn()
+    this.#set({ ...SIGNED_OUT, isLoadingAuth: true })
+    void this.checkAppState()
   }
 
   readonly #onLiveSessionChange = (): void => {

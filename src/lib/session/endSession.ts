@@ -13,6 +13,13 @@ export const SIGNED_OUT_EVENT = 'halvo:signed-out'
 /** Window event: the session of this page ended without a sign-out. Its detail is a `SessionEnd`. */
 export const SESSION_ENDED_EVENT = 'halvo:session-ended'
 
+/** Window event: the sign-in that only this tab had is over, and the browser's own holds again. */
+export const TAB_OVERRIDE_EVENT = 'halvo:tab-override'
+
+export interface TabOverride {
+  readonly reason: 'expired_tab_override'
+}
+
 /** Why a session ended; nothing when a dead token was merely dropped on a page that works without one. */
 export interface SessionEnd {
   readonly deletionStatus?: AccountDeletionStatus

@@ -94,6 +94,14 @@ export function clearAuthStore(): void {
   removeFromAuthStore(USER_KEY)
 }
 
+/** Forgets the sign-in that only this tab has: the one that the browser's tabs share takes its place. */
+export function forgetTabSignIn(): void {
+  for (const key of [TOKEN_KEY, USER_KEY]) {
+    memory.delete(key)
+    removeStorageItem('sessionStorage', key)
+  }
+}
+
 /** The user id that a token names; empty when it names none. */
 export function getTokenUserId(token: string = getAuthToken()): string {
   try {
