@@ -45,7 +45,9 @@ function DefaultBanner({ kits, actions: { removeDefault } }: KitsProps) {
             : t('No Global Default set')}
         </strong>{' '}
         <span className="max-lg:hidden">
-          {kit ? t('· applied to new accounts') : t('— new accounts will start without a brand kit applied.')}
+          {kit
+            ? t('· used by rooms without a brand kit of their own')
+            : t('— rooms without a brand kit of their own have the standard look.')}
         </span>{' '}
         {!kit && (
           <>

@@ -68,7 +68,7 @@ export function useKitActions({ onCreate, onDelete, onSetGlobalDefault, canEdit 
       const isWanted = await confirmDialog({
         title: t('Set {name} as global default?', { name: nameOf(kit) }),
         description: t(
-          'This kit will become the default brand for every new account on the platform. Existing accounts are not affected.',
+          'From their next session on, rooms without a brand kit of their own start in this one.',
         ),
         confirmLabel: t('Set as Default'),
         cancelLabel: t('Cancel'),
@@ -88,7 +88,7 @@ export function useKitActions({ onCreate, onDelete, onSetGlobalDefault, canEdit 
     (async (kit: ShownKit) => {
       const isWanted = await confirmDialog({
         title: t('Remove global default?'),
-        description: t('New accounts will fall back to system defaults. Existing accounts are not affected.'),
+        description: t('Rooms without a brand kit of their own go back to the standard look.'),
         confirmLabel: t('Remove Default'),
         tone: 'warning',
       })
