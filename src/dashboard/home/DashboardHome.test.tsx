@@ -4,7 +4,7 @@ import { MemoryRouter } from 'react-router'
 import { afterEach, expect, test, vi } from 'vitest'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { DashboardHome, type DashboardHomeProps } from './DashboardHome'
-import { liveEntries, nextUpLabel, upNextSessions } from './homeLists'
+import { checklistOf, liveEntries, nextUpLabel, upNextSessions } from './homeLists'
 
 vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => ({ user: null }) }))
 afterEach(cleanup)
@@ -63,6 +63,19 @@ test('a list that could not be loaded gives no figure', async () => {
   expect(screen.getAllByText('–')).toHaveLength(4)
 })
 
+test('the next session has a brand kit when it or its own room has one', () => {
+  const rooms = (kitOf: string) =>
+    [{ id: 'lab' }, { id: 'hall' }].map((room) => ({
+      ...room,
+      default_brand_kit_id: room.id === kitOf ? 'kit' : '',
+    }))
+  const isReady = (kitOf: string) =>
+    checklistOf(session('talk', 5), rooms(kitOf), { hasStartLink: true, isAccountView: false }).find(
+      ({ label }) => label === 'Brand kit',
+    )?.ok
+  expect([isReady('lab'), isReady('hall')]).toEqual([true, false])
+})
+
 test("the room that was made for a webinar is not among the workspace's rooms", () => {
   const folder = (sessionType: string) => ({ id: sessionType, sessionType, roomSource: 'eventFolder' })
   const rooms = [{ id: 'hall', roomType: 'Webinar' }, folder('meeting'), folder('webinar')]
@@ -70,10 +83,10 @@ test("the room that was made for a webinar is not among the workspace's rooms", 
   expect(screen.getByText('Total rooms').nextElementSibling?.textContent).toBe('2')
 })
 
-test('fifteen sessions to come are eight upcoming ones, and six rows', () => {
+test('fifteen sessions to come are more than eight upcoming ones, and six rows', () => {
   const sessions = Array.from({ length: 15 }, (_, index) => session(`s${index}`, index + 1))
   show({ viewData: { sessions, recordings: [] } })
-  expect(screen.getByText('Upcoming').nextElementSibling?.textContent).toBe('8')
+  expect(screen.getByText('Upcoming').nextElementSibling?.textContent).toBe('8+')
   expect(screen.getAllByText(/^s\d+$/, { selector: 'li *' })).toHaveLength(6)
 })
 

@@ -141,7 +141,8 @@ function Figures({ home, roomCount }: { home: Home; roomCount?: number }) {
       <StatTile
         icon={Clock}
         label={t('Upcoming')}
-        value={hasSessions ? Math.min(home.upNext.length, MOST_UPCOMING) : undefined}
+        value={hasSessions ? home.upNext.length : undefined}
+        most={MOST_UPCOMING}
       />
       <StatTile icon={DoorOpen} label={t('Total rooms')} value={roomCount} />
       <StatTile

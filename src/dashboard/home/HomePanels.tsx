@@ -22,11 +22,14 @@ export function StatTile({
   icon: Icon,
   label,
   value,
+  most = Infinity,
   spark = [],
 }: {
   icon: LucideIcon
   label: string
   value?: number
+  /** What is beyond it reads "8+". */
+  most?: number
   spark?: readonly number[]
 }) {
   return (
@@ -39,7 +42,10 @@ export function StatTile({
         {value === undefined ? (
           <span className="text-muted-foreground">–</span>
         ) : (
-          <AnimatedCounter value={value} />
+          <span>
+            <AnimatedCounter value={Math.min(value, most)} />
+            {value > most && '+'}
+          </span>
         )}
         {spark.length > 0 && <Sparkline data={spark} w={88} h={28} />}
       </div>

@@ -1,7 +1,7 @@
 import { type AnyRecord, firstText, numberOf } from '@protocol/fields'
 import type { Room } from '@/dashboard/rooms/room'
 import * as read from '@/dashboard/sessions/sessionRecord'
-import { roomIdentifiers, sessionRoomIds } from '@/dashboard/sessions/sessionRooms'
+import { findSessionRoom, roomIdentifiers, sessionRoomIds } from '@/dashboard/sessions/sessionRooms'
 import { text } from '@/lib/language/translate'
 import { DAY_MS } from '@/lib/time/wallClock'
 
@@ -72,6 +72,7 @@ export function checklistOf(
 ) {
   const hasKit = (record: Room) =>
     firstText(record, 'brand_kit_id', 'brandKitId', 'default_brand_kit_id', 'defaultBrandKitId') !== ''
+  const room = findSessionRoom(session, rooms)
   const { reminderEnabled: nested } = { ...(session.notifications as AnyRecord | undefined) }
   const reminder =
     session.reminder_enabled ??
@@ -89,7 +90,7 @@ export function checklistOf(
   )
   return [
     { label: text('Room link'), ok: hasStartLink },
-    { label: text('Brand kit'), ok: hasKit(session) || rooms.some(hasKit) },
+    { label: text('Brand kit'), ok: hasKit(session) || (room !== null && hasKit(room)) },
     ...(read.scheduledSessionType(session) === 'webinar' && !isAccountView
       ? [{ label: text('Landing page'), ok: page !== '' }]
       : []),
