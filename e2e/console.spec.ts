@@ -14,6 +14,7 @@ test('a new host takes the tour and stays the owner under another contact addres
   await olga.presses('Continue')
   await olga.reads('Organization name is required')
   await olga.fills('Organization Name', 'Harbor Yoga')
+  await olga.fills('Your Name', 'Olga Lind')
   await olga.fills('Contact Email', 'hello@harbor.example')
   await olga.presses('Continue')
   await olga.presses('Camera')
@@ -25,6 +26,7 @@ test('a new host takes the tour and stays the owner under another contact addres
   await olga.presses('Get Started')
 
   await olga.reads('Harbor Yoga')
+  await olga.reads('Hey Olga,')
   await expect(olga.button('Monetize')).toBeVisible()
   await olga.opens('/Onboarding')
   await expect(olga.page).toHaveURL('/Dashboard')

@@ -8,12 +8,14 @@ import { Button } from '@/components/ui/Button'
 import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
+import { authApi } from '@/lib/api/authApi'
 import { requestJson } from '@/lib/api/requestJson'
 import { refreshInterfaceLocale } from '@/lib/language/refreshInterfaceLocale'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { ACCOUNT_QUERY } from '../data/account'
 import { helpForLanguage } from '../settings/account/accountForm'
+import { useReloadProfile } from '../settings/profile/useReloadProfile'
 import { findBlankField, ONBOARDING_LOCALES, startingAccountValues, type AccountValues } from './accountForm'
 
 const TEXT_FIELDS = [
@@ -81,7 +83,9 @@ export function OnboardingAccountStep({
   // Under a key of its own: the interface follows the cached account, whose language is yet to be chosen here.
   const account = useQuery({ ...ACCOUNT_QUERY, queryKey: ['onboarding', 'account'], gcTime: 0 })
   const [typed, setTyped] = useState<Partial<AccountValues>>({})
-  const values = { ...startingAccountValues(account.data, useAuth().user), ...typed }
+  const { user } = useAuth()
+  const reloadProfile = useReloadProfile()
+  const values = { ...startingAccountValues(account.data, user), ...typed }
   const edit = (name: keyof AccountValues, value: string) => {
     form.clear()
     setTyped((before) => ({ ...before, [name]: value }))
@@ -95,6 +99,12 @@ export function OnboardingAccountStep({
       fallbackText: text('Failed to save account details'),
     })
     refreshInterfaceLocale(cache).catch(() => {})
+    // "Your Name" is also what the console and guests call them.
+    const name = typed.owner_name?.trim()
+    if (name && name !== user?.name) {
+      await authApi.updateMe({ name })
+      await reloadProfile()
+    }
     onNext()
   }
 
