@@ -161,7 +161,9 @@ export function RecipientsCell({ row }: { row: LibraryRecord }) {
 
 function sourceOf(row: LibraryRecord, t: Translate): [tag: string, words: string] {
   if (row.kind === 'earlier') return [t('FILE'), t('Earlier upload')]
-  if (row.kind === 'template') return [t('TEMPLATE'), t('Not sent yet')]
+  // A template may have been sent many times.
+  if (row.kind === 'template')
+    return [t('TEMPLATE'), row.status === 'unfinished' ? t('Not sent yet') : t('Ready to send')]
   const { sourceContext, sourceName, groupId, sentAt, updatedAt } =
     row.kind === 'group' ? row.first : row.copy
   if (sourceContext) return [t('LIVE'), sourceName || t('Live session')]

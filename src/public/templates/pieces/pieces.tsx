@@ -2,7 +2,7 @@ import { firstText, idText } from '@protocol/fields'
 import { ArrowRight, CalendarDays, CircleCheck, Clock, Users } from 'lucide-react'
 import { type ComponentProps, type ReactNode, useState } from 'react'
 import { Button } from '@/components/ui/Button'
-import { useTranslation } from '@/lib/language/translate'
+import { type Translate, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { prefersReducedMotion } from '@/lib/motion/reducedMotion'
 import type { Person } from '../../model/landing/landingContent'
@@ -134,6 +134,11 @@ export function CallToAction({
   )
 }
 
+function describeSpots(count: string, t: Translate): string {
+  if (count === '0') return t('All spots are taken')
+  return count === '1' ? t('Only 1 spot left!') : t('Only {count} spots left!', { count })
+}
+
 /** The band above a page that says how soon it starts and how few seats are left. */
 export function CountdownScarcityBar({ event, eventState }: Pick<LandingProps, 'event' | 'eventState'>) {
   const t = useTranslation()
@@ -150,9 +155,7 @@ export function CountdownScarcityBar({ event, eventState }: Pick<LandingProps, '
       {eventState.show_scarcity && (
         <p>
           <Users aria-hidden className="size-4" />
-          {event.capacity_remaining === 1
-            ? t('Only 1 spot left!')
-            : t('Only {count} spots left!', { count: idText(event.capacity_remaining) })}
+          {describeSpots(idText(event.capacity_remaining), t)}
         </p>
       )}
     </div>
