@@ -206,7 +206,11 @@ it('tells staff of a file that the disk will not delete, and tries again until t
 
   const token = await test.platform.signIn()
   await call('DELETE', `/api/recording/${recording?.id}`, { token })
-  expect(alertsOf('recording_deletion_incomplete')).toMatchObject([{ data: { recordingId: recording?.id } }])
+  expect(alertsOf('recording_deletion_incomplete')).toMatchObject([
+    { data: { recordingId: recording?.id, notificationSentAt: expect.any(String) } },
+  ])
+  const mails = await readMessages(test.platform, 'stella@example.com')
+  expect(mails.map(({ subject }) => subject)).toContain('A deletion did not finish')
 
   await call('POST', '/api/auth/delete-account', {
     token,

@@ -1,7 +1,10 @@
 import type { AnyRecord } from '@protocol/fields'
 import { USERS } from '../../accounts/users/users'
-import { oneOf } from '../../ground/storage/conditions'
-import { recordKind } from '../../ground/storage/records'
+import { letter } from '../../ground/letters'
+import { noneOf, oneOf } from '../../ground/storage/conditions'
+import { recordKind, type Stored } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+import type { StoredFile } from '../../services/files/fileStore'
 import type { Books } from './ledger'
 
 /** Something that staff must look at: money, or a deletion that did not finish. */
@@ -20,7 +23,7 @@ export const SYSTEM_ALERTS = recordKind<SystemAlert>('system-alert', ['status'])
 export const raiseAlert = ({ records }: Books, alert: Pick<SystemAlert, 'type' | 'message' | 'data'>) =>
   records.of(SYSTEM_ALERTS).create({ ...alert, status: 'new' })
 
-/** Raises an alert that names its user. What staff have not resolved yet is not told again. */
+/** Raises an alert that names its user. What staff have not resolved yet is not told again, which answers null. */
 export function alertAbout(
   books: Books,
   userId: string | null,
@@ -29,29 +32,51 @@ export function alertAbout(
   data: AnyRecord = {},
 ) {
   const user = books.records.of(USERS).get(userId ?? '')
-  if (!user) return
+  if (!user) return null
   const message = `${user.name} (${user.email}): ${what}`
-  if (books.records.of(SYSTEM_ALERTS).find({ status: oneOf(['new', 'acknowledged']), message })) return
-  raiseAlert(books, { type, message, data: { ...data, userId } })
+  if (books.records.of(SYSTEM_ALERTS).find({ status: oneOf(['new', 'acknowledged']), message })) return null
+  return raiseAlert(books, { type, message, data: { ...data, userId } })
+}
+
+/** What somebody wanted deleted must not wait until staff happen to look. */
+function mailOperators({ records, outbox, clock }: Platform, { id, data }: Stored<SystemAlert>) {
+  const staff = records.of(USERS).list({ adminRole: noneOf([null]) })
+  const operators = staff.filter(({ adminRole }) => adminRole === 'super_admin')
+  for (const { email } of operators)
+    outbox.send(
+      letter({
+        to: email,
+        subject: 'A deletion did not finish',
+        lines: [
+          'A file or an account that was to be deleted is still there. The console shows it under Alerts.',
+        ],
+      }),
+    )
+  const outcome = operators.length > 0 && { notificationSentAt: clock.isoNow() }
+  records.of(SYSTEM_ALERTS).update(id, { data: { ...data, ...outcome } })
 }
 
 /** Does a deletion that the disk may refuse. Staff hear of a refusal; the answer says whether all is gone. */
 export function deleteOrAlert(
-  books: Books,
+  platform: Platform,
   userId: string | null,
-  alert: {
-    type: 'account_deletion_stalled' | 'recording_deletion_incomplete'
-    what: string
-    data?: AnyRecord
-  },
+  { type, what, data }: Pick<SystemAlert, 'type'> & { what: string; data?: AnyRecord },
   work: () => void,
 ): boolean {
   try {
     work()
     return true
   } catch (error) {
-    console.error(alert.what, error)
-    alertAbout(books, userId, alert.type, alert.what, { ...alert.data, error: String(error) })
+    console.error(what, error)
+    const alert = alertAbout(platform, userId, type, what, { ...data, error: String(error) })
+    if (alert) mailOperators(platform, alert)
     return false
   }
+}
+
+/** Deletes a file that nothing refers to any more. */
+export function removeFile(platform: Platform, file: Stored<StoredFile>) {
+  const what = `The deleted file “${file.name}” is still on the disk.`
+  const alert = { type: 'storage_deletion_blocked', what, data: { cleanupId: file.id } }
+  deleteOrAlert(platform, file.ownerId, alert, () => platform.files.remove(file))
 }

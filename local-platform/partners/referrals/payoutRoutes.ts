@@ -14,6 +14,7 @@ import { receiveUpload } from '../../services/files/receiveUpload'
 import { needEarner, needPayoutsEnabled } from '../ledger/catchUp'
 import { toHundredths } from '../ledger/ledger'
 import { needNoOpenPayout, openPayoutOf, PAYOUTS, requestPayout, showPayout } from '../ledger/payouts'
+import { removeFile } from '../ledger/systemAlerts'
 import {
   type Affiliate,
   affiliateOf,
@@ -93,7 +94,7 @@ async function saveTaxForm(platform: Platform, request: FastifyRequest, userId: 
     return records.of(AFFILIATES).update(id, { tax: { type, uploadedAt: clock.isoNow(), fileKey: file.key } })
   })
   const replaced = before && files.find(before.fileKey)
-  if (replaced) files.remove(replaced)
+  if (replaced) removeFile(platform, replaced)
   return saved
 }
 

@@ -7,6 +7,7 @@ import { bodyOf } from '../../ground/http/fields'
 import { drawPicture } from '../../services/integrations/drawPicture'
 import { standingIn } from '../../live/doors/identifyAsker'
 import { liveOf } from '../../live/live'
+import { removeFile } from '../../partners/ledger/systemAlerts'
 import type { Family, Platform } from '../../platform'
 import type { Room } from '../rooms/roomRecord'
 import { type Stored, recordKind } from '../../ground/storage/records'
@@ -98,7 +99,7 @@ export const backgroundsFamily: Family = {
       needOwnRoom(platform, caller, roomId)
       backgrounds.remove(id)
       const picture = files.findByUrl(url)
-      if (picture) files.remove(picture)
+      if (picture) removeFile(platform, picture)
       return { success: true }
     })
   },

@@ -11,6 +11,7 @@ import type { FastifyInstance } from 'fastify'
 import { bodyOf } from '../../ground/http/fields'
 import { badRequest, notFound } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
+import { removeFile } from '../../partners/ledger/systemAlerts'
 import type { Platform } from '../../platform'
 import type { StoredFile } from '../../services/files/fileStore'
 import { contentTypeOf } from '../../services/files/fileTypes'
@@ -85,7 +86,7 @@ export function attachmentRoutes(api: FastifyInstance, platform: Platform) {
     const own = findOwnUpload(platform, callers.need(request).user.id, bodyOf(request).text('url'))
     if (!own || own.upload.isAttached) throw notFound()
     records.of(UPLOADS).remove(own.upload.id)
-    files.remove(own.file)
+    removeFile(platform, own.file)
     return { success: true }
   })
 }

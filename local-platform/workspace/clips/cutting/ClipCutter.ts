@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { text } from '@/lib/language/text'
 import { BadFile } from '../../../ground/apart/BadFile'
 import { runApart } from '../../../ground/apart/runApart'
+import { removeFile } from '../../../partners/ledger/systemAlerts'
 import type { Platform } from '../../../platform'
 import { RECORDINGS } from '../../recordings/recordingRecords'
 import { type Clip, CLIPS, lengthOf, type StoredClip } from '../clipRecords'
@@ -27,9 +28,9 @@ const MOST_TRIES = 5
 type Outcome = Pick<Clip, 'status' | 'fileKey' | 'errorMessage'>
 
 /** Deletes a clip's file, if it has one. */
-export function removeClipFile({ files }: Platform, { fileKey }: Pick<Clip, 'fileKey'>): void {
-  const file = fileKey && files.find(fileKey)
-  if (file) files.remove(file)
+export function removeClipFile(platform: Platform, { fileKey }: Pick<Clip, 'fileKey'>): void {
+  const file = fileKey && platform.files.find(fileKey)
+  if (file) removeFile(platform, file)
 }
 
 /** Cuts the pending clips, oldest first. One at a time, so that a dozen drafts leave room for other work on files. */
