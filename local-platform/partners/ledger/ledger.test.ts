@@ -335,6 +335,38 @@ describe('digital rewards', () => {
     })
   })
 
+  it('are told of: a bonus that one more event brings, and what a week and a month have brought', async () => {
+    const { userId } = (await (await as('host')).summary()).affiliate
+    const isEarlyTuesday = (time: Date) => time.getUTCDay() === 2 && time.getUTCDate() <= 21
+    const noon = new Date(Math.ceil(Date.now() / DAY_MS) * DAY_MS + DAY_MS / 2)
+    while (!isEarlyTuesday(noon)) noon.setTime(noon.getTime() + DAY_MS)
+    const news = () =>
+      live.platform.records
+        .of(entityKind('notification'))
+        .list({ ownerId: userId })
+        .filter(
+          ({ type, message }) => /bonus|summary/.test(String(type)) && /^[+\d.]+$/.test(String(message)),
+        )
+        .map(({ type, message }) => [type, message])
+    for (const hours of [0, 1, 24, 25]) {
+      expect(news()).toEqual([])
+      const aheadMs = noon.getTime() + hours * 3_600_000 - Date.now()
+      await live.moveClock(aheadMs)
+      const host = await live.host().enter()
+      await live.page('Guest').enter()
+      await live.moveClock(aheadMs + 6 * 60_000)
+      await host.ask('meeting-state:end')
+    }
+    expect(news()).toEqual([['bonus_opportunity', '+0.5']])
+    await live.moveClock(noon.getTime() + 32 * DAY_MS - Date.now())
+    await expect
+      .poll(() => news().slice(1))
+      .toEqual([
+        ['weekly_summary', '4'],
+        ['monthly_summary', '4'],
+      ])
+  })
+
   it('are earned with each event whose host goes from one to the next', async () => {
     const [hana, nora] = [await as('host'), await as('nora')]
     const noon = (1.5 * DAY_MS - (Date.now() % DAY_MS)) % DAY_MS

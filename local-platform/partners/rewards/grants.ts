@@ -193,6 +193,13 @@ export function rewardActivity(books: Books, userId: string, activity: RewardAct
     grant(books, userId, activity, rates[activity], { subjectId })
     if (activity === 'host' && doneThisWeek + 1 === weeklyStreakThreshold)
       grant(books, userId, 'streak', weeklyStreakBonus)
+    if (activity === 'host' && doneThisWeek + 2 === weeklyStreakThreshold)
+      notify(books, userId, {
+        type: 'bonus_opportunity',
+        title: text('Host one more event this week for a bonus'),
+        message: `+${weeklyStreakBonus}`,
+        actionUrl: REWARDS_PATH,
+      })
     countTowardsBadges(books, userId, activity)
     grantMilestones(books, userId)
   })

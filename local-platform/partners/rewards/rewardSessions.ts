@@ -1,4 +1,5 @@
 import { listOf, numberOf, recordOf, textOf } from '@protocol/fields'
+import type { RewardActivity } from '@protocol/partners/rewards'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { USERS } from '../../accounts/users/users'
 import { shareLinksIn } from '../../events/campaigns/campaignRecords'
@@ -12,6 +13,7 @@ import { liveOf } from '../../live/live'
 import type { Standing } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
 import { rewardActivity } from './grants'
+import { planSummaries } from './rewardSummaries'
 
 /** People have met when they were together for as long as this: who earns by meeting spends the time on it. */
 const MEETING_MS = 5 * 60_000
@@ -185,11 +187,15 @@ function rewardSession(platform: Platform, { roomId, sessionId }: Session, ended
   const host = people.find(({ standing }) => standing === 'owner') ?? people.find(({ standing }) => standing)
   const invited = eventId ? findInvited(platform, eventId, people) : []
   const isUser = (id: string | null): id is string => id !== null && records.of(USERS).get(id) !== null
+  const reward = (userId: string, activity: RewardActivity) => {
+    planSummaries(platform, userId)
+    rewardActivity(platform, userId, activity, sessionId)
+  }
   for (const person of people) {
     const { userId } = person
     const inviterId = invited.includes(person) ? ownerId : person.inviterId
-    if (isUser(userId)) rewardActivity(platform, userId, person === host ? 'host' : 'attend', sessionId)
-    if (isUser(inviterId) && inviterId !== userId) rewardActivity(platform, inviterId, 'invite', sessionId)
+    if (isUser(userId)) reward(userId, person === host ? 'host' : 'attend')
+    if (isUser(inviterId) && inviterId !== userId) reward(inviterId, 'invite')
   }
 }
 

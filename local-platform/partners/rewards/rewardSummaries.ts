@@ -1,0 +1,72 @@
+import { text } from '@/lib/language/text'
+import { USERS } from '../../accounts/users/users'
+import { dueKind } from '../../ground/dueWork'
+import { oneOf, within } from '../../ground/storage/conditions'
+import type { Platform } from '../../platform'
+import { notify } from '../../workspace/notifications/notificationsFamily'
+import { LEDGER_ENTRIES, toUnits } from '../ledger/ledger'
+import { DAY_MS, weekOf } from '../ledger/payoutCalendar'
+
+interface Period {
+  type: 'weekly_summary' | 'monthly_summary'
+  from: string
+  before: string
+}
+
+const SUMMARY = dueKind<Period & { userId: string }>('reward-summary')
+
+const TITLES = {
+  weekly_summary: text('Digital rewards that you earned last week'),
+  monthly_summary: text('Digital rewards that you earned last month'),
+}
+
+/** The week and the month of a time, in UTC. */
+function periodsOf(timeMs: number): Period[] {
+  const time = new Date(timeMs)
+  const monday = Date.parse(weekOf(timeMs))
+  const firstOfMonth = (later: number) => Date.UTC(time.getUTCFullYear(), time.getUTCMonth() + later)
+  const period = (type: Period['type'], from: number, before: number) => ({
+    type,
+    from: new Date(from).toISOString(),
+    before: new Date(before).toISOString(),
+  })
+  return [
+    period('weekly_summary', monday, monday + 7 * DAY_MS),
+    period('monthly_summary', firstOfMonth(0), firstOfMonth(1)),
+  ]
+}
+
+/** Before somebody is rewarded for a session: with the first one of a week or month, its summary is planned. */
+export function planSummaries({ records, clock, due }: Platform, userId: string) {
+  const ofSessions = {
+    ownerId: userId,
+    program: 'studio',
+    reason: oneOf(['host', 'attend', 'invite']),
+  } as const
+  for (const period of periodsOf(clock.now())) {
+    const isPlanned = records.of(LEDGER_ENTRIES).find({ ...ofSessions, at: within(period) })
+    if (!isPlanned)
+      due.add(SUMMARY, { ...period, userId }, { afterMs: Date.parse(period.before) - clock.now() })
+  }
+}
+
+/** Tells people behind their bell what a week or month has brought them. */
+export function tellSummaries(platform: Platform) {
+  platform.due.handle(SUMMARY, ({ userId, type, ...period }) => {
+    const { records } = platform
+    const entries = records
+      .of(LEDGER_ENTRIES)
+      .list({ ownerId: userId, program: 'studio', at: within(period) })
+    const given = entries.filter(({ from }) => from === 'platform')
+    const taken = entries.filter(({ to }) => to === 'platform')
+    const sum = (some: typeof entries) => some.reduce((total, { amount }) => total + amount, 0)
+    const earned = sum(given) - sum(taken)
+    if (earned <= 0 || !records.of(USERS).get(userId)) return
+    notify(platform, userId, {
+      type,
+      title: TITLES[type],
+      message: String(toUnits(earned)),
+      actionUrl: '/Dashboard?tab=referrals-rewards',
+    })
+  })
+}
