@@ -1,9 +1,11 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { wait } from '@/lib/async/wait'
+import { text } from '@/lib/language/text'
 import { bodyOf } from '../../ground/http/fields'
 import { forbidden, notFound, Refusal } from '../../ground/refusal'
 import { liveOf } from '../../live/live'
 import type { RoomState } from '../../live/rooms/roomState'
+import { isWebinarOver } from '../../live/session/kinds'
 import type { Platform } from '../../platform'
 import { needBrowser } from '../recorder/capture/captures'
 import { needRoomManager } from '../recorder/needRoomManager'
@@ -44,6 +46,18 @@ function needPresence({ room, person }: ReturnType<typeof needRoomManager>) {
   return { state: room.state, person }
 }
 
+/** The audience of a planned webinar has gone to its replay: nobody would see a second start. */
+function needNoEndedWebinar(state: RoomState) {
+  if (state.sessionType !== 'webinar' || !isWebinarOver(state)) return
+  throw new Refusal(
+    409,
+    text(
+      'Your attendees have been sent to the replay. To go live again, choose End Meeting for All, then schedule a new webinar.',
+    ),
+    { code: 'WEBINAR_ALREADY_ENDED' },
+  )
+}
+
 /** Going live to outside platforms. */
 export function converterRoutes(api: FastifyInstance, platform: Platform) {
   const converters = new Converters(platform)
@@ -76,6 +90,7 @@ export function broadcastRoutes(api: FastifyInstance, platform: Platform) {
     const found = needStreamer(find(request))
     const { state, person } = needPresence(found)
     const { room, askedBy } = found
+    needNoEndedWebinar(state)
     needBrowser()
     const broadcast = broadcasts.open(room)
     broadcast.hosts.set(askedBy, person)

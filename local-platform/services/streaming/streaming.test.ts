@@ -87,6 +87,23 @@ it('holds a planned live stream while it goes out, and makes its replay of nothi
   expect([event.currentStatus, replay?.file?.duration]).toEqual(['ended', expect.closeTo(3, 1)])
 })
 
+it('starts no webinar again whose audience is at its replay', async () => {
+  fakeBrowsers()
+  const plan = { title: 'Glaze', room_id: 'demo', session_type: 'webinar', scheduled_start: new Date() }
+  const token = await test.platform.signIn()
+  const sessions = '/api/entities/scheduled-meeting'
+  const { id } = (await test.platform.call('POST', sessions, { token, body: plan })).body
+  const { hana, ask } = await hostInRoom({ scheduledMeetingId: id, sessionType: 'webinar' })
+  const start = async () => {
+    const { status, body } = await ask('/webinar-broadcast/demo/start')
+    return [status, body.code]
+  }
+  expect(await start()).toEqual([200, undefined])
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  await ask('/agora/force-end-meeting/demo', { webinarEnd: true })
+  expect(await start()).toEqual([409, 'WEBINAR_ALREADY_ENDED'])
+})
+
 it('plays for nobody with the address of somebody who was put out, or of a guest who has left', async () => {
   const browsers = fakeBrowsers()
   const { hana, ask } = await hostInRoom()
