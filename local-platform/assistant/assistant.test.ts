@@ -62,14 +62,16 @@ test('she answers from the notes of a meeting, in any offered language, to those
     expect(await chat('What did we decide?', foreign, colleague)).toMatchObject({ code: 'not_found' })
 })
 
-test('a question whose answer got lost is answered again, and not asked twice', async () => {
+test('a question whose answer got lost is answered again, not asked twice, and begins no second chat', async () => {
   const first = await chat('Show my latest leads', { questionId: 'q1' })
   expect(await chat('Show my latest leads', { questionId: 'q1' })).toEqual(first)
   expect((await chat('Show my latest leads', { questionId: 'q1' }, colleague)).conversation.id).not.toBe(
     first.conversation.id,
   )
+  const next = await chat('Show my recordings', { questionId: 'q2', earlierQuestionId: 'q1' })
+  expect(next.conversation.id, 'its answer was stopped').toBe(first.conversation.id)
   const { messages } = (await ask('GET', `/oxa/conversations/${first.conversation.id}`)).body.data
-  expect(messages).toHaveLength(2)
+  expect(messages).toHaveLength(4)
 })
 
 test("an action waits for its owner's go-ahead, runs once, and a refusal is not called done", async () => {

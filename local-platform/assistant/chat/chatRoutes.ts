@@ -23,6 +23,7 @@ function answerChat(platform: Platform, request: FastifyRequest): OxaChatStreamE
   const { conversation, reply } = takeTurn(platform, caller, {
     message,
     questionId: cutText(body.text('questionId'), 64) || undefined,
+    earlierQuestionId: cutText(body.text('earlierQuestionId'), 64),
     zone: normalizeZoneName(body.text('timezone')),
     conversationId: body.text('conversationId'),
     subject: oxaSessionId ? { oxaSessionId } : recordingId ? { recordingId } : null,

@@ -70,6 +70,8 @@ const waits = ({ clock }: Platform, { pending }: Conversation) => !!pending && p
 interface Turn {
   message: string
   questionId?: string
+  /** The question before, of a page that has not heard its answer and so doesn't know the conversation. */
+  earlierQuestionId?: string
   zone: string
   /** Without one the turn starts a conversation, about `subject` when there is one. */
   conversationId?: string
@@ -80,15 +82,17 @@ interface Turn {
 export function takeTurn(
   platform: Platform,
   caller: Caller,
-  { message, questionId, zone, conversationId, subject }: Turn,
+  { message, questionId, earlierQuestionId, zone, conversationId, subject }: Turn,
 ) {
   const { records, clock } = platform
-  const answered = questionId
-    ? records.of(CONVERSATIONS).find({ ownerId: caller.user.id, lastQuestionId: questionId })
-    : null
+  const findByQuestion = (lastQuestionId?: string) =>
+    lastQuestionId ? records.of(CONVERSATIONS).find({ ownerId: caller.user.id, lastQuestionId }) : null
+  const answered = findByQuestion(questionId)
   const lastReply = answered?.messages.at(-1)
   if (answered && lastReply) return { conversation: answered, reply: lastReply }
-  const known = conversationId ? needConversation(platform, caller, conversationId) : null
+  const known = conversationId
+    ? needConversation(platform, caller, conversationId)
+    : findByQuestion(earlierQuestionId)
   if (known && known.messages.length >= MOST_MESSAGES)
     throw new Refusal(409, text('This chat is full. Start a new one?'), { code: 'limit' })
   const about = known ? known.about : subject

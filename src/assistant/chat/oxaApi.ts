@@ -78,6 +78,8 @@ export interface OxaChatTurn {
   message: string
   /** The same for each try: what was answered, though the answer got lost, is not asked twice. */
   questionId?: string
+  /** The one before. Without a `conversationId`, this one goes on with the chat that the server has begun for it. */
+  earlierQuestionId?: string
   conversationId?: string | null
   oxaSessionId?: string | null
   recordingId?: string | null
@@ -95,7 +97,8 @@ function chatFailure(answer: unknown, status?: number): OxaError {
 }
 
 async function openChatStream(turn: OxaChatTurn): Promise<ReadableStream<Uint8Array>> {
-  const { message, questionId, conversationId = null, oxaSessionId = null, recordingId = null, signal } = turn
+  const { message, questionId, earlierQuestionId, signal } = turn
+  const { conversationId = null, oxaSessionId = null, recordingId = null } = turn
   const token = getAuthToken()
   if (isWriteForOtherAccount('POST', token)) throw chatFailure(ACCOUNT_CHANGED, ACCOUNT_CHANGED.status)
   const response = await fetch(`${API_BASE_URL}/oxa/chat`, {
@@ -108,6 +111,7 @@ async function openChatStream(turn: OxaChatTurn): Promise<ReadableStream<Uint8Ar
     body: JSON.stringify({
       message,
       questionId,
+      earlierQuestionId,
       conversationId,
       oxaSessionId,
       recordingId,

@@ -47,6 +47,8 @@ it('hangs up at a stop and at a new thread, and takes nothing of what still arri
   store.ask('Two')
   await store.resume('gone')
   expect(sent.slice(0, 2).map(({ signal }) => signal?.aborted)).toEqual([true, true])
+  const [first, second] = sent.map(({ body }) => body as Record<string, string>)
+  expect(second?.earlierQuestionId, 'both are one chat').toBe(first?.questionId)
   expect([store.get().thread.id, said()]).toEqual([null, ["I can't find that chat."]])
 })
 

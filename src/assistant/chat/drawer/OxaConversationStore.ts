@@ -25,7 +25,7 @@ export interface OxaTurn extends OxaChatMessage {
   code?: string | null
   /** The question to ask again; null where that cannot help. */
   retry?: string | null
-  /** Names the question, for the server may have answered it already. */
+  /** Names the question, for the server may have answered it already, also after a stop. */
   questionId?: string
 }
 
@@ -115,7 +115,7 @@ export class OxaConversationStore implements Live<OxaConversationState> {
     const question = typed.trim()
     const { live, loading } = this.get()
     if (!question || live || loading) return false
-    const turn: OxaTurn = { role: 'user', text: question, at: new Date().toISOString() }
+    const turn: OxaTurn = { role: 'user', text: question, at: new Date().toISOString(), questionId }
     const thread = { ...base, pending: null, messages: [...base.messages, turn] }
     this.#state.patch({ thread, live: { steps: [], thinking: true } })
     void this.#answer(question, questionId, base, this.#work.begin())
@@ -187,7 +187,8 @@ export class OxaConversationStore implements Live<OxaConversationState> {
     }
   }
 
-  async #answer(message: string, questionId: string, { id, about }: OxaThread, signal: AbortSignal) {
+  async #answer(message: string, questionId: string, base: OxaThread, signal: AbortSignal) {
+    const { id, about, messages } = base
     const onStep = (event: OxaStepEvent) => {
       const { live } = this.get()
       if (live && !signal.aborted) this.#state.patch({ live: applyOxaStep(live, event) })
@@ -197,6 +198,7 @@ export class OxaConversationStore implements Live<OxaConversationState> {
       const done = await streamOxaChat({
         message,
         questionId,
+        earlierQuestionId: messages.findLast((turn) => turn.questionId)?.questionId,
         conversationId: id,
         oxaSessionId,
         recordingId,
