@@ -164,7 +164,9 @@ export function AIInsightsPanel({ messages, onSuggestionClick }: InsightsProps) 
                 {place + 1}
               </span>
               <span className="flex-1 truncate">{user || t('Guest')}</span>
-              <Badge variant="secondary">{t('{count} pts', { count: score })}</Badge>
+              <Badge variant="secondary">
+                {score === 1 ? t('1 pt') : t('{count} pts', { count: score })}
+              </Badge>
             </li>
           ))}
         </Group>

@@ -62,7 +62,7 @@ function Points({ count, className, children }: { count: number; className?: str
   return (
     <div className={cn('flex items-center justify-between gap-3', className)}>
       <div className="min-w-0">{children}</div>
-      <span className="shrink-0 font-semibold">{t('{count} pts', { count })}</span>
+      <span className="shrink-0 font-semibold">{count === 1 ? t('1 pt') : t('{count} pts', { count })}</span>
     </div>
   )
 }

@@ -77,7 +77,7 @@ function SharedBundleCard({
             </span>
           </Badge>
           <p className="w-full text-xs text-muted-foreground">
-            {t('{count} elements', { count: elements.length })}
+            {elements.length === 1 ? t('1 element') : t('{count} elements', { count: elements.length })}
           </p>
         </div>
         <Button

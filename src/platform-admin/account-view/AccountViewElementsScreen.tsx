@@ -44,7 +44,7 @@ export function AccountViewElementsScreen({ elements, folders }: ElementsScreenP
       <div className="grid grid-cols-1 gap-2 sm:grid-cols-[minmax(0,1fr)_13rem]">
         <SearchField placeholder={t('Search elements')} value={typed} onChange={setTyped} />
         <AdminSelect
-          aria-label={t('Folder')}
+          aria-label={t('Filter by folder')}
           value={folderId}
           onChange={setFolderId}
           options={[

@@ -84,7 +84,7 @@ export default function CostsPanel() {
           icon={HardDrive}
           label={t('Storage')}
           value={t('{amount}/mo', { amount: dollars(storageCost) })}
-          sublabel={`${formatFileSize(storageBytes)} · ${t('{count} recordings', { count: formatAdminNumber(recordingCount) })}`}
+          sublabel={`${formatFileSize(storageBytes)} · ${recordingCount === 1 ? t('1 recording') : t('{count} recordings', { count: formatAdminNumber(recordingCount) })}`}
         />
         <PlatformMetricCard
           icon={Clock}

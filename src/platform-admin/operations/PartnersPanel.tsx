@@ -98,7 +98,11 @@ const columnsOf = (
     render: ({ memberships, pendingInvitations }) => (
       <TwoLines
         first={formatAdminNumber(memberships)}
-        second={t('{count} pending invitations', { count: formatAdminNumber(pendingInvitations) })}
+        second={
+          pendingInvitations === 1
+            ? t('1 pending invitation')
+            : t('{count} pending invitations', { count: formatAdminNumber(pendingInvitations) })
+        }
       />
     ),
   },

@@ -46,7 +46,11 @@ function MainFigures({ users = {}, studio = {} }: PlatformAdminStats) {
         tone="cyan"
         label={t('Live Rooms')}
         value={formatAdminNumber(studio.liveRooms)}
-        sublabel={t('{count} rooms total', { count: formatAdminNumber(studio.rooms) })}
+        sublabel={
+          studio.rooms === 1
+            ? t('1 room total')
+            : t('{count} rooms total', { count: formatAdminNumber(studio.rooms) })
+        }
       />
       <PlatformMetricCard
         icon={TriangleAlert}

@@ -115,7 +115,7 @@ export default function PlatformMfaHelpRequests({ canWrite }: StaffTabProps) {
         subtitle={t('Customers who lost their sign-in code. Check who they are first, then clear their 2FA.')}
       />
       <AdminChoices
-        label={t('Status')}
+        label={t('Filter by status')}
         value={status}
         onChange={setStatus}
         options={STATUSES.map(([id, label]) => [id, t(label)])}

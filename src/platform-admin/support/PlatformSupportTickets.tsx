@@ -78,7 +78,7 @@ export default function PlatformSupportTickets({ canWrite, onSelectUser }: Staff
         )}
       />
       <AdminChoices
-        label={t('Status')}
+        label={t('Filter by status')}
         value={status}
         onChange={setStatus}
         options={STATUS_FILTERS.map(([id, label]) => [id, t(label)])}

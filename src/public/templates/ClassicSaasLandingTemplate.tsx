@@ -21,7 +21,8 @@ export function ClassicSaasLandingTemplate(page: LandingProps) {
   const { event, eventState } = page
   const content = readLandingContent(event)
   const { person, seats } = content
-  const access = seats ? t('{count} seats available', { count: seats }) : t('Open to qualified attendees')
+  const free = seats === 1 ? t('1 seat available') : seats && t('{count} seats available', { count: seats })
+  const access = free || t('Open to qualified attendees')
   return (
     <LandingFrame event={event} tone="light" className="landing-wash">
       <CountdownScarcityBar {...page} />

@@ -27,7 +27,9 @@ export default function StartWithGuestsDialog({
       subject={
         count <= MOST_NAMED && guests.every(Boolean)
           ? guests.join(', ')
-          : t('{count} people from your meeting', { count })
+          : count === 1
+            ? t('1 person from your meeting')
+            : t('{count} people from your meeting', { count })
       }
       cancelLabel={t('Not yet')}
       confirmLabel={t('Start webinar')}

@@ -147,10 +147,13 @@ export default function AgencyUsagePage({ overview }: AgencyPageProps) {
           tone="red"
           label={t('Rooms Flagged')}
           value={summary.roomsFlagged}
-          note={t('{count} recordings - {duration}', {
-            count: summary.recordingCount,
-            duration: formatAgencyDuration(summary.recordingDurationSeconds),
-          })}
+          note={t(
+            summary.recordingCount === 1 ? '1 recording - {duration}' : '{count} recordings - {duration}',
+            {
+              count: summary.recordingCount,
+              duration: formatAgencyDuration(summary.recordingDurationSeconds),
+            },
+          )}
         />
       </AgencyMetrics>
       <StorageGrowth history={history} />

@@ -38,7 +38,7 @@ export function LeadFilters({ leads, view, set }: LeadFiltersProps) {
       />
       <ChoiceSelect
         className="gap-1 px-2.5 text-sm md:px-3"
-        aria-label={t('Source')}
+        aria-label={t('Filter by source')}
         value={view.source}
         choices={[
           ['all', t('All Sources')],
@@ -49,7 +49,7 @@ export function LeadFilters({ leads, view, set }: LeadFiltersProps) {
       />
       <ChoiceSelect
         className="gap-1 px-2.5 text-sm md:px-3"
-        aria-label={t('Webinar')}
+        aria-label={t('Filter by webinar')}
         disabled={view.source === 'lead_capture'}
         value={view.webinar}
         choices={[['all', t('All Webinars')], ...webinars]}
@@ -57,7 +57,7 @@ export function LeadFilters({ leads, view, set }: LeadFiltersProps) {
       />
       <ChoiceSelect
         className="gap-1 px-2.5 text-sm md:px-3"
-        aria-label={t('Score')}
+        aria-label={t('Filter by score')}
         value={view.score}
         choices={[
           ['all', t('All Scores')],
@@ -69,7 +69,7 @@ export function LeadFilters({ leads, view, set }: LeadFiltersProps) {
       />
       <ChoiceSelect
         className="gap-1 px-2.5 text-sm md:px-3"
-        aria-label={t('Tags')}
+        aria-label={t('Filter by tag')}
         value={view.tag}
         choices={[['all', t('All Tags')], ...tags]}
         onChange={(tag) => set({ tag })}

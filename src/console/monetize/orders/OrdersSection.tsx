@@ -63,7 +63,7 @@ function Filters({ list }: { list: OrderList }) {
       />
       <ChoiceSelect
         data-orders-filter=""
-        aria-label={t('Status')}
+        aria-label={t('Filter by status')}
         className="w-48 max-sm:flex-1"
         value={status || ALL}
         choices={[

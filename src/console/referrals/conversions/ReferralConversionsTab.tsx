@@ -36,7 +36,7 @@ export function ReferralConversionsTab({ payoutsEnabled, ...member }: ReferralCo
           />
           {view === 'all' && (
             <ChoiceSelect
-              aria-label={t('Filter')}
+              aria-label={t('Filter by status')}
               className="sm:w-48"
               value={status}
               choices={statuses.map((one) => [one, t(one)])}

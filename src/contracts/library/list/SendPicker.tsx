@@ -2,7 +2,7 @@ import { ChevronRight } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { SearchField } from '@/components/ui/SearchField'
-import { useTranslation } from '@/lib/language/translate'
+import { type Translate, useTranslation } from '@/lib/language/translate'
 import { ContractDialog } from '../../core/dialog/ContractDialog'
 import type { LibraryRow } from '../rows/libraryRows'
 import { shortDate } from './LibraryDate'
@@ -13,6 +13,13 @@ interface SendPickerProps {
   onChoose?: (template: LibraryRow) => void
   onNew: () => void
   onClose: () => void
+}
+
+function describeTemplate(t: Translate, { recipients, updatedAt }: LibraryRow): string {
+  const values = { count: recipients.length, date: shortDate(updatedAt) }
+  return recipients.length === 1
+    ? t('1 signer role · Updated {date}', values)
+    : t('{count} signer roles · Updated {date}', values)
 }
 
 /** Asks which saved contract is to be sent. */
@@ -50,12 +57,7 @@ export function SendPicker({ rows, onChoose, onNew, onClose }: SendPickerProps) 
             >
               <span className="grid min-w-0 flex-1">
                 <span className="font-medium wrap-anywhere">{row.title}</span>
-                <span className="text-xs text-muted-foreground">
-                  {t('{count} signer roles · Updated {date}', {
-                    count: row.recipients.length,
-                    date: shortDate(row.updatedAt),
-                  })}
-                </span>
+                <span className="text-xs text-muted-foreground">{describeTemplate(t, row)}</span>
               </span>
               <ChevronRight aria-hidden className="size-4 text-muted-foreground" />
             </button>

@@ -171,7 +171,7 @@ function FilterBar({
         onChange={(search) => onChange({ search })}
       />
       <ChoiceSelect
-        aria-label={t('Status')}
+        aria-label={t('Filter by status')}
         value={filters.status}
         onChange={(status) => onChange({ status })}
         choices={[
@@ -181,7 +181,7 @@ function FilterBar({
         ]}
       />
       <ChoiceSelect
-        aria-label={t('Type')}
+        aria-label={t('Filter by type')}
         value={filters.type}
         onChange={(type) => onChange({ type })}
         choices={[

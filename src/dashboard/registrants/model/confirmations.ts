@@ -44,7 +44,8 @@ const AUTO: Record<keyof typeof MANUAL, string> = {
 
 const HIDDEN = text('Includes {count} not shown on this page.')
 
-const counted = (sentence: string, count: number) => (count > 0 ? translate(sentence, { count }) : '')
+const counted = (sentence: string, count: number, one = sentence) =>
+  count > 0 ? translate(count === 1 ? one : sentence, { count }) : ''
 const joined = (...sentences: string[]) => sentences.filter(Boolean).join(' ')
 
 /** The label of the button that gives a seat to somebody in this status. */
@@ -105,6 +106,9 @@ export function bulkTurnAwayConsequences(counts: SelectionCounts, isManual: bool
         '{count} registered will have their registration cancelled: their seats are freed, their join links stop working, and they are emailed.',
       ),
       counts.in,
+      text(
+        '1 registered will have their registration cancelled: their seat is freed, their join link stops working, and they are emailed.',
+      ),
     ),
     translate(words.later),
     counted(text('{count} already turned away will be left as they are.'), counts.other),
@@ -116,9 +120,13 @@ export function bulkTurnAwayConsequences(counts: SelectionCounts, isManual: bool
     description,
     cancelLabel: translate('Keep registrations'),
   })
-  if (count > 0 && counts.in === 0) return asked(words.decline, words.waitingTitle)
+  if (count > 0 && counts.in === 0)
+    return asked(words.decline, count === 1 ? words.oneTitle : words.waitingTitle)
   if (count > 0 && counts.waiting === 0)
-    return asked(text('Cancel registrations'), text('Cancel {count} registrations?'))
+    return asked(
+      text('Cancel registrations'),
+      count === 1 ? text('Cancel this registration?') : text('Cancel {count} registrations?'),
+    )
   return asked(words.both, words.bothTitle)
 }
 
@@ -133,12 +141,18 @@ export function bulkRemovalConsequences(counts: SelectionCounts): Consequences {
           '{count} entries are deleted from your list. Nobody is emailed. They can register again, or you can add them again.',
         ),
         count,
+        text(
+          '1 entry is deleted from your list. Nobody is emailed. They can register again, or you can add them again.',
+        ),
       ),
       counted(
         text(
           '{count} of them are registered: their seats are freed and their join links stop working without an email. To tell them, use Cancel registrations instead.',
         ),
         counts.in,
+        text(
+          '1 of them is registered: their seat is freed and their join link stops working without an email. To tell them, use Cancel registrations instead.',
+        ),
       ),
       counted(HIDDEN, counts.hidden),
     ),

@@ -131,7 +131,8 @@ export function bulkNotice(
     translate(isApproval && !isManual ? text('{approved} registered') : DONE_TEXTS[action], sums),
     noSeat > 0 && translate(fullText, { count: noSeat }),
     notMailed > 0 && translate(isApproval ? copyHint : text('{count} not emailed'), { count: notMailed }),
-    delayed > 0 && translate('{count} emails delayed, retrying automatically', { count: delayed }),
+    delayed === 1 && translate('1 email delayed, retrying automatically'),
+    delayed > 1 && translate('{count} emails delayed, retrying automatically', { count: delayed }),
   ]
   const calmType = untold.length > 0 ? 'notice' : 'success'
   return {

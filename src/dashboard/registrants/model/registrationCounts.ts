@@ -3,6 +3,7 @@ import { useEffect, useRef } from 'react'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { text } from '@/lib/language/text'
+import type { Translate } from '@/lib/language/translate'
 import { createLive } from '@/lib/live/Live'
 import { useLive } from '@/lib/live/useLive'
 
@@ -38,6 +39,12 @@ export const LOWER_BOUND_HINT = text("At least this many. We couldn't count ever
 /** "1,204", or "1,204+" for a lower bound. */
 export const formatCount = ({ value, floor }: Count): string =>
   value.toLocaleString(getIntlLocale()) + (floor ? '+' : '')
+
+/** How many wait for the host's decision. */
+export function describeNeedApproval(t: Translate, { value: count, floor }: Count): string {
+  if (count === 1) return floor ? t('At least 1 needs approval') : t('1 needs approval')
+  return floor ? t('At least {count} need approval', { count }) : t('{count} need approval', { count })
+}
 
 /** The seats of a webinar that has a limit; else null. */
 export const limitedSeats = (seats: Seats | null | undefined): Seats | null =>

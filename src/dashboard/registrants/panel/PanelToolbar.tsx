@@ -84,7 +84,7 @@ export function PanelToolbar({ panel, list }: { panel: Panel; list: ListView }) 
         </Button>
         {!readOnly && <AddButtons panel={panel} />}
       </div>
-      <div role="group" aria-label={t('Status')} className="-m-1 flex gap-1.5 overflow-x-auto p-1">
+      <div role="group" aria-label={t('Filter by status')} className="-m-1 flex gap-1.5 overflow-x-auto p-1">
         {filters.map(({ key, label, count }) => (
           <Button
             key={key}

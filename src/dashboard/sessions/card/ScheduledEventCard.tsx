@@ -6,7 +6,11 @@ import { useIsReadOnly } from '@/components/read-only/ReadOnlyScope'
 import { Badge } from '@/components/ui/Badge'
 import { Button, type ButtonProps } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
-import { LOWER_BOUND_HINT, type Count } from '@/dashboard/registrants/model/registrationCounts'
+import {
+  describeNeedApproval,
+  LOWER_BOUND_HINT,
+  type Count,
+} from '@/dashboard/registrants/model/registrationCounts'
 import type { Room } from '@/dashboard/rooms/room'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
@@ -76,7 +80,7 @@ function Badges({ session, needApproval }: { session: read.SessionRecord; needAp
       )}
       {count > 0 && (
         <Badge variant="warning" title={floor ? t(LOWER_BOUND_HINT) : undefined}>
-          {floor ? t('At least {count} need approval', { count }) : t('{count} need approval', { count })}
+          {describeNeedApproval(t, needApproval)}
         </Badge>
       )}
     </div>

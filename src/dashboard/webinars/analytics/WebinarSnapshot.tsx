@@ -3,6 +3,7 @@ import { Button } from '@/components/ui/Button'
 import { Skeleton } from '@/components/ui/Skeleton'
 import {
   type Count,
+  describeNeedApproval,
   formatCount,
   limitedSeats,
   LOWER_BOUND_HINT,
@@ -16,9 +17,6 @@ import { percentOf, type WebinarStats } from './webinarStats'
 
 const describeSeats = (t: Translate, { full, taken, limit }: Seats) =>
   t(full ? 'Full: {taken} of {limit} seats taken' : '{taken} of {limit} seats taken', { taken, limit })
-
-const describeWaiting = (t: Translate, { value: count, floor }: Count) =>
-  t(floor ? 'At least {count} need approval' : '{count} need approval', { count })
 
 /** A count; a lower bound says so in its tooltip. */
 export function CountText({ count }: { count: Count }) {
@@ -75,7 +73,7 @@ export function WebinarSnapshot({
           <p className="flex justify-between gap-4 text-sm text-muted-foreground tabular-nums">
             <span>
               <span className={seats.full ? 'text-warning' : undefined}>{describeSeats(t, seats)}</span>
-              {waiting.value > 0 && ` · ${describeWaiting(t, waiting)}`}
+              {waiting.value > 0 && ` · ${describeNeedApproval(t, waiting)}`}
               {waitlisted > 0 && ` · ${t('{count} waitlisted', { count: waitlisted })}`}
             </span>
             {percent}%
@@ -124,7 +122,7 @@ export function RegistrationNumbersCard({
         </Badge>
         {seats && <Badge variant={seats.full ? 'warning' : 'secondary'}>{describeSeats(t, seats)}</Badge>}
         {floors.needApproval.value > 0 && (
-          <Badge variant="warning">{describeWaiting(t, floors.needApproval)}</Badge>
+          <Badge variant="warning">{describeNeedApproval(t, floors.needApproval)}</Badge>
         )}
       </div>
       <p className="text-sm text-muted-foreground">

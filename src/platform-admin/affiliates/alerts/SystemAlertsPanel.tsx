@@ -81,7 +81,7 @@ export function SystemAlertsPanel() {
         text={t('Review purchase problems, billing failures, and account alerts.')}
       />
       <AdminChoices
-        label={t('Status')}
+        label={t('Filter by status')}
         value={status}
         onChange={filterBy}
         options={[...ALERT_STATUS_FILTERS].map(([key, label]) => [key, t(label)])}

@@ -51,7 +51,7 @@ export function RallyPayoutQueue() {
         />
       </PanelHeading>
       <AdminChoices
-        label={t('Status')}
+        label={t('Filter by status')}
         value={status}
         onChange={setStatus}
         options={[...PAYOUT_QUEUE_STATUSES].map(([key, label]) => [key, t(label)])}

@@ -169,7 +169,7 @@ export function AffiliatesTable({ onSelectAffiliate }: { onSelectAffiliate?: (id
         />
         <AdminSelect
           className="w-full sm:w-44"
-          aria-label={t('Type')}
+          aria-label={t('Filter by type')}
           value={type}
           onChange={setType}
           options={[

@@ -163,7 +163,7 @@ export default function ClipsLibrary() {
             />
             {folders.length > 0 && (
               <ChoiceSelect
-                aria-label={t('Folder')}
+                aria-label={t('Filter by folder')}
                 className="w-auto max-w-1/2 sm:w-44"
                 value={folderId}
                 choices={[[ALL_FOLDERS, t('All folders')], ...folderChoices(folders)]}

@@ -1,6 +1,6 @@
 import { Clapperboard, Target, Zap } from 'lucide-react'
 import { Card } from '@/components/ui/Card'
-import { text, useTranslation } from '@/lib/language/translate'
+import { text, type Translate, useTranslation } from '@/lib/language/translate'
 import { formatTranscriptSeconds } from '../../record/recordingFormats'
 import { TickCard, toggled } from '../clipControls'
 import { PlatformName, UncroppedNote } from '../clipMarks'
@@ -17,6 +17,14 @@ interface RepurposeChoicesProps {
   clip: RepurposedClip
   choice: RepurposeChoice
   onChange: (choice: RepurposeChoice) => void
+}
+
+function describePlans(t: Translate, durations: number, platforms: number): string {
+  const values = { durations, platforms }
+  if (durations === 1 && platforms === 1) return t('optimized clip plan (1 duration × 1 platform)')
+  if (durations === 1) return t('optimized clip plans (1 duration × {platforms} platforms)', values)
+  if (platforms === 1) return t('optimized clip plans ({durations} durations × 1 platform)', values)
+  return t('optimized clip plans ({durations} durations × {platforms} platforms)', values)
 }
 
 /** The lengths and platforms to draft for. */
@@ -72,10 +80,7 @@ export function RepurposeChoices({ clip, choice, onChange }: RepurposeChoicesPro
       <UncroppedNote />
       <p className="text-sm text-muted-foreground">
         {t('⚡ Will draft')} <b className="text-foreground">{durations.length * platforms.length}</b>{' '}
-        {t('optimized clip plans ({durations} durations × {platforms} platforms)', {
-          durations: durations.length,
-          platforms: platforms.length,
-        })}
+        {describePlans(t, durations.length, platforms.length)}
       </p>
     </>
   )

@@ -177,7 +177,7 @@ export function RepurposeClipModal(props: RepurposeClipModalProps) {
               {prepare.isBusy ? <Spinner /> : <Sparkles aria-hidden />}
               {prepare.isBusy
                 ? t('Preparing Variation Drafts...')
-                : t('Prepare {count} Draft Plans', { count })}
+                : t(count === 1 ? 'Prepare 1 Draft Plan' : 'Prepare {count} Draft Plans', { count })}
             </Button>
           </DialogFooter>
         </>
