@@ -278,7 +278,9 @@ export class RegistrationFlow {
       this.state.patch({ standing: { at: 'recognised' }, isVerifyOpen: false, problem: null, linkMail })
       this.#remember(this.#email, this.#page.eventState.is_ended)
     } else if (isWaiting(outcome)) {
-      const at = this.state.get().standing.at === 'submitted' ? 'submitted' : 'waiting'
+      // Whoever comes back to the page reads where they stand, and is not asked to register once more.
+      const isBack = isQuiet && !this.#page.eventState.is_ended
+      const at = isBack || this.state.get().standing.at === 'submitted' ? 'submitted' : 'waiting'
       this.state.patch({ standing: { at, outcome }, problem: null })
     } else {
       this.state.patch({ standing: { at: 'not-listed' } })

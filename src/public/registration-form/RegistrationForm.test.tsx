@@ -72,6 +72,14 @@ it('knows a returning visitor by the word of the server, without having a link m
   expect(sent.map(({ body }) => JSON.stringify(body)).join()).not.toMatch(/send_?link/i)
 })
 
+it('asks nobody to join the waitlist who is on it', async () => {
+  rememberRegistration('w1', 'a@b.co', 'Ann Lee')
+  fakeApi({ 'POST /auth/check-registration': () => ({ waitlisted: true }) })
+  render(<RegistrationForm {...pageOf({ status: 'live', capacity_remaining: 0, waitlist_enabled: true })} />)
+  await screen.findByText("You're on the waitlist")
+  expect(screen.queryByText('Join the waitlist')).toBeNull()
+})
+
 it('tells a registered visitor that the event is off, not that they are registered', async () => {
   rememberRegistration('w1', 'a@b.co', 'Ann Lee')
   fakeApi({ 'POST /auth/check-registration': () => ({ registered: true }) })
