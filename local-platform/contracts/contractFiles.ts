@@ -4,6 +4,7 @@ import type { FastifyReply } from 'fastify'
 import { recordKind, type Stored } from '../ground/storage/records'
 import type { Platform } from '../platform'
 import type { MeasuredPage } from './pdf/measurePdf'
+import { FIRST_OF_PICTURES } from './pdf/preparation'
 
 /** A file of the contracts service. It has no open address, and never changes. */
 export interface ContractFile {
@@ -18,11 +19,13 @@ export interface ContractFile {
   shownId?: string
   /** Which version of the preparation has written that file. */
   shownBy?: number
+  /** Of such a file: the upload that it was made from, and is made from again when the preparation changes. */
+  uploadId?: string
   /** Of a signature: who may use it. */
   uploader?: string
 }
 
-export const CONTRACT_FILES = recordKind<ContractFile>('contract-file', ['sha256', 'uploader'])
+export const CONTRACT_FILES = recordKind<ContractFile>('contract-file', ['sha256', 'uploader', 'shownId'])
 
 type FileFacts = Pick<ContractFile, 'purpose' | 'pages' | 'shownId' | 'shownBy' | 'uploader'> & {
   ownerId: string
@@ -32,6 +35,19 @@ export const sha256Of = (bytes: Uint8Array) => createHash('sha256').update(bytes
 
 export const findFile = ({ records }: Platform, { ownerId, purpose, uploader }: FileFacts, sha256: string) =>
   records.of(CONTRACT_FILES).find({ sha256, ownerId, purpose, ...(uploader && { uploader }) })
+
+/** Whether this very file is what signers are shown: a picture of each page, which looks the same in all programs. */
+export const isPicture = ({ id, shownId = id, shownBy = 0 }: Stored<ContractFile>) =>
+  shownId === id && shownBy >= FIRST_OF_PICTURES
+
+/** What a document is prepared from: its upload. A picture whose upload nobody knows any more stands for itself. */
+export function findUpload({ records }: Platform, file: Stored<ContractFile>): Stored<ContractFile> {
+  if (!isPicture(file)) return file
+  const files = records.of(CONTRACT_FILES)
+  const { id, ownerId, uploadId = '' } = file
+  // Until pictures named their upload, only the upload named its picture.
+  return files.get(uploadId) ?? files.list({ ownerId, shownId: id }).find((one) => one.id !== id) ?? file
+}
 
 /** Stores the bytes, unless the account has them for this purpose already: so a repeated upload changes nothing. */
 export async function keepFile(

@@ -7,9 +7,11 @@ import type { Stored } from '../ground/storage/records'
 import type { Platform } from '../platform'
 import { FILES, type StoredFile } from '../services/files/fileStore'
 import { contentTypeOf } from '../services/files/fileTypes'
-import { PREPARATION } from './pdf/preparation'
+import { FIRST_OF_PICTURES, PREPARATION } from './pdf/preparation'
 import type { rewritePdf } from './pdf/preparePdf'
 import type { rewritePicture } from './rewritePicture'
+
+type Ground = Pick<Platform, 'files' | 'records'>
 
 const PDFS = {
   module: new URL('./pdf/preparePdf.ts', import.meta.url),
@@ -26,22 +28,45 @@ const PICTURES = {
   refusal: text('This picture cannot be signed. It has to be saved anew as a JPG, and uploaded again.'),
 }
 
+export const isPdf = ({ key }: StoredFile) => contentTypeOf(key) === 'application/pdf'
+
+/** Whether this very file is what people are shown. */
+const isShownItself = (file: StoredFile) =>
+  file.shownKey === file.key && (!isPdf(file) || (file.shownBy ?? 0) >= FIRST_OF_PICTURES)
+
+/** What that file was made from. One whose upload nobody knows any more stands for itself. */
+function findUpload({ files, records }: Ground, file: Stored<StoredFile>): Stored<StoredFile> {
+  if (!isShownItself(file)) return file
+  const { id, key: shownKey, ownerId, uploadKey = '' } = file
+  // At first, only the upload named its file.
+  const uploads = () => records.of(FILES).list({ ownerId, shownKey })
+  return files.find(uploadKey) ?? uploads().find((one) => one.id !== id) ?? file
+}
+
 /** The file that people read and sign in place of an uploaded document, if it has been written. */
-export const findShownFile = ({ files }: Pick<Platform, 'files'>, { shownKey }: StoredFile) =>
-  shownKey ? files.find(shownKey) : null
+export function findShownFile(ground: Ground, file: Stored<StoredFile>): Stored<StoredFile> | null {
+  const { shownKey } = findUpload(ground, file)
+  return shownKey ? ground.files.find(shownKey) : null
+}
 
-const isPdf = ({ key }: StoredFile) => contentTypeOf(key) === 'application/pdf'
+/** Whether an upload has one as people are shown it now: an earlier version may have made it. */
+const hasShownFile = (upload: StoredFile): boolean =>
+  isShownItself(upload) ||
+  (upload.shownKey !== undefined && (!isPdf(upload) || upload.shownBy === PREPARATION))
 
-/** Whether that file is as people are shown it now: an earlier version may have made it. */
-export const hasShownFile = (upload: StoredFile): boolean =>
-  upload.shownKey !== undefined && (!isPdf(upload) || upload.shownBy === PREPARATION)
+/** Whether people are shown a document just as this file has it. */
+export function isShownNow(ground: Ground, file: Stored<StoredFile>): boolean {
+  const upload = findUpload(ground, file)
+  return hasShownFile(upload) && upload.shownKey === file.key
+}
 
 /** Writes that file, once for each version. The upload stays as it came. */
 export async function keepShownFile(
   platform: Platform,
-  upload: Stored<StoredFile>,
+  file: Stored<StoredFile>,
 ): Promise<Stored<StoredFile>> {
   const { files, records } = platform
+  const upload = findUpload(platform, file)
   const known = hasShownFile(upload) && findShownFile(platform, upload)
   if (known) return known
   const { refusal, ...writer } = isPdf(upload) ? PDFS : PICTURES
@@ -56,7 +81,26 @@ export async function keepShownFile(
     // Somebody else may have opened the same document meanwhile.
     const now = stored.need(upload.id)
     const shownKey = hasShownFile(now) ? now.shownKey : key
-    for (const each of [upload.id, id]) stored.update(each, { shownKey, shownBy: PREPARATION })
+    stored.update(upload.id, { shownKey, shownBy: PREPARATION })
+    stored.update(id, { shownKey, shownBy: PREPARATION, uploadKey: upload.key })
   })
   return findShownFile(platform, stored.need(made.id)) ?? made
+}
+
+/** A document with its upload for another account: whatever becomes of the first ones, these stay. */
+export async function copyDocument(
+  { files, records }: Platform,
+  file: Stored<StoredFile>,
+  ownerId: string | null,
+) {
+  const upload = findUpload({ files, records }, file)
+  const copy = await files.copy(file, ownerId)
+  if (!isShownItself(file)) return copy
+  const { key: uploadKey, id } = upload.id === file.id ? copy : await files.copy(upload, ownerId)
+  const stored = records.of(FILES)
+  const shown = { shownKey: copy.key, shownBy: file.shownBy }
+  return records.together(() => {
+    stored.update(id, shown)
+    return stored.update(copy.id, { ...shown, uploadKey })
+  })
 }

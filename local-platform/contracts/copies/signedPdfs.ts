@@ -3,8 +3,15 @@ import type { FastifyReply } from 'fastify'
 import { BadFile } from '../../ground/apart/BadFile'
 import { runApart } from '../../ground/apart/runApart'
 import type { Platform } from '../../platform'
-import { CONTRACT_FILES, findFile, keepFile, privateFileHeaders, sendFile, sha256Of } from '../contractFiles'
-import { FIRST_OF_PICTURES } from '../pdf/preparation'
+import {
+  CONTRACT_FILES,
+  findFile,
+  isPicture,
+  keepFile,
+  privateFileHeaders,
+  sendFile,
+  sha256Of,
+} from '../contractFiles'
 import type { PdfEdition, writeSignedPdf } from '../pdf/writeSignedPdf'
 import { refuseUnless } from '../refusals'
 import { changeCopy } from './changeCopy'
@@ -59,7 +66,7 @@ function writePdf(platform: Platform, copy: StoredCopy, edition: PdfEdition) {
       copy,
       edition,
       sourcePath: files.pathOf(source),
-      isPrepared: (source.shownBy ?? 0) >= FIRST_OF_PICTURES,
+      isPrepared: isPicture(source),
       pages: source.pages ?? [],
       imagePaths: Object.fromEntries(imagePaths),
     },

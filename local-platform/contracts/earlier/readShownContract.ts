@@ -9,7 +9,7 @@ import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { contentTypeOf } from '../../services/files/fileTypes'
 import { openPage, readPage } from '../../services/web-pages/openPage'
-import { keepShownFile } from '../shownFiles'
+import { copyDocument, keepShownFile } from '../shownFiles'
 import { UPLOADED_CONTRACTS } from './uploadedContracts'
 
 /** An uploaded contract as its signer is shown it. */
@@ -51,7 +51,7 @@ async function ownFileOf(platform: Platform, { ownerId, fileUrl }: Stored<AnyRec
       text("Use a PDF, JPG, or PNG. Word documents can't be signed in-app. Convert to PDF first."),
     )
   if (known?.ownerId === ownerId && known.ownerId) return known
-  const copy = known ? files.copy(known, ownerId) : fetchDocument(platform, address, ownerId)
+  const copy = known ? copyDocument(platform, known, ownerId) : fetchDocument(platform, address, ownerId)
   return copy.catch(() => {
     throw new Refusal(
       502,

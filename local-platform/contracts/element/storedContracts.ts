@@ -20,12 +20,11 @@ import type { Stored } from '../../ground/storage/records'
 import { Denied } from '../../live/socket/denied'
 import type { Seat } from '../../live/socket/seat'
 import type { Platform } from '../../platform'
-import { contentTypeOf } from '../../services/files/fileTypes'
 import type { StoredFile } from '../../services/files/fileStore'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
 import type { EntityWrite } from '../../workspace/entities/entityWrites'
 import { findColleague } from '../colleagues'
-import { findShownFile, hasShownFile, keepShownFile } from '../shownFiles'
+import { copyDocument, findShownFile, isPdf, isShownNow, keepShownFile } from '../shownFiles'
 import { documentDigestOf, readContractData, statusOf, withSettled } from './contractTerms'
 import { namesAnotherPatient } from './patientContracts'
 import { readSignatureMark } from './readSignatureMark'
@@ -46,10 +45,11 @@ export function withChanges(data: unknown, changes: AnyRecord): AnyRecord {
 }
 
 /** A contract's data from another account, with a file of one's own: whatever becomes of the first one, this stays. */
-export async function withOwnFile({ files }: Platform, ownerId: string, data: AnyRecord): Promise<AnyRecord> {
+export async function withOwnFile(platform: Platform, ownerId: string, data: AnyRecord): Promise<AnyRecord> {
+  const { files } = platform
   const file = files.findByUrl(textOf(readContractData(data).file_url))
   if (!file || file.ownerId === ownerId) return data
-  return withChanges(data, { file_url: files.urlOf(await files.copy(file, ownerId)) })
+  return withChanges(data, { file_url: files.urlOf(await copyDocument(platform, file, ownerId)) })
 }
 
 /** The address at which a signer was reached, which only an account can have proved; what a guest typed proves nothing. */
@@ -82,13 +82,12 @@ function findHostSignature(
   }
 }
 
-const isPdf = ({ key }: StoredFile) => contentTypeOf(key) === 'application/pdf'
-
 /** The PDF of an unsigned contract that an earlier version has stored, as it was uploaded or prepared at that time. */
-export function findRawPdf({ files }: Pick<Platform, 'files'>, data: unknown): Stored<StoredFile> | null {
+export function findRawPdf(platform: Platform, data: unknown): Stored<StoredFile> | null {
   const contract = readContractData(data)
-  const file = contractSignatureList(contract).length > 0 ? null : files.findByUrl(textOf(contract.file_url))
-  return file && isPdf(file) && !(file.shownKey === file.key && hasShownFile(file)) ? file : null
+  const isSigned = contractSignatureList(contract).length > 0
+  const file = isSigned ? null : platform.files.findByUrl(textOf(contract.file_url))
+  return file && isPdf(file) && !isShownNow(platform, file) ? file : null
 }
 
 /** Before a contract is written: the PDF that it gets, or the host signs, becomes one that looks the same to everybody. */

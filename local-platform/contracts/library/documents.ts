@@ -3,8 +3,17 @@ import { CONTRACT_PDF_MAX_BYTES, isPdfBytes } from '@protocol/contracts/formats'
 import { textOf } from '@protocol/fields'
 import { BadFile } from '../../ground/apart/BadFile'
 import { runApart } from '../../ground/apart/runApart'
+import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
-import { CONTRACT_FILES, type ContractFile, findFile, keepFile, sha256Of } from '../contractFiles'
+import {
+  CONTRACT_FILES,
+  type ContractFile,
+  findFile,
+  findUpload,
+  isPicture,
+  keepFile,
+  sha256Of,
+} from '../contractFiles'
 import { PREPARATION } from '../pdf/preparation'
 import type { preparePdf } from '../pdf/preparePdf'
 import { refuseUnless } from '../refusals'
@@ -17,14 +26,11 @@ const PREPARER = {
   timeLimitMs: 10 * 60_000,
 }
 
-const isPrepared = ({ shownId, shownBy }: ContractFile) => Boolean(shownId) && shownBy === PREPARATION
+const isPrepared = (upload: Stored<ContractFile>) =>
+  isPicture(upload) || (Boolean(upload.shownId) && upload.shownBy === PREPARATION)
 
-/** Stores an uploaded PDF, and beside it what its signers will be shown. */
-export async function keepDocument(platform: Platform, ownerId: string, bytes: Buffer) {
-  refuseUnless(isPdfBytes(bytes), 'invalid_pdf')
-  const facts = { ownerId, purpose: 'document' } as const
-  const known = findFile(platform, facts, sha256Of(bytes))
-  if (known && isPrepared(known)) return known
+/** Writes what signers are shown of an upload, and stores both. */
+async function prepare(platform: Platform, ownerId: string, bytes: Buffer): Promise<Stored<ContractFile>> {
   const shown = await runApart<typeof preparePdf>({ ...PREPARER, account: ownerId }, bytes).catch(
     (error: unknown) => {
       if (error instanceof BadFile) return null
@@ -32,23 +38,35 @@ export async function keepDocument(platform: Platform, ownerId: string, bytes: B
     },
   )
   refuseUnless(shown && shown.bytes.length <= CONTRACT_PDF_MAX_BYTES, 'invalid_pdf')
-  const { pages } = shown
-  const { id: shownId } = await keepFile(platform, { ...facts, pages }, 'contract.pdf', shown.bytes)
+  const facts = { ownerId, purpose: 'document', pages: shown.pages } as const
+  const { id: shownId } = await keepFile(platform, facts, 'contract.pdf', shown.bytes)
   const files = platform.records.of(CONTRACT_FILES)
   const prepared = { shownId, shownBy: PREPARATION }
   files.update(shownId, prepared)
+  const { id: uploadId } = await keepFile(platform, { ...facts, ...prepared }, 'contract.pdf', bytes)
+  files.update(shownId, { uploadId })
+  return files.update(uploadId, prepared)
+}
+
+/** The same for a stored document, unless it is prepared as documents are now. */
+async function prepareStored(platform: Platform, ownerId: string, file: Stored<ContractFile>) {
+  const upload = findUpload(platform, file)
+  if (!isPrepared(upload)) await prepare(platform, ownerId, await readFile(platform.files.pathOf(upload)))
+}
+
+/** Stores an uploaded PDF, and beside it what its signers will be shown. */
+export async function keepDocument(platform: Platform, ownerId: string, bytes: Buffer) {
+  refuseUnless(isPdfBytes(bytes), 'invalid_pdf')
+  const known = findFile(platform, { ownerId, purpose: 'document' }, sha256Of(bytes))
+  if (!known) return prepare(platform, ownerId, bytes)
+  await prepareStored(platform, ownerId, known)
   return known
-    ? files.update(known.id, prepared)
-    : keepFile(platform, { ...facts, pages, ...prepared }, 'contract.pdf', bytes)
 }
 
 /** Before a template is opened or sent: for an upload of an earlier version there is nothing yet that its signers could be shown, or not as it is now. */
 export async function prepareTemplate(platform: Platform, ownerId: string, templateId: unknown) {
-  const { records, files } = platform
+  const { records } = platform
   const template = records.of(TEMPLATES).find({ id: textOf(templateId), ownerId })
-  const uploads = records.of(CONTRACT_FILES)
-  const upload = template && uploads.get(template.content.document.documentId)
-  if (!upload || isPrepared(upload)) return
-  const { shownId, shownBy } = await keepDocument(platform, ownerId, await readFile(files.pathOf(upload)))
-  uploads.update(upload.id, { shownId, shownBy })
+  const document = template && records.of(CONTRACT_FILES).get(template.content.document.documentId)
+  if (document) await prepareStored(platform, ownerId, document)
 }

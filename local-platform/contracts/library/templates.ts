@@ -5,7 +5,7 @@ import type {
 } from '@protocol/contracts/records'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
-import { CONTRACT_FILES, type ContractFile } from '../contractFiles'
+import { CONTRACT_FILES, type ContractFile, findUpload } from '../contractFiles'
 import { readSent, refuseUnless } from '../refusals'
 import { isSoundContract, SENT_TEMPLATE } from './readTemplate'
 
@@ -34,8 +34,8 @@ export function findDocument({ records }: Platform, ownerId: string, documentId:
 }
 
 /** What signers are shown of an uploaded PDF, and so its host, too. */
-export const findShown = ({ records }: Platform, file: Stored<ContractFile>) =>
-  records.of(CONTRACT_FILES).get(file.shownId ?? '') ?? file
+export const findShown = (platform: Platform, file: Stored<ContractFile>) =>
+  platform.records.of(CONTRACT_FILES).get(findUpload(platform, file).shownId ?? '') ?? file
 
 function showTemplate(
   platform: Platform,

@@ -6,7 +6,7 @@ import { USERS } from '../../accounts/users/users'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readMessages } from '../../testMailbox'
 import { SAVED_SESSIONS } from '../../workspace/history/savedSessions'
-import { CONTRACT_FILES } from '../contractFiles'
+import { CONTRACT_FILES, isPicture } from '../contractFiles'
 import { COPIES } from '../copies/copyRecord'
 import { measurePdf } from '../pdf/measurePdf'
 import { connectTestClients, freshKey, loseNextAnswer, type TestClients } from '../testing/connectTestClients'
@@ -165,7 +165,7 @@ it('offers the account’s rooms, their past attendees and the sender’s addres
 })
 
 it.each([
-  ['as it was uploaded', { shownId: undefined }],
+  ['as it was uploaded', { shownId: undefined, shownBy: undefined }],
   ['as it was prepared then', { shownBy: 0 }],
 ])(
   'prepares the document of an earlier version, kept %s, before anybody is asked to sign it',
@@ -178,6 +178,8 @@ it.each([
     const { document } = platform.records.of(COPIES).list({ templateId: template.templateId }).at(-1) ?? {}
     expect([documentId, undefined]).not.toContain(document?.fileId)
     expect(document?.fileId).toBe(uploads.need(documentId).shownId)
+    // What was sent of it before is still drawn anew for its signed PDF.
+    expect(isPicture(uploads.need(documentId))).toBe(false)
   },
 )
 

@@ -24,6 +24,8 @@ export interface StoredFile {
   shownKey?: string
   /** Which version of the preparation has written that file. */
   shownBy?: number
+  /** Of such a file: the upload that it was made from, and is made from again when the preparation changes. */
+  uploadKey?: string
   /** Somebody has signed it: it stays as long as the account, whatever it was uploaded for. */
   isSigned?: boolean
   /** It is still being written. */
@@ -40,7 +42,7 @@ const KEPT_FROM_RECORDINGS = 2 ** 27
 
 const DELETED_AT_ONCE = 100
 
-export const FILES = recordKind<StoredFile>('file', ['key', 'isComing'])
+export const FILES = recordKind<StoredFile>('file', ['key', 'isComing', 'shownKey'])
 
 /** Files of users, in one folder. Whoever knows the address of one can read it, unless it is guarded. */
 export class FileStore {
