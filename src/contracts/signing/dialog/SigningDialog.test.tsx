@@ -94,6 +94,39 @@ it('keeps what was entered for a contract that has changed meanwhile, but not th
   expect(screen.queryByLabelText('Type your initials')).toBeNull()
 })
 
+it('keeps no tick or text for a field that has got other words, or another place', async () => {
+  let entered: SigningForm | null = null
+  const [tick, text] = [
+    { ...field('tick', 'checkbox'), label: 'Send me the recordings' },
+    { ...field('seats', 'text'), label: 'Seats' },
+  ]
+  const open = (fields: SigningDialogProps['fields']) =>
+    render(
+      <SigningDialog
+        {...{ fields, entered }}
+        onEnter={(form) => (entered = form)}
+        onSign={vi.fn()}
+        onCancel={vi.fn()}
+      />,
+    )
+  const values = () => [
+    screen.getAllByRole<HTMLInputElement>('checkbox')[0]?.checked,
+    screen.getByLabelText<HTMLInputElement>(/Seats|Years/).value,
+  ]
+  const first = open([tick, text])
+  await userEvent.click(screen.getByLabelText('Send me the recordings'))
+  await userEvent.type(screen.getByLabelText('Seats'), '5')
+  first.unmount()
+  const again = open([tick, text])
+  expect(values()).toEqual([true, '5'])
+  again.unmount()
+  open([
+    { ...tick, y: tick.y + 0.1 },
+    { ...text, label: 'Years' },
+  ])
+  expect(values()).toEqual([false, ''])
+})
+
 it('takes a new request key for a new drawing, however alike', () => {
   const prepare = (blob: Blob, last: ReturnType<typeof prepareDetails> | null) =>
     prepareDetails(

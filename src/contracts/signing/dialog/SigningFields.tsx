@@ -7,7 +7,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { EMAIL_MAX_LENGTH } from '../../core/document/isValidContractEmail'
 import { wholeName } from '../../core/signature/wholeName'
 import { NAME_MAX_LENGTH, TEXT_VALUE_MAX_LENGTH } from '../session/readSigningDetails'
-import { entryOf, type SigningForm } from './signingForm'
+import { entryKeyOf, entryOf, type SigningForm } from './signingForm'
 
 interface FormPartProps {
   form: SigningForm
@@ -76,10 +76,11 @@ export function SignerDetails({ form, onChange, emailLocked }: FormPartProps & {
 
 /** One of the signer's text, e-mail and checkbox fields. */
 export function OwnField({ field, form, onChange }: FormPartProps & { field: ContractViewField }) {
-  const { id, type, required } = field
+  const { type, required } = field
   const label = `${field.label || type}${required ? ' *' : ''}`
   const entry = entryOf(field, form)
-  const enter = (value: string | boolean) => onChange({ entries: { ...form.entries, [id]: value } })
+  const enter = (value: string | boolean) =>
+    onChange({ entries: { ...form.entries, [entryKeyOf(field)]: value } })
   if (type === 'checkbox')
     return (
       <CheckRow

@@ -13,7 +13,7 @@ export interface SigningForm {
   legalName: string
   email: string
   marks: Partial<Record<SignatureKind, SignatureInputValue | null>>
-  /** By field id; a field that was never touched has no entry. */
+  /** By `entryKeyOf` their field; one that was never touched has no entry. */
   entries: Record<string, string | boolean>
   consent: boolean
 }
@@ -51,10 +51,14 @@ export const kindsOf = (fields: Fields) => KINDS.filter((kind) => fields.some(({
 const isGiven = (mark: SignatureInputValue | null | undefined) =>
   mark?.method === 'typed' ? mark.text.trim() !== '' : Boolean(mark?.blob.size)
 
+/** Names a field as the signer saw it: what they entered must not stand under other words, or elsewhere on the page. */
+export const entryKeyOf = (field: ContractViewField) => JSON.stringify(field)
+
 /** What a text, e-mail or checkbox field shows: an untouched e-mail field follows the signer's address. */
-export function entryOf({ id, type }: ContractViewField, form: SigningForm): string | boolean | undefined {
-  if (Object.hasOwn(form.entries, id)) return form.entries[id]
-  return type === 'email' ? form.email : undefined
+export function entryOf(field: ContractViewField, form: SigningForm): string | boolean | undefined {
+  const key = entryKeyOf(field)
+  if (Object.hasOwn(form.entries, key)) return form.entries[key]
+  return field.type === 'email' ? form.email : undefined
 }
 
 /** What is sent for a field; nothing for one that is empty, and for dates, which the server fills. */
