@@ -437,6 +437,7 @@ it('takes a signature only for what is on the signer’s screen, on stage and in
   const data = { ...element.data, content: 'Worse terms' }
   await show({ content: 'Worse terms' })
   expect((await gus.ask('meeting-state:stage-sync')).elements[0].data.content).toBe('Terms')
+  expect((await sign(gus, typed('participant', '\u2060', seen))).error).toBe('Please provide a signature')
 
   await asHost('PUT', `/entities/element/${element.id}`, { data })
   expect((await sign(gus, typed('participant', 'Gus', seen))).reason).toBe('contract_changed')

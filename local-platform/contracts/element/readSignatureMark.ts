@@ -1,6 +1,7 @@
 import { cutText, trimmedTextOf } from '@protocol/fields'
 import type { SignatureMethod } from '@/elements/records/contract'
 import { isUsablePng } from '../signing/isUsablePng'
+import { isVisiblePng, isVisibleText } from '../signing/isVisible'
 
 const PNG_ADDRESS = 'data:image/png;base64,'
 const LONGEST_DRAWING = 250_000
@@ -13,10 +14,10 @@ export function readSignatureMark(
 ): { data: string; method: SignatureMethod } | null {
   const data = trimmedTextOf(sent)
   if (method === 'typed')
-    return data && !data.startsWith('data:') ? { data: cutText(data, LONGEST_TYPED), method } : null
-  const isPicture =
-    data.startsWith(PNG_ADDRESS) &&
-    data.length <= LONGEST_DRAWING &&
-    isUsablePng(Buffer.from(data.slice(PNG_ADDRESS.length), 'base64'))
-  return isPicture ? { data, method: 'drawn' } : null
+    return isVisibleText(data) && !data.startsWith('data:')
+      ? { data: cutText(data, LONGEST_TYPED), method }
+      : null
+  if (!data.startsWith(PNG_ADDRESS) || data.length > LONGEST_DRAWING) return null
+  const picture = Buffer.from(data.slice(PNG_ADDRESS.length), 'base64')
+  return isUsablePng(picture) && isVisiblePng(picture) ? { data, method: 'drawn' } : null
 }

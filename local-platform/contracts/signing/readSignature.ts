@@ -6,9 +6,12 @@ import { isValidContractEmail } from '@/contracts/core/document/isValidContractE
 import { resolveTimeZoneName } from '@/lib/time/timeZones'
 import type { Copy, Signature } from '../copies/copyRecord'
 import { readSent, refuseUnless } from '../refusals'
+import { isVisibleText } from './isVisible'
+
+const visibleText = read.suchThat(read.filledText(200), isVisibleText)
 
 const DETAILS = read.shape({
-  legalName: read.filledText(200),
+  legalName: visibleText,
   signerEmail: read.suchThat(read.anyText(), isValidContractEmail),
   timeZone: read.suchThat(read.anyText(100), (zone) => !/^\s*[+-]/.test(zone) && resolveTimeZoneName(zone)),
   consent: read.exactly(true),
@@ -16,7 +19,7 @@ const DETAILS = read.shape({
 })
 const TYPED = read.shape({
   method: read.exactly('typed'),
-  text: read.filledText(200),
+  text: visibleText,
   font: read.choice(SIGNATURE_FONTS),
 })
 const DRAWN = read.shape({

@@ -248,10 +248,15 @@ it('takes only values that the signer’s own fields allow, and dates them in th
   const cases: [string, object][] = [
     ['invalid_signing_details', { consent: false }],
     ['invalid_signing_details', { timeZone: '+02:00' }],
+    ['invalid_signing_details', { legalName: '\u200b' }],
     ['required_field_missing', { values: {} }],
     ['invalid_field_value', withValues({ 'host:signature': good.values['client:signature'] })],
     ['invalid_field_value', withValues({ 'client:date': '1999-01-01' })],
     ['invalid_field_value', withValues({ 'client:email': 'nobody' })],
+    [
+      'invalid_signature',
+      withValues({ 'client:signature': { method: 'typed', text: '\u3164', font: 'script' } }),
+    ],
     [
       'invalid_signature',
       withValues({ 'client:signature': { method: 'drawn', sha256: 'a'.repeat(64), mimeType: 'image/png' } }),
@@ -269,7 +274,8 @@ it('takes only values that the signer’s own fields allow, and dates them in th
   unfinished.writeUInt32BE(480, 20)
   unfinished.writeUInt32BE(crc32(unfinished.subarray(12, 29)), 29)
   const grey = PNG.sync.write(PNG.sync.read(drawn), { colorType: 0 })
-  for (const picture of [drawn.subarray(0, 400), large, unfinished, grey]) {
+  const empty = PNG.sync.write(new PNG({ width: 640, height: 240 }))
+  for (const picture of [drawn.subarray(0, 400), large, unfinished, grey, empty]) {
     const blob = new Blob([new Uint8Array(picture)], { type: 'image/png' })
     await expect(
       recipient.uploadSignatureImage(copyId, { ...link, requestKey: randomUUID(), blob }),

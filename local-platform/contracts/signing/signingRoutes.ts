@@ -26,6 +26,7 @@ import { hasPlainDots } from '../readPng'
 import { readSent, refusal, refuseUnless } from '../refusals'
 import { bytesOf, once, paramOf } from '../requests'
 import { isUsablePng } from './isUsablePng'
+import { isVisiblePng } from './isVisible'
 import { readSignature } from './readSignature'
 
 /** Somebody who has proved that they sign a role of a copy. */
@@ -75,7 +76,8 @@ async function keepSignatureImage(
   if (!image) {
     needTurn(platform, signer)
     refuseUnless(platform.records.of(CONTRACT_FILES).count(images) < MOST_UPLOADS, 'signature_upload_limit')
-    refuseUnless(isUsablePng(bytes, MOST_PIXELS) && hasPlainDots(bytes), 'invalid_signature_png')
+    const isSound = isUsablePng(bytes, MOST_PIXELS) && hasPlainDots(bytes) && isVisiblePng(bytes)
+    refuseUnless(isSound, 'invalid_signature_png')
     image = await keepFile(platform, images, 'signature.png', bytes)
   }
   return { storageKey: `signatures/${image.id}`, sha256: image.sha256, mimeType: 'image/png' }
