@@ -11,7 +11,7 @@ import type { MediaHolder, MediaTokenContent } from './media/tokens'
 import { presentStandingOf } from './people/withdrawLostStanding'
 import type { LiveRoom } from './rooms/liveRoom'
 import type { Place } from './rooms/place'
-import { isCameraBarred, maySend } from './rooms/rights'
+import { isCameraBarred, maySend, waitsForStream } from './rooms/rights'
 import { runsRoom } from './rooms/roles'
 import type { RoomState } from './rooms/roomState'
 import { endShare } from './stage/screenShares'
@@ -72,7 +72,7 @@ function judgePerson(
   token: MediaTokenContent,
 ): MediaVerdict {
   // Pages leave a channel by themselves when their person moves to another room.
-  if (!isChannelOpenTo(room, state, place, token)) return 'waiting'
+  if (!isChannelOpenTo(room, state, place, token) || waitsForStream(state, place)) return 'waiting'
   const isBackstage = state.greenRoomParticipants.includes(place.person.participantId)
   const ears = isBackstage || runsRoom(state, place) ? 'backstage' : 'stage'
   const hears = onlySends(token) ? 'nobody' : ears

@@ -27,7 +27,9 @@ const belongsToTalk = (room: LiveRoom, { serverTs }: KeptMessage, participantId:
   if (!room.state || participantId === null) return true
   const place = room.placeOfAnybody(participantId)
   const isOfTeam = !place || place.standing !== null
-  return (isOfTeam && maySend(room.state, participantId)) || (place?.cameAt ?? Infinity) <= serverTs
+  if (maySend(room.state, participantId)) return isOfTeam || (place?.cameAt ?? Infinity) <= serverTs
+  // While a planned live stream was off air, its audience was there as well.
+  return room.state.onAirSince === undefined && (place?.cameAt ?? Infinity) <= serverTs
 }
 
 /** Whether somebody in the room may read a message; null is for those who run it from outside. */

@@ -4,6 +4,7 @@ import type { Place } from './place'
 import { roleOf } from './roles'
 import type { Standing } from './roomRecords'
 import type { RoomState } from './roomState'
+import { isPaused } from '../session/kinds'
 
 type GuestControl = Extract<keyof HostControls, `allowGuest${string}`>
 
@@ -18,6 +19,10 @@ export const mayUseWhiteboard = (state: RoomState, participantId: string, stageS
 
 /** Whether the person's camera and microphone belong into the room: an audience only watches. */
 export const maySend = (state: RoomState, participantId: string) => roleOf(state, participantId) !== 'viewer'
+
+/** Whether somebody watches a planned live stream from within the room while it is off air: its hosts are among themselves. */
+export const waitsForStream = (state: RoomState, { standing, person }: Place): boolean =>
+  isPaused(state) && standing === null && !maySend(state, person.participantId)
 
 /** Whether a host has made less of somebody than they were. */
 const isDemoted = (state: RoomState, participantId: string) =>

@@ -134,17 +134,25 @@ it('lets the audience of a planned live stream hear and read nothing of its host
   expect(messages).toMatchObject([{ message: 'welcome' }])
   const ear = new TestLine(platform.origin)
   await ear.join((await vera.askDoor()).body, { role: 'audience' })
-  expect(await ear.overhears(voice)).toBe(true)
+  // By the room's plain link, somebody watches from within.
+  const bea = await page('Bea').enter()
+  const earOfBea = new TestLine(platform.origin)
+  await earOfBea.join((await bea.askDoor()).body)
+  const whoHears = () => Promise.all([ear, earOfBea].map((one) => one.overhears(voice)))
+  expect(await whoHears()).toEqual([true, true])
 
   await stream(false)
   await write('off air')
-  expect(await ear.overhears(voice)).toBe(false)
+  expect(await whoHears()).toEqual([false, false])
   await stream(true)
-  expect(await ear.overhears(voice)).toBe(true)
+  expect(await whoHears()).toEqual([true, true])
   await write('back')
-  const heard = await vera.next('meeting-state:chat-message-broadcast')
-  expect(heard.message.message).toBe('back')
-  for (const line of [voice, ear]) line.socket.disconnect()
+  for (const watching of [vera, bea]) {
+    const heard = await watching.next('meeting-state:chat-message-broadcast')
+    expect(heard.message.message).toBe('back')
+  }
+  expect(JSON.stringify(await bea.snapshot())).not.toContain('off air')
+  for (const line of [voice, ear, earOfBea]) line.socket.disconnect()
 })
 
 it('keeps a live stream on air when its host opens the link of another event, which then begins without its audience', async () => {
