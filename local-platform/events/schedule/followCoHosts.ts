@@ -16,25 +16,25 @@ const SETTLE = dueKind<{ roomId: string }>('settle-co-hosts')
 
 interface Moment {
   roomId: string
-  heldId: string | null | undefined
   now: number
-  /** Whether somebody still has to do with what goes on in the room. */
-  isStillIn: (email: string) => boolean
+  /** The event that the room holds, or has held until its hosts began to see others. */
+  heldId: string | null | undefined
+  isHeldOver: boolean
+  isThere: (email: string) => boolean
 }
 
 /**
  * Whoever co-hosts a session runs its room: one that was made for this session until that is over, for hosts meet there
- * again, any other while it is held.
+ * again, any other while it is held. Whom hosts see afterwards is for those co-hosts only who have stayed.
  */
-function coHostsOf(session: EventRecord, { roomId, heldId, now, isStillIn }: Moment): string[] {
+function coHostsOf(session: EventRecord, { roomId, now, heldId, isHeldOver, isThere }: Moment): string[] {
   const { co_host_emails, allow_co_hosts_start } = readWebinarSettings(session)
-  const isOpenToThem = session.ownRoomId === roomId && allow_co_hosts_start
-  const endedAt = Date.parse(textOf(session.endedAt))
-  // A series goes on, and so does what was tried out before its day.
-  const isOver = Math.max(endedAt, nextStartOf(session, now) ?? 0) + AFTER_END_MS <= now
-  const isOff = isOver || session.status === 'draft' || session.status === 'cancelled'
-  if (isOpenToThem && !isOff) return co_host_emails
-  return session.id === heldId ? co_host_emails.filter(isStillIn) : []
+  if (session.id === heldId) return isHeldOver ? co_host_emails.filter(isThere) : co_host_emails
+  if (session.ownRoomId !== roomId || !allow_co_hosts_start) return []
+  if (session.status === 'draft' || session.status === 'cancelled') return []
+  // A series goes on, and so does what was tried out before its day. What was never held is over after its day, too.
+  const lastAt = Math.max(Date.parse(textOf(session.endedAt)) || 0, nextStartOf(session, now) ?? 0)
+  return lastAt > 0 && lastAt + AFTER_END_MS <= now ? [] : co_host_emails
 }
 
 function settleCoHosts(platform: Platform, roomId: string) {
@@ -42,7 +42,8 @@ function settleCoHosts(platform: Platform, roomId: string) {
   const room = records.of(ROOMS).get(roomId)
   if (!room) return
   const open = liveOf(platform).rooms.byId(roomId)
-  const heldId = open?.state?.eventId
+  const formerId = open?.state?.formerEventId
+  const heldId = open?.state?.eventId ?? formerId
   const held = heldId ? sessionsIn(platform).get(heldId) : null
   const sessions = [
     // By the room that was made for it: any other may hold thousands of sessions.
@@ -52,10 +53,10 @@ function settleCoHosts(platform: Platform, roomId: string) {
     ...(held && isSessionOf(platform, held, roomId) ? [held] : []),
   ]
   const now = platform.clock.now()
-  const isOver = !!open && !!held && isAfterSession(open, held, now)
+  const isHeldOver = !!open && !!held && (held.id === formerId || isAfterSession(open, held, now))
   const isThere = (address: string) =>
     [...(open?.places.values() ?? [])].some(({ email }) => email === address)
-  const at = { roomId, heldId, now, isStillIn: (email: string) => !isOver || isThere(email) }
+  const at = { roomId, now, heldId, isHeldOver, isThere }
   const emails = [...new Set(sessions.flatMap((session) => coHostsOf(session, at)))].toSorted()
   const before = room.sessionCoHosts ?? []
   if (emails.join() === before.join()) return

@@ -1,11 +1,10 @@
 import type { JoinPayload } from '@protocol/room/events'
-import type { HostControls } from '@protocol/room/records'
 import type { Socket } from 'socket.io'
-import type { Room } from '../../workspace/rooms/roomRecord'
 import { beginNextVisit, callAfterRoom } from '../clinic/beginNextVisit'
 import { noteVisitor } from '../clinic/currentVisit'
 import { forgetFormerGuests } from '../doors/forgetAbsentGuests'
 import type { Live } from '../live'
+import { controlsOfRoom } from '../rooms/controlsOfRoom'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { entersAsCohost } from '../rooms/rights'
@@ -114,15 +113,6 @@ function openRoom(live: Live, { room, standing, caller }: Entrant, payload: Join
     hostControls: { ...controlsOfRoom(record), ...live.controlsOfEvent(eventId) },
   })
 }
-
-const controlsOfRoom = (record: Room): Partial<HostControls> => ({
-  waitingRoomEnabled: Boolean(record.waitingRoomEnabled) || record.kind === 'visit',
-  autoAdmitRegistered: Boolean(record.autoAdmitRegistered),
-  chatDisabledForAll: record.allowChat === false,
-  allowGuestReactions: record.allowReactions !== false,
-  allowGuestScreenShare: record.allowScreenSharing !== false,
-  allowGuestRaiseHand: record.allowRaiseHand !== false,
-})
 
 /** The connection before this one of the same page. On a move it serves until the page is done with it. */
 function retire(room: LiveRoom, socket: Socket, isMove: boolean) {

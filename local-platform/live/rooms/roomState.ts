@@ -122,6 +122,8 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   hostPages?: readonly string[]
   /** The scheduled session that is held, when the hosts came by its link. */
   eventId: string | null
+  /** The event after which hosts have a call: their pages' addresses still name it, and do not begin it again. */
+  formerEventId?: string | null
   /** Of an event that came into a running session: when the talk had begun that went on then. */
   eventSince?: number
   /** By the registration's id. */

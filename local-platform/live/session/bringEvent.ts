@@ -106,7 +106,7 @@ export function bringEvent(
   const { room, grant, standing } = entrant
   const { state } = room
   const event = sessionsIn(live.platform).get(eventOf(live, room, payload))
-  if (!state || !event || !standing || isBack(state, payload)) return null
+  if (!state || !event || !standing || event.id === state.formerEventId || isBack(state, payload)) return null
   if (standing === 'admin' && isAccountDemoted(state, grant.accountUserId ?? '')) return null
   const { eventId } = state
   const sessionType = plannedKindOf(live.platform, event.id) ?? state.sessionType

@@ -13,12 +13,12 @@ import { waitingRoomOf } from './waitingRoomOf'
 
 /** Lets a guest in: the door finds the decision again, whichever request comes first. */
 export function admitGuest(live: Live, room: LiveRoom, entry: WaitingEntry, { isByRule = false } = {}) {
+  beginCallAfterEvent(live, room)
   const { state } = room
   if (!state) return
   // A new admission takes the place of one that nobody has come in on.
   state.admittedIds = state.admittedIds.filter((id) => id !== entry.enteredAs)
   Object.assign(entry, { enteredAs: undefined, isDismissed: undefined, isLetInByRule: isByRule || undefined })
-  beginCallAfterEvent(live.platform, room, state)
   const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
   if (isVisit && !entry.guest.isHandoffClaimant) shutOutFormerPatients(live.platform, room, state)
   entry.decision = { admitted: true, eventId: live.platform.records.nextId() }

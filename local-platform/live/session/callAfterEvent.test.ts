@@ -1,0 +1,116 @@
+import { expect, it, vi } from 'vitest'
+import { sessionsIn } from '../../events/eventRecords'
+import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
+import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
+import { startLiveTest } from '../startLiveTest'
+import type { TestPage } from '../TestPage'
+
+const test = startLiveTest()
+const MINUTE = 60_000
+const browserOf = (name: string) => ({ registrationDevice: `browser of ${name}` })
+
+async function call(method: string, path: string, body?: object, token?: string) {
+  const asked = { token: token ?? (await test.platform.signIn()), body }
+  return (await test.platform.call(method, `/api${path}`, asked)).body
+}
+
+/** A webinar gets a room of its own. There is a co-host from outside. */
+async function plan(session_type: string, more: object = {}) {
+  const { id } = await call('POST', '/entities/scheduled-meeting', {
+    title: 'Kiln',
+    session_type,
+    scheduled_start: new Date(),
+    duration_minutes: 30,
+    co_host_emails: ['other@example.com'],
+    ...more,
+  })
+  const room: string = sessionsIn(test.platform).need(id).roomId || 'demo'
+  return { id, settings: { room, join: { scheduledMeetingId: id } } }
+}
+
+/** A host who has stayed lets in somebody who comes by the room's plain link. */
+async function receive(hana: TestPage, name: string) {
+  const guest = await test.page(name, { room: hana.room, door: browserOf(name) }).connect()
+  guest.tell('join-waiting-room', { odId: guest.participantId, odName: name, ...browserOf(name) })
+  await guest.next('waiting-room-join-complete')
+  hana.tell('host-join', { hostId: hana.participantId, authToken: hana.settings.token })
+  await hana.next('waiting-room-update')
+  expect(await hana.ask('admit-participant', { odId: guest.participantId })).toMatchObject({ ok: true })
+  await guest.enter()
+  await guest.ask('meeting-state:chat-message', { message: { id: 'said', message: 'My divorce' } })
+  return guest
+}
+const readChat = async (page: TestPage): Promise<string[]> => {
+  const { chatMessages } = (await page.snapshot()).body.snapshot
+  return chatMessages.map(({ message }: { message: string }) => message)
+}
+
+it('keeps the call that hosts have after a webinar from all whom the webinar has given a way in', async () => {
+  const { page, host, moveClock, platform } = test
+  const { id, settings } = await plan('webinar')
+  const { room } = settings
+  const hana = await host(settings).enter()
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const invited = { name: 'Sam', email: 'sam@example.com' }
+  const { speaker } = await call('POST', `/webinar-speakers/${id}`, invited)
+  const registrationToken = new URL(speaker.link).searchParams.get('r')
+  const sam = await page('Sam', {
+    room,
+    door: { registrationToken, webinarId: id, ...browserOf('Sam') },
+  }).enter()
+  const cora = await page('Cora', { room, door: { webinarId: id, ...browserOf('Cora') } }).enter()
+  await hana.ask('meeting-state:cohost-set', { participantId: cora.participantId, isCohost: true })
+  const cole = await page('Cole', { ...settings, token: await platform.signIn('other@example.com') }).enter()
+  // Their laptops are shut before the end.
+  for (const one of [sam, cora, cole]) one.cut()
+  await moveClock(MINUTE)
+  await call('POST', `/agora/force-end-meeting/${room}`, { webinarEnd: true })
+  await receive(hana, 'Bea')
+  await moveClock(20 * MINUTE)
+  for (const one of [sam, cora, cole]) {
+    await one.connect()
+    expect(await one.join(), one.settings.name).not.toBe('in')
+    const anew = { ...one.settings.door, freshRoomEntry: true }
+    expect((await one.askDoor(anew)).body.code, one.settings.name).toBe('WAITING_ROOM_REQUIRED')
+  }
+  expect(await readChat(hana)).toEqual(['My divorce'])
+})
+
+it.each([
+  ['webinar', {}],
+  ['meeting', { requireRegistration: true, room_id: 'demo' }],
+])('records a guest whom hosts see after a planned %s for nobody who came to that', async (kind, more) => {
+  const { host, moveClock, platform } = test
+  const browsers = fakeBrowsers()
+  const { id, settings } = await plan(kind, more)
+  const { room } = settings
+  const record = async () => {
+    // The one before may still be saved.
+    await vi.waitUntil(
+      async () => (await call('POST', '/recording/start', { meetingId: room })).success,
+      20_000,
+    )
+    await call('POST', '/recording/ready', { readyToken: browsers.at(-1)?.readyToken })
+    browsers.at(-1)?.captures(2)
+  }
+  const hana = await host(settings).enter()
+  if (kind === 'webinar') await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  await record()
+  if (kind === 'webinar') await call('POST', `/agora/force-end-meeting/${room}`, { webinarEnd: true })
+  await moveClock(60 * MINUTE)
+  await receive(hana, 'Bea')
+  // The recording of the event has ended with it.
+  await record()
+  expect(platform.records.of(RECORDINGS).find({ status: 'recording' })).toMatchObject({ eventId: null })
+  const ofEvent = platform.records
+    .of(RECORDINGS)
+    .list({})
+    .filter(({ eventId }) => eventId === id)
+  expect(ofEvent.flatMap(({ participants }) => participants.map(({ name }) => name))).toEqual(['Hana'])
+
+  // A host who loads the page anew comes by the event's link again, and that does not begin it anew.
+  const again = await host(settings).enter()
+  expect(await readChat(again)).toEqual(['My divorce'])
+  expect(sessionsIn(platform).need(id)).toMatchObject({ currentStatus: 'ended' })
+  expect((await test.page('Eve', { room }).askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
+})
