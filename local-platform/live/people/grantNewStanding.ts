@@ -6,7 +6,7 @@ import { tellHostPresence } from '../waiting-room/hostPresence'
 import { changeHost } from './changeHost'
 import { idsOf, settle } from './roleHandlers'
 import { tellSendingPermission } from './tellSendingPermission'
-import { presentStandingOf } from './withdrawLostStanding'
+import { presentStandingOf } from './standingOfAccount'
 
 /** Gives an account the controls of the running rooms that it helps to run from now on, whatever it was there before. */
 export function grantNewStanding(live: Live, ownerId: string, userId: string) {

@@ -3,10 +3,6 @@ import { withdrawUids } from '../doors/mediaUidOwners'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
-import { isClosed } from '../../accounts/users/closedAccounts'
-import { USERS } from '../../accounts/users/users'
-import type { Room } from '../../workspace/rooms/roomRecord'
-import { type Standing, standingOf } from '../rooms/roomRecords'
 import { maySend } from '../rooms/rights'
 import { dropRole, roleOf } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
@@ -15,24 +11,8 @@ import { otherIdsOf } from './carryDecisions'
 import { passHostOn } from './changeHost'
 import { leaveRoom } from './leaveRoom'
 import { idsOf, settle } from './roleHandlers'
+import { presentStandingOf } from './standingOfAccount'
 import { tellSendingPermission } from './tellSendingPermission'
-
-/** What an account is in a room by its present rights, whether or not its owner is signed in. */
-export function standingOfAccount(
-  { platform, rooms }: Live,
-  room: LiveRoom,
-  userId: string,
-  changes: Partial<Room> = {},
-): Standing {
-  const user = platform.records.of(USERS).get(userId)
-  const record = rooms.find(room.id)?.record
-  if (!user || !record || isClosed(user)) return null
-  return standingOf(platform.callers.describeUser(user), { ...record, ...changes })
-}
-
-/** The same for those who go on by it: nothing any more once nobody is signed in. */
-export const presentStandingOf = (live: Live, room: LiveRoom, userId: string): Standing =>
-  live.platform.signIns.listOf(userId).length > 0 ? standingOfAccount(live, room, userId) : null
 
 /** They stay in the meeting, as a guest would. */
 function demote(room: LiveRoom, state: RoomState, place: Place) {

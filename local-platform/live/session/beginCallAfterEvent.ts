@@ -1,5 +1,5 @@
 import type { Live } from '../live'
-import { standingOfAccount } from '../people/withdrawLostStanding'
+import { standingOfAccount } from '../people/standingOfAccount'
 import { controlsOfRoom } from '../rooms/controlsOfRoom'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { goOnWith } from './goOnWith'

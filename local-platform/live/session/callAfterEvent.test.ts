@@ -1,3 +1,4 @@
+import { textOf } from '@protocol/fields'
 import { expect, it, vi } from 'vitest'
 import { sessionsIn } from '../../events/eventRecords'
 import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
@@ -24,7 +25,7 @@ async function plan(session_type: string, more: object = {}) {
     co_host_emails: ['other@example.com'],
     ...more,
   })
-  const room: string = sessionsIn(test.platform).need(id).roomId || 'demo'
+  const room = textOf(sessionsIn(test.platform).need(id).roomId) || 'demo'
   return { id, settings: { room, join: { scheduledMeetingId: id } } }
 }
 
@@ -69,9 +70,9 @@ it('keeps the call that hosts have after a webinar from all whom the webinar has
   await moveClock(20 * MINUTE)
   for (const one of [sam, cora, cole]) {
     await one.connect()
-    expect(await one.join(), one.settings.name).not.toBe('in')
+    expect(await one.join(), one.name).not.toBe('in')
     const anew = { ...one.settings.door, freshRoomEntry: true }
-    expect((await one.askDoor(anew)).body.code, one.settings.name).toBe('WAITING_ROOM_REQUIRED')
+    expect((await one.askDoor(anew)).body.code, one.name).toBe('WAITING_ROOM_REQUIRED')
   }
   expect(await readChat(hana)).toEqual(['My divorce'])
 })

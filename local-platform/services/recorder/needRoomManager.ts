@@ -5,7 +5,7 @@ import type { Person } from '../../live/doors/describeEntrant'
 import { identifyAsker, stillRunsRoom } from '../../live/doors/identifyAsker'
 import { grantIn } from '../../live/doors/tokenRoutes'
 import { type Live, liveOf } from '../../live/live'
-import { standingOfAccount } from '../../live/people/withdrawLostStanding'
+import { standingOfAccount } from '../../live/people/standingOfAccount'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Platform } from '../../platform'
 
