@@ -11,6 +11,7 @@ import { REFERRALS } from '../../partners/referrals/commissions'
 import { FILES } from '../../services/files/fileStore'
 import { PASSWORD } from '../../startTestPlatform'
 import { readLinkToken, readMessages } from '../../testMailbox'
+import { CLIPS } from '../../workspace/clips/clipRecords'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
@@ -195,9 +196,14 @@ it('tells staff of a file that the disk will not delete, and tries again until t
     .of(RECORDINGS)
     .list({ ownerId: userId })
     .find(({ file }) => records.of(FILES).find({ key: file?.key }))
-  const path = join(dataFolder, 'files', recording?.file?.key ?? '')
-  await rm(path)
-  await mkdir(join(path, 'in the way'), { recursive: true })
+  const clip = records.of(CLIPS).find({ ownerId: userId, status: 'ready' })
+  const [path = '', clipPath = ''] = [recording?.file?.key, clip?.fileKey].map((key) =>
+    join(dataFolder, 'files', key ?? ''),
+  )
+  for (const one of [path, clipPath]) {
+    await rm(one)
+    await mkdir(join(one, 'in the way'), { recursive: true })
+  }
   const alertsOf = (type: string) =>
     records
       .of(SYSTEM_ALERTS)
@@ -205,6 +211,8 @@ it('tells staff of a file that the disk will not delete, and tries again until t
       .filter((alert) => alert.type === type && alert.data.userId === userId)
 
   const token = await test.platform.signIn()
+  expect((await call('DELETE', `/api/entities/repurposed-clip/${clip?.id}`, { token })).status).toBe(200)
+  expect(alertsOf('storage_deletion_blocked')).toHaveLength(1)
   await call('DELETE', `/api/recording/${recording?.id}`, { token })
   expect(alertsOf('recording_deletion_incomplete')).toMatchObject([
     { data: { recordingId: recording?.id, notificationSentAt: expect.any(String) } },
@@ -220,7 +228,7 @@ it('tells staff of a file that the disk will not delete, and tries again until t
   await expect.poll(() => alertsOf('account_deletion_stalled')).toHaveLength(1)
   expect(idOf('host@example.com')).toBe(userId)
 
-  await rm(path, { recursive: true })
+  for (const one of [path, clipPath]) await rm(one, { recursive: true })
   await test.moveClock(2 * 3_600_000)
   await expect.poll(() => idOf('host@example.com')).toBe('')
 })
