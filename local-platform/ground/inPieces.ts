@@ -30,3 +30,24 @@ export async function listInPieces<T extends object>(
   const [first = [], ...rest] = records.listPieces(match, listing)
   return [...records.getAll(first), ...(await inPieces(rest, 1, ([ids = []]) => records.getAll(ids)))]
 }
+
+/** The same with each record as `show` makes it, one piece after the other. */
+export async function showInPieces<T extends object, Shown>(
+  records: RecordsOf<T>,
+  match: Match<Stored<T>>,
+  show: (record: Stored<T>) => Shown,
+  listing?: Listing<T>,
+): Promise<Shown[]> {
+  const [first = [], ...rest] = records.listPieces(match, listing)
+  const showPiece = ([ids = []]: readonly string[][]) => records.getAll(ids).map(show)
+  return [...showPiece([first]), ...(await inPieces(rest, 1, showPiece))]
+}
+
+/** Counts in a round of its own: some counts over all accounts one after the other would add up. */
+export async function countInTurn<T extends object>(
+  records: RecordsOf<T>,
+  match: Match<Stored<T>>,
+): Promise<number> {
+  await nextPiece()
+  return records.count(match)
+}

@@ -31,5 +31,7 @@ export const forbidden = (message: string = text('You may not do this.')) => new
 export const notFound = (message: string = text('This does not exist, or you have no access to it.')) =>
   new Refusal(404, message)
 export const tooLarge = () => new Refusal(413, 'This is too large to be saved.')
+export const noSpaceForMore = () =>
+  new Refusal(413, text('There is no space for more of these. Delete some that you no longer need.'))
 export const tooManyTries = (retryAfterSeconds: number, message: string, code: string) =>
   new Refusal(429, message, { code, retryAfterSeconds })

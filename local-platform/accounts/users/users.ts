@@ -1,5 +1,5 @@
 import type { AnyRecord } from '@protocol/fields'
-import { type Stored, recordKind } from '../../ground/storage/records'
+import { MADE_BY_HAND, type Stored, recordKind } from '../../ground/storage/records'
 
 export interface User {
   email: string
@@ -49,7 +49,7 @@ export interface TeamMember {
   telehealthRole?: 'clinician' | 'sales'
 }
 
-export const TEAM_MEMBERS = recordKind<TeamMember>('team-member', ['userId', 'email'])
+export const TEAM_MEMBERS = recordKind<TeamMember>('team-member', ['userId', 'email'], MADE_BY_HAND)
 
 const UNSHOWN_FIELDS = new Set([
   'passwordHash',

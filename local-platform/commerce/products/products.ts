@@ -13,7 +13,7 @@ import { toMajorUnits, toMinorUnits } from '@/lib/minorUnits'
 import { bodyOf, queryOf } from '../../ground/http/fields'
 import { badRequest, notFound } from '../../ground/refusal'
 import { containing } from '../../ground/storage/conditions'
-import { recordKind, type Stored } from '../../ground/storage/records'
+import { MADE_BY_HAND, recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { needPermission } from '../../workspace/rooms/roomAccess'
 import { managesSelling, needPaymentAccount, needSeller } from '../account/paymentAccount'
@@ -24,7 +24,7 @@ export interface Product extends ProductForm {
   stripePriceId?: string
 }
 
-export const PRODUCTS = recordKind<Product>('product', [])
+export const PRODUCTS = recordKind<Product>('product', [], MADE_BY_HAND)
 
 /** The most that one product, or one order, may cost. */
 export const HIGHEST_PRICE = 999_999.99

@@ -6,7 +6,7 @@ import { readQuestions } from '@/public/model/page/registrationQuestions'
 import { countInvitation } from '../../accounts/invites/mailLimits'
 import { MB, upTo } from '../../ground/http/bodyLimits'
 import { bodyOf, normalizeEmail } from '../../ground/http/fields'
-import { inPieces } from '../../ground/inPieces'
+import { inPieces, showInPieces } from '../../ground/inPieces'
 import { badRequest, Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { eventPagesIn, type EventRecord, readFirst } from '../eventRecords'
@@ -108,10 +108,12 @@ export function registrantListRoutes(api: FastifyInstance, platform: Platform) {
       }),
     )
 
-  api.get(LIST, (request: ListRequest) => {
+  api.get(LIST, async (request: ListRequest) => {
     const session = sessionOf(request)
     return {
-      registrants: registrationsIn(platform).list({ webinarId: session.id }, { descending: true }).map(rowOf),
+      registrants: await showInPieces(registrationsIn(platform), { webinarId: session.id }, rowOf, {
+        descending: true,
+      }),
       registrationApprovalMode: readRegistrationSettings(session).approvalMode,
       questions: listQuestions(platform, session),
       registration: countRegistrations(platform, session),

@@ -2,6 +2,7 @@ import { isEmailAddress } from '@protocol/emailAddress'
 import { textOf } from '@protocol/fields'
 import type { FastifyRequest } from 'fastify'
 import { bodyOf, normalizeEmail } from '../../ground/http/fields'
+import { showInPieces } from '../../ground/inPieces'
 import { badRequest, notFound } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
 import { listRemovals } from '../../live/doors/describeEntrant'
@@ -78,10 +79,12 @@ export const speakersFamily: Family = {
 
     platform.events.on('room.ended', ({ data }) => speakers.removeWhere({ untilEndIn: textOf(data.roomId) }))
 
-    api.get(PATH, (request: SpeakerRequest) => {
+    api.get(PATH, async (request: SpeakerRequest) => {
       const session = needWebinar(platform, request)
-      const newestFirst = speakers.list({ webinarId: session.id }, { descending: true })
-      return { speakers: newestFirst.map((speaker) => show(session, speaker)) }
+      const showOne = (speaker: Stored<Speaker>) => show(session, speaker)
+      return {
+        speakers: await showInPieces(speakers, { webinarId: session.id }, showOne, { descending: true }),
+      }
     })
 
     api.post(PATH, (request: SpeakerRequest) => {

@@ -18,20 +18,28 @@ export type FieldOf<T> = keyof Stored<T> & string
 export interface RecordKind<T> {
   readonly name: string
   readonly searches: readonly (readonly string[])[]
+  /** What an account may have of them. */
+  readonly mostBytes?: number
   /** Never set: it only carries the type. */
   readonly fields?: T
 }
 
+/** Ten thousand short records: far more than anybody keeps of what they make by hand, and read in a moment. */
+export const MADE_BY_HAND = { mostBytes: 10_000_000 }
+
 /**
  * Declares a kind of record. Each entry of `searchBy` becomes an index: a field, or fields that are matched together
- * followed by the one that orders the result. `id` and `ownerId` need no entry.
+ * followed by the one that orders the result. `id` and `ownerId` need no entry. What people only make by hand is
+ * `MADE_BY_HAND`, and can be listed in one go; all else is read a little at a time.
  */
 export function recordKind<T extends object = AnyRecord>(
   name: string,
   searchBy: readonly (FieldOf<T> | readonly FieldOf<T>[])[] = [],
+  limits: Pick<RecordKind<T>, 'mostBytes'> = {},
 ): RecordKind<T> {
   if (!/^[a-z][a-z0-9:-]*$/.test(name)) throw new Error(`"${name}" cannot name a kind of record.`)
-  return { name, searches: searchBy.map((fields) => (typeof fields === 'string' ? [fields] : fields)) }
+  const searches = searchBy.map((fields) => (typeof fields === 'string' ? [fields] : fields))
+  return { name, searches, ...limits }
 }
 
 /** The statements that make the indexes of a kind, where they are missing. */

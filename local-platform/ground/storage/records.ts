@@ -1,7 +1,7 @@
 import { open } from 'node:fs/promises'
 import type { AnyRecord } from '@protocol/fields'
 import type { Clock } from '../clock'
-import { notFound, tooLarge } from '../refusal'
+import { notFound, noSpaceForMore, tooLarge } from '../refusal'
 import { fieldSql, type Match, matchSql } from './conditions'
 import type { Connection } from './database'
 import { createIds } from './ids'
@@ -9,7 +9,7 @@ import { chooseIndex, type FieldOf, indexSql, type RecordKind, sortedSql, type S
 import { Statements } from './statements'
 import { Transactions } from './transactions'
 
-export { recordKind, type RecordKind, type Stored } from './recordKind'
+export { MADE_BY_HAND, recordKind, type RecordKind, type Stored } from './recordKind'
 
 /** The order of a list, and the part of it that is wanted. Records without the field come last either way. */
 export interface Listing<T> {
@@ -38,6 +38,11 @@ export interface RecordsOf<T> {
   weigh: (ownerId: string) => number
   /** The total of a field that holds numbers. */
   sum: (field: FieldOf<T>, match: Match<Stored<T>>) => number
+  /** How many there are, the total of each of these numbers or flags, and how many have each of the other fields: in one look. */
+  tally: <Added extends FieldOf<T>, Given extends FieldOf<T>>(
+    match: Match<Stored<T>>,
+    fields: { added: readonly Added[]; given: readonly Given[] },
+  ) => Record<Added | Given | 'count', number>
   create: (fields: T & { ownerId?: string | null }) => Stored<T>
   /** Replaces the fields that are named and keeps the others; `undefined` removes one. */
   update: (id: string, changes: Partial<T> & { ownerId?: string | null }) => Stored<T>
@@ -48,10 +53,11 @@ export interface RecordsOf<T> {
 
 /** Small changes can add up: no record grows until reading it holds everybody up. */
 const LARGEST_RECORD = 4_000_000
-const BYTES_IN_A_PIECE = 500_000
+const BYTES_IN_A_PIECE = 100_000
 const REMOVED_AT_ONCE = 500
+const USUAL_RECORD = 1_000
 /** The bytes of a record, whose reading costs something in any case. */
-const WEIGHT_SQL = 'max(octet_length(body), 1000)'
+const WEIGHT_SQL = `max(octet_length(body), ${USUAL_RECORD})`
 
 /** The platform's records: JSON texts in one table, by kind and id. */
 export class Records extends Transactions {
@@ -96,6 +102,22 @@ export class Records extends Transactions {
       return [sql, [...values, limit, skip]]
     }
     const list: RecordsOf<T>['list'] = (match, listing) => read(...listSql('body', match, listing))
+    const weigh = (ownerId: string) => {
+      const { text, values } = this.#from(kind, { ownerId })
+      return (
+        this.#sql.rows<{ sum: number }>(`SELECT total(${WEIGHT_SQL}) AS sum ${text}`, values)[0]?.sum ?? 0
+      )
+    }
+    const { mostBytes } = kind
+    const write = (record: Stored<T>, before?: Stored<T>) => {
+      const body = JSON.stringify(record)
+      // Whoever has reached the limit can still make smaller what is there.
+      const isMore = () =>
+        !before || (body.length > USUAL_RECORD && body.length > JSON.stringify(before).length)
+      if (mostBytes && record.ownerId && isMore() && weigh(record.ownerId) + body.length > mostBytes)
+        throw noSpaceForMore()
+      return this.#write(name, record, body)
+    }
     return {
       get,
       getAll: (ids) => ids.flatMap((id) => get(id) ?? []),
@@ -119,12 +141,7 @@ export class Records extends Transactions {
         const { text, values } = this.#from(kind, match)
         return this.#sql.rows<{ count: number }>(`SELECT count(*) AS count ${text}`, values)[0]?.count ?? 0
       },
-      weigh: (ownerId) => {
-        const { text, values } = this.#from(kind, { ownerId })
-        return (
-          this.#sql.rows<{ sum: number }>(`SELECT total(${WEIGHT_SQL}) AS sum ${text}`, values)[0]?.sum ?? 0
-        )
-      },
+      weigh,
       sum: (field, match) => {
         const { text, values } = this.#from(kind, match)
         return (
@@ -132,9 +149,19 @@ export class Records extends Transactions {
             ?.sum ?? 0
         )
       },
+      tally: (match, { added, given }) => {
+        const { text, values } = this.#from(kind, match)
+        const columns = [
+          'count(*) AS count',
+          ...added.map((field) => `total(${fieldSql(field)}) AS ${field}`),
+          ...given.map((field) => `count(${fieldSql(field)}) AS ${field}`),
+        ]
+        const [row] = this.#sql.rows<ReturnType<RecordsOf<T>['tally']>>(`SELECT ${columns} ${text}`, values)
+        return row as NonNullable<typeof row>
+      },
       create: (fields) => {
         const now = this.#clock.isoNow()
-        return this.#write(name, {
+        return write({
           ownerId: null,
           ...fields,
           id: this.nextId(),
@@ -145,7 +172,7 @@ export class Records extends Transactions {
       update: (id, changes) => {
         const before = need(id)
         const { createdAt } = before
-        return this.#write(name, { ...before, ...changes, id, createdAt, updatedAt: this.#clock.isoNow() })
+        return write({ ...before, ...changes, id, createdAt, updatedAt: this.#clock.isoNow() }, before)
       },
       remove: (id) => this.#run('DELETE FROM records WHERE kind = ? AND id = ?', [name, id]) > 0,
       removeWhere: (match) =>
@@ -228,8 +255,7 @@ export class Records extends Transactions {
     return this.change(() => this.#sql.run(sql, values))
   }
 
-  #write<T>(kind: string, record: Stored<T>): Stored<T> {
-    const body = JSON.stringify(record)
+  #write<T>(kind: string, record: Stored<T>, body: string): Stored<T> {
     if (body.length > LARGEST_RECORD) throw tooLarge()
     const values = [kind, record.id, record.ownerId ?? null, body]
     this.#run('INSERT OR REPLACE INTO records (kind, id, owner_id, body) VALUES (?, ?, ?, ?)', values)

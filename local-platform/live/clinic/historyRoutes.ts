@@ -8,6 +8,7 @@ import { shiftDaysInZone, zonedLocalToIso } from '@/lib/time/wallClock'
 import { normalizeTimezoneName } from '@/lib/time/zonePreference'
 import { USERS } from '../../accounts/users/users'
 import { type Fields, queryOf } from '../../ground/http/fields'
+import { showInPieces } from '../../ground/inPieces'
 import { forbidden } from '../../ground/refusal'
 import { type Match, oneOf, within } from '../../ground/storage/conditions'
 import { accountIdsOf, needAgencyOfPatients } from '../../partners/agency/agencies'
@@ -71,16 +72,29 @@ function facetsOf(handoffs: readonly StoredHandoff[]): HandoffFacets {
   }
 }
 
-function sendCsv(reply: FastifyReply, handoffs: readonly StoredHandoff[], timeZone: string) {
+async function sendCsv(
+  { records }: Platform,
+  reply: FastifyReply,
+  match: Match<StoredHandoff>,
+  timeZone: string,
+) {
   const times = dateFormatOf('en-US', { dateStyle: 'medium', timeStyle: 'long', timeZone })
-  const rows = handoffs.map(({ createdAt, doctorName, roomName, patientName, specialistName, outcome }) => [
+  const rowOf = ({
+    createdAt,
+    doctorName,
+    roomName,
+    patientName,
+    specialistName,
+    outcome,
+  }: StoredHandoff) => [
     times.format(new Date(createdAt)),
     doctorName,
     roomName,
     patientName,
     specialistName,
     outcome,
-  ])
+  ]
+  const rows = await showInPieces(records.of(HANDOFFS), match, rowOf, { descending: true })
   const csv = toCsv([['Date & Time', 'Doctor', 'Clinic Room', 'Patient', 'Specialist', 'Status'], ...rows])
   return reply.type('text/csv; charset=utf-8').send(`\uFEFF${csv}`)
 }
@@ -98,8 +112,7 @@ export function handoffHistoryRoutes(api: FastifyInstance, platform: Platform) {
       resolveTimeZoneName(query.text('timezone')) ??
       normalizeTimezoneName(account.timezone, account.timezoneExplicit)
     const match = { ...readFilters(platform, query, timezone ?? 'UTC'), ...reach }
-    if (query.text('export') === 'csv')
-      return sendCsv(reply, handoffs.list(match, { descending: true }), timezone ?? 'UTC')
+    if (query.text('export') === 'csv') return sendCsv(platform, reply, match, timezone ?? 'UTC')
     const before = query.text('before')
     const listed = handoffs.list(
       { ...match, ...(before && { id: within({ before }) }) },

@@ -11,7 +11,7 @@ import { CLIENT_MEMBERS, setMemberStatus } from '../../workspace/members/clientM
 import { openTicket, readNewTicket } from '../../workspace/support/tickets'
 import { logAction, showActivity } from './activity'
 import { AGENCIES, type Agency, findAgency, liveSiteOf, needAgency, type PortalVisit } from './agencies'
-import { sendCommunication, showCommunications } from './communications'
+import { sendCommunication, sendRounds, showCommunications } from './communications'
 import { followAgencies } from './followAgencies'
 import { showMembers, showUsage } from './holdings'
 import { commitOnboarding, ONBOARDING_TEMPLATE, previewOnboarding } from './onboarding'
@@ -89,6 +89,7 @@ function salesPageRoutes(api: FastifyInstance, platform: Platform) {
 /** The portal of white-label partners. Every route starts from the caller's own agency. */
 export const agencyFamily: Family = {
   routes(api, platform) {
+    sendRounds(platform)
     const inPortal =
       (work: (visit: PortalVisit, request: IdRequest) => unknown) => async (request: IdRequest) =>
         answer(await work(needAgency(platform, request), request))
@@ -121,8 +122,8 @@ export const agencyFamily: Family = {
     )
     api.post(
       '/agency/communications',
-      inPortal((visit, request) => {
-        sendCommunication(platform, visit, bodyOf(request))
+      inPortal(async (visit, request) => {
+        await sendCommunication(platform, visit, bodyOf(request))
         return showCommunications(platform, visit.agency)
       }),
     )

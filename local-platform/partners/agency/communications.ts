@@ -3,8 +3,10 @@ import { type AgencyCommunications, type AgencySentMessage, MESSAGE_LENGTHS } fr
 import { audiencesOf, membersIn } from '@/lib/agency/agencyAudiences'
 import { text } from '@/lib/language/text'
 import { countInvitation } from '../../accounts/invites/mailLimits'
+import { dueKind } from '../../ground/dueWork'
 import type { Fields } from '../../ground/http/fields'
-import { letter } from '../../ground/letters'
+import { nextPiece } from '../../ground/inPieces'
+import { type Letter, letter } from '../../ground/letters'
 import { badRequest } from '../../ground/refusal'
 import { recordKind } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
@@ -15,12 +17,33 @@ import { readHoldings } from './holdings'
 const MESSAGES = recordKind<Omit<AgencySentMessage, 'id' | 'sentAt'>>('agency-message')
 
 const MOST_SHOWN = 100
+/** As many as are mailed without making others wait: an agency may have fifty thousand members. */
+const PEOPLE_IN_A_ROUND = 20
 
-export function showCommunications(platform: Platform, agency: StoredAgency): AgencyCommunications {
+interface Round {
+  mail: Omit<Letter, 'to'>
+  emails: readonly string[]
+}
+
+const ROUND = dueKind<Round>('agency-mails')
+
+function sendRound({ outbox }: Platform, { mail, emails }: Round) {
+  for (const to of emails) outbox.send(letter({ ...mail, to }))
+}
+
+/** The first members are written to at once, the others round by round. */
+export const sendRounds = (platform: Platform) =>
+  platform.due.handle(ROUND, (round) => nextPiece().then(() => () => sendRound(platform, round)))
+
+export async function showCommunications(
+  platform: Platform,
+  agency: StoredAgency,
+): Promise<AgencyCommunications> {
   const messages = platform.records.of(MESSAGES)
   const { ownerId } = agency
+  const { joined } = await readHoldings(platform, agency)
   return {
-    audiences: audiencesOf(readHoldings(platform, agency).joined),
+    audiences: audiencesOf(joined),
     messages: messages
       .list({ ownerId }, { descending: true, limit: MOST_SHOWN })
       .map(({ id, subject, audienceLabel, recipientCount, messageType, createdAt: sentAt }) => ({
@@ -42,17 +65,25 @@ function readPart(body: Fields, name: keyof typeof MESSAGE_LENGTHS): string {
 }
 
 /** One mail for each member of a segment, under the agency's name. */
-export function sendCommunication(platform: Platform, visit: PortalVisit, body: Fields): void {
+export async function sendCommunication(platform: Platform, visit: PortalVisit, body: Fields): Promise<void> {
   const { agency } = visit
   const [subject, message] = [readPart(body, 'subject'), readPart(body, 'body')]
   // Nobody is written to who has not accepted: that mail went out with the offer.
-  const { joined } = readHoldings(platform, agency)
+  const { joined } = await readHoldings(platform, agency)
   const audience = audiencesOf(joined).find(({ key }) => key === body.text('audience'))
   if (!audience?.recipientCount) throw badRequest(text('Nobody would get this message.'))
-  // Members can't leave a list that they are on: it counts as one mail to one person.
-  countInvitation(platform, agency.ownerId, 'members', { isNew: false })
   const messageType = choiceOf(body.text('messageType'), ['announcement', 'alert'], 'announcement')
   const { label: audienceLabel, recipientCount } = audience
+  const mail = {
+    subject: messageType === 'alert' ? `Alert: ${subject}` : subject,
+    lines: [message],
+    fromName: agency.name,
+    replyTo: agency.supportEmail,
+    smallPrint: `Powered by ${agency.name}`,
+  }
+  const emails = membersIn(joined, audience.key).map(({ email }) => email)
+  // Members can't leave a list that they are on: it counts as one mail to one person.
+  countInvitation(platform, agency.ownerId, 'members', { isNew: false })
   platform.records.together(() => {
     platform.records
       .of(MESSAGES)
@@ -63,14 +94,8 @@ export function sendCommunication(platform: Platform, visit: PortalVisit, body: 
       targetName: audienceLabel,
       summary: subject,
     })
+    sendRound(platform, { mail, emails: emails.slice(0, PEOPLE_IN_A_ROUND) })
+    for (let from = PEOPLE_IN_A_ROUND; from < emails.length; from += PEOPLE_IN_A_ROUND)
+      platform.due.add(ROUND, { mail, emails: emails.slice(from, from + PEOPLE_IN_A_ROUND) })
   })
-  const mail = {
-    subject: messageType === 'alert' ? `Alert: ${subject}` : subject,
-    lines: [message],
-    fromName: agency.name,
-    replyTo: agency.supportEmail,
-    smallPrint: `Powered by ${agency.name}`,
-  }
-  for (const { email } of membersIn(joined, audience.key))
-    platform.outbox.send(letter({ ...mail, to: email }))
 }

@@ -68,15 +68,15 @@ const showInvited = ({ id, name, email, status, createdAt }: Stored<ClientMember
   joinedAt: createdAt,
 })
 
-/** An agency's people with their recordings, read once for one answer. */
-export function readHoldings({ records }: Platform, { ownerId }: StoredAgency) {
-  const everybody = records.of(CLIENT_MEMBERS).list({ ownerId })
+/** An agency's people with their recordings, read once for one answer: a large agency has tens of thousands of both. */
+export async function readHoldings({ records }: Platform, { ownerId }: StoredAgency) {
+  const everybody = await listInPieces(records.of(CLIENT_MEMBERS), { ownerId })
   const places = new Map(everybody.flatMap((place) => (place.userId ? [[place.userId, place]] : [])))
   const accounts = oneOf([ownerId, ...places.keys()])
-  const users = records.of(USERS).list({ id: accounts })
-  const recordings = records
-    .of(RECORDINGS)
-    .list({ ownerId: accounts, recordingType: null }, { orderBy: 'startedAt', descending: true })
+  const users = await listInPieces(records.of(USERS), { id: accounts })
+  const ofClients = { ownerId: accounts, recordingType: null }
+  const newestFirst = { orderBy: 'startedAt', descending: true } as const
+  const recordings = await listInPieces(records.of(RECORDINGS), ofClients, newestFirst)
   const ofAccount = storageBy(recordings, 'ownerId')
   const joined = users.map((user) => showMember(user, places.get(user.id), ofAccount.get(user.id)))
   const members = [...joined, ...everybody.filter(({ userId }) => !userId).map(showInvited)].toSorted(
@@ -88,7 +88,7 @@ export function readHoldings({ records }: Platform, { ownerId }: StoredAgency) {
 /** The same with their rooms, of which all clients together may have tens of thousands. */
 export async function readHoldingsWithRooms(platform: Platform, agency: StoredAgency) {
   const { ownerId, storageLimitGb } = agency
-  const holdings = readHoldings(platform, agency)
+  const holdings = await readHoldings(platform, agency)
   const names = new Map<string | null, string>(holdings.users.map(({ id, name }) => [id, name]))
   const ofRoom = storageBy(holdings.recordings, 'roomId')
   const accounts = oneOf([...names.keys()])
@@ -123,8 +123,8 @@ export function countRooms(rooms: readonly AgencyRoom[]) {
   }
 }
 
-export function showMembers(platform: Platform, agency: StoredAgency): AgencyMembers {
-  const { members } = readHoldings(platform, agency)
+export async function showMembers(platform: Platform, agency: StoredAgency): Promise<AgencyMembers> {
+  const { members } = await readHoldings(platform, agency)
   return { members, counts: countMembers(members) }
 }
 

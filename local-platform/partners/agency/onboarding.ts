@@ -179,5 +179,5 @@ export async function commitOnboarding(
       `New members at ${agency.name}`,
       people.map(({ name, email }) => `${name}, ${email}`).join('\n'),
     )
-  return { ...resultOf(rows), members: showMembers(platform, agency) }
+  return { ...resultOf(rows), members: await showMembers(platform, agency) }
 }

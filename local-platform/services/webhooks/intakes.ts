@@ -1,4 +1,4 @@
-import { recordKind } from '../../ground/storage/records'
+import { MADE_BY_HAND, recordKind } from '../../ground/storage/records'
 
 /** An address at which another system registers people for a webinar, and reads their personal links. */
 export interface Intake {
@@ -9,4 +9,4 @@ export interface Intake {
   requestCount: number
 }
 
-export const INTAKES = recordKind<Intake>('inbound-webhook')
+export const INTAKES = recordKind<Intake>('inbound-webhook', [], MADE_BY_HAND)

@@ -1,4 +1,5 @@
 import type { DailyRewardCostRow, PlatformCosts } from '@protocol/staffOperations'
+import { listInPieces, showInPieces } from '../../ground/inPieces'
 import { noneOf, within } from '../../ground/storage/conditions'
 import { LEDGER_ENTRIES, toUnits } from '../../partners/ledger/ledger'
 import { DAY_MS, dayOf } from '../../partners/ledger/payoutCalendar'
@@ -9,14 +10,15 @@ import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 const DAYS_OF_ACTIVITY = 30
 
 /** Digital rewards from a day on, by day and kind, newest first. A withdrawal counts once it is paid. */
-function listRewardRows({ records }: Platform, from: string): DailyRewardCostRow[] {
+async function listRewardRows({ records }: Platform, from: string): Promise<DailyRewardCostRow[]> {
   const match = {
     program: 'studio',
     at: within({ from }),
     reason: noneOf(['withdrawal', 'returned']),
   } as const
   const groups = new Map<string, Required<DailyRewardCostRow>>()
-  for (const entry of records.of(LEDGER_ENTRIES).list(match, { orderBy: 'at', descending: true })) {
+  const entries = await listInPieces(records.of(LEDGER_ENTRIES), match, { orderBy: 'at', descending: true })
+  for (const entry of entries) {
     const _id = {
       day: entry.at.slice(0, 10),
       actionType: entry.reason === 'paid' ? 'withdrawal' : entry.reason,
@@ -37,17 +39,19 @@ function listRewardRows({ records }: Platform, from: string): DailyRewardCostRow
 }
 
 /** The digital rewards of the last 30 days. */
-export const readDailyCosts = (platform: Platform): DailyRewardCostRow[] =>
+export const readDailyCosts = (platform: Platform): Promise<DailyRewardCostRow[]> =>
   listRewardRows(platform, dayOf(platform.clock.now() - (DAYS_OF_ACTIVITY - 1) * DAY_MS))
 
 /** What is stored and issued. Nobody bills this machine for its disk, so no storage rate is named. */
-export function readCosts(platform: Platform) {
+export async function readCosts(platform: Platform) {
   const today = dayOf(platform.clock.now())
-  const tokensMonth = listRewardRows(platform, `${today.slice(0, 8)}01`)
-  const files = platform.records
-    .of(RECORDINGS)
-    .list({ file: noneOf([null]) })
-    .flatMap(({ file }) => file ?? [])
+  const tokensMonth = await listRewardRows(platform, `${today.slice(0, 8)}01`)
+  const stored = await showInPieces(
+    platform.records.of(RECORDINGS),
+    { file: noneOf([null]) },
+    ({ file }) => file ?? [],
+  )
+  const files = stored.flat()
   return {
     tokenPriceUsd: priceOf(platform).price,
     storageBytes: files.reduce((sum, { size }) => sum + size, 0),

@@ -2,6 +2,7 @@ import { numberOf } from '@protocol/fields'
 import type { FeatureUsage } from '@protocol/staff'
 import { DAY_MS } from '@/lib/time/wallClock'
 import { sessionsIn } from '../../events/eventRecords'
+import { countInTurn, showInPieces } from '../../ground/inPieces'
 import { type Condition, within } from '../../ground/storage/conditions'
 import type { RecordKind, Stored } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
@@ -33,38 +34,43 @@ export const listLiveRooms = (platform: Platform) =>
     .rooms.all()
     .filter(({ state }) => state)
 
-/** How much the matching accounts hold. */
-export function countHoldings(platform: Platform, ownerId: string | Condition) {
+/** How much the matching accounts hold: these may be all there are. */
+export async function countHoldings(platform: Platform, ownerId: string | Condition) {
   const { records } = platform
-  return {
-    rooms: records.of(ROOMS).count({ ownerId }),
-    scheduledSessions: sessionsIn(platform).count({ ownerId }),
-    recordings: records.of(RECORDINGS).count({ ownerId }),
-    leads: records.of(LEADS).count({ ownerId }),
-    integrations: INTEGRATIONS.reduce((sum, kind) => sum + records.of(kind).count({ ownerId }), 0),
+  const holdings = {
+    rooms: await countInTurn(records.of(ROOMS), { ownerId }),
+    scheduledSessions: await countInTurn(sessionsIn(platform), { ownerId }),
+    recordings: await countInTurn(records.of(RECORDINGS), { ownerId }),
+    leads: await countInTurn(records.of(LEADS), { ownerId }),
+    integrations: 0,
   }
+  for (const kind of INTEGRATIONS) holdings.integrations += await countInTurn(records.of(kind), { ownerId })
+  return holdings
 }
 
 /** What an account has used in the last 30 days; features that it has not used are left out. */
-export function readFeatureUsage(platform: Platform, ownerId: string): FeatureUsage[] {
+export async function readFeatureUsage(platform: Platform, ownerId: string): Promise<FeatureUsage[]> {
   const createdAt = within({ from: new Date(platform.clock.now() - 30 * DAY_MS).toISOString() })
   const today = startOfToday(platform)
 
-  function usageOf<T extends object>(
+  async function usageOf<T extends object>(
     feature: string,
     kind: RecordKind<T>,
     amountOf: (use: Stored<T>) => number = () => 1,
   ) {
-    const uses = platform.records.of(kind).list({ ownerId, createdAt } as object)
-    const total = (some: Stored<T>[]) => Math.ceil(some.reduce((sum, use) => sum + amountOf(use), 0))
+    const uses = await showInPieces(platform.records.of(kind), { ownerId, createdAt } as object, (use) => ({
+      createdAt: use.createdAt,
+      amount: amountOf(use),
+    }))
+    const total = (some: typeof uses) => Math.ceil(some.reduce((sum, { amount }) => sum + amount, 0))
     const daily_count = total(uses.filter((use) => use.createdAt >= today))
     return { feature, daily_count, monthly_count: total(uses), events: uses.length }
   }
 
   return [
-    usageOf('live_minutes', RUNS, ({ startedAt, endedAt }) => (endedAt - startedAt) / 60_000),
-    usageOf('recording_minutes', RECORDINGS, ({ file }) => numberOf(file?.duration) / 60),
-    usageOf('clips', CLIPS),
-    usageOf('leads', LEADS),
+    await usageOf('live_minutes', RUNS, ({ startedAt, endedAt }) => (endedAt - startedAt) / 60_000),
+    await usageOf('recording_minutes', RECORDINGS, ({ file }) => numberOf(file?.duration) / 60),
+    await usageOf('clips', CLIPS),
+    await usageOf('leads', LEADS),
   ].filter(({ events }) => events > 0)
 }

@@ -17,12 +17,20 @@ const LONGEST_TITLE = 60
 const WHAT_I_KNOW =
   'On this platform I answer by rules, from its own records. Ask me to **find** a user by name or email, or about **system health**, **costs** or **recent deploys**.'
 
-function answer(platform: Platform, question: string): SupportChatMessage {
+async function answer(platform: Platform, question: string): Promise<SupportChatMessage> {
   const { nextId } = platform.records
-  const toolCalls = PELLIX_TOOLS.flatMap(({ name, inputFor, run }): SupportChatToolCall[] => {
+  const toolCalls: SupportChatToolCall[] = []
+  for (const { name, inputFor, run } of PELLIX_TOOLS) {
     const input = inputFor(question)
-    return input ? [{ id: nextId(), name, input, output: run(platform, input), status: 'completed' }] : []
-  })
+    if (input)
+      toolCalls.push({
+        id: nextId(),
+        name,
+        input,
+        output: await run(platform, input),
+        status: 'completed',
+      })
+  }
   const content = toolCalls.map(({ output }) => output).join('\n\n') || WHAT_I_KNOW
   return { id: nextId(), role: 'assistant', content, toolCalls }
 }
@@ -59,7 +67,7 @@ export function pellixRoutes(routes: StaffRoutes, platform: Platform) {
 
   routes.read('/chat/conversations/:id', (call) => ({ messages: needOwn(call, call.param('id')).messages }))
 
-  routes.ask('/chat', (call, reply) => {
+  routes.ask('/chat', async (call, reply) => {
     // The earlier turns are the stored ones, whatever the request says of them.
     const question = cutText(
       trimmedTextOf(recordOf(listOf(call.body.all.messages).at(-1)).content),
@@ -67,7 +75,7 @@ export function pellixRoutes(routes: StaffRoutes, platform: Platform) {
     )
     if (!question) throw badRequest('Write a question first.')
     const named = call.body.text('conversationId')
-    const { id, messages } = named
+    const { id } = named
       ? needOwn(call, named)
       : conversations.create({
           ownerId: call.staff.user.id,
@@ -75,7 +83,8 @@ export function pellixRoutes(routes: StaffRoutes, platform: Platform) {
           messages: [],
         })
     const asked = { id: platform.records.nextId(), role: 'user', content: question } as const
-    const answered = answer(platform, question)
+    const answered = await answer(platform, question)
+    const { messages } = conversations.need(id)
     conversations.update(id, { messages: [...messages, asked, answered] })
     return reply.type('text/event-stream').header('Cache-Control', 'no-store').send(streamOf(id, answered))
   })

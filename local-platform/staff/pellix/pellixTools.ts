@@ -4,9 +4,9 @@ import { listChanges } from '../operations/changelog'
 import { readCosts } from '../operations/costs'
 import { readStats } from '../overview/readStats'
 import { countIssuedRewards } from '../overview/rewardFigures'
-import { countHoldings } from '../overview/usage'
 import { namedLike } from '../users/findUsers'
 import { showUserRow } from '../users/staffUsers'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
 
 /** One thing that Pellix can look up. No language model is asked here: the words of a question choose the tools. */
 export interface PellixTool {
@@ -14,7 +14,7 @@ export interface PellixTool {
   /** The tool's input when a question asks for it; null when it does not. */
   inputFor: (question: string) => Record<string, string> | null
   /** What it found, as Markdown. */
-  run: (platform: Platform, input: Record<string, string>) => string
+  run: (platform: Platform, input: Record<string, string>) => string | Promise<string>
 }
 
 const MOST_USERS = 8
@@ -50,15 +50,16 @@ function describeUsers(platform: Platform, { search = '' }: Record<string, strin
   if (total === 0) return `No account matches “${cell(search)}”.`
   const rows = users.list(namedLike(search), { limit: MOST_USERS }).map((user) => {
     const { name, email, status, lastLogin } = showUserRow(user)
-    return [name, email, status, countHoldings(platform, user.id).rooms, lastLogin?.slice(0, 10) ?? 'never']
+    const rooms = platform.records.of(ROOMS).count({ ownerId: user.id })
+    return [name, email, status, rooms, lastLogin?.slice(0, 10) ?? 'never']
   })
   const found = total === 1 ? 'One account matches' : `${total} accounts match`
   const cut = total > rows.length ? ` These are the first ${rows.length}.` : ''
   return `${found} “${cell(search)}”.${cut}\n\n${markdownTable(['Name', 'Email', 'Status', 'Rooms', 'Last active'], ...rows)}`
 }
 
-function describeHealth(platform: Platform): string {
-  const { users, studio } = readStats(platform)
+async function describeHealth(platform: Platform): Promise<string> {
+  const { users, studio } = await readStats(platform)
   const figures = markdownTable(
     ['Figure', 'Now'],
     ['Running for', `${Math.round(process.uptime() / 60)} min`],
@@ -71,9 +72,9 @@ function describeHealth(platform: Platform): string {
   return `This is how the platform stands.\n\n${figures}`
 }
 
-function describeCosts(platform: Platform): string {
+async function describeCosts(platform: Platform): Promise<string> {
   const { today, month } = countIssuedRewards(platform)
-  const { tokenPriceUsd, storageBytes, recordingCount } = readCosts(platform)
+  const { tokenPriceUsd, storageBytes, recordingCount } = await readCosts(platform)
   const worth = (rewards: number) => `$${(rewards * tokenPriceUsd).toFixed(2)}`
   const figures = markdownTable(
     ['Usage', 'Amount', 'Worth'],

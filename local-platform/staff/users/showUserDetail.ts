@@ -12,7 +12,10 @@ import { listValidSessions, showUserRow, STAFF_NOTES } from './staffUsers'
 const MOST_LISTED = 20
 
 /** All that staff see of one account. */
-export function showUserDetail(platform: Platform, user: Stored<User>): PlatformAdminUserDetail {
+export async function showUserDetail(
+  platform: Platform,
+  user: Stored<User>,
+): Promise<PlatformAdminUserDetail> {
   const { records } = platform
   const tokenBalance = rewardsBalanceOf(platform, user.id)
   const liveRooms = listLiveRooms(platform).filter(({ ownerId }) => ownerId === user.id).length
@@ -25,7 +28,7 @@ export function showUserDetail(platform: Platform, user: Stored<User>): Platform
       phone: textOf(user.phone),
       companyName: textOf(user.companyName),
       isAdmin: Boolean(user.adminRole),
-      counts: { ...countHoldings(platform, user.id), liveRooms, tokenBalance },
+      counts: { ...(await countHoldings(platform, user.id)), liveRooms, tokenBalance },
     },
     notes: notes.map(({ id, note, author, createdAt }) => ({ id, note, author, createdAt })),
     loginHistory: logins.map(({ id, method, createdAt, ip, userAgent }) => ({
@@ -37,6 +40,6 @@ export function showUserDetail(platform: Platform, user: Stored<User>): Platform
     })),
     recentTokenActivity: listTransactions(platform, user.id, MOST_LISTED),
     activeSessions: listValidSessions(platform, user.id),
-    featureUsage: readFeatureUsage(platform, user.id),
+    featureUsage: await readFeatureUsage(platform, user.id),
   }
 }

@@ -10,7 +10,7 @@ import { liveOf } from '../../live/live'
 import { removeFile } from '../../partners/ledger/systemAlerts'
 import type { Family, Platform } from '../../platform'
 import type { Room } from '../rooms/roomRecord'
-import { type Stored, recordKind } from '../../ground/storage/records'
+import { MADE_BY_HAND, type Stored, recordKind } from '../../ground/storage/records'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 
 /** A picture that people in a room can put behind themselves. */
@@ -22,7 +22,7 @@ interface VirtualBackground {
   isAI: boolean
 }
 
-const BACKGROUNDS = recordKind<VirtualBackground>('virtual-background', ['roomId'])
+const BACKGROUNDS = recordKind<VirtualBackground>('virtual-background', ['roomId'], MADE_BY_HAND)
 
 const PICTURE_TYPES = ['image/jpeg', 'image/png', 'image/webp', 'image/gif']
 const LARGEST_PICTURE = 5 * 2 ** 20

@@ -1,5 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { queryOf } from '../../ground/http/fields'
+import { listInPieces, nextPiece } from '../../ground/inPieces'
 import type { Platform } from '../../platform'
 import { clipsInReach } from './clipAccess'
 import { CLIP_LINKS, CLIP_VIEWS, CLIPS, type ClipLink, type ClipView } from './clipRecords'
@@ -41,14 +42,17 @@ function rowOf(clipId: string, views: readonly ClipView[], links: readonly ClipL
 export function clipAnalyticsRoutes(api: FastifyInstance, platform: Platform) {
   const { records, callers, clock } = platform
 
-  api.get('/recording/repurposed-clip/analytics', (request) => {
-    const clips = records.of(CLIPS).list(clipsInReach(platform, callers.need(request)))
+  api.get('/recording/repurposed-clip/analytics', async (request) => {
+    const clips = await listInPieces(records.of(CLIPS), clipsInReach(platform, callers.need(request)))
     const utcOffsetMs = (queryOf(request).number('utcOffsetMinutes') ?? 0) * 60_000
     const dayOf = (time: number) => Math.floor((time + utcOffsetMs) / DAY_MS)
-    const shared = clips.flatMap(({ id: clipId }) => {
+    const shared: { clipId: string; links: readonly ClipLink[]; views: readonly ClipView[] }[] = []
+    for (const { id: clipId } of clips) {
+      await nextPiece()
       const links = records.of(CLIP_LINKS).list({ clipId })
-      return links.length > 0 ? { clipId, links, views: records.of(CLIP_VIEWS).list({ clipId }) } : []
-    })
+      if (links.length > 0)
+        shared.push({ clipId, links, views: await listInPieces(records.of(CLIP_VIEWS), { clipId }) })
+    }
     const byDaysAgo = countBy(
       shared.flatMap(({ views }) => views),
       ({ viewedAt }) => dayOf(clock.now()) - dayOf(Date.parse(viewedAt)),

@@ -6,7 +6,7 @@ import { isRoomScoped } from '../../accounts/users/callers'
 import { bodyOf } from '../../ground/http/fields'
 import { badRequest, forbidden, notFound } from '../../ground/refusal'
 import { oneOf } from '../../ground/storage/conditions'
-import { recordKind } from '../../ground/storage/records'
+import { MADE_BY_HAND, recordKind } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { reachOf } from '../entities/entityReach'
 import { LIBRARY } from '../entities/entityRules'
@@ -29,7 +29,7 @@ export interface Asset {
   createdBy?: string
 }
 
-export const ASSETS = recordKind<Asset>('element-asset', [])
+export const ASSETS = recordKind<Asset>('element-asset', [], MADE_BY_HAND)
 
 const ASSET_TYPE_OF_KIND: Readonly<Record<string, Asset['type']>> = {
   image: 'image',

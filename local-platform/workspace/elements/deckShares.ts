@@ -8,7 +8,7 @@ import { bodyOf, queryOf, type Fields } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { TryLimit } from '../../ground/http/tryLimit'
 import { badRequest, forbidden, notFound } from '../../ground/refusal'
-import { recordKind, type Stored } from '../../ground/storage/records'
+import { MADE_BY_HAND, recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { headersOfFile } from '../../services/files/fileTypes'
 import { reachOf } from '../entities/entityReach'
@@ -30,7 +30,7 @@ interface DeckShare {
   isActive: boolean
 }
 
-const DECK_SHARES = recordKind<DeckShare>('deck-share', ['shareCode', 'presentationId'])
+const DECK_SHARES = recordKind<DeckShare>('deck-share', ['shareCode', 'presentationId'], MADE_BY_HAND)
 
 /** At least 128 bits. */
 const SHARE_CODE = /^[\w-]{22,64}$/

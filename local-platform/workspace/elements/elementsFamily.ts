@@ -29,8 +29,8 @@ export const elementsFamily: Family = {
     assetRoutes(api, platform)
     deckShareRoutes(api, platform)
 
-    api.get('/element/all-elements', (request) => ({
-      folders: roomLibrary(platform, request, textOf(recordOf(request.query).meetingId)),
+    api.get('/element/all-elements', async (request) => ({
+      folders: await roomLibrary(platform, request, textOf(recordOf(request.query).meetingId)),
     }))
 
     api.get('/element/shared-bundles', (request) => {

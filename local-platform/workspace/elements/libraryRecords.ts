@@ -1,7 +1,7 @@
 import type { AnyRecord } from '@protocol/fields'
 import { unsignedContract } from '@/elements/records/contract'
 import { holding } from '../../ground/storage/conditions'
-import { recordKind, type Stored } from '../../ground/storage/records'
+import { MADE_BY_HAND, recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { entityKind } from '../entities/entityRules'
 
@@ -28,7 +28,7 @@ export interface SharedLibrary {
 
 export const ELEMENTS = entityKind<ElementRecord>('element')
 export const ELEMENT_FOLDERS = entityKind<FolderRecord>('element-folder')
-export const SHARED_LIBRARIES = recordKind<SharedLibrary>('shared-library', ['sharedWith'])
+export const SHARED_LIBRARIES = recordKind<SharedLibrary>('shared-library', ['sharedWith'], MADE_BY_HAND)
 
 type Ground = Pick<Platform, 'records'>
 

@@ -3,6 +3,7 @@ import { publicFields } from '@protocol/elementViews'
 import { idText } from '@protocol/fields'
 import { type Caller, isRoomScoped } from '../../accounts/users/callers'
 import { forbidden, notFound } from '../../ground/refusal'
+import { listInPieces, showInPieces } from '../../ground/inPieces'
 import type { Stored } from '../../ground/storage/records'
 import { identifyAsker } from '../../live/doors/identifyAsker'
 import { grantIn } from '../../live/doors/tokenRoutes'
@@ -17,7 +18,7 @@ import { dataForOthers, ELEMENT_FOLDERS, ELEMENTS, sharedWith, type ElementRecor
 import { withoutPatients } from './withoutPatients'
 
 /** The owner's folders with their elements, as far as they belong to this room. */
-function foldersOf(
+async function foldersOf(
   platform: Platform,
   reader: Colleague,
   { id, ownerId }: Stored<Room>,
@@ -25,14 +26,14 @@ function foldersOf(
 ) {
   const { records } = platform
   const isHere = ({ roomId }: { roomId?: string | null }) => (roomId ? roomId === id : withAccountWide)
-  const folders = records.of(ELEMENT_FOLDERS).list({ ownerId })
+  const folders = await listInPieces(records.of(ELEMENT_FOLDERS), { ownerId })
   const shown = new Map(
     folders.filter(isHere).map((folder) => [folder.id, { ...folder, elements: [] as ElementRecord[] }]),
   )
   const hidden = new Set(folders.filter(({ roomId }) => roomId && roomId !== id).map((folder) => folder.id))
   const unfiled: ElementRecord[] = []
-  for (const stored of records.of(ELEMENTS).list({ ownerId })) {
-    const element = withoutPatients(platform, reader, stored)
+  const show = (stored: Stored<ElementRecord>) => withoutPatients(platform, reader, stored)
+  for (const element of await showInPieces(records.of(ELEMENTS), { ownerId }, show)) {
     const folderId = idText(element.folderId)
     const folder = shown.get(folderId)
     if (folder) folder.elements.push(element)
@@ -55,15 +56,14 @@ const forHelpers = (element: ElementRecord): ElementRecord =>
     : { ...element, data: dataForOthers(element) }
 
 /** A colleague of some rooms shows what is for all rooms, and changes only what is of theirs. */
-function withOthersReadOnly(platform: Platform, caller: Caller, folders: ReturnType<typeof foldersOf>) {
+async function withOthersReadOnly(
+  platform: Platform,
+  caller: Caller,
+  folders: Awaited<ReturnType<typeof foldersOf>>,
+) {
   if (!isRoomScoped(caller)) return folders
   const reach = reachOf(platform, LIBRARY, caller, 'change')
-  const changeable = new Set(
-    platform.records
-      .of(entityKind('element'))
-      .list(reach)
-      .map(({ id }) => id),
-  )
+  const changeable = new Set(platform.records.of(entityKind('element')).listPieces(reach).flat())
   const marked = (element: ElementRecord & { id?: string }) =>
     changeable.has(element.id ?? '') ? element : { ...element, readOnly: true }
   return folders.map((folder) => ({ ...folder, elements: folder.elements.map(marked) }))
@@ -73,20 +73,22 @@ function withOthersReadOnly(platform: Platform, caller: Caller, folders: ReturnT
  * What can be put on a room's stage. The owner's team gets the account's library; somebody who only helps to run the
  * session gets that of this one room, to show and not to change.
  */
-export function roomLibrary(platform: Platform, request: FastifyRequest, meetingId: string) {
+export async function roomLibrary(platform: Platform, request: FastifyRequest, meetingId: string) {
   const live = liveOf(platform)
   const found = live.rooms.find(meetingId)
   if (!found) throw notFound('This room does not exist.')
   const { record: room } = found
   const caller = platform.callers.find(request)
   if (caller && caller.accountId === room.ownerId && standingOf(caller, room)) {
-    const own = foldersOf(platform, caller, room, { withAccountWide: true })
+    const own = await foldersOf(platform, caller, room, { withAccountWide: true })
     return [
-      ...(mayByRole(LIBRARY, caller, 'change') ? withOthersReadOnly(platform, caller, own) : readOnly(own)),
+      ...(mayByRole(LIBRARY, caller, 'change')
+        ? await withOthersReadOnly(platform, caller, own)
+        : readOnly(own)),
       ...sharedWith(platform, caller.accountId),
     ]
   }
   if (!identifyAsker(live, found, caller, grantIn(request)).runsRoom) throw forbidden()
-  const shown = foldersOf(platform, anyColleagueOf(room.ownerId), room, { withAccountWide: false })
+  const shown = await foldersOf(platform, anyColleagueOf(room.ownerId), room, { withAccountWide: false })
   return readOnly(shown.map((folder) => ({ ...folder, elements: folder.elements.map(forHelpers) })))
 }

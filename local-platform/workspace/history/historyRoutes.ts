@@ -52,16 +52,20 @@ export function historyRoutes(api: FastifyInstance, platform: Platform) {
       { orderBy: 'order', descending: true, limit: limit + 1 },
     )
     const page = listed.slice(0, limit)
+    const totals = sessions.tally(match, {
+      added: ['minutes', 'hasReplay', 'hasAINotes'],
+      given: ['handoffOutcome'],
+    })
     return {
       success: true,
       data: page.map((session) => showSession(platform, session, caller, zoneOf(query))),
       pagination: listed.length > limit ? { nextCursor: page.at(-1)?.order } : {},
       stats: {
-        totalMeetings: sessions.count(match),
-        totalMinutes: sessions.sum('minutes', match),
-        withRecording: sessions.count({ ...match, hasReplay: true }),
-        withSummary: sessions.count({ ...match, hasAINotes: true }),
-        withHandoff: sessions.count({ ...match, ...CONTENT_FILTERS.get('handoff') }),
+        totalMeetings: totals.count,
+        totalMinutes: totals.minutes,
+        withRecording: totals.hasReplay,
+        withSummary: totals.hasAINotes,
+        withHandoff: totals.handoffOutcome,
       },
     }
   })

@@ -1,4 +1,4 @@
-import { recordKind, type Stored } from '../../ground/storage/records'
+import { MADE_BY_HAND, recordKind, type Stored } from '../../ground/storage/records'
 
 /** What was measured of a video file. */
 export interface MediaFacts {
@@ -131,7 +131,7 @@ export interface RecordingFolder {
 }
 
 /** Recordings and clips share these folders. */
-export const RECORDING_FOLDERS = recordKind<RecordingFolder>('recording-folder')
+export const RECORDING_FOLDERS = recordKind<RecordingFolder>('recording-folder', [], MADE_BY_HAND)
 
 /** Who has opened a share link, by a digest of their browser's own id: each counts once. */
 export const RECORDING_VIEWS = recordKind<{ recordingId: string; viewer: string }>('recording-view', [

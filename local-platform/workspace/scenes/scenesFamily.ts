@@ -4,7 +4,7 @@ import { bodyOf, queryOf } from '../../ground/http/fields'
 import { badRequest, notFound } from '../../ground/refusal'
 import { oneOf } from '../../ground/storage/conditions'
 import { isId } from '../../ground/storage/ids'
-import { recordKind, type Stored } from '../../ground/storage/records'
+import { MADE_BY_HAND, recordKind, type Stored } from '../../ground/storage/records'
 import type { Family } from '../../platform'
 import { needLibraryUser } from '../elements/needLibraryUser'
 import { entityKind } from '../entities/entityRules'
@@ -21,7 +21,7 @@ interface Binding {
 
 type BindingRequest = FastifyRequest<{ Params: { sceneId: string; overlayId: string } }>
 
-const BINDINGS = recordKind<Binding>('scene-overlay-binding', ['roomId', 'sceneId'])
+const BINDINGS = recordKind<Binding>('scene-overlay-binding', ['roomId', 'sceneId'], MADE_BY_HAND)
 const SCENE_KINDS = ['scene-template', 'webinar-scene']
 const OVERLAY_ID = /^[\w-]{1,100}$/
 const OF_SCENE = '/scene-overlay-bindings/scenes/:sceneId'

@@ -2,6 +2,7 @@ import { textOf } from '@protocol/fields'
 import { invitationsIn } from '../../accounts/invites/invitations'
 import { SIGN_INS } from '../../accounts/users/signIns'
 import { TEAM_MEMBERS, type TeamMember, type User, USERS } from '../../accounts/users/users'
+import { showInPieces } from '../../ground/inPieces'
 import { oneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
@@ -41,11 +42,11 @@ export function showTeamMember(platform: Platform, member: Stored<TeamMember>) {
 }
 
 /** Everybody in a workspace, its owner first. */
-export function listTeam(platform: Platform, ownerId: string) {
+export async function listTeam(platform: Platform, ownerId: string) {
   const owner = platform.records.of(USERS).need(ownerId)
   const { id, name, email, createdAt } = owner
   const place = { role: 'owner', status: 'active', all_rooms: true, room_ids: [], assigned_rooms: [] }
-  const members = platform.records.of(TEAM_MEMBERS).list({ ownerId })
+  const show = (member: Stored<TeamMember>) => showTeamMember(platform, member)
   return [
     {
       ...showAccountOf(platform, owner),
@@ -56,6 +57,6 @@ export function listTeam(platform: Platform, ownerId: string) {
       user_email: email,
       date_added: createdAt,
     },
-    ...members.map((member) => showTeamMember(platform, member)),
+    ...(await showInPieces(platform.records.of(TEAM_MEMBERS), { ownerId }, show)),
   ]
 }

@@ -116,9 +116,9 @@ function invite(platform: Platform, request: FastifyRequest) {
 export function teamRoutes(api: FastifyInstance, platform: Platform) {
   const { records } = platform
 
-  api.get('/team/members', (request) => ({
+  api.get('/team/members', async (request) => ({
     success: true,
-    data: listTeam(platform, needTeamReader(platform, request).accountId),
+    data: await listTeam(platform, needTeamReader(platform, request).accountId),
   }))
   api.post('/team/members', (request) => invite(platform, request))
 

@@ -5,7 +5,7 @@ import { bodyOf } from '../../../ground/http/fields'
 import { inPieces, listInPieces } from '../../../ground/inPieces'
 import { digestOf, newSecret } from '../../../ground/oneTimeSecrets'
 import { notFound } from '../../../ground/refusal'
-import { recordKind, type Stored } from '../../../ground/storage/records'
+import { MADE_BY_HAND, recordKind, type Stored } from '../../../ground/storage/records'
 import type { Platform } from '../../../platform'
 import { WEBHOOKS } from '../../webhooks/outboundWebhooks'
 import { findIntegratedAccount, needIntegratedAccount } from '../integrators'
@@ -16,7 +16,7 @@ interface StoredKey extends Pick<ApiKey, 'name' | 'prefix'> {
   userId: string
 }
 
-export const API_KEYS = recordKind<StoredKey>('api-key', ['digest', 'userId'])
+export const API_KEYS = recordKind<StoredKey>('api-key', ['digest', 'userId'], MADE_BY_HAND)
 
 const LONGEST_NAME = 80
 const SHOWN_CHARACTERS = 10
