@@ -2,7 +2,7 @@ import { cutText, recordOf, textOf, trimmedTextOf, type AnyRecord } from '@proto
 import type { FastifyRequest } from 'fastify'
 import { bodyOf } from '../../ground/http/fields'
 import { badRequest, notFound } from '../../ground/refusal'
-import { recordKind, type Stored } from '../../ground/storage/records'
+import { MADE_BY_HAND, recordKind, type Stored } from '../../ground/storage/records'
 import { readField } from '../../ground/storage/spellings'
 import type { Family, Platform } from '../../platform'
 import { needPermission } from '../rooms/roomAccess'
@@ -17,7 +17,7 @@ interface Preset {
   launchCount?: number
 }
 
-const PRESETS = recordKind<Preset>('room-preset', [])
+const PRESETS = recordKind<Preset>('room-preset', [], MADE_BY_HAND)
 
 /** The tables of a preset, and the types that their values may have. */
 const TABLES = {
