@@ -21,7 +21,7 @@ import { seedLeads } from './seedLeads'
 
 const LONGEST_LIST = 5_000
 /** Far more than so many leads take, unless their answers are made to stop whoever lists them. */
-const MOST_PIECES = 40
+const MOST_PIECES = 200
 
 type NamedRequest = FastifyRequest<{ Params: { name: string } }>
 
