@@ -237,6 +237,17 @@ it('does not name the patient for whom the doctor has opened the room to another
     return sessionName
   }
   expect([await titleFor(peter), await titleFor(pia)]).toEqual(['Consultation 1', 'Pia’s check-up'])
+
+  // She doesn't come, and another doctor opens the next appointment beside the first.
+  const { admitPatient } = await openConsultingHours({
+    scheduledMeetingId: pia.scheduledMeetingId,
+    sessionName: 'Pia’s check-up',
+  })
+  const token = await test.platform.signIn('klara@example.com')
+  const next = { scheduledMeetingId: peter.scheduledMeetingId, sessionName: 'Peter’s check-up' }
+  await test.page('Klara', { room, token, join: next }).enter()
+  const patient = await (await admitPatient('Peter', undefined, peter.invite)).enter()
+  expect((await patient.snapshot()).body.snapshot.sessionName).toBe('Peter’s check-up')
 })
 
 it.each([

@@ -13,6 +13,7 @@ import type { RoomState } from '../rooms/roomState'
 import { bringEvent, eventOf, takeSettings } from '../session/bringEvent'
 import { chooseKind, plannedKindOf } from '../session/kinds'
 import { startSession } from '../session/runSession'
+import { tellSession } from '../session/tellSession'
 import { Denied } from '../socket/denied'
 import { shortText } from '../socket/seat'
 import { tellHostPresence } from '../waiting-room/hostPresence'
@@ -24,7 +25,7 @@ import { clearFormerGuests } from './clearFormerGuests'
 import { muteOnEntry } from './forceMutes'
 import { type Entrant, identifyEntrant } from './identifyEntrant'
 import { leaveRoom } from './leaveRoom'
-import { personKeysOf } from './personKey'
+import { isSamePerson, personKeysOf } from './personKey'
 import { removeOtherPages } from './removeOtherPages'
 import { takePlace } from './takePlace'
 import { welcome } from './welcome'
@@ -79,6 +80,15 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   }
   const beginsTalk = talkBefore?.since !== state.talks?.at(-1)?.since
   if (talkBefore && beginsTalk) clearFormerGuests(live, room)
+  if (
+    state.nextSessionName &&
+    talkBefore &&
+    !standing &&
+    !isSamePerson(talkBefore.personKeys, personKeysOf(grant))
+  ) {
+    Object.assign(state, { sessionName: state.nextSessionName, nextSessionName: undefined })
+    tellSession(room, state)
+  }
   if (beginsTalk) forgetUnusedAdmissions(live, room)
   room.listen(place)
   if (isHostNow(room, state, place) || state.hostId !== hostBefore) changeHost(room, place)

@@ -124,6 +124,10 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   eventId: string | null
   /** The event after which hosts have a call: their pages' addresses still name it, and do not begin it again. */
   formerEventId?: string | null
+  /** Of an event that came while guests of another were there: the session is called so once its own people come. */
+  nextSessionName?: string
+  /** The events that hosts have left for this one: pages of colleagues who came along still name them. */
+  leftEventIds?: readonly string[]
   /** Of an event that came into a running session: when the talk had begun that went on then. */
   eventSince?: number
   /** By the registration's id. */

@@ -1,4 +1,4 @@
-import { recordOf } from '@protocol/fields'
+import { recordOf, textOf } from '@protocol/fields'
 import { isManagerRole } from '@protocol/roles'
 import type { JoinPayload } from '@protocol/room/events'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
@@ -66,7 +66,10 @@ function isHeld(live: Live, entrant: Entrant, state: RoomState, next: EventRecor
   const isOthers = (place: Place) =>
     place.person.accountUserId !== grant.accountUserId && runsRoom(state, place)
   if (isOnAir(state)) return true
-  if (standing === 'owner' || ![...room.places.values()].some(isOthers)) return false
+  if (![...room.places.values()].some(isOthers)) return false
+  // Their page has only been loaded anew.
+  if (state.leftEventIds?.includes(next.id)) return true
+  if (standing === 'owner') return false
   const now = live.platform.clock.now()
   const held = sessionsIn(live.platform).get(state.eventId ?? '')
   const isAwaited = held !== null && isDue(held, now) && !state.talks?.length && !hasHadAudience(state)
@@ -83,7 +86,12 @@ function leaveFormerEvent(live: Live, { room, grant }: Entrant, state: RoomState
     socket !== null && accountUserId !== grant.accountUserId && (!standing || isHostOfNext(accountUserId))
   const staying = [...room.places.values()].filter((place) => isHost(state, place) && staysOn(place))
   const mayReturn = (id: string) => id === grant.participantId || isHostOfNext(state.identities[id])
-  return goOnWith(live, room, staying, mayReturn)
+  const seatThoseWhoStay = goOnWith(live, room, staying, mayReturn)
+  const leftEventIds = [...(state.leftEventIds ?? []), state.eventId ?? ''].filter((id) => id !== next.id)
+  return (following: RoomState) => {
+    following.leftEventIds = leftEventIds
+    seatThoseWhoStay(following)
+  }
 }
 
 /** A page may know the running session before it first comes in; one that was in only comes back, as when a laptop wakes up. */
@@ -119,6 +127,10 @@ export function bringEvent(
   const isOver = isNext ? !isHeld(live, entrant, state, event) : isAfterGuests
   if (isOver && !isCall) return leaveFormerEvent(live, entrant, state, event)
   const eventSince = state.talks?.at(-1)?.since
+  const name = shortText(payload.sessionName, 200) || textOf(live.rooms.find(room.id)?.record.name)
+  // Nobody renames a meeting under its guests.
+  if (event.id !== eventId)
+    Object.assign(state, areGuestsGone(live, room, state) ? { sessionName: name } : { nextSessionName: name })
   Object.assign(state, { eventId: event.id, eventSince, webinarEndedAt: null })
   if (!isNext && !isCall) state.sessionType = sessionType
   // Guests of the call before are its audience, and wait for its start.

@@ -113,6 +113,31 @@ it('lets a colleague begin the event that is due, once no guest is there, and no
   expect(await comeBy('Cem')).toBe('Cem')
 })
 
+it('leaves a colleague what they have begun when the owner loads the page of the former event anew', async () => {
+  const { platform, host, page } = test
+  const former = await plan('Bea')
+  const hana = await host(former).enter()
+  const bea = await page('Bea').enter()
+  await bea.ask('meeting-state:leave', { leftOnPurpose: true })
+  const show = await plan('Show', { session_type: 'webinar' })
+  const ada = await page('Ada', { token: await platform.signIn('ada@example.com'), ...show }).enter()
+  await say(ada, 'Prepared')
+  const { sessionId: resumeSessionId } = await hana.next('meeting-state:session-reset')
+  const again = await host({ join: { ...former.join, resumeSessionId } }).enter()
+  const { sessionName, sessionType, chatMessages } = (await again.snapshot()).body.snapshot
+  expect([sessionName, sessionType, chatMessages.length]).toEqual(['Show', 'webinar', 1])
+})
+
+it('is called after an event also when its host was in the room before, but not under the guests of another', async () => {
+  const hana = await test.host().enter()
+  await test.host(await plan('Bea')).enter()
+  expect((await hana.next('meeting-state:session-changed')).sessionName).toBe('Bea')
+  const nameFor = async (one: TestPage) => (await one.snapshot()).body.snapshot.sessionName
+  const bea = await test.page('Bea').enter()
+  await test.host(await plan('Cem')).enter()
+  expect([await nameFor(bea), await nameFor(await test.page('Cem').enter())]).toEqual(['Bea', 'Cem'])
+})
+
 it('leaves an outsider whom the host has made co-host among the hosts of the next event', async () => {
   const { host, page } = test
   const hana = await host(await plan('Bea')).enter()

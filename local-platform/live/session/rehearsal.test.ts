@@ -151,7 +151,10 @@ it('lets the audience of a planned live stream hear and read nothing of its host
     const heard = await watching.next('meeting-state:chat-message-broadcast')
     expect(heard.message.message).toBe('back')
   }
+  // Nor do they read it later, when their page is loaded anew.
   expect(JSON.stringify(await bea.snapshot())).not.toContain('off air')
+  await vera.ask('meeting-state:viewer-join', { viewerSessionId, admissionToken })
+  expect(JSON.stringify(await vera.next('meeting-state:chat-history-sync'))).not.toContain('off air')
   for (const line of [voice, ear, earOfBea]) line.socket.disconnect()
 })
 
