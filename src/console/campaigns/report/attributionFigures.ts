@@ -101,16 +101,17 @@ export function rankLinks(links: readonly LinkFigures[], key: RankingKey) {
     .map((link, index) => ({ ...link, rank: index + 1 }))
 }
 
-/** A plain number for a spreadsheet, unless there are several currencies. */
-function revenueCell(revenue: Sales): string {
+/** A plain number for a spreadsheet, unless the list has several currencies. */
+function revenueCell(revenue: Sales, hasSeveral: boolean): string {
   const sales = Object.entries(orZero(revenue)).map(([currency, amount]) => [amount.toFixed(2), currency])
-  return sales.map((sale) => (sales.length > 1 ? sale.join(' ') : sale[0])).join(' + ')
+  return sales.map((sale) => (hasSeveral ? sale.join(' ') : sale[0])).join(' + ')
 }
 
 const holderCells = (link: ShareLink) => [link.holder_name, link.holder_email, link.track, link.holder_type]
 
-export const leaderboardCsv = (ranked: ReturnType<typeof rankLinks>): string =>
-  toCsv([
+export function leaderboardCsv(ranked: ReturnType<typeof rankLinks>): string {
+  const hasSeveral = new Set(ranked.flatMap(({ revenue }) => Object.keys(revenue))).size > 1
+  return toCsv([
     ['Rank', 'Name', 'Email', 'Track', 'Tier', 'Clicks', 'Registrations', 'Conversions', 'Revenue'],
     ...ranked.map((link) => [
       link.rank,
@@ -118,9 +119,10 @@ export const leaderboardCsv = (ranked: ReturnType<typeof rankLinks>): string =>
       link.clicks,
       link.registrations,
       link.conversions,
-      revenueCell(link.revenue),
+      revenueCell(link.revenue, hasSeveral),
     ]),
   ])
+}
 
 export const attributionDataCsv = (links: readonly ShareLink[]): string =>
   toCsv([
