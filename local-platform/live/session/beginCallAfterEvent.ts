@@ -14,7 +14,7 @@ export function beginCallAfterEvent(live: Live, room: LiveRoom) {
   const { state } = room
   const record = live.rooms.find(room.id)?.record
   if (!state || !record || !isEventOver(live.platform, room)) return
-  const { eventId, hostId, identities } = state
+  const { eventId, hostId, identities, webinarEndedAt } = state
   const staying = [...room.places.values()].filter(({ socket }) => socket !== null)
   const isOfTeam = (id: string) => !!identities[id] && standingOfAccount(live, room, identities[id]) !== null
   const seatThoseWhoStay = goOnWith(live, room, staying, isOfTeam)
@@ -25,7 +25,8 @@ export function beginCallAfterEvent(live: Live, room: LiveRoom) {
     // Its people may come again, and would walk into somebody else's call.
     hostControls: { ...controlsOfRoom(record), waitingRoomEnabled: true },
   })
-  call.formerEventId = eventId
+  // The pages of its hosts go on saying that the webinar has ended, and don't offer to start it with this guest on the air.
+  Object.assign(call, { formerEventId: eventId, webinarEndedAt })
   seatThoseWhoStay(call)
   live.platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })
 }

@@ -2,6 +2,7 @@ import { textOf } from '@protocol/fields'
 import { expect, it, vi } from 'vitest'
 import { sessionsIn } from '../../events/eventRecords'
 import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
+import { SAVED_SESSIONS } from '../../workspace/history/savedSessions'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
@@ -74,7 +75,14 @@ it('keeps the call that hosts have after a webinar from all whom the webinar has
     const anew = { ...one.settings.door, freshRoomEntry: true }
     expect((await one.askDoor(anew)).body.code, one.name).toBe('WAITING_ROOM_REQUIRED')
   }
-  expect(await readChat(hana)).toEqual(['My divorce'])
+  const { chatMessages, webinarEndedAt } = (await hana.snapshot()).body.snapshot
+  expect(chatMessages).toHaveLength(1)
+  // Their pages say so, and offer no second start.
+  expect(webinarEndedAt).toBeGreaterThan(0)
+  await moveClock(30 * MINUTE)
+  await hana.ask('meeting-state:end')
+  const [ofCall] = platform.records.of(SAVED_SESSIONS).list({}, { orderBy: 'startedAt', descending: true })
+  expect(ofCall?.lastSeenAt).toBeGreaterThan(Number(ofCall?.startedAt) + 20 * MINUTE)
 })
 
 it.each([

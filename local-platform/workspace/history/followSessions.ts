@@ -15,8 +15,11 @@ function readRunning(platform: Platform, roomId: unknown) {
   if (!room?.state) return null
   const { sessionId, sessionName, eventId } = room.state
   const { meetingStartedAt: startedAt, webinarLaunchedAt: launchedAt, webinarEndedAt } = room.state
+  // A call after the webinar has an end of its own.
+  const endedAt = webinarEndedAt !== null && webinarEndedAt > startedAt ? webinarEndedAt : null
   return {
     state: room.state,
+    endedAt,
     nameOf: (participantId: string) => room.placeOf(participantId)?.person.name,
     key: { ownerId: room.ownerId, roomId: room.id, sessionId },
     facts: {
@@ -24,7 +27,7 @@ function readRunning(platform: Platform, roomId: unknown) {
       // A webinar's hosts may stay and talk: its length is what the audience had.
       ...(launchedAt !== null && { launchedAt }),
       eventId,
-      lastSeenAt: webinarEndedAt ?? platform.clock.now(),
+      lastSeenAt: endedAt ?? platform.clock.now(),
       ...(sessionName && { name: sessionName }),
     },
   }
@@ -94,7 +97,7 @@ export function followSessions(platform: Platform) {
   events.on('room.ending', ({ data }) => {
     const running = readRunning(platform, data.roomId)
     if (!running) return
-    const lastSeenAt = running.state.webinarEndedAt ?? numberOrNull(data.lastSeenAt) ?? platform.clock.now()
+    const lastSeenAt = running.endedAt ?? numberOrNull(data.lastSeenAt) ?? platform.clock.now()
     const participants = (findSavedSession(platform, running.key)?.participants ?? []).map((one) => ({
       ...one,
       name: running.nameOf(one.uid) ?? one.name,
