@@ -50,6 +50,8 @@ export interface OrderStory {
   ends?: 'paid' | 'failed' | 'cancelled'
   refund?: { amountMinor: number; outcome?: string }
   refundedOutsideMinor?: number
+  /** Where they saw the checkout on stage. */
+  roomId?: string
 }
 
 /** Oldest first. Each is played through the real rules. */
@@ -70,12 +72,12 @@ const STORIES: readonly OrderStory[] = [
 
 /** Somebody orders from a checkout, and pays or doesn't. */
 export function playOrder(platform: Platform, elementId: string, itemId: string, story: OrderStory) {
-  const { buyer: name, road, ends, refund, refundedOutsideMinor } = story
+  const { buyer: name, road, ends, refund, refundedOutsideMinor, roomId } = story
   const orders = platform.records.of(ORDERS)
   const customer = { name, email: `${name.toLowerCase().replace(' ', '.')}@example.com` }
   const placed = placeOrder(platform, road, { elementId, customer, items: [{ id: itemId, quantity: 1 }] })
   // Nobody is mailed about orders that never happened.
-  const { id, paymentId } = orders.update(placed.id, { customerEmail: '' })
+  const { id, paymentId } = orders.update(placed.id, { customerEmail: '', roomId })
   if (ends && paymentId) settlePayment(platform, paymentId, ends)
   else if (ends) markOrderPaid(platform, orders.need(id))
   if (refund) {

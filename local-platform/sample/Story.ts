@@ -6,6 +6,7 @@ import { RUNS } from '../live/recap/runs'
 import { rewardActivity } from '../partners/rewards/grants'
 import type { Platform } from '../platform'
 import { keepSession } from '../workspace/history/savedSessions'
+import { countPresetLaunch } from '../workspace/presets/presetsFamily'
 import { ROOMS } from '../workspace/rooms/roomRecord'
 
 /** The school is where the platform runs, so that its evenings are evenings for whoever looks around. */
@@ -37,10 +38,10 @@ export class Story {
     this.#nowMs = nowMs
   }
 
-  /** Moves the platform's clock to an hour of a day, never past the present; answers the moment. */
-  goTo(daysAgo: number, hour = 10): number {
+  /** Moves the platform's clock to a time of a day, never past the present; answers the moment. */
+  goTo(daysAgo: number, hour = 10, minute = 0): number {
     const { clock } = this.platform
-    const moment = Math.min(this.atHour(-daysAgo, hour), this.#nowMs - MINUTE_MS)
+    const moment = Math.min(this.atHour(-daysAgo, hour) + minute * MINUTE_MS, this.#nowMs - MINUTE_MS)
     clock.moveTo(moment - Date.now())
     return moment
   }
@@ -109,6 +110,7 @@ export class Story {
       sessionsIn(platform).update(event.id, { ...statusFields('completed'), ...times })
     }
     events.announce('room.ended', ownerId, { roomId, sessionId: key.sessionId })
+    countPresetLaunch(platform, records.of(ROOMS).need(roomId).defaultTemplateId)
     rewardActivity(platform, ownerId, 'host', key.sessionId)
     const invited = event ? registrationsIn(platform).count({ webinarId: event.id, attendedLive: true }) : 0
     for (let person = 0; person < invited; person += 1)

@@ -1,4 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { readWebinarSetting } from '@/public/model/webinar/settingCopies'
+import { COPIES } from '../contracts/copies/copyRecord'
+import { CLIP_VIEWS, CLIPS } from '../workspace/clips/clipRecords'
 import { SAVED_SESSIONS } from '../workspace/history/savedSessions'
 import { RECORDINGS } from '../workspace/recordings/recordingRecords'
 import { ROOMS } from '../workspace/rooms/roomRecord'
@@ -26,7 +29,8 @@ it('holds a past whose figures agree, with nothing that has happened in the futu
   for (const event of sessionsIn(platform).list()) {
     const came = registrationsIn(platform).count({ webinarId: event.id, attendedLive: true })
     const held = meetings.find(({ eventId }) => eventId === event.id)
-    if (came > 0) expect(held?.participants).toHaveLength(came + 1)
+    const hosts = 1 + readWebinarSetting(event, 'co_host_emails').length
+    if (came > 0) expect(held?.participants).toHaveLength(came + hosts)
   }
   const came = registrationsIn(platform)
     .list()
@@ -34,6 +38,16 @@ it('holds a past whose figures agree, with nothing that has happened in the futu
   const token = await platform.signIn()
   const { balance } = (await platform.call('GET', '/api/rewards/balance', { token })).body
   expect(balance.lifetimeInviteCount, 'those who came to webinars were invited').toBe(came)
+  const contracts = records
+    .of(COPIES)
+    .list()
+    .map(({ title }) => title)
+  expect(new Set(contracts).size, 'each has a name of its own').toBe(contracts.length)
+  for (const { clipId, viewedAt } of records.of(CLIP_VIEWS).list())
+    expect(
+      viewedAt >= records.of(CLIPS).need(clipId).createdAt,
+      'nobody watches what is still to be cut',
+    ).toBe(true)
   const now = new Date().toISOString()
   for (const kind of [ROOMS, SAVED_SESSIONS, RECORDINGS])
     for (const { createdAt } of records.of<object>(kind).list()) expect(createdAt < now).toBe(true)

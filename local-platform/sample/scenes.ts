@@ -36,7 +36,7 @@ export const SCENES = {
       },
     ],
     said: [
-      ['June Ashby', 'Welcome, everybody. Today we look at why glazes run, and how to keep them on the pot.'],
+      ['June Ashby', 'This evening in half a minute: why glazes run, and how to keep them on the pot.'],
       [
         'June Ashby',
         'Most glazes run because they are too thick: three thin coats hold better than one thick coat.',

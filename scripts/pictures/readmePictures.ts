@@ -89,7 +89,7 @@ test('event', async ({ person, platform }) => {
     token,
   )
   const visitor = await person('Greta')
-  await visitor.opens(`/Register?id=${events.find(({ title }) => title === 'Handles that hold')?.id}`)
+  await visitor.opens(`/Register?webinar_id=${events.find(({ title }) => title === 'Handles that hold')?.id}`)
   await visitor.reads('Handles that hold')
   await visitor.page.waitForLoadState('networkidle')
   await take(visitor, 'event')

@@ -23,22 +23,31 @@ export interface SampleRole {
   memberUserId?: string
 }
 
+/** What a sample is about: its name, which stands above it, its terms and what they cost. */
+export interface SamplePaper {
+  name: string
+  terms: string
+  fees: string
+}
+
 interface Sheet extends MeasuredPage {
   heading: string
-  wording?: string
+  wording: string
   media: [width: number, height: number]
   prepare?: (page: PDFPage) => void
 }
 
-const WORDING =
-  'The provider produces and hosts the live sessions that the client books, and delivers a recording of each within two ' +
-  'working days. The client pays the fees of the schedule within thirty days of each invoice. Either party may end this ' +
-  'agreement with thirty days of written notice. What one party learns of the other in the course of the work stays confidential.'
-
-const FEES =
-  'A live session of up to sixty minutes: 480. Each further half hour: 190. Preparation, a rehearsal and the recording are ' +
-  'included. Materials that are sent to the guests: 24 for each of them. A session that the client cancels less than three ' +
-  'days before its start is charged by half. All amounts are net of taxes.'
+const SERVICES: SamplePaper = {
+  name: 'Services agreement',
+  terms:
+    'The provider produces and hosts the live sessions that the client books, and delivers a recording of each within two ' +
+    'working days. The client pays the fees of the schedule within thirty days of each invoice. Either party may end this ' +
+    'agreement with thirty days of written notice. What one party learns of the other in the course of the work stays confidential.',
+  fees:
+    'A live session of up to sixty minutes: 480. Each further half hour: 190. Preparation, a rehearsal and the recording are ' +
+    'included. Materials that are sent to the guests: 24 for each of them. A session that the client cancels less than three ' +
+    'days before its start is charged by half. All amounts are net of taxes.',
+}
 
 const CLOSING =
   'By signing, each party confirms that it has read this agreement with its schedule of fees, and that whoever signs may do so ' +
@@ -46,6 +55,7 @@ const CLOSING =
 
 const LETTER: Sheet = {
   heading: 'Terms',
+  wording: SERVICES.terms,
   width: 612,
   height: 792,
   media: [612, 792],
@@ -53,11 +63,11 @@ const LETTER: Sheet = {
 }
 
 /** A letter page, one that is turned, and a smaller one that is cropped: what scanners and exports really make. */
-const SHEETS: Sheet[] = [
-  { ...LETTER, heading: 'Services agreement' },
+const sheetsOf = ({ name, terms, fees }: SamplePaper): Sheet[] => [
+  { ...LETTER, heading: name, wording: terms },
   {
     heading: 'Schedule of fees',
-    wording: FEES,
+    wording: fees,
     width: 792,
     height: 612,
     media: [612, 792],
@@ -109,7 +119,7 @@ async function drawPdf(sheets: readonly Sheet[], fields: readonly ContractWireFi
   const font = await document.embedFont(StandardFonts.Helvetica)
   const grey = rgb(0.55, 0.58, 0.63)
   for (const [index, sheet] of sheets.entries()) {
-    const { heading, wording = WORDING, width, height, media, toFile, prepare } = sheet
+    const { heading, wording, width, height, media, toFile, prepare } = sheet
     const page = document.addPage(media)
     prepare?.(page)
     page.pushOperators(concatTransformationMatrix(...toFile))
@@ -141,14 +151,15 @@ async function drawPdf(sheets: readonly Sheet[], fields: readonly ContractWireFi
  * A real PDF with a printed box for each field, and the template that goes with it, less its folder and upload. Every
  * role signs and dates; the first signer also has initials and one optional field of each other type.
  */
-export async function makeSampleContract(roles: readonly SampleRole[], pageCount = SHEETS.length) {
+export async function makeSampleContract(roles: readonly SampleRole[], pageCount = 0, paper = SERVICES) {
+  const usual = sheetsOf(paper)
   const sheets = Array.from(
-    { length: Math.max(pageCount, SHEETS.length) },
-    (_, index) => SHEETS[index] ?? LETTER,
+    { length: Math.max(pageCount, usual.length) },
+    (_, index) => usual[index] ?? LETTER,
   )
   const fields = fieldsOf(roles)
   const template: Omit<ContractTemplate, 'folderId' | 'document'> = {
-    name: 'Services agreement',
+    name: paper.name,
     isTemplate: true,
     expiresAt: null,
     recipients: roles.map((role, index) => {

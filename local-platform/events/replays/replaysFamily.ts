@@ -39,7 +39,7 @@ function needEndedEvent(platform: Platform, id: string) {
 }
 
 /** Answers a registrant the address of the replay, and counts them among its viewers. */
-function openReplay(platform: Platform, registration: StoredRegistration) {
+export function openReplay(platform: Platform, registration: StoredRegistration) {
   if (!hasSeat(registration)) throw forbidden('This registration was not approved.')
   const { id: registrationId, webinarId, ownerId, attendedLive, manualStatusOverride, status } = registration
   const recording = findReplayFor(platform, registrationId)

@@ -1,9 +1,11 @@
 import { seedPerson } from '../../accounts/users/seedPerson'
-import { USERS } from '../../accounts/users/users'
+import { SIGN_INS } from '../../accounts/users/signIns'
+import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { matureCommissions } from '../../partners/ledger/customerPayments'
 import { affiliateOf, AFFILIATES } from '../../partners/referrals/affiliates'
 import { recordPayment, refer } from '../../partners/referrals/commissions'
 import { CLICKS } from '../../partners/referrals/programmeRoutes'
+import type { Platform } from '../../platform'
 import { storeTicket, SUPPORT_TICKETS } from '../../workspace/support/tickets'
 import type { Story } from '../Story'
 
@@ -35,12 +37,25 @@ function addReferrals(story: Story) {
   }
 }
 
+/** Somebody was there, and has signed out again. */
+function signInOnce({ records, clock }: Platform, userId: string) {
+  const at = clock.isoNow()
+  const how = { method: 'password', ip: '127.0.0.1', userAgent: '', isRemembered: false }
+  const ended = { lastSeenAt: at, expiresAt: at, endedAt: at, endReason: 'signed_out' } as const
+  records.of(SIGN_INS).create({ ...how, ...ended, userId })
+  records.of(USERS).update(userId, { lastActiveAt: at })
+}
+
 /** What lies between the business and the product: referrals, support, and news behind the bell. */
 export function addAccountMatters(story: Story) {
   const { platform, ownerId } = story
   const { clock, records } = platform
   const { aheadMs } = clock
   addReferrals(story)
+
+  story.goTo(3, 8)
+  for (const { userId } of records.of(TEAM_MEMBERS).list({ ownerId, status: 'active' }))
+    if (userId) signInOnce(platform, userId)
 
   const owner = records.of(USERS).need(ownerId)
   story.goTo(29)

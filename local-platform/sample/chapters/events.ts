@@ -7,15 +7,17 @@ import { addPastRegistrants, personAt } from '../../events/registrants/seedRegis
 import { approveRegistration } from '../../events/registrations/decisions'
 import { register } from '../../events/registrations/register'
 import { registrationsIn } from '../../events/registrations/registration'
+import { openReplay } from '../../events/replays/replaysFamily'
 import { notePageVisitor } from '../../events/visitors/landingViews'
 import { Fields } from '../../ground/http/fields'
 import { addQuestion } from '../../workspace/history/seedHistory'
 import { NOT_SHARED, RECORDING_FOLDERS } from '../../workspace/recordings/recordingRecords'
+import { CLIENTS } from '../clients'
 import { shelfPicture } from '../pots'
-import type { SceneName } from '../scenes'
+import { type SceneName, SCENES } from '../scenes'
 import { type Story, ZONE } from '../Story'
 import { capture, clip } from './meetings'
-import { COLORS } from './workspace'
+import { COLORS, emailInTeam } from './workspace'
 
 const WEBINAR = { sessionType: 'webinar', requireRegistration: true }
 
@@ -51,7 +53,11 @@ const PAGE = {
     },
   ],
   faq: [
-    { question: 'Will there be a replay?', answer: 'Yes. Everybody who registers gets it by email.' },
+    {
+      question: 'Will there be a replay?',
+      answer:
+        'Yes: the evening in half a minute, and the recipes. Everybody who registers gets both by email.',
+    },
     { question: 'Do I need a wheel?', answer: 'No. Half of us only watch, with a cup of tea.' },
   ],
 }
@@ -68,7 +74,8 @@ interface PastWebinar {
   daysAgo: number
   registrants: number
   questions: readonly string[]
-  recorded?: { scene: SceneName; views: number }
+  /** `views` came by the public link, `replays` are registrants. */
+  recorded?: { scene: SceneName; views: number; replays: number }
 }
 
 const PAST: readonly PastWebinar[] = [
@@ -78,7 +85,7 @@ const PAST: readonly PastWebinar[] = [
     daysAgo: 45,
     registrants: 42,
     questions: ['Which clay forgives the most?', 'How long must a bowl dry?'],
-    recorded: { scene: 'bowl', views: 23 },
+    recorded: { scene: 'bowl', views: 9, replays: 14 },
   },
   {
     title: 'Glazes that behave',
@@ -90,7 +97,7 @@ const PAST: readonly PastWebinar[] = [
       'Does a cone work in a microwave kiln?',
       'Is this glaze food safe?',
     ],
-    recorded: { scene: 'glazes', views: 47 },
+    recorded: { scene: 'glazes', views: 16, replays: 27 },
   },
   {
     title: 'Feet first: trimming',
@@ -104,20 +111,27 @@ const PAST: readonly PastWebinar[] = [
 async function holdWebinar(story: Story, folderId: string, past: PastWebinar, index: number) {
   const { platform } = story
   const { title, description, daysAgo, registrants, questions, recorded } = past
+  const coHosts = recorded ? SCENES[recorded.scene].people.filter((name) => name !== 'June Ashby') : []
   const roomId = story.roomId('Live Workshops')
   const startMs = story.atHour(-daysAgo, 18)
   story.goTo(daysAgo + 14)
-  const event = story.plan(title, startMs, { ...WEBINAR, roomId, description })
+  const event = story.plan(title, startMs, {
+    ...WEBINAR,
+    roomId,
+    description,
+    coHostEmails: coHosts.map(emailInTeam),
+  })
   visits(story, event, Math.round(registrants * 2.3))
   story.goTo(daysAgo, 18)
   platform.records.together(() => addPastRegistrants(platform, event, startMs, registrants, index * 70))
   const came = registrationsIn(platform).list({ webinarId: event.id, attendedLive: true })
+  const minutes = 62
   const held = story.hold({
     name: title,
     roomId,
     event,
-    minutes: 62,
-    people: ['June Ashby', ...came.map(({ name }) => name)],
+    minutes,
+    people: ['June Ashby', ...coHosts, ...came.map(({ name }) => name)],
     messages: came.length * 2 + 5,
   })
   for (const [place, question] of questions.entries()) {
@@ -127,9 +141,10 @@ async function holdWebinar(story: Story, folderId: string, past: PastWebinar, in
     addQuestion(platform, held, question, asked)
   }
   if (!recorded) return
-  const { scene, views } = recorded
+  const { scene, views, replays } = recorded
   const recording = await capture(story, {
     ...held,
+    minutes,
     name: title,
     scene,
     chat: [
@@ -138,18 +153,22 @@ async function holdWebinar(story: Story, folderId: string, past: PastWebinar, in
     ],
     more: { eventId: event.id, folderId, share: { ...NOT_SHARED, isPublic: true }, viewCount: views },
   })
-  story.goTo(0, 24)
+  story.goTo(daysAgo - 1, 20)
+  const registered = registrationsIn(platform).list({ webinarId: event.id }, { limit: replays })
+  platform.records.together(() => registered.forEach((one) => openReplay(platform, one)))
   if (scene === 'glazes')
     await clip(story, recording, scene, ['Why glazes run', 5, 15], {
       platform: 'youtube',
       views: 74,
       tags: ['glaze'],
+      daysAgo: daysAgo - 2,
     })
   else
     await clip(story, recording, scene, ['Elbows on your knees', 0, 10], {
       platform: 'instagram',
       views: 0,
       tags: ['wheel', 'beginners'],
+      daysAgo: daysAgo - 2,
     })
 }
 
@@ -160,14 +179,15 @@ function fillWebinar(story: Story, event: EventRecord, page: EventRecord, count:
   const links = ['Lucía Romero', 'Owen Pryce'].map((name) =>
     addShareLink(platform, page, {
       name,
-      email: `${name.slice(0, 4).toLowerCase().replace('í', 'i')}@thistlemoor.example`,
+      email: emailInTeam(name),
     }),
   )
   for (let index = 0; index < count; index += 1) {
     story.goTo(Math.ceil(((count - index) * 11) / count) + 1, 9 + (index % 9))
-    const { token } = (index % 4 === 1 && links[index % links.length]) || {}
-    if (token)
-      countClick(platform, new Fields({ eventId: page.id, token, analyticsSessionId: `visit ${index}` }))
+    const { token } = (index % 4 === 1 && links[Math.floor(index / 4) % links.length]) || {}
+    // Of three who open a link, one registers.
+    for (const visitor of token ? ['first', 'second', 'third'] : [])
+      countClick(platform, new Fields({ eventId: page.id, token, analyticsSessionId: `${visitor} ${index}` }))
     const { firstName, lastName, email } = personAt(first + index)
     register(platform, event, { firstName, lastName, email, eventId: page.id, attributionToken: token })
   }
@@ -258,7 +278,7 @@ async function addComing(story: Story) {
   story.plan('Brightwater Hotel: the breakfast set', story.atHour(1, 14), {
     roomId: story.roomId('Trade Desk'),
     durationMinutes: 45,
-    invitees: [{ name: 'Marcus Ode', email: 'marcus@brightwater.example', status: 'accepted' }],
+    invitees: [{ name: CLIENTS.marcus.name, email: CLIENTS.marcus.email, status: 'accepted' }],
   })
   story.plan('Porcelain for the patient', story.atHour(27, 18), { ...WEBINAR, status: 'draft' })
 }

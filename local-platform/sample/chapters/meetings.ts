@@ -1,7 +1,7 @@
 import type { OxaWorkspace } from '@protocol/oxa/workspace'
 import { EMPTY_OXA_WORKSPACE } from '@protocol/oxa/workspace'
 import { closeOxaSession, saveOxaSession } from '../../assistant/oxaSessions'
-import { addFinishedClip, cutSample } from '../../workspace/clips/seedClips'
+import { addClipViews, addFinishedClip, cutSample } from '../../workspace/clips/seedClips'
 import { addQuestion } from '../../workspace/history/seedHistory'
 import {
   type MediaFacts,
@@ -21,15 +21,16 @@ interface Captured {
   scene: SceneName
   roomId: string
   sessionId: string
-  /** When its meeting began; the camera ran for half a minute, some time later. */
+  /** When its meeting began. */
   startedAt: number
+  minutes: number
   chat?: readonly [string, string][]
   more?: Partial<Recording>
 }
 
-/** A recording of a meeting that has been held. */
+/** At the end of a meeting somebody says in half a minute what it was about, and that is recorded. */
 export async function capture({ platform, ownerId }: Story, captured: Captured) {
-  const { name, scene, roomId, sessionId, startedAt, chat = [], more } = captured
+  const { name, scene, roomId, sessionId, startedAt, minutes, chat = [], more } = captured
   const bytes = await cutSample(VIDEO, startOf(scene), startOf(scene) + SCENE_SECONDS)
   const facts: MediaFacts = {
     duration: SCENE_SECONDS,
@@ -42,9 +43,9 @@ export async function capture({ platform, ownerId }: Story, captured: Captured) 
   }
   return addFinishedRecording(platform, {
     ownerId,
-    name,
+    name: `${name}, in half a minute`,
     roomId,
-    startMs: startedAt + 4 * MINUTE_MS,
+    startMs: startedAt + (minutes - 1) * MINUTE_MS,
     video: { name: 'recording.mp4', bytes, facts },
     people: SCENES[scene].people,
     lines: linesOf(scene),
@@ -53,24 +54,27 @@ export async function capture({ platform, ownerId }: Story, captured: Captured) 
   })
 }
 
-/** A clip of a recording, counted in the seconds of its scene. */
+/** A clip that was made some days ago and watched since, counted in the seconds of its scene. */
 export async function clip(
-  { platform }: Story,
+  story: Story,
   recording: Awaited<ReturnType<typeof capture>>,
   scene: SceneName,
   [title, start, end]: readonly [title: string, start: number, end: number],
-  { platform: channel, views, tags }: { platform: string; views: number; tags: string[] },
+  more: { platform: string; views: number; tags: string[]; daysAgo: number },
 ) {
-  await addFinishedClip(platform, recording, {
+  const { platform } = story
+  story.goTo(more.daysAgo, 11)
+  const made = await addFinishedClip(platform, recording, {
     title,
-    tags,
-    views,
-    platform: channel,
+    tags: more.tags,
+    platform: more.platform,
     video: await cutSample(VIDEO, startOf(scene) + start, startOf(scene) + end),
     description: linesOf(scene).find(({ startMs }) => startMs === start * 1000)?.text ?? '',
     startTimeSeconds: start,
     endTimeSeconds: end,
   })
+  const sinceMs = story.goTo(0, 24) - Date.parse(made.createdAt)
+  if (more.views > 0) platform.records.together(() => addClipViews(platform, made, more.views, sinceMs))
 }
 
 const TEAM = ['June Ashby', 'Theo Marsh', 'Lucía Romero', 'Owen Pryce'] as const
@@ -138,7 +142,7 @@ export async function addMeetings(story: Story) {
   const podcast = folder('Clay Talk', '#2f5d62')
 
   for (let week = 9; week >= 1; week -= 1) {
-    story.goTo(week * 7, 9)
+    story.goTo(week * 7, story.nextMeetingHour)
     story.hold({
       name: 'Weekly planning',
       roomId: table ?? '',
@@ -149,7 +153,7 @@ export async function addMeetings(story: Story) {
   }
 
   const calls = [
-    [47, 'Harrow Lane Café', ['June Ashby', 'Owen Pryce', 'Tamsin Cole'], 34],
+    [41, 'Harrow Lane Café', ['June Ashby', 'Owen Pryce', 'Tamsin Cole'], 34],
     [38, 'Brightwater Hotel', ['June Ashby', 'Marcus Ode', 'Ilse Brandt'], 52],
     [24, 'Saltings Supper Club', ['June Ashby', 'Owen Pryce', 'Ravi Menon'], 28],
     [9, 'Brightwater Hotel, second round', ['June Ashby', 'Theo Marsh', 'Marcus Ode'], 41],
@@ -160,29 +164,20 @@ export async function addMeetings(story: Story) {
   }
 
   story.goTo(20, 11)
-  const episode = story.hold({
-    name: 'Clay Talk 12: pots that arrive',
-    roomId: talk ?? '',
-    minutes: 38,
-    people: ['June Ashby', 'Owen Pryce'],
-  })
+  const episode = { name: 'Clay Talk: pots that arrive', roomId: talk ?? '', minutes: 38 }
   const packing = await capture(story, {
     ...episode,
-    name: 'Clay Talk 12: pots that arrive',
+    ...story.hold({ ...episode, people: ['June Ashby', 'Owen Pryce'] }),
     scene: 'packing',
-    more: { folderId: podcast, share: { ...NOT_SHARED, isPublic: true }, viewCount: 86 },
+    more: { folderId: podcast, share: { ...NOT_SHARED, isPublic: true }, viewCount: 31 },
   })
 
   story.goTo(3, 9)
-  const planning = story.hold({
-    name: 'Kiln opening: who does what',
-    roomId: table ?? '',
-    minutes: 33,
-    people: TEAM,
-  })
+  const meeting = { name: 'Kiln opening: who does what', roomId: table ?? '', minutes: 33 }
+  const planning = story.hold({ ...meeting, people: TEAM })
   await capture(story, {
+    ...meeting,
     ...planning,
-    name: 'Kiln opening: who does what',
     scene: 'planning',
     chat: [
       ['Theo Marsh', 'Firing plan is in the blue folder.'],
@@ -217,12 +212,12 @@ export async function addMeetings(story: Story) {
       },
     ],
   })
-  closeOxaSession(platform, visit, new Date(planning.startedAt + 33 * MINUTE_MS).toISOString())
+  closeOxaSession(platform, visit, new Date(planning.startedAt + meeting.minutes * MINUTE_MS).toISOString())
 
-  story.goTo(0, 24)
   await clip(story, packing, 'packing', ['What a good box looks like', 10, 20], {
     platform: 'linkedin',
     views: 31,
     tags: ['packing'],
+    daysAgo: 18,
   })
 }

@@ -5,8 +5,10 @@ import { PAYMENT_ACCOUNTS } from '../../commerce/account/paymentAccount'
 import { type Product, PRODUCTS } from '../../commerce/products/products'
 import { type OrderStory, playOrder } from '../../commerce/seedCommerce'
 import { ELEMENT_FOLDERS, ELEMENTS } from '../../workspace/elements/libraryRecords'
+import { SAVED_SESSIONS } from '../../workspace/history/savedSessions'
 import { LEADS } from '../../workspace/leads/leads'
 import { describeEngagement } from '../../workspace/leads/leadScore'
+import { CLIENTS } from '../clients'
 import { type Pot, potPicture } from '../pots'
 import type { Story } from '../Story'
 import { COLORS } from './workspace'
@@ -61,38 +63,51 @@ const POTS: readonly (Partial<Product> & { name: string; pot: Pot; glaze: string
   },
 ]
 
-type Sale = readonly [daysAgo: number, product: number, buyer: string, more?: Partial<OrderStory>]
+/** Without a buyer it was one of that day's audience. */
+type Sale = readonly [daysAgo: number, product: number, more?: Partial<OrderStory>]
 
 const SALES: readonly Sale[] = [
-  [45, 0, 'Greta Lindqvist'],
-  [45, 3, 'Nils Okafor'],
-  [44, 1, 'Amara Berg', { ends: 'cancelled' }],
-  [31, 2, 'Hugo Moreau'],
-  [31, 2, 'Imani Novak'],
-  [31, 0, 'Priya Quint'],
-  [31, 1, 'Wen Pereira', { refund: { amountMinor: 4200 } }],
-  [30, 0, 'Bruno Rossi'],
-  [17, 3, 'Elif Haddad'],
-  [17, 3, 'Tomas Ueda'],
-  [17, 0, 'Yara Sato'],
-  [16, 3, 'Maya Weiss'],
-  [11, 1, 'Rafael Brandt', { ends: 'failed' }],
-  [6, 0, 'Odile Marsh', { refund: { amountMinor: 1000 } }],
-  [1, 0, 'Sofia Dahl'],
-  [1, 1, 'Keiko Costa'],
-  [1, 2, 'Devon Silva'],
-  [0, 3, 'Chiara Gruber'],
+  [45, 0],
+  [45, 3],
+  [44, 1, { buyer: 'Amara Berg', ends: 'cancelled' }],
+  [31, 2],
+  [31, 2],
+  [31, 0],
+  [31, 1, { refund: { amountMinor: 4200 } }],
+  [30, 0, { buyer: 'Bruno Rossi' }],
+  [17, 3],
+  [17, 3],
+  [17, 0],
+  [16, 3, { buyer: 'Maya Weiss' }],
+  [11, 1, { buyer: 'Rafael Brandt', ends: 'failed' }],
+  [6, 0, { buyer: 'Odile Marsh', refund: { amountMinor: 1000 } }],
+  [1, 0],
+  [1, 1],
+  [1, 2],
+  [0, 3, { buyer: 'Chiara Gruber' }],
 ]
 
 /** Visitors who left their address in the form on stage: how long they had stayed, and what they had asked. */
 const LEADS_LEFT = [
-  { daysAgo: 45, name: 'Tamsin Cole', company: 'Harrow Lane Café', minutes: 41, questions: 1 },
-  { daysAgo: 31, name: 'Ravi Menon', company: 'Saltings Supper Club', minutes: 22, questions: 0 },
-  { daysAgo: 17, name: 'Marcus Ode', company: 'Brightwater Hotel', minutes: 58, questions: 2 },
-  { daysAgo: 17, name: 'Petra Lund', company: '', minutes: 12, questions: 0 },
-  { daysAgo: 1, name: 'Jonah Feld', company: 'Feld & Daughters', minutes: 36, questions: 1 },
-  { daysAgo: 1, name: 'Anouk Visser', company: 'The Quiet Spoon', minutes: 49, questions: 2 },
-]
+  { daysAgo: 45, client: 'tamsin', minutes: 41, questions: 1 },
+  { daysAgo: 45, client: 'marcus', minutes: 58, questions: 2 },
+  { daysAgo: 31, client: 'ravi', minutes: 22, questions: 0 },
+  { daysAgo: 17, client: 'petra', minutes: 12, questions: 0 },
+  { daysAgo: 17, client: 'jonah', minutes: 36, questions: 1 },
+  { daysAgo: 17, client: 'anouk', minutes: 49, questions: 2 },
+  { daysAgo: 1, client: 'milo', minutes: 18, questions: 0 },
+  { daysAgo: 1, client: 'hester', minutes: 52, questions: 1 },
+] as const
+
+/** What was held at a moment, if anything. */
+const heldAt = ({ platform, ownerId }: Story, momentMs: number) =>
+  platform.records
+    .of(SAVED_SESSIONS)
+    .list({ ownerId })
+    .find(({ startedAt, lastSeenAt }) => startedAt <= momentMs && momentMs < lastSeenAt)
+
+/** The kiln is opened an hour before the workshops begin. */
+const eventHour = (daysAgo: number) => (daysAgo === 31 ? 17 : 18)
 
 /** The shop with its orders, and the leads. */
 export async function addSales(story: Story) {
@@ -121,10 +136,12 @@ export async function addSales(story: Story) {
       .create({ ownerId, folderId, type: 'checkout', name: product.name, data: { ...data } })
     shop.push({ elementId: element.id, itemId: line.id })
   }
-  for (const [daysAgo, product, buyer, more] of SALES) {
-    story.goTo(daysAgo, 18)
+  for (const [place, [daysAgo, product, more]] of SALES.entries()) {
+    const event = heldAt(story, story.goTo(daysAgo, eventHour(daysAgo), 5 + 2 * place))
     const { elementId = '', itemId = '' } = shop[product] ?? {}
-    playOrder(platform, elementId, itemId, { buyer, road: 'stripe', ends: 'paid', ...more })
+    const buyer = event?.participants[5 + place]?.name ?? ''
+    const roomId = event?.roomId
+    playOrder(platform, elementId, itemId, { buyer, road: 'stripe', ends: 'paid', roomId, ...more })
   }
 
   story.goTo(59)
@@ -135,10 +152,9 @@ export async function addSales(story: Story) {
     name: 'Trade price list',
     data: { name: 'Trade price list', type: 'lead_magnet', formConfig: leadTemplateOf('lead_magnet') },
   })
-  const roomId = story.roomId('Live Workshops')
-  for (const { daysAgo, name, company, minutes, questions } of LEADS_LEFT) {
-    story.goTo(daysAgo, 19)
-    const email = `${name.toLowerCase().replace(' ', '.')}@example.com`
+  for (const { daysAgo, client, minutes, questions } of LEADS_LEFT) {
+    const { name, company, email } = CLIENTS[client]
+    const roomId = heldAt(story, story.goTo(daysAgo, eventHour(daysAgo), minutes))?.roomId ?? ''
     records.of(LEADS).create({
       ...describeEngagement(minutes * 60, questions),
       ownerId,

@@ -8,6 +8,7 @@ import { WORKSPACES } from '../../workspace/account/workspaces'
 import { ASSETS } from '../../workspace/elements/assetRoutes'
 import { designed } from '../../workspace/elements/designed'
 import { ELEMENT_FOLDERS, ELEMENTS } from '../../workspace/elements/libraryRecords'
+import { addCoHost } from '../../workspace/cohosts/roomCoHosts'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { seedMember, setMemberStatus } from '../../workspace/members/clientMembers'
 import { addPreset } from '../../workspace/presets/presetsFamily'
@@ -52,7 +53,7 @@ const ROOMS_OF_THE_SCHOOL: readonly (Partial<Room> & { name: string; roomPermali
   {
     name: 'Team Table',
     roomPermalink: 'team-table',
-    description: 'Mondays at nine, and whenever the kiln alarm goes off.',
+    description: 'Once a week, and whenever the kiln alarm goes off.',
   },
 ]
 
@@ -98,6 +99,9 @@ function addRooms({ platform: { records }, ownerId }: Story, defaultBrandKitId: 
   for (const room of ROOMS_OF_THE_SCHOOL) rooms.create({ ...room, ownerId, defaultBrandKitId })
 }
 
+export const emailInTeam = (name: string) =>
+  `${name.split(' ', 1)[0]?.toLowerCase().replace('í', 'i')}@thistlemoor.example`
+
 function addPeople(story: Story) {
   const { platform, ownerId } = story
   const members = platform.records.of(TEAM_MEMBERS)
@@ -106,10 +110,13 @@ function addPeople(story: Story) {
     place: Pick<TeamMember, 'role' | 'allRooms'>,
     rooms: readonly string[] = [],
   ) => {
-    const email = `${name.split(' ', 1)[0]?.toLowerCase().replace('í', 'i')}@thistlemoor.example`
+    const email = emailInTeam(name)
     const { id: userId } = seedPerson(platform, ownerId)(name, { email })
     const roomIds = rooms.map((room) => story.roomId(room))
     members.create({ ...place, ownerId, userId, email, name, roomIds, status: 'active' })
+    // Each has a link of their own to hand out.
+    for (const roomId of roomIds)
+      addCoHost(platform, platform.records.of(ROOMS).need(roomId), { id: userId, email, name })
   }
   join('Theo Marsh', { role: 'admin', allRooms: true })
   join('Lucía Romero', { role: 'cohost', allRooms: false }, ['Live Workshops', 'Kiln Openings'])
@@ -229,9 +236,12 @@ export async function furnishWorkspace(story: Story) {
   addRooms(story, await addBrand(story))
   await fillLibrary(story)
   const core_features = { recording: true, q_and_a: true }
-  addPreset(platform, ownerId, {
+  const startWith = (room: string, preset: Parameters<typeof addPreset>[2]) =>
+    records.of(ROOMS).update(story.roomId(room), {
+      defaultTemplateId: addPreset(platform, ownerId, preset).id,
+    })
+  startWith('Live Workshops', {
     isDefault: true,
-    launchCount: 14,
     content: {
       name: 'Workshop',
       description: 'Recorded, with questions.',
@@ -240,8 +250,7 @@ export async function furnishWorkspace(story: Story) {
       core_features,
     },
   })
-  addPreset(platform, ownerId, {
-    launchCount: 9,
+  startWith('Team Table', {
     content: {
       name: 'Team',
       description: 'Everybody talks.',

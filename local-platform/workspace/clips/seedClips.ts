@@ -53,7 +53,13 @@ async function cutFile(video: URL, start: number, end: number): Promise<Buffer> 
   }
 }
 
-function addViews({ records, clock }: Platform, clip: StoredClip, count: number) {
+/** Shares a clip in public, and has it watched since, most of all lately. */
+export function addClipViews(
+  { records, clock }: Platform,
+  clip: StoredClip,
+  count: number,
+  sinceMs = count ** 1.8 * HOUR_MS,
+) {
   const { id: clipId, ownerId } = clip
   const { id: linkId } = records.of(CLIP_LINKS).create({
     ownerId,
@@ -77,7 +83,7 @@ function addViews({ records, clock }: Platform, clip: StoredClip, count: number)
       completion,
       viewer: `viewer ${n % 17}`,
       device: DEVICES[n % DEVICES.length] ?? 'desktop',
-      viewedAt: new Date(clock.now() - n ** 1.8 * HOUR_MS).toISOString(),
+      viewedAt: new Date(clock.now() - (n / count) ** 1.8 * sinceMs).toISOString(),
       watchedSeconds: (lengthOf(clip) * completion) / 100,
       replays: 0,
     })
@@ -89,18 +95,17 @@ interface SeededClip extends Pick<
   'title' | 'description' | 'startTimeSeconds' | 'endTimeSeconds' | 'platform' | 'tags'
 > {
   video: Buffer
-  views: number
 }
 
-/** A finished clip of a recording; one with views has a public link. */
+/** A finished clip of a recording. */
 export async function addFinishedClip(
   platform: Platform,
   { ownerId, id: recordingId, roomId, folderId }: StoredRecording,
-  { video, views, ...details }: SeededClip,
-) {
+  { video, ...details }: SeededClip,
+): Promise<StoredClip> {
   const { records, files } = platform
   const { key } = await files.save('clip.mp4', video, ownerId, { isGuarded: true })
-  const clip = records.of(CLIPS).create({
+  return records.of(CLIPS).create({
     ...details,
     ownerId,
     recordingId,
@@ -112,20 +117,20 @@ export async function addFinishedClip(
     version: 1,
     fileKey: key,
   })
-  if (views > 0) records.together(() => addViews(platform, clip, views))
 }
 
 /** For checks: three clips of the sample meeting, two of them shared and watched. */
 export async function seedClips(platform: Platform, { hostId: ownerId, isForChecks }: Seed) {
   const recording = isForChecks && platform.records.of(RECORDINGS).find({ ownerId, status: 'completed' })
   if (!recording) return
-  for (const { start, end, ...details } of SAMPLES) {
-    await addFinishedClip(platform, recording, {
+  for (const { start, end, views, ...details } of SAMPLES) {
+    const clip = await addFinishedClip(platform, recording, {
       ...details,
       video: await cutSample(SAMPLE_VIDEO, start, end),
       description: SAMPLE_LINES.find(({ startMs }) => startMs === start * 1000)?.text ?? '',
       startTimeSeconds: start,
       endTimeSeconds: end,
     })
+    if (views > 0) platform.records.together(() => addClipViews(platform, clip, views))
   }
 }

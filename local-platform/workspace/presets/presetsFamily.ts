@@ -66,6 +66,12 @@ const showPreset = ({
   updatedAt,
 })
 
+/** A room was launched with a preset, if it has one. */
+export function countPresetLaunch({ records }: Platform, id = '') {
+  const preset = records.of(PRESETS).get(id)
+  if (preset) records.of(PRESETS).update(id, { launchCount: (preset.launchCount ?? 0) + 1 })
+}
+
 /** The presets of a workspace as pages get them. */
 export const listPresets = ({ records }: Platform, ownerId: string) =>
   records.of(PRESETS).list({ ownerId }).map(showPreset)
@@ -166,9 +172,9 @@ export const presetsFamily: Family = {
     })
 
     api.post('/room-presets/:id/launch', (request: PresetRequest) => {
-      const { presets, need } = open(platform, request, 'studio.manageSession')
-      const { id, launchCount = 0 } = need(request.params.id)
-      return { success: true, data: showPreset(presets.update(id, { launchCount: launchCount + 1 })) }
+      const { need } = open(platform, request, 'studio.manageSession')
+      countPresetLaunch(platform, need(request.params.id).id)
+      return { success: true, data: showPreset(need(request.params.id)) }
     })
   },
 
