@@ -23,7 +23,7 @@ import {
   toHundredths,
   toUnits,
 } from '../ledger/ledger'
-import { dayOf, weekOf } from '../ledger/payoutCalendar'
+import { DAY_MS, dayOf, weekOf } from '../ledger/payoutCalendar'
 
 const milestones = (prefix: string, type: string, bonuses: Record<number, number>): RewardMilestone[] =>
   Object.entries(bonuses).map(([at, bonus]) => ({
@@ -179,9 +179,12 @@ function countTowardsBadges(books: Books, userId: string, activity: RewardActivi
 }
 
 const hostedToday = ({ records, clock }: Books, ownerId: string) =>
-  records
-    .of(LEDGER_ENTRIES)
-    .count({ ownerId, program: 'studio', at: within({ from: dayOf(clock.now()) }), reason: 'host' })
+  records.of(LEDGER_ENTRIES).count({
+    ownerId,
+    program: 'studio',
+    at: within({ from: dayOf(clock.now()), before: dayOf(clock.now() + DAY_MS) }),
+    reason: 'host',
+  })
 
 /** Rewards one thing that somebody did, with all that it wins them. Beyond a cap it counts for nothing. */
 export function rewardActivity(books: Books, userId: string, activity: RewardActivity, subjectId: string) {
