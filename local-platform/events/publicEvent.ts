@@ -12,7 +12,7 @@ import type { Caller } from '../accounts/users/callers'
 import { oneOf, within } from '../ground/storage/conditions'
 import { findRoomRecord, standingOf } from '../live/rooms/roomRecords'
 import { whiteLabelOf } from '../partners/agency/agencies'
-import { entityKind } from '../workspace/entities/entityRules'
+import { findBrandKit } from '../workspace/brand-kits/roomBranding'
 import { isShared } from '../workspace/recordings/recordingAccess'
 import { RECORDINGS } from '../workspace/recordings/recordingRecords'
 import {
@@ -238,14 +238,12 @@ function showRegistration(platform: Platform, session: EventRecord): AnyRecord {
 }
 
 /** The look and the words of a webinar's own page. */
-function showLandingPage({ records }: Platform, session: EventRecord): AnyRecord {
+function showLandingPage(platform: Platform, session: EventRecord): AnyRecord {
   const block = (name: string, fields: string) => pickNamed(recordOf(readFirst(session, name)), fields)
   const word = (name: string) =>
     readSetting(session, name, `registration_page_content.${name}`, `event_landing_page_settings.${name}`)
   const kitId = readSetting(session, 'brand_kit_id', 'registration_page_branding.brand_kit_id')
-  const kit =
-    typeof kitId === 'string' &&
-    records.of(entityKind('brand-kit')).find({ id: kitId, ownerId: session.ownerId })
+  const kit = findBrandKit(platform, session.ownerId, kitId)
   return {
     cta_text: word('cta_text'),
     form_title: word('form_title'),

@@ -7,7 +7,7 @@ const ask = (method: string, path: string, body?: object) =>
   test.platform.call(method, `/api/${path}`, { token: test.host().settings.token, body })
 const create = async (kit: object): Promise<string> => (await ask('POST', 'entities/brand-kit', kit)).body.id
 
-it('keeps one default, which cannot be deleted, and starts rooms without a kit of their own in it', async () => {
+it('keeps one default, which cannot be deleted, and dresses rooms and events without a kit of their own in it', async () => {
   const first = await create({ name: 'First', is_global_default: true })
   const second = await create({ name: 'Second', colors: { secondary_text: '#123456' } })
   await ask('PUT', `entities/brand-kit/${second}`, { is_global_default: true })
@@ -17,6 +17,9 @@ it('keeps one default, which cannot be deleted, and starts rooms without a kit o
   expect((await ask('DELETE', `entities/brand-kit/${first}`)).status).toBe(200)
   const { snapshot } = (await (await test.host().enter()).snapshot()).body
   expect(snapshot.brandKit).toMatchObject({ brandKitId: second, secondaryTextColor: '#123456' })
+  const plan = { title: 'Calm', session_type: 'webinar', scheduled_start: '2099-01-01T10:00:00Z' }
+  const { id } = (await ask('POST', 'entities/scheduled-meeting', plan)).body
+  expect(JSON.stringify((await ask('GET', `auth/webinar/${id}/public`)).body)).toContain('#123456')
 })
 
 it("reads a kit from a site's page and style sheets", async () => {

@@ -11,17 +11,18 @@ const inSnakeCase = (value: unknown): unknown =>
     ? Object.fromEntries(Object.entries(value).map(([key, own]) => [toSnakeCase(key), inSnakeCase(own)]))
     : value
 
-/** The brand that a room's session starts in: the room's own kit, else its workspace's default. */
+/** The kit that was chosen for a room or an event, else its workspace's default. */
+export function findBrandKit({ records }: Pick<Platform, 'records'>, ownerId: string | null, id: unknown) {
+  const kits = records.of(entityKind('brand-kit'))
+  return kits.find({ ownerId, id: idText(id) }) ?? kits.find({ ownerId, isGlobalDefault: true })
+}
+
+/** The brand that a room's session starts in. */
 export function startingBrandOf(
-  { records }: Pick<Platform, 'records'>,
+  platform: Pick<Platform, 'records'>,
   roomId: string,
 ): LiveBranding | undefined {
-  const room = records.of(ROOMS).get(roomId)
-  if (!room) return undefined
-  const kits = records.of(entityKind('brand-kit'))
-  const { ownerId } = room
-  const kit =
-    kits.find({ ownerId, id: idText(room.defaultBrandKitId) }) ??
-    kits.find({ ownerId, isGlobalDefault: true })
+  const room = platform.records.of(ROOMS).get(roomId)
+  const kit = room && findBrandKit(platform, room.ownerId, room.defaultBrandKitId)
   return kit ? brandKitToLiveBranding(inSnakeCase(kit)) : undefined
 }

@@ -23,7 +23,10 @@ function WebinarLandingPreview({
 }: WebinarLandingPreviewProps) {
   const t = useTranslation()
   const form = fieldsOf(formData)
-  const kit = brandKits.find((one) => form.brand_kit_id && recordOf(one).id === form.brand_kit_id)
+  const kits = brandKits.map(recordOf)
+  const kit =
+    kits.find(({ id }) => form.brand_kit_id && id === form.brand_kit_id) ??
+    kits.find(({ isGlobalDefault }) => isGlobalDefault === true)
   const webinar = {
     title: firstText(form, 'title') || t('Webinar Title'),
     description: form.description,
