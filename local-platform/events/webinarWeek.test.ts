@@ -39,6 +39,17 @@ it('counts who came, took part and bought in a webinar, whose room wears its bra
   const vote = { meetingId: room, sessionId: asked.viewerSessionId, optionIndices: [0] }
   expect(await call('POST', '/polls/poll/vote', vote)).toMatchObject({ success: true })
 
+  await gus.ask('meeting-state:reaction', { reaction: '🎉' })
+  const seat = { participantId: asked.viewerSessionId, viewerAdmissionToken: body.admissionToken }
+  const { admissionGrant } = await call('POST', '/agora/rtc-token', { ...seat, channelName: room })
+  // Who has come by the personal link need not type their address.
+  await platform.call('POST', '/api/entities/webinar-question', {
+    body: { folderId: room, question: 'Why tea?', askerName: 'Gus' },
+    headers: { 'X-Halvo-Admission': admissionGrant },
+  })
+  const [question] = await call('GET', `/entities/webinar-question?folder_id=${webinar.id}`)
+  expect(question).toMatchObject({ question: 'Why tea?', askerEmail: person.email })
+
   const sale = { totalMinor: 4990, subtotalMinor: 4990, refundedMinor: 0, lines: [] }
   for (const currency of ['USD', 'EUR'])
     platform.records.of(ORDERS).create({
@@ -68,6 +79,8 @@ it('counts who came, took part and bought in a webinar, whose room wears its bra
     {
       totalAttendees: 1,
       engagementRate: 100,
+      totalReactions: 1,
+      questionsPending: 1,
       leadCount: 1,
       revenue: {
         available: true,

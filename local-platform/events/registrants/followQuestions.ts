@@ -1,4 +1,5 @@
 import { textOf } from '@protocol/fields'
+import { formerRegistrationOf } from '../../live/doors/registrationSeats'
 import { liveOf } from '../../live/live'
 import { type Question, QUESTION_ENTITY, QUESTIONS } from '../../live/questions/questions'
 import type { Platform } from '../../platform'
@@ -18,6 +19,14 @@ function mayBeAskedBy(
   return askerParticipantId !== null && seat.heldBy?.includes(askerParticipantId) === true
 }
 
+/** Whoever has come by their personal link, whether they typed an address or not. */
+function findSeated(platform: Platform, session: EventRecord, { roomId, askerParticipantId }: Question) {
+  const room = liveOf(platform).rooms.byId(roomId)
+  const id = room && askerParticipantId && formerRegistrationOf(room, askerParticipantId)
+  const seated = id ? registrationsIn(platform).get(id) : null
+  return seated?.webinarId === session.id ? seated : null
+}
+
 /** Files a question under the session that its room holds, and notes that its asker asked: follow-ups need both. */
 export function followQuestions(platform: Platform) {
   platform.events.on(['record.created'], ({ ownerId, data }) => {
@@ -26,10 +35,13 @@ export function followQuestions(platform: Platform) {
     const question = questions.get(textOf(data.id))
     const session = question && sessionsIn(platform).find({ ownerId, heldInRoomId: question.roomId })
     if (!session) return
-    const asker = question.askerEmail ? findRegistration(platform, session.id, question.askerEmail) : null
-    const isTheirs = asker !== null && mayBeAskedBy(platform, session, asker, question)
-    // Nobody gets a follow-up with what somebody else has asked under their address.
-    questions.update(question.id, { folderId: session.id, ...(asker && !isTheirs && { askerEmail: '' }) })
-    if (isTheirs) registrationsIn(platform).update(asker.id, { askedQuestion: true })
+    const typed = question.askerEmail ? findRegistration(platform, session.id, question.askerEmail) : null
+    const isTheirs = typed !== null && mayBeAskedBy(platform, session, typed, question)
+    const asker = isTheirs ? typed : findSeated(platform, session, question)
+    // Nobody gets a follow-up with what somebody else has asked under their address; an address need not be typed.
+    const askerEmail =
+      question.askerEmail && (!typed || isTheirs) ? question.askerEmail : (asker?.email ?? '')
+    questions.update(question.id, { folderId: session.id, askerEmail })
+    if (asker) registrationsIn(platform).update(asker.id, { askedQuestion: true })
   })
 }

@@ -1,14 +1,17 @@
+import { textOf } from '@protocol/fields'
 import { normalizeEventStatus } from '@/public/model/event-state/normalizeEventStatus'
 import { toInstant } from '@/public/model/eventFields'
 import { readWebinarSetting } from '@/public/model/webinar/settingCopies'
 import { ORDERS } from '../../commerce/orders/orders'
 import { SalesFigures } from '../../commerce/orders/salesFigures'
 import { within } from '../../ground/storage/conditions'
-import { RUNS } from '../../live/recap/runs'
+import { liveOf } from '../../live/live'
+import { type Run, RUNS } from '../../live/recap/runs'
 import type { Platform } from '../../platform'
 import { ENGAGEMENTS } from '../../workspace/engagement/engagementFamily'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { LEADS } from '../../workspace/leads/leads'
+import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { type EventRecord, firstText, readFirst } from '../eventRecords'
 import { readSchedule } from '../eventSettings'
 import { isOfLatestMeeting } from '../registrations/attendance'
@@ -16,6 +19,9 @@ import { hasSeat, registrationsIn, type StoredRegistration } from '../registrati
 import { countRegistrations } from '../registrations/seats'
 import { countPageVisitors } from '../visitors/landingViews'
 import { findPeak, measureRetention, stayOf } from './presence'
+
+/** Whether a date falls into the latest meeting of a series. */
+type OfMeeting = (date: string) => boolean
 
 const percentOf = (part: number, whole: number) =>
   whole > 0 ? Math.min(100, Math.round((part / whole) * 100)) : 0
@@ -36,7 +42,7 @@ function findRun({ records }: Platform, session: EventRecord) {
 }
 
 /** The host, the co-hosts and the presenters: they are in the room, but no audience. */
-const countTeam = (session: EventRecord) =>
+export const countTeam = (session: EventRecord) =>
   1 +
   readWebinarSetting(session, 'co_host_emails').length +
   readWebinarSetting(session, 'presenter_emails').length
@@ -62,6 +68,22 @@ function countAttendance(platform: Platform, session: EventRecord, seated: reado
     stays: stays.filter(([, to]) => to > sinceMs).map(([from, to]) => [Math.max(from, sinceMs), to] as const),
   }
 }
+
+/** Who came without an account is counted by the room alone: while it holds the session, and in the run that it leaves. */
+const countReactions = (platform: Platform, session: EventRecord, run: Run | null): number =>
+  run?.reactions ??
+  liveOf(platform).rooms.byId(textOf(session.heldInRoomId))?.state?.reactionTotals.total ??
+  0
+
+/** How often the session's recordings were opened by their links. */
+const countLinkViews = ({ records }: Platform, { id, ownerId }: EventRecord, isOfMeeting: OfMeeting) =>
+  sumOf(
+    records
+      .of(RECORDINGS)
+      .list({ eventId: id, status: 'completed' })
+      .filter((one) => one.ownerId === ownerId && isOfMeeting(one.startedAt))
+      .map(({ viewCount }) => viewCount),
+  )
 
 /** What was sold in the session's room while it was held, and how many signed up with its forms. */
 function countSalesAndLeads({ records }: Platform, session: EventRecord) {
@@ -97,13 +119,15 @@ export function countWebinarStats(platform: Platform, session: EventRecord) {
   const run = findRun(platform, session)
   const joinedNotRegistered = Math.max(0, (run?.audience ?? 0) - countTeam(session) - attendees.length)
   const totalAttendees = attendees.length + joinedNotRegistered
-  const isOfMeeting = ({ createdAt }: { createdAt: string }) =>
-    isOfLatestMeeting(session, Date.parse(createdAt))
-  const engagements = records.of(ENGAGEMENTS).list({ eventId: id }).filter(isOfMeeting)
+  const isOfMeeting: OfMeeting = (date) => isOfLatestMeeting(session, Date.parse(date))
+  const engagements = records
+    .of(ENGAGEMENTS)
+    .list({ eventId: id })
+    .filter(({ createdAt }) => isOfMeeting(createdAt))
   const questions = records
     .of(entityKind('webinar-question'))
     .list({ ownerId, folderId: id })
-    .filter(isOfMeeting)
+    .filter(({ createdAt }) => isOfMeeting(createdAt))
   const answered = questions.filter(({ status }) => status === 'answered').length
   const engaged =
     attendees.filter(({ askedQuestion, tookPart }) => askedQuestion || tookPart).length +
@@ -124,8 +148,11 @@ export function countWebinarStats(platform: Platform, session: EventRecord) {
     engagementRate: percentOf(engaged, totalAttendees),
     peakConcurrent: findPeak(stays),
     totalChatMessages: run?.chatMessages,
-    totalReactions: sumOf(engagements.map(({ reactionsGiven }) => reactionsGiven)),
-    replayViews: replayViewers,
+    totalReactions: Math.max(
+      countReactions(platform, session, run),
+      sumOf(engagements.map(({ reactionsGiven }) => reactionsGiven)),
+    ),
+    replayViews: replayViewers + countLinkViews(platform, session, isOfMeeting),
     questionsAnswered: answered,
     questionsPending: questions.length - answered,
     leadCount,

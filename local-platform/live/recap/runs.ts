@@ -16,6 +16,8 @@ export interface Run {
   endedByParticipantId?: string | null
   audience: number
   chatMessages: number
+  /** With effects and raised hands; missing in runs of earlier versions. */
+  reactions?: number
 }
 
 /** Whoever pressed the button that ended a run. */
@@ -63,6 +65,7 @@ export function finishRun(
     endedByParticipantId: endedBy?.participantId ?? null,
     audience: new Set(peopleOf(state).values()).size,
     chatMessages: state.messageCount,
+    reactions: state.reactionTotals.total,
   })
   platform.sockets.to(watchersOf(room.id, startedAt)).emit('session-recap:ended', { runStartMs: startedAt })
 }

@@ -100,7 +100,7 @@ async function countGlobalStats(platform: Platform, ownerId: string, filters: Fi
       landingVisits: total((one) => one.landingVisits),
       registered: total((one) => one.registered),
       attendedLive: attendeesOf(inRange),
-      watchedReplay: viewsOf(inRange),
+      watchedReplay: total((one) => one.watchedReplay),
     },
     topSessions: rankSessions(inRange),
     retentionCurve,

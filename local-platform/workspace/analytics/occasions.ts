@@ -4,7 +4,7 @@ import { toInstant } from '@/public/model/eventFields'
 import { USERS } from '../../accounts/users/users'
 import { type EventRecord, firstText, readFirst, sessionsIn } from '../../events/eventRecords'
 import { isOfLatestMeeting, listEarlierAttendance } from '../../events/registrations/attendance'
-import { countWebinarStats } from '../../events/registrants/webinarStats'
+import { countTeam, countWebinarStats } from '../../events/registrants/webinarStats'
 import { inPieces, listInPieces } from '../../ground/inPieces'
 import { within } from '../../ground/storage/conditions'
 import { QUESTIONS } from '../../live/questions/questions'
@@ -24,6 +24,8 @@ export interface Occasion {
   engaged: number
   recordings: number
   replayViews: number
+  /** Of an event's registrants; of a meeting that nobody registers for, the views. */
+  watchedReplay: number
   landingVisits: number
   registered: number
   /** Time is measured for registrants only: their total, how many they were, and how many were there at even steps. */
@@ -37,13 +39,11 @@ const NOT_WATCHED = { seconds: 0, people: 0, curve: [] }
 
 const modeOf = (type: unknown) => normalizeSessionTypeKey(textOf(type)) || 'meeting'
 
-/** The first in the room has started it, and is no audience. */
-const countGuests = ({ participants }: StoredSession) => Math.max(0, participants.length - 1)
+/** The first in the room has started it, and is no audience; nor is the team of an event. */
+const countGuests = ({ participants }: StoredSession, team = 1) => Math.max(0, participants.length - team)
 
-const countReplays = (recordings: readonly StoredRecording[]) => ({
-  recordings: recordings.length,
-  replayViews: recordings.reduce((sum, { viewCount }) => sum + viewCount, 0),
-})
+const countViews = (recordings: readonly StoredRecording[]) =>
+  recordings.reduce((sum, { viewCount }) => sum + viewCount, 0)
 
 /** An unscheduled meeting, or an earlier one of a series. */
 function ofMeeting(platform: Platform, meeting: StoredSession, recordings: StoredRecording[]): Occasion {
@@ -58,7 +58,9 @@ function ofMeeting(platform: Platform, meeting: StoredSession, recordings: Store
     : []
   const seconds = came.reduce((sum, { totalDurationSeconds = 0 }) => sum + totalDurationSeconds, 0)
   return {
-    ...countReplays(recordings),
+    recordings: recordings.length,
+    replayViews: countViews(recordings),
+    watchedReplay: countViews(recordings),
     title: meeting.name,
     mode: modeOf(event ? readFirst(event, 'session_type') : records.of(ROOMS).get(roomId)?.sessionType),
     hostId: starter?.id ?? ownerId ?? '',
@@ -78,8 +80,7 @@ function ofEvent(
   recordings: StoredRecording[],
 ) {
   const stats = countWebinarStats(platform, event)
-  const { pageVisitors, registered, attendedLive } = stats.conversionFunnel
-  const replays = countReplays(recordings)
+  const { pageVisitors, registered, attendedLive, replayViewers } = stats.conversionFunnel
   const startMs = toInstant(readFirst(event, 'started_at', 'scheduled_start')) ?? Date.parse(event.createdAt)
   const { totalWatchSeconds: seconds, retentionCurve } = stats
   return {
@@ -88,10 +89,11 @@ function ofEvent(
     hostId: firstText(event, 'created_by') || (event.ownerId ?? ''),
     // Visits and registrations of a coming event are news of today.
     startMs: Math.min(startMs, platform.clock.now()),
-    attendees: Math.max(stats.totalAttendees, ...held.map(countGuests)),
+    attendees: Math.max(stats.totalAttendees, ...held.map((one) => countGuests(one, countTeam(event)))),
     engaged: Math.round((stats.engagementRate * stats.totalAttendees) / 100),
-    recordings: replays.recordings,
-    replayViews: replays.replayViews + stats.replayViews,
+    recordings: recordings.length,
+    replayViews: stats.replayViews,
+    watchedReplay: replayViewers,
     landingVisits: pageVisitors,
     registered,
     watch: seconds > 0 ? { seconds, people: attendedLive, curve: retentionCurve.values } : NOT_WATCHED,
