@@ -21,13 +21,11 @@ import { FollowUpCampaignsPanel } from '@/dashboard/events/follow-ups/FollowUpCa
 import { type Count, LOWER_BOUND_HINT } from '@/dashboard/registrants/model/registrationCounts'
 import { RegistrantsPanel } from '@/dashboard/registrants/RegistrantsPanel'
 import { scheduledSessionType, type SessionRecord } from '@/dashboard/sessions/sessionRecord'
+import { sessionStartTimeLabel } from '@/dashboard/sessions/sessionStartTimeLabel'
 import { themeOfSessionType } from '@/dashboard/sessions/sessionTypeThemes'
 import type { StartAccess } from '@/dashboard/sessions/start/sessionStartAccess'
-import { getUiLocale } from '@/lib/language/activeLocale'
 import { text, useTranslation } from '@/lib/language/translate'
-import { getDateFormatLocale } from '@/lib/time/datePatterns'
 import { formatEventTimeForVisitor } from '@/lib/time/eventTime'
-import { formatDistanceStrict } from 'date-fns'
 import { CountText } from '../analytics/WebinarSnapshot'
 import type { SessionEditFormProps } from '../settings/SessionEditForm'
 import {
@@ -158,8 +156,7 @@ function ManageHeader({ session, onClose, webinar: { title, state, pending, star
           {start
             ? formatEventTimeForVisitor(start, textOf(session.timezone), { weekday: 'short' })
             : t('No date set')}
-          {isAhead &&
-            ` · ${formatDistanceStrict(start, now, { addSuffix: true, locale: getDateFormatLocale(getUiLocale()) })}`}
+          {isAhead && ` · ${sessionStartTimeLabel(start, now, { t })}`}
         </DialogDescription>
       </div>
     </header>
