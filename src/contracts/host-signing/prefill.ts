@@ -19,6 +19,7 @@ import { contractsError } from '../core/client/errors'
 import { drawAsPng, pngFromBase64 } from '../core/signature/pngText'
 import type { SignatureInputValue } from '../core/signature/SignatureInput'
 import { fitOnPad, PAD } from '../core/signature/trimDrawing'
+import { entryKeyOf } from '../signing/dialog/signingForm'
 import { TEXT_VALUE_MAX_LENGTH } from '../signing/session/readSigningDetails'
 import type { HostSignForm } from './hostSignAttempt'
 
@@ -31,16 +32,16 @@ export const hostFieldsOf = ({ fields, recipientRoleId }: Terms): ContractViewFi
 const allows = (method: SignatureMethod, mark: SignatureInputValue) =>
   method === 'either' || method === mark.method
 
-/** By field id: the details of the host's profile that text fields are linked to. */
+/** By `entryKeyOf` their fields: the details of the host's profile that text fields are linked to. */
 function resolveHostDetailValues(
   fields: readonly ContractViewField[],
   metadata: ContractFieldMetadata,
   details: Record<HostDetail, string>,
 ): Record<string, string> {
-  const linked = fields.flatMap(({ id, type }) => {
-    const detail = metadata[id]?.hostDetail
-    const value = type === 'text' && detail ? textOf(details[detail]) : ''
-    return value ? [[id, cutText(value, TEXT_VALUE_MAX_LENGTH)] as const] : []
+  const linked = fields.flatMap((field) => {
+    const detail = metadata[field.id]?.hostDetail
+    const value = field.type === 'text' && detail ? textOf(details[detail]) : ''
+    return value ? [[entryKeyOf(field), cutText(value, TEXT_VALUE_MAX_LENGTH)] as const] : []
   })
   return Object.fromEntries(linked)
 }
@@ -113,7 +114,7 @@ export function rememberForm(owner: string, terms: Terms, form: HostSignForm): v
   for (const kind of SAVED_SIGNATURE_KINDS) memory.marks[kind] = form.marks[kind] ?? memory.marks[kind]
   const fields = hostFieldsOf(terms)
   for (const field of fields) {
-    const entry = textOf(form.entries[field.id])
+    const entry = textOf(form.entries[entryKeyOf(field)])
     // Of two fields with one label, nobody could tell which a remembered text was for.
     const isNamed = fields.every((other) => other === field || keyOf(other) !== keyOf(field))
     if (entry && isNamed) memory.texts.set(keyOf(field), entry)
@@ -130,7 +131,7 @@ export function withRemembered(owner: string, terms: Terms, form: HostSignForm):
   }
   for (const field of hostFieldsOf(terms)) {
     const remembered = memory.texts.get(keyOf(field))
-    if (remembered && field.type === 'text') filled.entries[field.id] ??= remembered
+    if (remembered && field.type === 'text') filled.entries[entryKeyOf(field)] ??= remembered
   }
   return filled
 }
