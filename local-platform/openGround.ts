@@ -63,6 +63,7 @@ export function openGround(
     files: new FileStore({ dataFolder, records, origin: () => origin }),
     sockets: openSockets(server, { records, signIns, events, log, faults, clock }),
   }
+  platform.outbox.filesSent.subscribe((key) => platform.files.keepForMail(key))
   return {
     platform,
     /** Records hold whole addresses of files, so they follow when the server moves. */

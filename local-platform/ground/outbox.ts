@@ -38,6 +38,8 @@ export class Outbox {
   readonly folder: string
   /** Tells a line for the terminal about each message: to whom, the subject and the file, never what it says. */
   readonly sent = createSignal<[line: string]>()
+  /** Tells the key of each stored file that goes with a mail. */
+  readonly filesSent = createSignal<[key: string]>()
   readonly #records: Records
   readonly #messages: RecordsOf<Message>
   readonly #unwritten: string[] = []
@@ -58,6 +60,7 @@ export class Outbox {
     return this.#records.together(() => {
       const stored = this.#messages.create(message)
       this.#unwritten.push(stored.id)
+      for (const { key } of message.files ?? []) this.filesSent.emit(key)
       return stored
     })
   }

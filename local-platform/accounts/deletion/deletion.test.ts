@@ -1,7 +1,7 @@
 import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
-import { sendTestContract } from '../../contracts/testing/sendTestContract'
+import { sendTestContract, signAsTestHost, signByTestLink } from '../../contracts/testing/sendTestContract'
 import { sessionsIn } from '../../events/eventRecords'
 import { registrationsIn } from '../../events/registrations/registration'
 import { startLiveTest } from '../../live/startLiveTest'
@@ -59,6 +59,21 @@ it('closes every door that the account had opened to outsiders', async () => {
   await deleteAccounts('host@example.com')
   expect(await knock()).toEqual(['refused', 'refused', 'refused'])
 })
+
+it('leaves signers what they have signed, also when its owner has signed last a moment ago', async () => {
+  const { origin, signIn, records } = test.platform
+  const sender = { origin, token: await signIn() }
+  const { copyId, signers } = await sendTestContract(sender)
+  await signByTestLink(origin, signers[0])
+  await signAsTestHost(sender, copyId)
+  const body = { password: PASSWORD, confirmation: 'DELETE' }
+  await test.platform.call('POST', '/api/auth/delete-account', { token: sender.token, body })
+  await test.moveClock(6_000)
+  await expect.poll(() => idOf('host@example.com'), { timeout: 60_000 }).toBe('')
+  const mails = await readMessages(test.platform, signers[0].email)
+  const [signed] = mails.flatMap(({ files = [] }) => files)
+  expect(records.of(FILES).find({ key: signed?.key })).not.toBeNull()
+}, 90_000)
 
 it('cannot be brought back by a link to set its password', async () => {
   const { call } = test.platform

@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto'
+import { isWritingFinalPdfs } from '../../contracts/copies/signedPdfs'
 import { cancelUpcoming, MOST_AT_ONCE } from '../../events/schedule/cancelUpcoming'
 import { isMailingRegistrants } from '../../events/mails/registrantMails'
 import { letter } from '../../ground/letters'
@@ -25,8 +26,8 @@ export function openDeletions(platform: Platform) {
 
   /** Ends some of the sessions and rooms. Answers when to go on, or null once only a moment's work is left. */
   const clearSome = (userId: string): number | null => {
-    // A full hall is told round by round, which takes its time.
-    if (isMailingRegistrants(platform, userId)) return MAILS_TAKE_MS
+    // A full hall is told round by round, which takes its time, and signers get what they have signed.
+    if (isMailingRegistrants(platform, userId) || isWritingFinalPdfs(platform, userId)) return MAILS_TAKE_MS
     if (cancelUpcoming(platform, userId, MOST_AT_ONCE).length > 0) return REST_MS
     const rooms = records.of(ROOMS).list({ ownerId: userId }, { limit: MOST_AT_ONCE })
     if (rooms.length < MOST_AT_ONCE) return null

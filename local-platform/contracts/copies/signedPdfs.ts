@@ -15,7 +15,7 @@ import {
 import type { PdfEdition, writeSignedPdf } from '../pdf/writeSignedPdf'
 import { refuseUnless } from '../refusals'
 import { changeCopy } from './changeCopy'
-import { COPIES, drawnDigestsOf, type StoredCopy } from './copyRecord'
+import { COPIES, drawnDigestsOf, FINAL_PDF, type StoredCopy } from './copyRecord'
 
 const WRITER = {
   module: new URL('../pdf/writeSignedPdf.ts', import.meta.url),
@@ -117,6 +117,10 @@ export function writeFinalPdf(platform: Platform, copyId: string): Promise<void>
   own.push(finished.catch(() => {}))
   return finished
 }
+
+/** Whether everybody has just signed a copy of the account, and its signers wait for the PDF. */
+export const isWritingFinalPdfs = ({ records, due }: Platform, ownerId: string): boolean =>
+  due.listUnderWay(FINAL_PDF).some(({ copyId }) => records.of(COPIES).get(copyId)?.ownerId === ownerId)
 
 /** Somebody looks at a copy whose PDF had to wait, as on a full disk: another try need not wait for its time. */
 export function ensureFinalPdf(platform: Platform, copy: StoredCopy) {

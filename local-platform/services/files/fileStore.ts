@@ -28,6 +28,8 @@ export interface StoredFile {
   uploadKey?: string
   /** Somebody has signed it: it stays as long as the account, whatever it was uploaded for. */
   isSigned?: boolean
+  /** It went out with a mail: who got that keeps it, whatever becomes of the account. */
+  isMailed?: boolean
   /** It is still being written. */
   isComing?: true
 }
@@ -145,6 +147,12 @@ export class FileStore {
     if (file && file.ownerId === ownerId) this.#records.update(file.id, { isSigned: true })
   }
 
+  /** A mail carries this file. */
+  keepForMail(key: string) {
+    const file = this.find(key)
+    if (file && !file.isMailed) this.#records.update(file.id, { isMailed: true })
+  }
+
   /** Deletes a file, unless it has been signed. */
   remove(file: Stored<StoredFile>) {
     if (!this.#records.get(file.id)?.isSigned) this.#erase(file)
@@ -157,7 +165,9 @@ export class FileStore {
   /** As many files of an account as are deleted in a moment. Answers whether there may be more. */
   removeSomeOwnedBy(ownerId: string): boolean {
     const some = this.#records.list({ ownerId }, { limit: DELETED_AT_ONCE })
-    for (const file of some) this.#erase(file)
+    for (const file of some)
+      if (file.isMailed) this.#records.update(file.id, { ownerId: null })
+      else this.#erase(file)
     return some.length === DELETED_AT_ONCE
   }
 
