@@ -18,7 +18,7 @@ interface StudioWaitingRoomProps {
 
 /** The waiting room with what its host has written for it. */
 export default function StudioWaitingRoom({ entry, sessionTitle, ...gate }: StudioWaitingRoomProps) {
-  const { key, name, record } = entry.room
+  const { key, record } = entry.room
   const { data: event } = useQuery({
     ...eventStateQuery(entry.webinarId),
     enabled: entry.webinarId !== '',
@@ -43,7 +43,7 @@ export default function StudioWaitingRoom({ entry, sessionTitle, ...gate }: Stud
       clinicVisit={entry.isVisitRoom}
       welcomeMessage={textOf(record.waitingRoomMessage)}
       subText={textOf(record.waitingRoomSubText)}
-      title={textOf(record.waitingRoomTitle) || sessionTitle || name}
+      title={textOf(record.waitingRoomTitle) || sessionTitle || entry.sessionName}
       coverImage={textOf(record.waitingRoomCoverImage)}
       ownerBrand={entry.ownerBrand}
       event={event}
