@@ -8,8 +8,8 @@ interface ContentRoom {
   box: Box | null
   /** How much of the stage's edges is taken, as by running prices. Tiles and slides keep clear of it. */
   taken: { top?: string; bottom?: string }
-  /** Cards lie over the stage. Beside a shared screen they stand at the foot, and it makes way upwards. */
-  hasCards: boolean
+  /** Where cards lie over the stage, in its own pixels. Slides and shared screens keep clear of them. */
+  cards: readonly Box[]
   /** Where the buttons stand that turn the gallery's pages. Cards keep clear of them. */
   pager: { right?: number; bottom?: number } | null
   /** A ticker of the host's own words runs along the foot. */
@@ -28,7 +28,7 @@ export const contentRoom = createLiveRecord<ContentRoom>({
   isWanted: false,
   box: null,
   taken: {},
-  hasCards: false,
+  cards: [],
   pager: null,
   hasTicker: false,
 })

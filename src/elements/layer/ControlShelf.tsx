@@ -1,6 +1,7 @@
 import { createContext, use, useCallback, useState, type ReactNode } from 'react'
 import { createPortal } from 'react-dom'
 import { STAGE_VARIABLES } from '@/stage/chrome'
+import { NO_CARDS } from './useCardReport'
 
 const ShelfContext = createContext<HTMLElement | null>(null)
 
@@ -41,6 +42,7 @@ export function ControlShelf({
       <div
         ref={offer}
         data-control-shelf=""
+        {...{ [NO_CARDS]: '' }}
         style={{ zIndex: level, bottom: `var(${STAGE_VARIABLES.canvasBottom}, 0px)` }}
         className="@container absolute inset-x-3 flex flex-wrap items-end justify-center gap-2 not-empty:pb-3"
       />

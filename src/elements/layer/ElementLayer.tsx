@@ -1,12 +1,4 @@
-import {
-  type CSSProperties,
-  memo,
-  type ReactNode,
-  useEffect,
-  useLayoutEffect,
-  useMemo,
-  useState,
-} from 'react'
+import { type CSSProperties, memo, type ReactNode, useCallback, useEffect, useMemo, useState } from 'react'
 import { PartBoundary } from '@/components/parts/PartBoundary'
 import { STAGE_DOCKS, useStageDockRef, type StageDock } from '@/components/stage-docks/stageDocks'
 import { useLive } from '@/lib/live/useLive'
@@ -29,6 +21,7 @@ import { dismissedElements, dismissElement, forgetDismissalsExcept } from './dis
 import { DESIGNED_LAYER, rendererOf, type ElementPlace } from './elementRenderers'
 import type { ElementStage, ShownElement } from './ElementStage'
 import { StagedElementNotice } from './StagedElementNotice'
+import { NO_CARDS, useCardReport } from './useCardReport'
 import { NO_CONTROLS, useContentRoom } from './useContentRoom'
 import { useWithLeaving, type DrawnElement } from './useWithLeaving'
 
@@ -184,7 +177,7 @@ function Dock({ name, ...share }: { name: StageDock } & Omit<ShareProps, 'childr
 /** Draws the elements of a stage, each by the renderer of its kind. Mount it in the box that holds the tiles. */
 export function ElementLayer({ elements, stage }: ElementLayerProps) {
   const dismissed = useLive(dismissedElements)
-  const [stageSize, measureStage] = useElementSize()
+  const [stageSize, measureSize] = useElementSize()
   const isUpright = isUprightStage(stageSize)
   useEffect(() => forgetDismissalsExcept(elements.map(({ element }) => element.id)), [elements])
   const classic = useWithLeaving(
@@ -200,10 +193,14 @@ export function ElementLayer({ elements, stage }: ElementLayerProps) {
   const contentStyleOf = useContentRoom(staying, shelf.height)
   const hasBandOnTop = bandsOf(staying).top > 0
   const hasCards = elements.some(({ element: { type } }) => rendererOf(type)?.place !== 'content')
-  useLayoutEffect(() => {
-    contentRoom.patch({ hasCards })
-    return () => contentRoom.patch({ hasCards: false })
-  }, [hasCards])
+  const reportCards = useCardReport(hasCards)
+  const measureStage = useCallback(
+    (layer: HTMLElement | null) => {
+      measureSize(layer)
+      reportCards(layer)
+    },
+    [measureSize, reportCards],
+  )
   const pager = useLive(contentRoom, (room) => room.pager)
   // What fills the stage hides the gallery, and its page buttons with it.
   const isGalleryHidden = staying.some(({ type }) => rendererOf(type)?.place === 'content')
@@ -232,6 +229,7 @@ export function ElementLayer({ elements, stage }: ElementLayerProps) {
               <div
                 key={id}
                 data-element-kind={type}
+                {...(isContent && { [NO_CARDS]: '' })}
                 className={BOX}
                 style={{
                   zIndex: LEVELS[place],

@@ -4,6 +4,7 @@ import type { SubscriptionBudget } from '@/realtime/engine/subscriptions/budget'
 import { SINGLE_TILE_MARK } from '../chrome'
 import { contentRoom, takenEdges } from '../contentRoom'
 import { type Box, DEFAULT_TILE_ASPECT } from '../geometry/boxes'
+import { clearOf } from '../geometry/clearOf'
 import { useElementSize } from '@/lib/look/useElementSize'
 import type { SceneCanvasItem } from '../rules/scenes/sceneCanvas'
 import type { StageParticipant } from '../tile/StageSurroundings'
@@ -23,6 +24,7 @@ import type { StageResolution } from './resolveStage'
 import type { TileOrder } from './useArrivalOrder'
 import { listVisibleVideos, type ReportVisibleVideos, useVisibleVideoReport } from './visibleVideos'
 
+const NO_CARDS: readonly Box[] = []
 const PAGE_SIZE = { phone: 6, other: 25 }
 
 interface ArrangedStageProps {
@@ -33,6 +35,8 @@ interface ArrangedStageProps {
   sceneItems: readonly SceneCanvasItem[]
   /** The share, whiteboard, medium or panel that this kind of stage shows. */
   content: ReactNode
+  /** The content is a picture, which is of use in a smaller place, too. */
+  keepsClearOfCards: boolean
   onContentPlaced?: (box: Box | null) => void
   budget: SubscriptionBudget
   pinnedId: string | null
@@ -120,7 +124,12 @@ function usePagerReport(hasPager: boolean, isBeside: boolean) {
 export function ArrangedStage(props: ArrangedStageProps) {
   const { resolution, screen, pinnedId } = props
   const { arrangement, inView, size, stageRef, ...view } = useArrangement(props)
-  const { content, separator, pages } = arrangement
+  const { separator, pages } = arrangement
+  const cards = useLive(contentRoom, (room) => (props.keepsClearOfCards ? room.cards : NO_CARDS))
+  const content = arrangement.content && {
+    ...arrangement.content,
+    box: clearOf(arrangement.content.box, cards),
+  }
   const shown = {
     ...resolution,
     inView,

@@ -147,6 +147,7 @@ function useKeptPlace(
     [tellDocument],
   )
   return {
+    hasSlides: isWanted,
     onKeptPlace: isWanted || tellDocument ? tell : undefined,
     onOtherPlace: isWanted ? placeSlides : undefined,
   }
@@ -178,7 +179,7 @@ export function MainStage({ children, ...props }: MainStageProps) {
   const [lastSpeakerId, setLastSpeakerId] = useState(activeSpeakerId)
   if (activeSpeakerId && activeSpeakerId !== lastSpeakerId) setLastSpeakerId(activeSpeakerId)
 
-  const { onKeptPlace, onOtherPlace } = useKeptPlace(props, screen, sceneItems.length > 0)
+  const { hasSlides, onKeptPlace, onOtherPlace } = useKeptPlace(props, screen, sceneItems.length > 0)
   const resolution = resolveStage({
     ...props,
     participants: participants.toSorted(byArrival),
@@ -211,6 +212,7 @@ export function MainStage({ children, ...props }: MainStageProps) {
           screen={screen}
           sceneItems={sceneItems}
           content={content}
+          keepsClearOfCards={!!resolution.shareParticipant || (content === KEPT_PLACE && hasSlides)}
           onContentPlaced={content === KEPT_PLACE ? onKeptPlace : onOtherPlace}
           budget={props.subscriptionBudget ?? getSubscriptionBudget()}
           pinnedId={pinnedId}

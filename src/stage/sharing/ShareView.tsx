@@ -42,7 +42,7 @@ function SharedScreen({ isOwn, renderPlayer, children, ...options }: SharedScree
   const { isPhoneStage } = useStageSurroundings()
   const [video, setVideo] = useState<HTMLVideoElement | null>(null)
   const [aspect, setAspect] = useState<number | null>(null)
-  const hasCards = useLive(contentRoom, (room) => room.hasCards)
+  const hasCards = useLive(contentRoom, ({ cards }) => cards.length > 0)
   return (
     <div
       className={cn(
