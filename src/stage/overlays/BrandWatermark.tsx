@@ -24,7 +24,7 @@ export function BrandWatermark({ branding }: { branding: unknown }) {
       src={src}
       alt=""
       referrerPolicy="no-referrer"
-      data-brand-watermark=""
+      data-brand-watermark={watermarkPosition}
       className="pointer-events-none absolute h-[8%] min-h-6 max-w-1/4 object-contain upright:h-6"
       style={{ ...cornerOf(watermarkPosition), opacity: watermarkOpacity }}
     />

@@ -117,7 +117,7 @@ export function StudioControl({
         <CountBadge count={count} className="absolute -top-1 -right-1" />
       </span>
       {place !== 'top-bar' && !hidesCaptions && (
-        <span className="max-w-full truncate px-0.5 text-xs text-muted-foreground group-hover:text-foreground">
+        <span className="studio-caption max-w-full truncate px-0.5 text-xs text-muted-foreground group-hover:text-foreground">
           {caption}
         </span>
       )}

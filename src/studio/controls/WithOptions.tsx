@@ -22,7 +22,7 @@ const PILL =
 export function WithOptions({ label, renderOptions, disabled, children }: WithOptionsProps) {
   const isInSheet = use(ControlPlace).place === 'sheet'
   return (
-    <div className={cn('relative flex shrink-0', !isInSheet && PILL)}>
+    <div className={cn('relative flex shrink-0', !isInSheet && `studio-with-options ${PILL}`)}>
       {children}
       <Options
         label={label}

@@ -18,7 +18,8 @@ const ARRANGEMENTS = {
 } as const
 
 /** Between wide panels they take a second row: a control that is out of sight is not there. */
-const WRAPPING_CONTROLS = 'flex min-w-0 flex-wrap justify-center gap-x-1.5 gap-y-2 @max-3xl:gap-x-1'
+const WRAPPING_CONTROLS =
+  'studio-controls flex min-w-0 flex-wrap justify-center gap-x-1.5 gap-y-2 @max-3xl:gap-x-1'
 
 /** What a person does for themselves, within reach of the thumb. */
 export function StudioToolbar() {
@@ -29,7 +30,7 @@ export function StudioToolbar() {
     <div
       role="group"
       aria-label={t('Meeting controls')}
-      className={cn('flex min-w-0 [grid-area:toolbar]', ARRANGEMENTS[layout])}
+      className={cn('studio-toolbar flex min-w-0 [grid-area:toolbar]', ARRANGEMENTS[layout])}
     >
       <ControlPlace value={{ place: 'toolbar', hidesCaptions: layout === 'sideways' }}>
         {layout === 'desk' ? (
@@ -37,7 +38,10 @@ export function StudioToolbar() {
             <div className={WRAPPING_CONTROLS}>
               <PlaceParts of={TOOLBAR} />
             </div>
-            <span aria-hidden className="mx-2 mt-2 h-7 w-px shrink-0 bg-border @max-3xl:mx-1" />
+            <span
+              aria-hidden
+              className="studio-divider mx-2 mt-2 h-7 w-px shrink-0 bg-border @max-3xl:mx-1"
+            />
           </>
         ) : (
           <>

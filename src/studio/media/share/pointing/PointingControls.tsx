@@ -64,6 +64,7 @@ export default function PointingControls() {
     <>
       <StudioControl
         icon={PenLine}
+        className="studio-pointing"
         caption={t('Annotate')}
         tone={isDrawing ? 'on' : 'plain'}
         aria-pressed={isDrawing}
