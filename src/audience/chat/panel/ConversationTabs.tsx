@@ -35,13 +35,15 @@ function ConversationTab({
       className="focus-ring flex h-8 max-w-40 shrink-0 scroll-m-3 items-center gap-1.5 rounded-full border border-transparent px-3 text-xs font-medium text-muted-foreground transition-colors hover:bg-accent aria-pressed:border-primary/40 aria-pressed:bg-primary/15 aria-pressed:text-foreground pointer-coarse:h-10 pointer-coarse:text-sm"
       onClick={onShow}
     >
-      <Icon aria-hidden className="size-3.5 shrink-0" />
-      <span className="truncate">{name}</span>
-      {unread > 0 && (
-        <span className="grid h-4.5 min-w-4.5 shrink-0 place-items-center rounded-full bg-primary px-1 text-[11px] text-primary-foreground tabular-nums">
+      {/* In front of the name, whose end a phone has no room for. */}
+      {unread > 0 ? (
+        <span className="-ml-1 grid h-4.5 min-w-4.5 shrink-0 place-items-center rounded-full bg-primary px-1 text-[11px] text-primary-foreground tabular-nums">
           {unread > 99 ? '99+' : unread}
         </span>
+      ) : (
+        <Icon aria-hidden className="size-3.5 shrink-0" />
       )}
+      <span className="truncate">{name}</span>
     </button>
   )
 }
