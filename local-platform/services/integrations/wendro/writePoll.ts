@@ -6,6 +6,8 @@ const LEAD_IN =
 const PLAIN_QUESTION = 'Which do you prefer?'
 const BETWEEN_OPTIONS = /,? (?:or|vs\.?|versus|ou|o) |[,;|](?!\d)| \/ /i
 const ASKS = /^(?:what|which|who|how|when|where|why|do|does|did|is|are|have|has|can|should|would|will)\b/i
+/** What a quiz is not to say aloud. */
+const SOLUTION = /[.,;(]\s*(?:the )?(?:correct|right) (?:answer|one|option)\b.*$/i
 const PAST_FORMS = new Map(
   Object.entries({
     liked: 'like',
@@ -124,6 +126,7 @@ export function writePoll(request: string): Written {
   const words =
     tidy(
       withoutCommand(request)
+        .replace(SOLUTION, '')
         .replace(LEAD_IN, '')
         .replace(/ poll$/i, ''),
     ) || 'What should we cover next'

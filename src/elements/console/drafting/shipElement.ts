@@ -28,9 +28,9 @@ async function draftAndStore(
   { brandKit, ...request }: ShipRequest,
   folderId: string,
 ): Promise<boolean> {
-  const [{ generateWendroElement }, { lacksPrice }] = await Promise.all([
+  const [{ generateWendroElement }, { whatIsOpen }] = await Promise.all([
     import('../../wendro/generation/generateWendroElement'),
-    import('../../wendro/lacksPrice'),
+    import('../../wendro/whatIsOpen'),
   ])
   const { type, name, data } = await generateWendroElement({
     ...request,
@@ -44,8 +44,8 @@ async function draftAndStore(
   const record = { type, name, folder_id: folderId, order: 0, data: { ...data, ...origin } }
   tab.lastShipped.set(await tab.library.elements.create(record, 'Create draft'))
   tab.note(`shipped ${getElementKindMeta(type).label} → "${name}" in ${tab.folderName(folderId)}`, 'ok')
-  if (type === 'checkout' && lacksPrice(data, request.prompt))
-    toast.warning(translate('Set a price before it goes on stage.'))
+  const open = whatIsOpen(type, data, request.prompt)
+  if (open) toast.warning(translate(open))
   return true
 }
 

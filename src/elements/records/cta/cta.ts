@@ -1,5 +1,6 @@
 import { type AnyRecord, idText, isRecord, listOf, recordOf, textOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
+import { contrastRatio, mixHex, normalizeHexColor } from '@/lib/look/hexColors'
 import { overDefaults } from '../overDefaults'
 import { findCtaTemplate } from './ctaTemplates'
 
@@ -85,6 +86,20 @@ export interface CtaBrandPatch {
   background?: Partial<CtaGroups['background']>
 }
 
+/** What large letters need to be read, and a button to be seen on its card. */
+const LEGIBLE = 3
+const VISIBLE = 1.8
+const INKS = ['#ffffff', '#15100c']
+
+/** The first colour that can be read all over a card, from one end of its gradient to the other; else the clearest. */
+function inkOn(ends: readonly string[], ...wanted: readonly string[]): string {
+  const known = ends.flatMap((end) => normalizeHexColor(end) ?? [])
+  const clarity = (ink: string) =>
+    normalizeHexColor(ink) ? Math.min(21, ...known.map((end) => contrastRatio(ink, end))) : LEGIBLE
+  const best = INKS.toSorted((one, other) => clarity(other) - clarity(one))[0] ?? ''
+  return wanted.find((ink) => clarity(ink) >= LEGIBLE) ?? best
+}
+
 /** Maps a brand kit onto a call to action; no kit gives an empty patch. */
 export function ctaBrandKitPatch(kit: unknown): CtaBrandPatch {
   if (!isRecord(kit)) return {}
@@ -92,15 +107,24 @@ export function ctaBrandKitPatch(kit: unknown): CtaBrandPatch {
   const fonts = recordOf(kit.fonts)
   const primary = textOf(colors.primary) || '#6a1fbf'
   const accent = textOf(colors.accent) || primary
-  const color = textOf(colors.text) || '#ffffff'
-  const body = { color: textOf(colors.secondary_text) || '#cccccc', font: textOf(fonts.body) || 'Inter' }
   const gradientColor2 = primary === accent ? textOf(colors.background) || '#001233' : primary
+  const card = [accent, gradientColor2]
+  const color = inkOn(card, textOf(colors.text) || '#ffffff')
+  const body = {
+    color: inkOn(card, textOf(colors.secondary_text) || '#cccccc', color),
+    font: textOf(fonts.body) || 'Inter',
+  }
+  const [from, to] = card.map((end) => normalizeHexColor(end))
+  const isSeen = !from || !to || contrastRatio(from, mixHex(from, to, 0.5)) >= VISIBLE
+  const own = { bgColor: accent, textColor: color, hoverColor: accent, gradientColor2: primary }
   return {
     brand_kit_id: idText(kit.id),
     headline: { color, font: textOf(fonts.heading) || 'Inter' },
     tagline: body,
     bodyText: body,
-    buttons: [{ bgColor: accent, textColor: color, hoverColor: accent, gradientColor2: primary }],
+    buttons: [
+      isSeen ? own : { ...own, bgColor: color, textColor: inkOn([color], accent), hoverColor: color },
+    ],
     secondaryButton: { textColor: color, borderColor: color },
     background: { type: 'gradient', color: accent, gradientColor2 },
   }

@@ -6,6 +6,7 @@ import {
   normalizeCtaConfig,
   readCta,
 } from '@/elements/records/cta/cta'
+import { contrastRatio } from '@/lib/look/hexColors'
 import { chooseCtaTemplate, withoutCtaBrandKit } from '@/elements/records/cta/editCta'
 import { buildCtaDocument } from './buildCtaDocument'
 
@@ -67,6 +68,15 @@ it.each([
   expect(ctaEntryAnimation({ position, animation: { entry: 'slide' } }, mode)).toBe(name)
 })
 
+it('words and button of an offer in brand colours can be read, whatever the colours are', () => {
+  const colors = { primary: '#b4532a', accent: '#e0a458', text: '#f6efe6', secondary_text: '#c9b8a6' }
+  const { headline, tagline, buttons: [button] = [] } = ctaBrandKitPatch({ colors })
+  for (const ink of [headline?.color, tagline?.color, button?.bgColor])
+    for (const card of [colors.accent, colors.primary])
+      expect(contrastRatio(ink ?? '', card)).toBeGreaterThan(3)
+  expect(contrastRatio(button?.textColor ?? '', button?.bgColor ?? '')).toBeGreaterThan(3)
+})
+
 it('another template brings its words and keeps the look; a kit brings colours and keeps the words', () => {
   const design = readCta({
     headline: { text: 'Mine', font: 'Lato', color: '#010101' },
@@ -76,7 +86,7 @@ it('another template brings its words and keeps the look; a kit brings colours a
   const event = createCtaDefaults('event')
   const kit = ctaBrandKitPatch({
     id: 'kit',
-    colors: { primary: '#020202', text: '#030303' },
+    colors: { primary: '#020202', text: '#f3f3f3' },
     fonts: { heading: 'Oswald' },
   })
   expect(chooseCtaTemplate(design, event, null)).toMatchObject({
@@ -86,7 +96,7 @@ it('another template brings its words and keeps the look; a kit brings colours a
   })
   const branded = chooseCtaTemplate(design, event, kit)
   expect(branded).toMatchObject({
-    headline: { font: 'Lato', color: '#030303' },
+    headline: { font: 'Lato', color: '#f3f3f3' },
     background: { color: '#020202', gradientColor2: '#001233' },
   })
   expect(withoutCtaBrandKit(branded)).toMatchObject({

@@ -7,7 +7,7 @@ import { isReported } from '../../editors/router/reportedErrors'
 import type { StoredBrandKit } from '../../editors/wizard/useBrandKits'
 import { promptElementLibrarySignIn } from '../../library/libraryFailures'
 import { generateWendroElement } from '../../wendro/generation/generateWendroElement'
-import { lacksPrice } from '../../wendro/lacksPrice'
+import { describeShipped, whatIsOpen } from '../../wendro/whatIsOpen'
 import { isWendroInputError, wendroInputError, type WendroChoice } from '../../wendro/wendroRequest'
 import { revealElement, type ElementWorkspace } from '../ElementWorkspace'
 
@@ -45,8 +45,8 @@ interface WendroOrder extends WendroChoice {
 
 /**
  * Has Wendro make an element, stores it and puts it on stage; answers whether that worked. It goes on when the
- * dialog is closed meanwhile, and then leaves alone whatever has been opened since. A checkout without a price
- * goes to its editor first.
+ * dialog is closed meanwhile, and then leaves alone whatever has been opened since. Where something is
+ * open, such as a checkout's price, the editor comes first.
  */
 export async function createWithWendro(
   workspace: ElementWorkspace,
@@ -81,18 +81,16 @@ export async function createWithWendro(
       folder_id: folderId,
       data: { ...data, ...origin },
     })
-    const isReady = type !== 'checkout' || !lacksPrice(data, request.prompt)
-    if (isReady) stage.activateElement(element)
+    const open = whatIsOpen(type, data, request.prompt)
+    if (!open) stage.activateElement(element)
     revealElement(workspace, element)
     showToast({
       title: translate('{name} created', { name: element.name || translate('Element') }),
-      description: isReady
-        ? translate('Added to the meeting and saved.')
-        : translate('Set a price before it goes on stage.'),
+      description: translate(open ?? describeShipped(type, data)),
       duration: 4_000,
     })
     if (dialog.get() === opening)
-      dialog.set(isReady ? null : { name: 'edit', element: { ...element, type }, autoLaunch: true })
+      dialog.set(!open ? null : { name: 'edit', element: { ...element, type }, autoLaunch: true })
     return true
   } catch (error) {
     reportFailure(error)

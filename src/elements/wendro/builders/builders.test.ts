@@ -68,7 +68,7 @@ test.each<[ElementKind, string, object]>([
     'Leaderboard for top chatters',
     { manual_entries: [{ score: 420, change: 12 }, { score: 318 }, { score: 289 }] },
   ],
-  ['auction', 'Poster from $250', { starting_price: 250, bid_increment: 25, item: { estimatedValue: 500 } }],
+  ['auction', 'Poster from $250', { starting_price: 250, bid_increment: 25, item: { estimatedValue: 0 } }],
   ['product_showcase', 'Product espresso drop $24', { products: [{ name: 'Espresso Drop', price: 24 }] }],
 ])('%s from "%s"', (kind, request, data) =>
   expect(buildWendroElementDirect(kind, request).data).toMatchObject(data),

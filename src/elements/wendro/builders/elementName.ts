@@ -6,6 +6,8 @@ export const LONGEST_NAME = 40
 const KEPT_OF_A_LONG_NAME = 37
 const KIND_WORDS =
   /\b(?:cta|poll|timer|countdown|contract|checkout|auction|browser|qr|qrcode|video|audio|slides?)\b:?/gi
+/** "of 5 minutes" for "timer of 5 minutes". */
+const LEFT_OF_THE_KIND = /^\s*(?:of|for|with)\s+/i
 
 function shorten(name: string): string {
   const letters = Array.from(name)
@@ -21,6 +23,6 @@ export function deriveWendroElementName(request: string, kind: ElementKind): str
   const words = (isScript ? request : withoutCommand(request))
     .replaceAll(/https?:\/\/\S+/gi, '')
     .replaceAll(KIND_WORDS, '')
-  const name = isScript ? squeezeSpaces(words) : titleCaseWords(words)
+  const name = isScript ? squeezeSpaces(words) : titleCaseWords(words.replace(LEFT_OF_THE_KIND, ''))
   return name ? shorten(name) : `New ${getWendroTypeEntry(kind)?.label}`
 }

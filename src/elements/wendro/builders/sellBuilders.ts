@@ -29,14 +29,21 @@ export function buildWendroCheckout(data: AnyRecord, name = 'Checkout', request 
   return readCheckout({ ...data, name: textOf(data.name) || name, products })
 }
 
-/** A price in the request, or without one in the item's description, is worth more than `starting_price`. */
+/**
+ * A price in the request, or without one in the item's description, is worth more than `starting_price`. Bidders read
+ * an estimated value only where somebody has estimated one.
+ */
 export function buildWendroAuction(data: AnyRecord, name = 'Auction', request = '') {
   const item = recordOf(data.item)
   return readAuction({
     ...data,
     name: textOf(data.name) || name,
     description: textOf(data.description) || request,
-    item: { ...item, description: item.description ?? (request || undefined) },
+    item: {
+      ...item,
+      description: item.description ?? (request || undefined),
+      estimatedValue: item.estimatedValue ?? 0,
+    },
     starting_price: parseDollarPrice(request || textOf(item.description)) || data.starting_price,
   })
 }

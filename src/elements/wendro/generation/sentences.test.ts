@@ -128,6 +128,12 @@ test.each<[string, string, object]>([
   ['Book a product demo', 'lead_capture', form('Book a product demo', 'name', 'email')],
   ['Spin the wheel between Ann, Bob and Carla', 'spin_wheel', { entries: labels('Ann', 'Bob', 'Carla') }],
   [
+    'Quiz: how hot does the kiln get? 800, 1000 or 1240 degrees. Correct answer: 1240',
+    'poll',
+    poll('How hot does the kiln get?', '800', '1000', '1240 degrees'),
+  ],
+  ['Countdown timer of 5 minutes until the break', 'timer', { name: '5 Minutes Until The Break' }],
+  [
     'Prize wheel: 10% off, free shipping, a mug',
     'spin_wheel',
     { rewards: labels('10% Off', 'Free Shipping', 'A Mug') },

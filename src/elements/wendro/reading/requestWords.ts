@@ -32,10 +32,49 @@ const COMMAND =
 /** A request without the order that opens it: "5 minute timer" for "Please set a 5 minute timer". */
 export const withoutCommand = (request: string): string => request.replace(COMMAND, '')
 
-/** A number as people write amounts, "1,299.50" or "1.299,50", as the source of a pattern. */
-export const AMOUNT = String.raw`(?:\d{1,3}(?:[,.]\d{3})+(?!\d)|\d+)(?:[,.]\d{1,2}(?!\d))?`
+/** What makes more of the number before it: "2k", "2 thousand", "2 mil". */
+const SCALES: Record<string, number> = {
+  k: 1000,
+  thousand: 1000,
+  grand: 1000,
+  mil: 1000,
+  million: 1_000_000,
+  millones: 1_000_000,
+  milhões: 1_000_000,
+}
+const SCALED = new RegExp(
+  String.raw`(?<![\d.,])(\d{1,6})(?:[.,](\d{1,3}))? ?(${Object.keys(SCALES).join('|')})(?![\p{L}\d])`,
+  'giu',
+)
+const SIGN_BEFORE = /[$€£] ?$/
+const SIGN_AFTER = /^ ?(?:[$€£]|(?:dollars?|d[oó]lares|bucks|euros?|pounds|usd|eur|gbp)\b)/i
+const PRICE_WORD_BEFORE = /\b(?:at|for|from|now|of|is|start(?:s|ing)?|reserve|price:?|costs?|por|a|desde) $/i
+const END_AFTER = /^(?:$|[,.;)]| (?:and|with)\b)/i
 
-export const DOLLAR_AMOUNTS = new RegExp(String.raw`\$ ?(${AMOUNT})`, 'g')
+const isAmountBetween = (before: string, after: string) =>
+  SIGN_BEFORE.test(before) ||
+  SIGN_AFTER.test(after) ||
+  (PRICE_WORD_BEFORE.test(before) && END_AFTER.test(after))
+
+/** The same request with its amounts in plain digits: "1299" for "1 299" and "1'299", "$2000" for "$2k". */
+export const withPlainAmounts = (request: string): string =>
+  request
+    .replaceAll(/(?<![\d.,:])\d{1,3}(?:[ \u00a0\u2009\u202f'’]\d{3})+(?![\p{L}\d:%])/gu, (amount) =>
+      amount.replaceAll(/\D/g, ''),
+    )
+    .replaceAll(SCALED, (amount, whole: string, part: string | undefined, ...more) => {
+      const [scale, at, words] = more as [scale: string, at: number, words: string]
+      if (!isAmountBetween(words.slice(0, at), words.slice(at + amount.length))) return amount
+      return String(Math.round(Number(`${whole}.${part ?? 0}`) * (SCALES[scale.toLowerCase()] ?? 1)))
+    })
+
+/**
+ * A number as people write amounts, "1,299.50" or "1.299,50", as the source of a pattern. What stands in the midst of
+ * another number, or of a word, is none: half a price would sell the thing for it.
+ */
+export const AMOUNT = String.raw`(?<!\d[ .,'’]?)(?:\d{1,3}(?:[,.]\d{3})+(?!\d)|\d+)(?:[,.]\d{1,2}(?!\d))?(?![.,]?\d)(?!(?!usd|eur|gbp)[a-z])`
+
+export const DOLLAR_AMOUNTS = new RegExp(String.raw`\$ ?(${AMOUNT})`, 'gi')
 
 /** The first amount of a text; 0 when there is none. */
 export function amountIn(words: string): number {
@@ -46,7 +85,7 @@ export function amountIn(words: string): number {
 
 /** The first amount that is written with a dollar sign; 0 when there is none. */
 export function parseDollarPrice(words: string): number {
-  const [match] = words.matchAll(DOLLAR_AMOUNTS)
+  const [match] = withPlainAmounts(words).matchAll(DOLLAR_AMOUNTS)
   return amountIn(match?.[1] ?? '')
 }
 

@@ -1,0 +1,21 @@
+import { text } from '@/lib/language/text'
+import type { ElementKind } from '@/lib/elements/elementKinds'
+import { readCta } from '../records/cta/cta'
+import { lacksPrice } from './lacksPrice'
+
+/** An amount in a currency that is not the US dollar. */
+const OTHER_CURRENCY = /[€£¥₹]|\d ?(?:euros?|eur|pounds|gbp|yen|reais|brl|pesos|mxn|francs|chf|rupees|inr)\b/i
+
+/** What a host has to settle before a new element goes on stage, in English; null where nothing is open. */
+export function whatIsOpen(kind: ElementKind, data: unknown, prompt: string): string | null {
+  if (kind === 'checkout' && lacksPrice(data, prompt)) return text('Set a price before it goes on stage.')
+  if (kind === 'auction' && OTHER_CURRENCY.test(prompt))
+    return text('Auctions run in US dollars. Check the amounts before it goes on stage.')
+  return null
+}
+
+/** What the host hears of an element that is on stage already, in English. */
+export const describeShipped = (kind: ElementKind, data: unknown): string =>
+  kind === 'cta' && readCta(data).buttons.some(({ text: words, url, enabled }) => enabled && words && !url)
+    ? text('Added to the meeting. Edit it to give its button a link.')
+    : text('Added to the meeting and saved.')
