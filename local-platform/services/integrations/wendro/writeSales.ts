@@ -1,4 +1,10 @@
-import { AMOUNT, amountIn, parseNamedLengths, titleCaseWords } from '@/elements/wendro/reading/requestWords'
+import {
+  AMOUNT,
+  amountIn,
+  parseNamedLengths,
+  titleCaseWords,
+  withPlainAmounts,
+} from '@/elements/wendro/reading/requestWords'
 import { withDigits } from '@/elements/wendro/reading/spokenNumbers'
 import {
   anyOf,
@@ -32,7 +38,7 @@ const YEAR = /^(?:19|20)\d\d$/
 
 /** Puts a currency before the prices of a sale that has none: "masterclass at 49.90", "ebook for 12". */
 function withCurrency(request: string): string {
-  const words = withDigits(request)
+  const words = withDigits(withPlainAmounts(request))
   if (new RegExp(MONEY, 'i').test(words)) return words
   const isList = PRICE_LIST.test(words)
   return words.replaceAll(new RegExp(`(?<![\\d.,:])${AMOUNT}(?![\\d:%])`, 'g'), (amount, at: number) => {
