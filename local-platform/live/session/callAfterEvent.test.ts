@@ -4,6 +4,7 @@ import { sessionsIn } from '../../events/eventRecords'
 import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
 import { SAVED_SESSIONS } from '../../workspace/history/savedSessions'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
+import { readMessages } from '../../testMailbox'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
 
@@ -31,9 +32,10 @@ async function plan(session_type: string, more: object = {}) {
 }
 
 /** A host who has stayed lets in somebody who comes by the room's plain link. */
-async function receive(hana: TestPage, name: string) {
-  const guest = await test.page(name, { room: hana.room, door: browserOf(name) }).connect()
-  guest.tell('join-waiting-room', { odId: guest.participantId, odName: name, ...browserOf(name) })
+async function receive(hana: TestPage, name: string, link: { registrationToken?: string } = {}) {
+  const door = { ...link, ...browserOf(name) }
+  const guest = await test.page(name, { room: hana.room, door }).connect()
+  guest.tell('join-waiting-room', { odId: guest.participantId, odName: name, ...door })
   await guest.next('waiting-room-join-complete')
   hana.tell('host-join', { hostId: hana.participantId, authToken: hana.settings.token })
   await hana.next('waiting-room-update')
@@ -122,4 +124,23 @@ it.each([
   expect(await readChat(again)).toEqual(['My divorce'])
   expect(sessionsIn(platform).need(id)).toMatchObject({ currentStatus: 'ended' })
   expect((await test.page('Eve', { room }).askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
+})
+
+it('goes on with a meeting that runs over when its guest comes back on another device', async () => {
+  const { host, page, moveClock, platform } = test
+  const { id, settings } = await plan('meeting', { requireRegistration: true, room_id: 'demo' })
+  await call('POST', '/auth/pre-register', { meetingId: id, email: 'rita@example.com', firstName: 'Rita' })
+  const [mail] = await readMessages(platform, 'rita@example.com')
+  const registrationToken = /&r=(\S+)/.exec(mail?.text ?? '')?.[1]
+  const hana = await host(settings).enter()
+  const rita = await page('Rita', {
+    door: { registrationToken, webinarId: id, ...browserOf('laptop') },
+  }).enter()
+  await rita.ask('meeting-state:chat-message', { message: { id: 'plan', message: 'My plan' } })
+  await moveClock(33 * MINUTE)
+  await rita.closeTab()
+  await moveClock(34 * MINUTE)
+  await hana.next('meeting-state:participant-left')
+  await receive(hana, 'Rita', { registrationToken })
+  expect(await readChat(hana)).toEqual(['My plan', 'My divorce'])
 })

@@ -13,7 +13,10 @@ import { waitingRoomOf } from './waitingRoomOf'
 
 /** Lets a guest in: the door finds the decision again, whichever request comes first. */
 export function admitGuest(live: Live, room: LiveRoom, entry: WaitingEntry, { isByRule = false } = {}) {
-  beginCallAfterEvent(live, room)
+  // Whoever is registered for a meeting that runs over comes back to it, as on another device.
+  const isOfMeeting =
+    room.state?.sessionType === 'meeting' && live.isRegistered(room, entry.proofs.registrationToken)
+  if (!isOfMeeting) beginCallAfterEvent(live, room)
   const { state } = room
   if (!state) return
   // A new admission takes the place of one that nobody has come in on.
