@@ -393,6 +393,37 @@ it('keeps what each patient said in a sitting apart when nobody has recorded it'
   ])
 })
 
+it('shows a patient who was let in too early, and their specialist, nothing of what the one before has written', async () => {
+  const { doctor, letIn, invited, request } = await openVisit()
+  const write = (page: TestPage, message: string) =>
+    page.ask('meeting-state:chat-message', { message: { id: message, message }, delivery: {} })
+  const leave = async (page: TestPage) => {
+    page.tell('meeting-state:leave')
+    await doctor.next(
+      'meeting-state:participant-left',
+      ({ participantId }) => participantId === page.participantId,
+    )
+  }
+  const readsIn = async (page: TestPage) =>
+    (await page.snapshot()).body.snapshot.chatMessages.map(({ message }: { message: string }) => message)
+  const pia = await letIn(invited('Pia'))
+  await write(pia, 'I have a rash')
+  const paul = await letIn(invited('Paul'))
+  await write(paul, 'Am I early?')
+  await leave(paul)
+  await write(pia, 'Now that we are alone: it hurts')
+  await leave(pia)
+  await paul.enter()
+  await write(paul, 'My turn')
+  expect(await readsIn(paul)).toEqual(['Am I early?', 'My turn'])
+
+  await request(paul)
+  const { page: sam } = await claimByMail('Sam')
+  await letIn(sam)
+  expect(await readsIn(sam)).toEqual(['Am I early?', 'My turn'])
+  expect(await readsIn(doctor)).toHaveLength(4)
+})
+
 it('leaves a specialist no rights who was the host of the visit', async () => {
   fakeBrowsers()
   const { doctor, letIn, request, reaches, invited } = await openVisit()

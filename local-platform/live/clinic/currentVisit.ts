@@ -11,6 +11,11 @@ import type { RoomState } from '../rooms/roomState'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { currentHandoffOf, listPatients } from './handoffs'
 
+interface Absence {
+  from: number
+  to: number
+}
+
 /** The visit of the patient whom the doctor sees now: in one sitting, one may follow the other. */
 export interface CurrentVisit {
   /** What was written or drawn before is none of theirs. The first patient also gets what was prepared: 0. */
@@ -26,6 +31,12 @@ export interface CurrentVisit {
    * there is a relative, or the next patient whom the doctor lets in while the one before says goodbye.
    */
   readFrom?: Readonly<Record<string, number>>
+  /** Since when those are gone who have left somebody else with the doctor, by participant id. */
+  leftAt?: Readonly<Record<string, number>>
+  /** While they were gone, others may have spoken of what is not for them. */
+  absences?: Readonly<Record<string, readonly Absence[]>>
+  /** For whom a specialist was called, by participant id: they read what that patient reads. */
+  calledFor?: Readonly<Record<string, string>>
   /** By whose link the patient came. */
   appointmentId?: string
 }
@@ -87,10 +98,18 @@ export function noteVisitor(
   appointmentId?: string,
 ): Place[] {
   const patients = listPatients(platform, room)
-  if (!patients.includes(place)) return []
   const { currentVisit: before } = state
-  const keysOf = (id: string) => state.personKeys[id] ?? []
   const { participantId, name } = place.person
+  if (!patients.includes(place)) {
+    const handoff = currentHandoffOf(platform, room)
+    if (before && handoff?.claim?.participantId === participantId)
+      state.currentVisit = {
+        ...before,
+        calledFor: { ...before.calledFor, [participantId]: handoff.patientId },
+      }
+    return []
+  }
+  const keysOf = (id: string) => state.personKeys[id] ?? []
   const others = patients.filter((other) => other !== place)
   const staying = others.filter(({ socket }) => socket).map(({ person }) => person)
   const known = Object.keys(before?.readFrom ?? {})
@@ -101,11 +120,12 @@ export function noteVisitor(
   const isBack = isOfVisit(before, keysOf(participantId), name)
   const isNext = !!appointmentId && !!before?.appointmentId && appointmentId !== before.appointmentId
   if (before && (isBack || (staying.length > 0 && known.every(isStaying) && !isNext))) {
-    const formerId = known.find((id) => isSamePerson(keysOf(id), keysOf(participantId)))
-    const from = isBack ? readsSince(room, formerId ?? participantId) : now
+    const formerId = known.findLast((id) => isSamePerson(keysOf(id), keysOf(participantId))) ?? participantId
+    const from = isBack ? readsSince(room, formerId) : now
     state.currentVisit = {
       ...extend(before, keysOf(participantId), name),
       readFrom: { ...before.readFrom, [participantId]: from },
+      absences: { ...before.absences, [participantId]: absencesOf(before, formerId, now) },
       appointmentId: before.appointmentId ?? appointmentId,
     }
     return []
@@ -123,6 +143,20 @@ export function noteVisitor(
     appointmentId,
   }
   return before ? others.filter(({ socket }) => !socket) : []
+}
+
+const absencesOf = ({ absences, leftAt }: CurrentVisit, id: string, now: number): Absence[] => {
+  const from = leftAt?.[id]
+  return [...(absences?.[id] ?? []), ...(from === undefined ? [] : [{ from, to: now }])]
+}
+
+/** Somebody has left the room at a time, and has no place there any more. */
+export function notePatientGone(state: RoomState, { places }: LiveRoom, participantId: string, at: number) {
+  const { currentVisit: visit } = state
+  const readers = Object.keys(visit?.readFrom ?? {})
+  const isAnotherThere = [...places.values()].some(({ person }) => readers.includes(person.participantId))
+  if (!visit || !readers.includes(participantId) || !isAnotherThere) return
+  state.currentVisit = { ...visit, leftAt: { ...visit.leftAt, [participantId]: at } }
 }
 
 /** Whoever has another name from now on is no other patient when they come back. */
@@ -146,13 +180,25 @@ export const companySince = (room: LiveRoom): number =>
 /** From when on somebody may read what the people in a room have left there; 0 for all of it, as in any other room. */
 export function readsSince(room: LiveRoom, participantId: string | null): number {
   if (participantId === null || room.placeOf(participantId)?.standing) return 0
-  return room.state?.currentVisit?.readFrom?.[participantId] ?? visitStartOf(room)
+  const visit = room.state?.currentVisit
+  return visit?.readFrom?.[readerOf(visit, participantId)] ?? visitStartOf(room)
 }
 
+const readerOf = ({ calledFor }: CurrentVisit, id: string) => calledFor?.[id] ?? id
+
 /** Whether what was written at some time is for somebody. */
-export const isOfTheirVisit = (room: LiveRoom, participantId: string | null, writtenAt: number): boolean =>
-  writtenAt >= readsSince(room, participantId) || writtenAt < (room.state?.currentVisit?.preparedUntil ?? 0)
+export function isOfTheirVisit(room: LiveRoom, participantId: string | null, writtenAt: number): boolean {
+  const visit = room.state?.currentVisit
+  if (!visit || participantId === null || room.placeOf(participantId)?.standing) return true
+  if (writtenAt < (visit.preparedUntil ?? 0)) return true
+  const absences = visit.absences?.[readerOf(visit, participantId)] ?? []
+  const wasAway = absences.some(({ from, to }) => from <= writtenAt && writtenAt < to)
+  return !wasAway && writtenAt >= readsSince(room, participantId)
+}
 
 /** From when on all guests in a room may read: what is older is told to each of them alone. */
-export const allReadSince = (room: LiveRoom): number =>
-  Math.max(companySince(room), ...Object.values(room.state?.currentVisit?.readFrom ?? {}))
+export function allReadSince(room: LiveRoom): number {
+  const { readFrom = {}, absences = {} } = room.state?.currentVisit ?? {}
+  const returns = Object.values(absences).flatMap((ofOne) => ofOne.map(({ to }) => to))
+  return Math.max(companySince(room), ...Object.values(readFrom), ...returns)
+}

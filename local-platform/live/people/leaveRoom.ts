@@ -1,4 +1,5 @@
 import { leaveBreakouts } from '../breakouts/breakoutPlaces'
+import { notePatientGone } from '../clinic/currentVisit'
 import { forgetFormerGuests, noteAbsence } from '../doors/forgetAbsentGuests'
 import type { Live } from '../live'
 import { endSession } from '../session/runSession'
@@ -65,6 +66,7 @@ export function leaveRoom(live: Live, room: LiveRoom, place: Place, reason: Leav
   const lastSeenAt =
     (reason === 'connection_lost' && place.person.disconnectedAt) || live.platform.clock.now()
   state.lastSeenAt = Math.max(state.lastSeenAt ?? 0, lastSeenAt)
+  notePatientGone(state, room, participantId, lastSeenAt)
   noteAbsence(state, participantId, place, reason === 'left' ? null : lastSeenAt)
   forgetFormerGuests(room, state)
   const isOther = (entry: { participantId?: unknown }) => entry.participantId !== participantId

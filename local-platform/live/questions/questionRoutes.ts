@@ -6,7 +6,7 @@ import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { TryLimit } from '../../ground/http/tryLimit'
 import { forbidden, notFound, Refusal, tooManyTries } from '../../ground/refusal'
 import { isId } from '../../ground/storage/ids'
-import { readsSince } from '../clinic/currentVisit'
+import { isOfTheirVisit } from '../clinic/currentVisit'
 import { mayLookInto } from '../../workspace/rooms/pastMeetings'
 import { identifyAsker } from '../doors/identifyAsker'
 import { grantIn, needGrant } from '../doors/tokenRoutes'
@@ -166,9 +166,9 @@ export function questionRoutes(api: FastifyInstance, live: Live) {
 
   /** Of the running session, and for a patient of their own visit. Who only helps the team gets none of earlier guests. */
   const listFor = ({ room, participantId, manages, isColleague }: Visitor) => {
-    const since = readsSince(room, participantId)
     const isForThem = (askedAt: number) =>
-      askedAt >= since && (!manages || isColleague || isOfTheirTalk(room, participantId, askedAt))
+      isOfTheirVisit(room, participantId, askedAt) &&
+      (!manages || isColleague || isOfTheirTalk(room, participantId, askedAt))
     return questionsOfSession(live, room).filter(({ createdAt }) => isForThem(Date.parse(createdAt)))
   }
 

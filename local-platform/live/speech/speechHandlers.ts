@@ -4,7 +4,7 @@ import type { SpokenSegment } from '@protocol/room/captions'
 import { collapseWhitespace, isCaptionText } from '@/realtime/speech/captionText'
 import { CAPTION_LANGUAGES, normalizeCaptionLanguageId } from '@/realtime/speech/languages/captionLanguages'
 import { writeNotes } from '../../workspace/recordings/words/writeNotes'
-import { readsSince } from '../clinic/currentVisit'
+import { isOfTheirVisit } from '../clinic/currentVisit'
 import { isOfTheirTalk } from '../people/talks'
 import type { Place } from '../rooms/place'
 import { maySend } from '../rooms/rights'
@@ -110,9 +110,8 @@ export const speechHandlers: Handlers = {
   'meeting-state:generate-notes': (_, seat) => {
     needManager(seat)
     const { live, room, place, id } = seat
-    const since = readsSince(room, id)
     const lines = transcriptOf(live.platform, room)
-      .filter(({ startMs }) => startMs >= since && isOfTheirTalk(room, id, startMs))
+      .filter(({ startMs }) => isOfTheirVisit(room, id, startMs) && isOfTheirTalk(room, id, startMs))
       .map(({ text, speaker }) => ({ text, speakerName: speaker }))
     const notes = writeNotes(lines)
     const error = notes ? null : 'Too little has been said to write notes.'
