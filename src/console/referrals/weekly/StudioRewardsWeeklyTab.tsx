@@ -161,6 +161,7 @@ function HowToEarn({ earnOnJoin }: { earnOnJoin: boolean }) {
           </div>
         ))}
       </div>
+      <Note>{t('A session counts once you were in it with somebody else for five minutes.')}</Note>
     </ReferralsSectionCard>
   )
 }
