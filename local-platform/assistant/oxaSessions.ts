@@ -7,8 +7,20 @@ import { oneOf } from '../ground/storage/conditions'
 import { recordKind, type Stored } from '../ground/storage/records'
 import { isForAllWhoCome, type Talk } from '../live/people/talks'
 import type { Platform } from '../platform'
-import { pickOfTalks } from './pickOfTalks'
+import { pickItems, pickOfTalks } from './pickOfTalks'
 import { writeRecap } from './writeRecap'
+
+/** A moment of a visit. What was made later has a greater id. */
+export interface Moment {
+  id: string
+  at: number
+}
+
+/** The whole visit when both are missing. */
+export interface VisitPart {
+  from?: Moment
+  until?: Moment
+}
 
 /** One visit of the assistant to a meeting, as the live room hands it over. */
 export interface OxaVisit {
@@ -23,6 +35,8 @@ export interface OxaVisit {
   participantUserIds: readonly string[]
   /** Of the guests whom the hosts saw one after the other, each reads what is from their own time. */
   talks?: readonly Talk[]
+  /** Of those who were there only for a time, what they get, by account: what is from that time. */
+  parts?: Readonly<Record<string, VisitPart | undefined>>
   workspace: OxaWorkspace
   commands: readonly (OxaCommand & { askerUserId?: string | null })[]
 }
@@ -114,9 +128,21 @@ export function endOxaSession(platform: Platform, visitId: string): void {
   )
 }
 
+/** What is from the time of whoever was there only for a time. */
+function readPart(userId: string, session: StoredOxaSession): StoredOxaSession {
+  const { from, until } = (userId !== session.ownerId && session.parts?.[userId]) || {}
+  if (!from && !until) return session
+  const isBetween = (value: number | string, key: 'id' | 'at') =>
+    (!from || value >= from[key]) && (!until || value <= until[key])
+  const workspace = pickItems(session.workspace, ({ id }) => isBetween(id, 'id'))
+  const commands = session.commands.filter(({ at }) => isBetween(new Date(at).getTime(), 'at'))
+  return { ...session, workspace, commands, recap: session.recap && writeRecap(session.roomName, workspace) }
+}
+
 /** A visit as somebody may read it; none for whoever was not in that meeting and doesn't own its room. */
-function readAs(userId: string, session: StoredOxaSession): StoredOxaSession[] {
-  if (!readersOf(session).has(userId)) return []
+function readAs(userId: string, whole: StoredOxaSession): StoredOxaSession[] {
+  if (!readersOf(whole).has(userId)) return []
+  const session = readPart(userId, whole)
   const { talks = [], ownerId, roomName } = session
   const wasIn = ({ personKeys }: Talk) => personKeys.includes(`account:${userId}`)
   // Hosts were in all of them.

@@ -1,7 +1,9 @@
 import { EMPTY_OXA_WORKSPACE, type OxaWorkspace } from '@protocol/oxa/workspace'
 import type { Talk } from '../live/people/talks'
 
-/** What a workspace holds of some talks of a meeting. A title shows with what stands under it. */
+type Item = { id: string }
+
+/** What a workspace holds of some talks of a meeting. */
 export function pickOfTalks(
   workspace: OxaWorkspace,
   talks: readonly Talk[],
@@ -9,10 +11,14 @@ export function pickOfTalks(
 ): OxaWorkspace {
   const wanted = new Set(talks.filter(isWanted))
   if (wanted.size === talks.length) return workspace
-  const isPicked = ({ id }: { id: string }) => {
+  return pickItems(workspace, ({ id }) => {
     const talk = talks.findLast(({ firstId = '' }) => firstId <= id)
     return !talk || wanted.has(talk)
-  }
+  })
+}
+
+/** Some of what a workspace holds. A title shows with what stands under it. */
+export function pickItems(workspace: OxaWorkspace, isPicked: (item: Item) => boolean): OxaWorkspace {
   const { board, notes, todos, diagrams, plan } = workspace
   const [stickyNotes, items] = [board.notes.filter(isPicked), plan.items.filter(isPicked)]
   const { title } = stickyNotes.length > 0 ? board : EMPTY_OXA_WORKSPACE.board

@@ -2,13 +2,13 @@ import { type OxaAssistantState, OXA_PARTICIPANT_ID } from '@protocol/oxa/live'
 import type { OxaLine } from '@protocol/oxa/records'
 import { EMPTY_OXA_WORKSPACE, oxaPresentedPayload, type OxaWorkspace } from '@protocol/oxa/workspace'
 import type { OxaEditor } from '@protocol/oxa/workspaceEdits'
-import { endOxaSession, saveOxaSession } from '../../assistant/oxaSessions'
-import { pickOfTalks } from '../../assistant/pickOfTalks'
+import { endOxaSession, type Moment, saveOxaSession, type VisitPart } from '../../assistant/oxaSessions'
+import { pickItems, pickOfTalks } from '../../assistant/pickOfTalks'
 import { isViewerId } from '@protocol/room/viewers'
 import type { Platform } from '../../platform'
 import { isInTalk } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { isExpected } from '../rooms/place'
+import { isExpected, type Place } from '../rooms/place'
 import type { RoomState } from '../rooms/roomState'
 import { speechOf } from '../speech/speech'
 import { canCommand, forAudience, type LiveVisit } from './visit'
@@ -54,6 +54,16 @@ function readersOf(
   )
   return [...new Set(readers)]
 }
+
+/** When the broadcast began, once there is one: all that was made before is of its rehearsal. */
+function onAirOf({ webinarLaunchedAt, onAirSince }: RoomState, { onAir, latest }: LiveVisit) {
+  const at = webinarLaunchedAt ?? onAirSince
+  return onAir ?? (at && latest ? { id: latest.id, at } : undefined)
+}
+
+/** Whoever a host has brought on stage from the audience was not in the rehearsal. */
+const isFromAudience = ({ standing, cameAt = 0 }: Place, onAir: Moment | undefined): onAir is Moment =>
+  standing === null && onAir !== undefined && cameAt >= onAir.at
 
 /** The assistant's presence in one room: her visit with its workspace, her mood, and how the room is told of them. */
 export class Presence {
@@ -144,10 +154,15 @@ export class Presence {
   change(fields: Partial<LiveVisit>): void {
     const { state } = this.room
     if (!state?.assistant) return
+    const { clock, records } = this.platform
     const participantUserIds = this.#listReaders(state, state.assistant)
+    const onAir = onAirOf(state, state.assistant)
+    const latest = { id: records.nextId(), at: clock.now() }
+    const parts = { ...state.assistant.parts, ...this.#partsOfThoseWhoAreThere(onAir, latest) }
     const { sessionName: roomName, talks } = state
-    state.assistant = { ...state.assistant, ...fields, roomName, participantUserIds, talks }
-    const { paused: _, ...visit } = state.assistant
+    const noted = { roomName, participantUserIds, talks, onAir, latest, parts }
+    state.assistant = { ...state.assistant, ...fields, ...noted }
+    const { paused: _, latest: _latest, onAir: _onAir, ...visit } = state.assistant
     saveOxaSession(this.platform, visit)
     this.room.changed()
   }
@@ -163,10 +178,26 @@ export class Presence {
   #listReaders = (state: RoomState, { participantUserIds }: LiveVisit): string[] =>
     readersOf(this.room, state, participantUserIds, this.platform.clock.now())
 
+  /** An event's co-host reads what is from the time until they leave, who comes on stage what is from the broadcast. */
+  #partsOfThoseWhoAreThere(onAir: Moment | undefined, latest: Moment): Record<string, VisitPart | undefined> {
+    const partOf = (place: Place): VisitPart | undefined => {
+      if (isFromAudience(place, onAir)) return { from: onAir }
+      return place.isOfEventOnly ? { until: latest } : undefined
+    }
+    const there = [...this.room.places.values()].filter((place) => isExpected(place, latest.at))
+    return Object.fromEntries(there.map((place) => [place.person.accountUserId ?? '', partOf(place)]))
+  }
+
   /** What she keeps, as somebody in the room reads it. */
-  workspaceFor(participantId: string, { workspace }: LiveVisit): OxaWorkspace {
-    const { talks = [] } = this.room.state ?? {}
-    return pickOfTalks(workspace, talks, (talk) => isInTalk(this.room, participantId, talk))
+  workspaceFor(participantId: string, visit: LiveVisit): OxaWorkspace {
+    const { state } = this.room
+    const place = this.room.placeOf(participantId)
+    const onAir = state ? onAirOf(state, visit) : undefined
+    const workspace =
+      place && isFromAudience(place, onAir)
+        ? pickItems(visit.workspace, ({ id }) => id >= onAir.id)
+        : visit.workspace
+    return pickOfTalks(workspace, state?.talks ?? [], (talk) => isInTalk(this.room, participantId, talk))
   }
 
   setPaused(paused: boolean): void {

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { describe, expect, it } from 'vitest'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
 import type { Any, TestPage } from '../TestPage'
@@ -332,4 +332,61 @@ it('is still there with her workspace after the platform has restarted', async (
   await hana.enter()
   expect((await workspaceOf(hana)).notes.blocks).toMatchObject([{ text: 'Prices stay' }])
   expect((await says('Hana', 'We decided on May.')).status).toBe(200)
+})
+
+describe('of people who were there only for a time', () => {
+  const call = async (
+    method: string,
+    path: string,
+    { token, body }: { token?: string; body?: object } = {},
+  ) =>
+    (
+      await test.platform.call(method, `/api${path}`, {
+        token: token ?? (await test.platform.signIn()),
+        body,
+      })
+    ).body
+  const plan = async (more: object): Promise<{ scheduledMeetingId: string }> => {
+    const body = { title: 'Panel', room_id: 'demo', scheduled_start: new Date(), ...more }
+    return { scheduledMeetingId: (await call('POST', '/entities/scheduled-meeting', { body })).id }
+  }
+  const note = (page: TestPage, text: string) =>
+    page.ask('oxa:edit', { op: 'todos_update', args: { add: [{ text }] } })
+  const todosFor = async (page: TestPage) => (await workspaceOf(page)).todos.map(({ text }: Any) => text)
+  const readRecap = async (token: string) => {
+    const [recap] = (await call('GET', '/oxa/recaps', { token })).data
+    const { data } = await call('GET', `/oxa/sessions/${recap.id}`, { token })
+    return data.recap.actionItems.map(({ text }: Any) => text)
+  }
+
+  it('an event’s co-host reads nothing of the client whom hosts see after they have left', async () => {
+    const token = await test.platform.signIn('other@example.com')
+    const join = await plan({ co_host_emails: ['other@example.com'] })
+    const hana = await test.host({ join }).enter()
+    await test.page('Ada', { token: await test.platform.signIn('ada@example.com') }).enter()
+    const cole = await test.page('Cole', { token }).enter()
+    await hana.ask('oxa:invite')
+    await note(hana, 'Thank the panel')
+    await cole.ask('meeting-state:leave', { leftOnPurpose: true })
+    await test.page('Bea').enter()
+    await note(hana, 'Bea files for divorce')
+    await hana.ask('meeting-state:end')
+    expect(await readRecap(token)).toEqual(['Thank the panel'])
+    expect(await readRecap(await test.platform.signIn())).toHaveLength(2)
+  })
+
+  it('who is brought on stage from a webinar’s audience reads nothing of its rehearsal', async () => {
+    const hana = await test.host({ join: await plan({ session_type: 'webinar' }) }).enter()
+    await hana.ask('oxa:invite')
+    await note(hana, 'Gus gets no refund')
+    await hana.ask('meeting-state:session-update', { webinarStarted: true })
+    const token = await test.platform.signIn('other@example.com')
+    const gus = await test.page('Gus', { token }).enter()
+    const { participantId } = gus
+    await hana.ask('meeting-state:role-assign', { participantId, role: 'presenter' })
+    await note(hana, 'Call the winner')
+    expect([await todosFor(gus), await todosFor(hana)]).toMatchObject([['Call the winner'], { length: 2 }])
+    await hana.ask('meeting-state:end')
+    expect(await readRecap(token)).toEqual(['Call the winner'])
+  })
 })

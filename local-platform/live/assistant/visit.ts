@@ -2,13 +2,21 @@ import type { OxaPresentedPayload } from '@protocol/oxa/workspace'
 import { canPresentRole } from '@protocol/roles'
 import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
 import { USERS } from '../../accounts/users/users'
-import { hasOxa, type OxaVisit } from '../../assistant/oxaSessions'
+import { hasOxa, type Moment, type OxaVisit } from '../../assistant/oxaSessions'
 import type { Platform } from '../../platform'
 import { roleOf } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 
 /** The assistant's stay in a room. It is kept with the session, and replaced at each change: so the store notices. */
-export type LiveVisit = Readonly<OxaVisit & { paused: boolean }>
+export type LiveVisit = Readonly<
+  OxaVisit & {
+    paused: boolean
+    /** When something was last made or changed. */
+    latest?: Moment
+    /** When the broadcast of a webinar or planned live stream began. */
+    onAir?: Moment
+  }
+>
 
 /** Whether she may be invited to this owner's rooms. A clinic's never have her. */
 export const isOxaAllowed = (platform: Platform, ownerId: string): boolean =>
