@@ -16,7 +16,7 @@ it.each([
   ['sell the retreat for 2 thousand five hundred dollars', 0],
   ['sell the retreat for $2x', 0],
 ])('reads the whole price of "%s"', (request, price) => {
-  expect(writeCheckout(request).data.products).toMatchObject([{ price }])
+  expect(recordOf(writeCheckout(request).data).products).toMatchObject([{ price }])
 })
 
 it('reads the whole price at which an auction ends', () => {
