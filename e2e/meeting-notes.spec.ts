@@ -8,12 +8,13 @@ test("a host reads Oxa's recap, asks her about the meeting, and deletes its tran
 }) => {
   const hana = await person('Hana', { signedIn: true })
   await hana.opens('/MeetingNotes')
-  await hana.presses(/Spring launch/)
+  const recaps = hana.page.getByRole('region', { name: 'Recaps from Oxa' })
+  await recaps.getByRole('button', { name: /Spring launch/ }).click()
   await hana.reads('1 of 3 action items done')
   await hana.reads('Invite a customer on stage')
 
   await hana.presses('Meeting Notes')
-  await hana.presses('Team Standup')
+  await hana.presses('Spring launch review')
   await hana.presses('What should we cover next time?')
   await hana.reads('Still open')
   await hana.page.keyboard.press('Escape')
@@ -21,7 +22,7 @@ test("a host reads Oxa's recap, asks her about the meeting, and deletes its tran
   await hana.presses('Delete transcript')
   await hana.page.getByRole('alertdialog').getByRole('button', { name: 'Delete transcript' }).click()
   await hana.reads('Total Meetings')
-  await expect(hana.button('Team Standup')).toHaveCount(0)
+  await expect(hana.button('Spring launch review')).toHaveCount(0)
 })
 
 test('every kind of diagram is drawn and saved, and no label can steer the renderer', async ({ person }) => {

@@ -1,3 +1,6 @@
+import { isWebinarLikeSessionType } from '@protocol/roles'
+import { sessionsIn } from '../../../events/eventRecords'
+import { typeOf } from '../../../events/schedule/readSessionChanges'
 import type { Platform } from '../../../platform'
 import type { Notes, StoredRecording } from '../recordingRecords'
 import { wordsOf } from './recordingWords'
@@ -46,11 +49,14 @@ const INSIGHTS: Record<string, ((saying: Saying, notes: Notes) => object) | unde
 /** What the meeting notes page lists of a recording. No model runs here: insights are the transcript's own sentences. */
 export function showMeetingNotes(platform: Platform, recording: StoredRecording) {
   const { id, name, roomName, eventId, summaryStatus } = recording
-  const [meetingType = eventId ? 'webinar' : 'other'] =
+  const event = eventId ? sessionsIn(platform).get(eventId) : null
+  const [meetingType = event && isWebinarLikeSessionType(typeOf(event)) ? 'webinar' : 'other'] =
     TYPES_BY_NAME.find(([, words]) => words.test(`${name} ${roomName}`)) ?? []
   const { notes, segments } =
     summaryStatus === 'completed' ? wordsOf(platform, id) : { notes: null, segments: [] }
-  if (!notes) return { meetingType }
+  // The page calls notes by this, and one room may hold many meetings.
+  const title = { roomName: name }
+  if (!notes) return { ...title, meetingType }
   const saying: Saying = (words) =>
     segments
       .map(({ text }) => text)
@@ -58,6 +64,7 @@ export function showMeetingNotes(platform: Platform, recording: StoredRecording)
       .slice(0, MOST_ITEMS)
   const { summary, keyPoints, actionItems, decisions } = notes
   return {
+    ...title,
     meetingType,
     summary: summary.purpose,
     keyPoints,
