@@ -2,6 +2,7 @@ import { normalizeSpokenName } from '@protocol/oxa/spokenNames'
 import { USERS } from '../../accounts/users/users'
 import type { Platform } from '../../platform'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
+import { allThereSince, wasAway } from '../people/absences'
 import { isSamePerson, type PersonKey } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
@@ -10,11 +11,6 @@ import { standingOf } from '../rooms/roomRecords'
 import type { RoomState } from '../rooms/roomState'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { currentHandoffOf, listPatients } from './handoffs'
-
-interface Absence {
-  from: number
-  to: number
-}
 
 /** The visit of the patient whom the doctor sees now: in one sitting, one may follow the other. */
 export interface CurrentVisit {
@@ -31,10 +27,6 @@ export interface CurrentVisit {
    * there is a relative, or the next patient whom the doctor lets in while the one before says goodbye.
    */
   readFrom?: Readonly<Record<string, number>>
-  /** Since when those are gone who have left somebody else with the doctor, by participant id. */
-  leftAt?: Readonly<Record<string, number>>
-  /** While they were gone, others may have spoken of what is not for them. */
-  absences?: Readonly<Record<string, readonly Absence[]>>
   /** For whom a specialist was called, by participant id: they read what that patient reads. */
   calledFor?: Readonly<Record<string, string>>
   /** By whose link the patient came. */
@@ -125,7 +117,6 @@ export function noteVisitor(
     state.currentVisit = {
       ...extend(before, keysOf(participantId), name),
       readFrom: { ...before.readFrom, [participantId]: from },
-      absences: { ...before.absences, [participantId]: absencesOf(before, formerId, now) },
       appointmentId: before.appointmentId ?? appointmentId,
     }
     return []
@@ -143,20 +134,6 @@ export function noteVisitor(
     appointmentId,
   }
   return before ? others.filter(({ socket }) => !socket) : []
-}
-
-const absencesOf = ({ absences, leftAt }: CurrentVisit, id: string, now: number): Absence[] => {
-  const from = leftAt?.[id]
-  return [...(absences?.[id] ?? []), ...(from === undefined ? [] : [{ from, to: now }])]
-}
-
-/** Somebody has left the room at a time, and has no place there any more. */
-export function notePatientGone(state: RoomState, { places }: LiveRoom, participantId: string, at: number) {
-  const { currentVisit: visit } = state
-  const readers = Object.keys(visit?.readFrom ?? {})
-  const isAnotherThere = [...places.values()].some(({ person }) => readers.includes(person.participantId))
-  if (!visit || !readers.includes(participantId) || !isAnotherThere) return
-  state.currentVisit = { ...visit, leftAt: { ...visit.leftAt, [participantId]: at } }
 }
 
 /** Whoever has another name from now on is no other patient when they come back. */
@@ -191,14 +168,15 @@ export function isOfTheirVisit(room: LiveRoom, participantId: string | null, wri
   const visit = room.state?.currentVisit
   if (!visit || participantId === null || room.placeOf(participantId)?.standing) return true
   if (writtenAt < (visit.preparedUntil ?? 0)) return true
-  const absences = visit.absences?.[readerOf(visit, participantId)] ?? []
-  const wasAway = absences.some(({ from, to }) => from <= writtenAt && writtenAt < to)
-  return !wasAway && writtenAt >= readsSince(room, participantId)
+  return (
+    !wasAway(room, readerOf(visit, participantId), writtenAt) && writtenAt >= readsSince(room, participantId)
+  )
 }
 
 /** From when on all guests in a room may read: what is older is told to each of them alone. */
-export function allReadSince(room: LiveRoom): number {
-  const { readFrom = {}, absences = {} } = room.state?.currentVisit ?? {}
-  const returns = Object.values(absences).flatMap((ofOne) => ofOne.map(({ to }) => to))
-  return Math.max(companySince(room), ...Object.values(readFrom), ...returns)
-}
+export const allReadSince = (room: LiveRoom): number =>
+  Math.max(
+    companySince(room),
+    allThereSince(room),
+    ...Object.values(room.state?.currentVisit?.readFrom ?? {}),
+  )

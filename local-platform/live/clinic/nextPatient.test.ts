@@ -247,7 +247,7 @@ it('does not name the patient for whom the doctor has opened the room to another
   const next = { scheduledMeetingId: peter.scheduledMeetingId, sessionName: 'Peter’s check-up' }
   await test.page('Klara', { room, token, join: next }).enter()
   const patient = await (await admitPatient('Peter', undefined, peter.invite)).enter()
-  expect((await patient.snapshot()).body.snapshot.sessionName).toBe('Peter’s check-up')
+  expect((await patient.snapshot()).body.snapshot.sessionName).toBe('Consultation 1')
 })
 
 it.each([

@@ -19,6 +19,7 @@ import { shortText } from '../socket/seat'
 import { tellHostPresence } from '../waiting-room/hostPresence'
 import { forgetUnusedAdmissions } from '../waiting-room/keptGuests'
 import { arrived } from '../waiting-room/reviewWaitingRoom'
+import { noteBack } from './absences'
 import { carryDecisions } from './carryDecisions'
 import { changeHost } from './changeHost'
 import { clearFormerGuests } from './clearFormerGuests'
@@ -56,7 +57,11 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   state.personKeys[participantId] = personKeysOf(grant)
   if (grant.signInId && grant.signInRenewals)
     state.signInRenewals = { ...state.signInRenewals, [grant.signInId]: grant.signInRenewals }
-  if (!before) carryDecisions(room, state, place)
+  const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
+  if (!before) {
+    carryDecisions(room, state, place)
+    noteBack(live, room, state, place, isVisit)
+  }
   if (!state.admittedIds.includes(participantId)) state.admittedIds.push(participantId)
   forgetFormerGuests(room, state)
 
@@ -68,7 +73,7 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   if (!isNewSession && state.eventId !== eventBefore)
     takeSettings({ live, room, state, place, id: participantId })
   if (!before) muteOnEntry(state, place)
-  if (live.rooms.find(room.id)?.record.kind === 'visit') {
+  if (isVisit) {
     const visitBefore = state.currentVisit?.since
     for (const former of noteVisitor(live.platform, room, state, place, grant.appointmentId))
       leaveRoom(live, room, former, 'connection_lost')

@@ -1,5 +1,4 @@
 import { leaveBreakouts } from '../breakouts/breakoutPlaces'
-import { notePatientGone } from '../clinic/currentVisit'
 import { forgetFormerGuests, noteAbsence } from '../doors/forgetAbsentGuests'
 import type { Live } from '../live'
 import { endSession } from '../session/runSession'
@@ -8,6 +7,7 @@ import type { Place } from '../rooms/place'
 import { clearPersonFromStages } from '../stage/clearPersonFromStages'
 import { tellHostPresence } from '../waiting-room/hostPresence'
 import { closeWaitingRoom } from '../waiting-room/reviewWaitingRoom'
+import { noteGone } from './absences'
 import { passHostOn } from './changeHost'
 import { releaseSeat } from '../audience/seats'
 
@@ -66,7 +66,7 @@ export function leaveRoom(live: Live, room: LiveRoom, place: Place, reason: Leav
   const lastSeenAt =
     (reason === 'connection_lost' && place.person.disconnectedAt) || live.platform.clock.now()
   state.lastSeenAt = Math.max(state.lastSeenAt ?? 0, lastSeenAt)
-  notePatientGone(state, room, participantId, lastSeenAt)
+  noteGone(room, state, place, lastSeenAt)
   noteAbsence(state, participantId, place, reason === 'left' ? null : lastSeenAt)
   forgetFormerGuests(room, state)
   const isOther = (entry: { participantId?: unknown }) => entry.participantId !== participantId

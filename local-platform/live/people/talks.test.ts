@@ -59,6 +59,26 @@ it('gives whoever joins others, or comes back to them, all that they have writte
   expect(await readsIn(await visit('Cem'))).toEqual(['The agenda', 'Ada is back soon'])
 })
 
+it('keeps from the next guest, who was let in too early, what the one before has written while they were out again', async () => {
+  const own = (name: string) => visit(name, { door: { registrationDevice: `browser of ${name}` } })
+  const hana = await test.host().enter()
+  const ada = await own('Ada')
+  const early = await own('Bea')
+  await say(early, 'Am I early?')
+  await leave(early)
+  await say(ada, 'My husband must not know')
+  await leave(ada)
+  const bea = await own('Bea')
+  expect(await readsIn(bea)).toEqual(['Am I early?'])
+  await hana.ask('meeting-state:message-reaction', {
+    messageId: 'My husband must not know',
+    emoji: '👍',
+    action: 'add',
+  })
+  await hana.next('meeting-state:message-updated')
+  expect(await bea.all('meeting-state:message-updated')).toEqual([])
+})
+
 it('counts an outsider whom the host has made co-host among the hosts', async () => {
   const hana = await test.host().enter()
   const cora = await visit('Cora', { door: { registrationDevice: 'her own' } })

@@ -7,6 +7,7 @@ import { isExpected, type Place } from '../rooms/place'
 import type { RoomState } from '../rooms/roomState'
 import { runsRoom } from '../rooms/roles'
 import { isOffAir } from '../session/kinds'
+import { wasAway } from './absences'
 import type { Entrant } from './identifyEntrant'
 import { isSamePerson, ownKeysOf, type PersonKey, personKeysOf } from './personKey'
 
@@ -180,7 +181,8 @@ export function isOfTheirTalk(room: LiveRoom, participantId: string | null, writ
   const { state } = room
   const talk = state?.talks?.findLast(({ since }) => since <= writtenAt)
   if (!state || !talk || participantId === null) return true
-  if (!isViewerId(participantId)) return isInTalk(room, participantId, talk)
+  if (!isViewerId(participantId))
+    return isInTalk(room, participantId, talk) && !wasAway(room, participantId, writtenAt)
   const { cameAt = Infinity } = room.placeOfAnybody(participantId) ?? {}
   const goesOn = talk === state.talks?.at(-1) && isGuestThere(room)
   return state.sessionType !== 'meeting' || writtenAt >= cameAt || goesOn

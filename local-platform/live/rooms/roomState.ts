@@ -16,6 +16,7 @@ import type { WaitingRecord } from '../waiting-room/waitingRoom'
 import type { RegistrationSeat } from '../doors/registrationSeats'
 import type { TranslationChoices } from '../translation/translationChoices'
 import type { Converter } from '../../services/streaming/converters'
+import type { Absence } from '../people/absences'
 import type { PersonKey } from '../people/personKey'
 import type { Talk } from '../people/talks'
 import type { PlaceRecord } from './place'
@@ -103,6 +104,10 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
    * has said goodbye. Absent until somebody has gone.
    */
   awayUntil?: Record<string, number>
+  /** Since when those guests are gone who have left others with the hosts, by participant id. Absent until one has. */
+  leftOthersAt?: Readonly<Record<string, number>>
+  /** When those were out who have come back, by participant id. */
+  absences?: Readonly<Record<string, readonly Absence[]>>
   /** Every identity of this sitting and its account: nobody else may come in under it. */
   identities: Record<string, string | null>
   /** Of sign-ins that have got new tokens: the newest one by which their person has come in. */
@@ -124,6 +129,8 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   eventId: string | null
   /** The event after which hosts have a call: their pages' addresses still name it, and do not begin it again. */
   formerEventId?: string | null
+  /** When a guest's link was lost last who has not said goodbye. */
+  guestLostAt?: number
   /** Of an event that came while guests of another were there: the session is called so once its own people come. */
   nextSessionName?: string
   /** The events that hosts have left for this one: pages of colleagues who came along still name them. */
