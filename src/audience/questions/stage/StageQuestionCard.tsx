@@ -68,7 +68,7 @@ export function StageQuestionCard({
       inert={isLeaving}
       style={placementOf(bottomOffsetPx)}
       className={cn(
-        'dark fixed right-[calc(0.75rem+var(--studio-panel-width,0px))] left-3 z-45 mx-auto flex max-w-2xl flex-col gap-3.5 overflow-y-auto rounded-2xl border bg-stage-tile p-4 text-foreground shadow-float sm:p-5',
+        'dark fixed right-[calc(0.75rem+var(--studio-panel-width,0px))] left-[calc(0.75rem+var(--studio-sidebar-width,0px))] z-45 mx-auto flex max-w-2xl flex-col gap-3.5 overflow-y-auto rounded-2xl border bg-stage-tile p-4 text-foreground shadow-float sm:p-5',
         'duration-300 ease-out motion-safe:transition-[opacity,translate] starting:translate-y-12.5 starting:opacity-0',
         isStaged && 'outline-2 outline-warning',
         isLeaving && 'translate-y-12.5 opacity-0',

@@ -10,6 +10,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
 import { useStudioLayoutKind } from '../../page/studioLayout'
+import { useRootMark } from '../../page/useRootMark'
 import { useStudio, useStudioRole } from '../../state/useStudio'
 import { librarySurfaceOf } from '../librarySurface'
 import { useSidebar } from '../useSidebar'
@@ -88,12 +89,13 @@ export default function LeftSidebar() {
       )}
     </Section>
   ))
+  useRootMark('data-studio-sidebar', isOpen && isDesk ? 'open' : null)
   if (!isOpen) return null
   if (isDesk) {
     return (
       <aside
         aria-label={t('Elements')}
-        className="flex w-72 flex-col overflow-y-auto overscroll-contain border-r bg-sidebar xl:w-80"
+        className="flex w-(--studio-sidebar-width) flex-col overflow-y-auto overscroll-contain border-r bg-sidebar"
       >
         <TooltipProvider>{sections}</TooltipProvider>
       </aside>
