@@ -47,6 +47,16 @@ it.each([
   [{ capacity_remaining: 0 }, 'This event is full.'],
   [{ capacity_remaining: 0, waitlist_enabled: true }, 'Join the waitlist'],
   [{ ...ENDED, capacity_remaining: 0 }, 'Get replay access'],
+  // Nobody has started it, and its time is over.
+  [
+    {
+      require_registration: false,
+      registration_not_required: true,
+      registration_state: 'closed',
+      scheduled_start: '2020-01-01T10:00:00Z',
+    },
+    'Registration closed',
+  ],
   [{ ...ENDED, replay_signup: false }, 'Verify & watch the replay'],
 ])('shows the next step for %j', (fields, words) => {
   render(<RegistrationForm {...pageOf(fields)} />)

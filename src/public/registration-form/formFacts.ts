@@ -1,4 +1,5 @@
 import { text } from '@/lib/language/text'
+import { isPastScheduledEnd } from '../model/event-state/eventQuestions'
 import { isReplaySignupClosed } from '../model/landing/landingState'
 import { type EmailSetting, formatOnOffUnknown } from '../model/page/registrationEmails'
 import type { FormState } from './RegistrationFlow'
@@ -59,6 +60,8 @@ export function chooseView({ event, eventState: state }: LandingProps, form: For
   if (standing.at === 'submitted' && isWaiting(standing.outcome)) return 'waiting'
   if (isListed) return state.is_ended ? 'replay' : 'registered'
   if (isReplaySignupClosed(state) || form.isVerifyOpen) return 'verify'
-  if (event.open_access && state.can_join && !state.is_live && !form.isOptionalOpen) return 'open-access'
+  const wasMissed = state.registration_state === 'closed' && isPastScheduledEnd(event)
+  if (event.open_access && state.can_join && !state.is_live && !form.isOptionalOpen && !wasMissed)
+    return 'open-access'
   return state.registration_state === 'closed' && !state.is_ended ? 'closed' : 'fields'
 }

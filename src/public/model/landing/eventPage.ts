@@ -1,7 +1,7 @@
-import { firstField, firstText, recordOf } from '@protocol/fields'
+import { firstField, firstText, recordOf, textOf } from '@protocol/fields'
 import { normalizeSessionTypeKey } from '@protocol/roles'
 import { type EventLike, fieldsOf } from '../eventFields'
-import { type LandingEvent, readWebinarFacts } from './landingEvent'
+import { brandColorFields, type LandingEvent, readWebinarFacts } from './landingEvent'
 
 const LINK_FIELDS = [
   'linked_meeting_id',
@@ -27,6 +27,7 @@ export function webinarToEventPage(record: EventLike): LandingEvent | null {
   const facts = readWebinarFacts(webinar)
   const page = recordOf(firstField(webinar, 'event_landing_page_settings', 'eventLandingPageSettings'))
   const attendees = recordOf(firstField(webinar, 'attendee_settings', 'attendeeSettings'))
+  const colors = recordOf(recordOf(recordOf(webinar.registration_page_branding).resolved_brand_kit).colors)
   const id = firstText(webinar, '_id', 'id')
   const roomId = firstText(webinar, 'room_id', 'roomId') || id
   const title = firstText(webinar, 'title', 'internal_name', 'roomName') || 'Webinar'
@@ -45,7 +46,7 @@ export function webinarToEventPage(record: EventLike): LandingEvent | null {
     status: facts.status ?? 'scheduled',
     type: (isLiveStream ? facts.session_type : facts.session_noun) ?? 'webinar',
     layout_type: layout,
-    settings: { preferred_layout_type: layout },
+    ...brandColorFields(textOf(colors.primary), textOf(colors.accent), { preferred_layout_type: layout }),
     hero_headline:
       firstText(page, 'hero_headline', 'heroHeadline') || firstText(webinar, 'title') || 'Register Now',
     hero_subheadline: firstText(page, 'hero_subheadline', 'heroSubheadline') || facts.description,

@@ -24,28 +24,29 @@ function chooseSubmitLabel(form: ShownForm): string {
 }
 
 function EditorialHeading() {
-  const { t, event, unavailableLabel, joinsWaitlist, isBlocked } = useShownForm()
+  const { t, event, eventState, unavailableLabel, joinsWaitlist, isBlocked } = useShownForm()
   const open = joinsWaitlist
     ? t('Join the waitlist')
     : isBlocked
       ? t('Registration unavailable')
       : t('Registration open')
+  const status = eventState.is_ended ? t(eventState.label) : t(unavailableLabel) || open
   return (
     <header className="flex flex-col gap-1 border-b pb-5">
       <p className="editorial-caps flex justify-between gap-4 text-muted-foreground">
-        <span>{t('Reserve seat')}</span>
+        <span>{eventState.is_ended ? t('Watch the replay') : t('Reserve seat')}</span>
         <span>{t(firstText(event, 'type').replaceAll('_', ' ')) || t('live')}</span>
       </p>
       <h2 className="editorial-serif text-3xl">
-        {t('Free')} · {t(unavailableLabel) || open}
+        {t('Free')} · {status}
       </h2>
     </header>
   )
 }
 
 function Heading() {
-  const { t, event, look, isOptionalOpen } = useShownForm()
-  const title = t(firstText(event, 'form_title'))
+  const { t, event, eventState, look, isOptionalOpen } = useShownForm()
+  const title = eventState.is_ended ? t('Watch the replay') : t(firstText(event, 'form_title'))
   if (look === 'editorial') return <EditorialHeading />
   if (look === 'card') return <FormTitle>{title || t('Save Your Spot')}</FormTitle>
   return isOptionalOpen && <FormTitle>{title || t('Optional registration')}</FormTitle>
@@ -184,7 +185,7 @@ export function FieldsView() {
       {!eventState.is_cancelled && !eventState.is_draft && <VerifyLink />}
       {look !== 'card' && (
         <p className="text-center text-xs text-muted-foreground">
-          {look === 'embedded' ? <PoweredBy /> : t('No spam. Unsubscribe in one click.')}
+          {look === 'embedded' ? <PoweredBy /> : t('We only email you about this event.')}
         </p>
       )}
     </form>

@@ -103,13 +103,15 @@ export function EditorialEventLandingTemplate(page: LandingProps) {
   const segments = editorialAgendaSegments(content)
   const host = editorialHostProfile(content)
   const canRegister = !page.registrationUnavailableMessage && eventState.registration_state === 'open'
-  const registerLabel = event.open_access ? t('How to join') : t('Register')
+  const { is_ended: isEnded } = eventState
+  const registerLabel = isEnded ? t('Watch the replay') : event.open_access ? t('How to join') : t('Register')
   const links = [
     ['agenda', segments.length > 0 ? t('Agenda') : ''],
     ['host', host ? t('Host') : ''],
     ['register', canRegister ? registerLabel : ''],
   ] as const
-  const action = event.open_access ? t('How to join') : t('Reserve seat')
+  const callToAction = event.open_access ? t('How to join') : t('Reserve seat')
+  const action = isEnded ? t('Get replay access') : callToAction
   return (
     <LandingFrame event={event} tone="light" className="editorial">
       <EditorialMarquee

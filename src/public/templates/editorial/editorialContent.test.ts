@@ -10,6 +10,14 @@ it.each([
   [2, '2 seats left'],
   [null, '40 seats available'],
 ])('says of %s seats that are left: %s', (seatsLeft, expected) => {
-  const page = { eventState: { is_evergreen: false } } as LandingProps
+  const page = { event: {}, eventState: { is_evergreen: false } } as LandingProps
   expect(editorialSeatsLabel(page, { seats: 40, seatsLeft } as LandingContent, translate)).toBe(expected)
+})
+
+it.each([
+  [{ waitlist_enabled: false }, {}, 'All spots are taken'],
+  [{ waitlist_enabled: true }, { is_ended: true, label: 'Replay' }, 'Replay'],
+])('asks nobody onto a waitlist that there is not: %j %j', (event, eventState, expected) => {
+  const page = { event, eventState } as LandingProps
+  expect(editorialSeatsLabel(page, { seatsLeft: 0 } as LandingContent, translate)).toBe(expected)
 })

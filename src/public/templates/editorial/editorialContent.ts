@@ -8,13 +8,15 @@ export const editorialShortDate = ({ event }: LandingProps, { zone }: LandingCon
   t('Coming Soon')
 
 export function editorialSeatsLabel(
-  { eventState }: LandingProps,
+  { event, eventState }: LandingProps,
   { seats, seatsLeft }: LandingContent,
   t: Translate,
 ): string {
+  if (eventState.is_ended) return t(eventState.label)
+  if (seatsLeft !== null && seatsLeft <= 0)
+    return event.waitlist_enabled === false ? t('All spots are taken') : t('Join the waitlist')
   if (seatsLeft === 1) return t('1 seat left')
-  if (seatsLeft !== null)
-    return seatsLeft <= 0 ? t('Join the waitlist') : t('{count} seats left', { count: seatsLeft })
+  if (seatsLeft !== null) return t('{count} seats left', { count: seatsLeft })
   if (seats) return t('{count} seats available', { count: seats })
   return eventState.is_evergreen ? t('Instant access') : t('Free registration')
 }

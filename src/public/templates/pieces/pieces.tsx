@@ -116,11 +116,13 @@ export const scrollToForm = () =>
 /** Leads from the top of a long page down to its form. */
 export function CallToAction({
   event,
+  eventState,
   registrationUnavailableMessage,
   className,
 }: LandingProps & { className: string }) {
   const t = useTranslation()
   if (registrationUnavailableMessage) return null
+  const label = event.open_access ? t('How to join') : t(firstText(event, 'cta_text')) || t('Register Now')
   return (
     <Button
       size="lg"
@@ -128,7 +130,7 @@ export function CallToAction({
       className={cn('min-h-13 rounded-full px-8 font-semibold shadow-float', className)}
       onClick={scrollToForm}
     >
-      {event.open_access ? t('How to join') : t(firstText(event, 'cta_text')) || t('Register Now')}
+      {eventState.is_ended ? t('Get replay access') : label}
       <ArrowRight aria-hidden />
     </Button>
   )
@@ -143,7 +145,8 @@ function describeSpots(count: string, t: Translate): string {
 export function CountdownScarcityBar({ event, eventState }: Pick<LandingProps, 'event' | 'eventState'>) {
   const t = useTranslation()
   const countdown = useStartCountdown({ event, eventState })
-  if (!countdown && !eventState.show_scarcity) return null
+  const showsSeats = eventState.show_scarcity && !eventState.is_ended
+  if (!countdown && !showsSeats) return null
   return (
     <div className="flex flex-wrap justify-center gap-x-8 gap-y-1 bg-linear-to-r from-red-700 to-orange-700 px-4 py-2.5 text-sm font-semibold text-white tabular-nums *:flex *:items-center *:gap-2">
       {countdown && (
@@ -152,7 +155,7 @@ export function CountdownScarcityBar({ event, eventState }: Pick<LandingProps, '
           {t('Starts in: {days}d {hours}h {minutes}m {seconds}s', countdown)}
         </p>
       )}
-      {eventState.show_scarcity && (
+      {showsSeats && (
         <p>
           <Users aria-hidden className="size-4" />
           {describeSpots(idText(event.capacity_remaining), t)}
