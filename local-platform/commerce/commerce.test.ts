@@ -70,7 +70,7 @@ async function openShop(more: object = {}) {
   }
 }
 
-async function mails(): Promise<{ to: string; subject: string; html: string }[]> {
+async function mails(): Promise<{ to: string; subject: string; html: string; replyTo?: string }[]> {
   const { body } = await live.platform.call('GET', '/local/outbox')
   return (body.messages ?? body).filter(({ to }: { to: string }) => /^(gus|victim)@/.test(to))
 }
@@ -113,7 +113,9 @@ describe('buying', () => {
       totalRevenue: 64.94,
       topProducts: [{ revenue: 64.94, sold: 2 }],
     })
-    expect(await subjects()).toEqual([`Order Confirmation #${first.orderNumber}`])
+    expect(await mails(), 'a buyer can answer').toMatchObject([
+      { subject: `Order Confirmation #${first.orderNumber}`, replyTo: 'host@example.com' },
+    ])
   })
 
   it('tells codes and downloads only to the team, not to others who help to run the room', async () => {

@@ -3,12 +3,15 @@ import { actionSetting, type PostPurchaseAction } from '@/elements/records/selli
 import { isOrderPaid } from '@/elements/records/selling/commerce'
 import { formatInEnglish } from '@/lib/minorUnits'
 import { escapeHtml } from '@/lib/safety/escapeHtml'
+import { hasProvedAddress } from '../../accounts/users/provedAddress'
+import { USERS } from '../../accounts/users/users'
 import type { Fields } from '../../ground/http/fields'
 import { letter } from '../../ground/letters'
 import type { Message } from '../../ground/outbox'
 import { badRequest, forbidden } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
+import { WORKSPACES } from '../../workspace/account/workspaces'
 import { billOf, markTold, needOwnOrder, type Order } from './orders'
 
 type OrderLetter = 'receipt' | 'downloads'
@@ -45,6 +48,18 @@ const downloadLinks = (order: Order): Block[] =>
     text: `📥 Download: ${name}\n${downloadUrl}`,
     html: `<p><a href="${escapeHtml(downloadUrl)}" style="${STYLES.link}">📥 Download: ${escapeHtml(name)}</a></p>`,
   }))
+
+/** Whom a buyer asks: a checkout need not name a support address. */
+function withContact({ records }: Platform, order: Stored<Order>): Stored<Order> {
+  const owner = order.ownerId ? records.of(USERS).get(order.ownerId) : null
+  const supportEmail =
+    order.promises.supportEmail ||
+    records.of(WORKSPACES).find({ ownerId: order.ownerId })?.contactEmail ||
+    (owner && hasProvedAddress(owner) ? owner.email : '')
+  return { ...order, promises: { ...order.promises, supportEmail } }
+}
+
+const QUESTIONS = 'Questions about your order? Reply to this email.'
 
 const envelopeOf = ({ customerEmail, promises }: Order) => ({
   to: customerEmail,
@@ -96,6 +111,7 @@ function plainReceipt(order: Order): Message {
       label: `Download ${name}`,
       address: downloadUrl,
     })),
+    smallPrint: order.promises.supportEmail && QUESTIONS,
   })
 }
 
@@ -103,13 +119,15 @@ const downloadsLetter = (order: Order): Message =>
   framed(order, 'Your Digital Products Are Ready', 'Your Digital Products Are Ready!', [
     line('Thank you for your purchase! Your digital products are ready to download:'),
     ...downloadLinks(order),
-    line('These links will be valid for 30 days. Please download your products soon.'),
+    // The files lie wherever the seller keeps them.
+    line('Please download your products soon.'),
     line('Need help? Contact our support team anytime.'),
   ])
 
 /** Mails the buyer of a paid order. Each kind of letter goes once, whoever asks for it again. */
-export function sendOrderLetter(platform: Platform, order: Stored<Order>, kind: OrderLetter): void {
-  if (!order.customerEmail) return
+export function sendOrderLetter(platform: Platform, stored: Stored<Order>, kind: OrderLetter): void {
+  if (!stored.customerEmail) return
+  const order = withContact(platform, stored)
   const action = order.promises.actions.find(({ type }) => type === 'send_email')
   const year = new Date(platform.clock.now()).getUTCFullYear()
   const receipt = () => (action ? hostsReceipt(order, action, year) : plainReceipt(order))
@@ -142,9 +160,10 @@ export function sendLetterToBuyer(platform: Platform, body: Fields): void {
 }
 
 /** Tells the buyer that money is on its way back. */
-export function sendRefundLetter({ outbox }: Platform, order: Order, amountMinor: number): void {
+export function sendRefundLetter(platform: Platform, stored: Stored<Order>, amountMinor: number): void {
+  const order = withContact(platform, stored)
   const amount = formatInEnglish(amountMinor, order.currency)
-  outbox.send(
+  platform.outbox.send(
     letter({
       ...envelopeOf(order),
       subject: `Refund of ${amount} for order #${order.orderNumber}`,
@@ -152,6 +171,7 @@ export function sendRefundLetter({ outbox }: Platform, order: Order, amountMinor
         `Hi ${order.customerName || 'there'},`,
         `${amount} is on its way back to you, the way you paid. It can take a few days to show.`,
       ],
+      smallPrint: order.promises.supportEmail && QUESTIONS,
     }),
   )
 }
