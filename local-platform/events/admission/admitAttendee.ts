@@ -38,14 +38,14 @@ const refusal = ({ room }: Asking, status: number, code: string, message: string
   new Refusal(status, message, { code, roomId: room.key })
 
 /** What the host decided in the waiting room, where attendees without an address wait under their viewer session id. */
-function findDecision({ room, body, id, accountUserId }: Asking) {
+function findDecision({ live, room, body, id, accountUserId }: Asking) {
   const entry = [...waitingRoomOf(room).entries.values()].find(
     (one) =>
       calledId(one) === body.text('viewerSessionId') &&
       one.proofs.registrationDevice === body.text('registrationDevice'),
   )
   if (entry?.decision?.admitted) entry.enteredAs ??= id
-  return findAdmission(room, id, proofsIn(body.all, accountUserId))
+  return findAdmission(live, room, id, proofsIn(body.all, accountUserId))
 }
 
 function findRegistrationId(

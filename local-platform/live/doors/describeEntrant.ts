@@ -1,10 +1,11 @@
+import type { Platform } from '../../platform'
 import type { Live } from '../live'
 import { type KnownPerson, type PersonKey, personKeysOf } from '../people/personKey'
 import { peopleOf } from '../recap/runs'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { roleOf } from '../rooms/roles'
 import type { Removal, RoomState } from '../rooms/roomState'
-import { isEventOver } from '../session/isEventOver'
+import { isEventOver, isEventOverForAll } from '../session/isEventOver'
 import { isRehearsal } from '../session/kinds'
 import type { Standing } from '../rooms/roomRecords'
 import type { AdmissionGrant } from './admissionGrants'
@@ -55,6 +56,10 @@ export function listRemovals(
   return state?.removals.filter((one) => isRunning(one) && isMeantBy(one, state, page)) ?? []
 }
 
+/** What an event has given to somebody ends with it, unless they are still there. */
+export const comesAfterEvent = (platform: Platform, room: LiveRoom, participantId: string): boolean =>
+  !room.placeOf(participantId) && isEventOverForAll(platform, room)
+
 /** The person as the room knows them, whichever way they come: media token or room socket. */
 export function describeEntrant(
   live: Live,
@@ -65,12 +70,13 @@ export function describeEntrant(
   const { participantId, standing, registrationId } = person
   const removals = listRemovals(live, room, person)
   const now = live.platform.clock.now()
-  const role = state && roleOf(state, participantId)
+  const isLate = comesAfterEvent(live.platform, room, participantId)
+  const role = state && !isLate && roleOf(state, participantId)
   return {
     isBanned: removals.some(({ reason }) => reason === 'banned_by_host'),
     removedForMs: Math.max(0, ...removals.map((removal) => heldForMs(removal, now))),
     isManager: standing !== null || role === 'owner' || role === 'admin',
-    isAdmitted: state?.admittedIds.includes(participantId) ?? false,
+    isAdmitted: !isLate && (state?.admittedIds.includes(participantId) ?? false),
     isSpeaker: !!registrationId && live.isSpeaker(room, registrationId),
   }
 }

@@ -14,9 +14,10 @@ import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 export function noteAbsence(
   state: RoomState,
   id: string,
-  { cameAt }: Pick<Place, 'cameAt'>,
+  { cameAt, standing }: Pick<Place, 'cameAt' | 'standing'>,
   lastSeenAt: number | null,
 ) {
+  if (lastSeenAt !== null && standing === null) state.guestLostAt = lastSeenAt
   const awayUntil = (state.awayUntil ??= {})
   if (lastSeenAt === null) awayUntil[id] = 0
   else awayUntil[id] = Math.max(awayUntil[id] ?? 0, lastSeenAt + (lastSeenAt - (cameAt ?? lastSeenAt)))

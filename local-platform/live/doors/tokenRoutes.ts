@@ -129,7 +129,7 @@ function admit(
     return accountId === undefined ? [] : [accountId]
   })
   const isTheirs = owner !== null && owner !== undefined && owner === accountUserId
-  const admission = findAdmission(room, participantId, proofsIn(body.all, accountUserId))
+  const admission = findAdmission(live, room, participantId, proofsIn(body.all, accountUserId))
   const knowsPassword = opensWithPassword(platform, record, body.text('roomPasswordToken'))
   const isAdmitted = admission.isAdmitted && (knowsPassword || !admission.isByRule)
   // Who was let in with everybody else still needs their own seat.

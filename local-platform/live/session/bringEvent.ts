@@ -66,16 +66,25 @@ function isHeld(live: Live, entrant: Entrant, state: RoomState, next: EventRecor
   const isOthers = (place: Place) =>
     place.person.accountUserId !== grant.accountUserId && runsRoom(state, place)
   if (isOnAir(state)) return true
-  if (![...room.places.values()].some(isOthers)) return false
-  // Their page has only been loaded anew.
-  if (state.leftEventIds?.includes(next.id)) return true
-  if (standing === 'owner') return false
+  if (standing === 'owner' || ![...room.places.values()].some(isOthers)) return false
   const now = live.platform.clock.now()
   const held = sessionsIn(live.platform).get(state.eventId ?? '')
   const isAwaited = held !== null && isDue(held, now) && !state.talks?.length && !hasHadAudience(state)
   const isCall = isWithGuests(live, entrant, state) || !areGuestsGone(live, room, state)
   return isCall || isAwaited || !isDue(next, now)
 }
+
+/**
+ * Whether a host who has left another event for this one may go back: they are alone, and have only opened the wrong link.
+ * Else it was an old page, which is loaded anew or wakes up.
+ */
+const isUntouched = ({ platform }: Live, { room, grant }: Entrant, state: RoomState): boolean =>
+  !state.talks?.length &&
+  state.messages.length === 0 &&
+  Object.values(state.stages).every(({ elements }) => elements.length === 0) &&
+  [...room.places.values()].every(
+    (place) => place.person.accountUserId === grant.accountUserId || !isExpected(place, platform.clock.now()),
+  )
 
 /** Ends the session for all but the hosts who are there, and are hosts of the next event, too. */
 function leaveFormerEvent(live: Live, { room, grant }: Entrant, state: RoomState, next: EventRecord) {
@@ -115,6 +124,7 @@ export function bringEvent(
   const { state } = room
   const event = sessionsIn(live.platform).get(eventOf(live, room, payload))
   if (!state || !event || !standing || event.id === state.formerEventId || isBack(state, payload)) return null
+  if (state.leftEventIds?.includes(event.id) && !isUntouched(live, entrant, state)) return null
   if (standing === 'admin' && isAccountDemoted(state, grant.accountUserId ?? '')) return null
   const { eventId } = state
   const sessionType = plannedKindOf(live.platform, event.id) ?? state.sessionType
@@ -127,7 +137,10 @@ export function bringEvent(
   const isOver = isNext ? !isHeld(live, entrant, state, event) : isAfterGuests
   if (isOver && !isCall) return leaveFormerEvent(live, entrant, state, event)
   const eventSince = state.talks?.at(-1)?.since
-  const name = shortText(payload.sessionName, 200) || textOf(live.rooms.find(room.id)?.record.name)
+  const record = live.rooms.find(room.id)?.record
+  // The patient of another appointment may come back, or be the next.
+  const isVisit = record?.kind === 'visit'
+  const name = (!isVisit && shortText(payload.sessionName, 200)) || textOf(record?.name)
   // Nobody renames a meeting under its guests.
   if (event.id !== eventId)
     Object.assign(state, areGuestsGone(live, room, state) ? { sessionName: name } : { nextSessionName: name })

@@ -128,6 +128,29 @@ it('leaves a colleague what they have begun when the owner loads the page of the
   expect([sessionName, sessionType, chatMessages.length]).toEqual(['Show', 'webinar', 1])
 })
 
+it('is not brought back by the page of the former event while the next guest is there', async () => {
+  const { host, page } = test
+  const former = await plan('Panel')
+  const laptop = await host(former).enter()
+  await (await page('Pia').enter()).ask('meeting-state:leave', { leftOnPurpose: true })
+  const phone = await host(await plan('Cem')).enter()
+  await laptop.next('meeting-state:ended')
+  await page('Cem').enter()
+  const { sessionId: resumeSessionId } = (await phone.snapshot()).body.snapshot
+  const again = await host({ join: { ...former.join, resumeSessionId } }).enter()
+  expect((await again.snapshot()).body.snapshot).toMatchObject({
+    sessionId: resumeSessionId,
+    sessionName: 'Cem',
+  })
+  const sessions = (
+    await test.platform.call('GET', '/api/entities/scheduled-meeting', {
+      token: await test.platform.signIn(),
+    })
+  ).body
+  const statusOf = (id: string) => sessions.find((one: { id: string }) => one.id === id).currentStatus
+  expect(statusOf(former.join.scheduledMeetingId)).toBe('ended')
+})
+
 it('is called after an event also when its host was in the room before, but not under the guests of another', async () => {
   const hana = await test.host().enter()
   await test.host(await plan('Bea')).enter()

@@ -1,3 +1,5 @@
+import { comesAfterEvent } from '../doors/describeEntrant'
+import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { hasSameSeat, isSameBrowser } from './guestProofs'
 import type { GuestProofs, WaitingEntry } from './waitingRoom'
@@ -12,16 +14,24 @@ interface Admission {
 }
 
 /** Whether somebody at the door was let in from the waiting room, or has been inside before. */
-export function findAdmission(room: LiveRoom, participantId: string, shown: GuestProofs): Admission {
+export function findAdmission(
+  { platform }: Live,
+  room: LiveRoom,
+  participantId: string,
+  shown: GuestProofs,
+): Admission {
   const { state } = room
-  const admitted = [...waitingRoomOf(room).entries.values()].filter(({ decision }) => decision?.admitted)
+  const isLate = comesAfterEvent(platform, room, participantId)
+  const admitted = [...waitingRoomOf(room).entries.values()].filter(
+    ({ decision, enteredAs }) => decision?.admitted && !(isLate && enteredAs),
+  )
   // The id that somebody waited under may be an e-mail address, which anybody can name.
   const namesakes = admitted.filter((one) => (one.enteredAs ?? calledId(one)) === participantId)
   const entry =
     namesakes.find(({ proofs }) => isSameBrowser(proofs, shown) || hasSameSeat(proofs, shown)) ??
     (namesakes.length === 0 && admitted.find((one) => !one.enteredAs && isKnownByProofs(one, shown)))
   if (!state || !entry) {
-    const wasInside = namesakes.length === 0 && !!state?.admittedIds.includes(participantId)
+    const wasInside = !isLate && namesakes.length === 0 && !!state?.admittedIds.includes(participantId)
     return { isAdmitted: wasInside, isByRule: false, spend: () => {} }
   }
   const spend = () => {
