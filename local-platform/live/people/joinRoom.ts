@@ -18,7 +18,7 @@ import { Denied } from '../socket/denied'
 import { shortText } from '../socket/seat'
 import { tellHostPresence } from '../waiting-room/hostPresence'
 import { forgetUnusedAdmissions } from '../waiting-room/keptGuests'
-import { arrived } from '../waiting-room/reviewWaitingRoom'
+import { arrived, askAgainForNext } from '../waiting-room/reviewWaitingRoom'
 import { noteBack } from './absences'
 import { carryDecisions } from './carryDecisions'
 import { changeHost } from './changeHost'
@@ -99,6 +99,7 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   if (isHostNow(room, state, place) || state.hostId !== hostBefore) changeHost(room, place)
 
   arrived(live, room, participantId)
+  if (isNewSession) askAgainForNext(live, room)
   tellHostPresence(room)
   welcome(live, room, place, { isMove, isNew: before === null, isNewSession })
   room.changed()

@@ -31,12 +31,18 @@ async function plan(session_type: string, more: object = {}) {
   return { id, settings: { room, join: { scheduledMeetingId: id } } }
 }
 
-/** A host who has stayed lets in somebody who comes by the room's plain link. */
-async function receive(hana: TestPage, name: string, link: { registrationToken?: string } = {}) {
+/** Somebody comes by the room's plain link, or their own, and has to wait. */
+async function knock({ room }: TestPage, name: string, link: { registrationToken?: string } = {}) {
   const door = { ...link, ...browserOf(name) }
-  const guest = await test.page(name, { room: hana.room, door }).connect()
+  const guest = await test.page(name, { room, door }).connect()
   guest.tell('join-waiting-room', { odId: guest.participantId, odName: name, ...door })
   await guest.next('waiting-room-join-complete')
+  return guest
+}
+
+/** A host who has stayed lets in somebody who comes by the room's plain link. */
+async function receive(hana: TestPage, name: string, link: { registrationToken?: string } = {}) {
+  const guest = await knock(hana, name, link)
   hana.tell('host-join', { hostId: hana.participantId, authToken: hana.settings.token })
   await hana.next('waiting-room-update')
   expect(await hana.ask('admit-participant', { odId: guest.participantId })).toMatchObject({ ok: true })
@@ -126,7 +132,10 @@ it.each([
   expect((await test.page('Eve', { room }).askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
 })
 
-it('goes on with a meeting that runs over when its guest comes back on another device', async () => {
+it.each([
+  [1, 'goes on with it', ['My plan', 'My divorce']],
+  [20, 'is a call of its own', ['My divorce']],
+])('a guest who comes back %s min after a meeting that ran over %s', async (minutes, _, chat) => {
   const { host, page, moveClock, platform } = test
   const { id, settings } = await plan('meeting', { requireRegistration: true, room_id: 'demo' })
   await call('POST', '/auth/pre-register', { meetingId: id, email: 'rita@example.com', firstName: 'Rita' })
@@ -139,8 +148,35 @@ it('goes on with a meeting that runs over when its guest comes back on another d
   await rita.ask('meeting-state:chat-message', { message: { id: 'plan', message: 'My plan' } })
   await moveClock(33 * MINUTE)
   await rita.closeTab()
-  await moveClock(34 * MINUTE)
+  await moveClock((33 + minutes) * MINUTE)
   await hana.next('meeting-state:participant-left')
+  // The same tab is no way in, either.
+  if (minutes > 5) expect((await rita.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
   await receive(hana, 'Rita', { registrationToken })
-  expect(await readChat(hana)).toEqual(['My plan', 'My divorce'])
+  expect(await readChat(hana)).toEqual(chat)
+})
+
+it('lets in who waits after a live stream when it goes on air again', async () => {
+  const { settings } = await plan('live_stream', { room_id: 'demo' })
+  const hana = await test.host({ join: { ...settings.join, sessionType: 'livestream' } }).enter()
+  const stream = async (isLiveStreaming: boolean) => {
+    hana.tell('meeting-state:livestream-update', { isLiveStreaming })
+    await hana.next('meeting-state:livestream-changed')
+  }
+  await stream(true)
+  await stream(false)
+  await test.moveClock(60 * MINUTE)
+  const gus = await knock(hana, 'Gus')
+  await stream(true)
+  expect(await gus.next('admission-response')).toMatchObject({ admitted: true })
+})
+
+it('keeps nobody waiting from one event to the next, which has no waiting room', async () => {
+  const waits = await plan('meeting', { room_id: 'demo', waitingRoomEnabled: true })
+  const cem = await knock(await test.host(waits.settings).enter(), 'Cem')
+  await test.host((await plan('meeting', { room_id: 'demo' })).settings).enter()
+  await cem.next('waiting-room-session-pending')
+  // Their page asks again.
+  cem.tell('join-waiting-room', { odId: cem.participantId, odName: 'Cem', ...browserOf('Cem') })
+  expect(await cem.next('admission-response')).toMatchObject({ admitted: true })
 })

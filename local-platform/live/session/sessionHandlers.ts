@@ -97,6 +97,8 @@ export const sessionHandlers: Handlers = {
     // A page speaks for its own destinations only; another host's may still be on air.
     const isOnAir = isLiveStreaming === true || !!state.converters?.length || !!state.hasOwnStream
     setLiveStreaming(live.platform, room, state, isOnAir)
+    // It goes on for those who came after its time, too.
+    if (isOnAir) reviewWaitingRoom(live, room)
     room.changed()
   },
 

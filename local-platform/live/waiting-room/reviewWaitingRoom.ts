@@ -5,7 +5,7 @@ import type { Live } from '../live'
 import { isSamePerson, personKeysOf } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { beginCallAfterEvent } from '../session/beginCallAfterEvent'
-import { isEventOver } from '../session/isEventOver'
+import { isEventOver, isEventOverForAll } from '../session/isEventOver'
 import { calledId } from './findAdmission'
 import { personOfGuest } from './guestProofs'
 import type { WaitingEntry } from './waitingRoom'
@@ -15,7 +15,9 @@ import { waitingRoomOf } from './waitingRoomOf'
 export function admitGuest(live: Live, room: LiveRoom, entry: WaitingEntry, { isByRule = false } = {}) {
   // Whoever is registered for a meeting that runs over comes back to it, as on another device.
   const isOfMeeting =
-    room.state?.sessionType === 'meeting' && live.isRegistered(room, entry.proofs.registrationToken)
+    room.state?.sessionType === 'meeting' &&
+    !isEventOverForAll(live.platform, room) &&
+    live.isRegistered(room, entry.proofs.registrationToken)
   if (!isOfMeeting) beginCallAfterEvent(live, room)
   const { state } = room
   if (!state) return
@@ -57,6 +59,23 @@ export function reviewWaitingRoom(live: Live, room: LiveRoom) {
     hasChanged = true
   }
   if (hasChanged) waiting.changed('changed')
+}
+
+/**
+ * A session has begun for which nobody need wait. Whoever has waited since the one before asks the door again, by the link
+ * that says whom they have come for.
+ */
+export function askAgainForNext(live: Live, room: LiveRoom) {
+  const waiting = waitingRoomOf(room)
+  if (describeDoor(live, room).hasWaitingRoom) return
+  const theirs = [...waiting.entries].filter(
+    ([, { decision, guest }]) => !decision && !guest.requiresHostDecision,
+  )
+  for (const [odId, { socket }] of theirs) {
+    socket?.emit('waiting-room-session-pending', { meetingId: room.key })
+    waiting.entries.delete(odId)
+  }
+  if (theirs.length > 0) waiting.changed('changed')
 }
 
 /** The guest is in the room now: the list is done with them. */
