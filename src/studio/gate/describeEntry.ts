@@ -5,6 +5,7 @@ import { roomTypeOfRecord } from '@/lib/rooms/roomTypes'
 import { getUserId, type User } from '@/lib/session/user'
 import { getStudioMediaUid } from '@/realtime/media/getStudioMediaUid'
 import { getWarmHandoffCredentials } from '@/realtime/room/credentials/clinic/warmHandoffClaim'
+import { normalizeMeetingType } from '@/realtime/room/records/session/meetingTypes'
 import type { StudioEntry } from '../state/StudioEntry'
 import { getMeetingParticipantId } from './participantId'
 import type { EntryWay } from './useEntryWay'
@@ -27,7 +28,11 @@ export function describeEntry(way: EntryWay, user: User | null): StudioEntry {
     room,
     requestedRoom: address.requestedRoom || address.webinarId,
     search: address.search,
-    sessionType: address.sessionType || SESSION_TYPE_OF_ROOM[roomTypeOfRecord(room.record)] || 'meeting',
+    // Links write "live_stream" as well.
+    sessionType:
+      normalizeMeetingType(address.sessionType) ||
+      SESSION_TYPE_OF_ROOM[roomTypeOfRecord(room.record)] ||
+      'meeting',
     sessionName: address.eventName || textOf(room.record.sessionName) || room.name,
     webinarId: registration?.meeting?.id || address.webinarId,
     registrationToken: address.registrationToken,

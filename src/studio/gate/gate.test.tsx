@@ -5,13 +5,14 @@ import { beforeEach, expect, it } from 'vitest'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import { rememberRoomDisplayName } from '@/realtime/room/client/people/roomDisplayName'
 import { createTestStudio } from '../testing/createTestStudio'
+import { describeEntry } from './describeEntry'
 import { knownName } from './knownName'
 import { entryGateState } from './lookups/entryGateState'
 import { readRoomLookup } from './lookups/lookUpRoom'
 import { getMeetingParticipantId } from './participantId'
 import { recallPrejoin, rememberPrejoin } from './prejoinMemory'
 import { buildStudioAddress, readStudioAddress } from './studioAddress'
-import { useEntryWay } from './useEntryWay'
+import { type EntryWay, useEntryWay } from './useEntryWay'
 
 beforeEach(() => {
   sessionStorage.clear()
@@ -102,6 +103,12 @@ it.each([
   [{ success: true }, false, null],
 ])('judges the registration %j (manager: %s)', (registration, isManager, state) => {
   expect(entryGateState({ roomDeleted: false, roomEnded: false, isManager, registration })).toBe(state)
+})
+
+it.each(['live_stream', 'livestream'])('takes a link with type=%s for one of a live stream', (type) => {
+  const { room } = createTestStudio().studio.entry.get()
+  const way = { address: readStudioAddress(`?type=${type}`, 'demo'), room, choices: null, registration: null }
+  expect(describeEntry(way as EntryWay, null).sessionType).toBe('livestream')
 })
 
 it.each([

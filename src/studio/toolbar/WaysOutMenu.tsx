@@ -33,7 +33,7 @@ async function askToRemoveEveryone(studio: Studio): Promise<void> {
 export default function WaysOutMenu({ trigger, contentRef }: OpenedByPress) {
   const t = useTranslation()
   const studio = useStudio()
-  const { isHost } = useStudioRole()
+  const { isHost, isStream } = useStudioRole()
   const hasWebinar = useLive(studio.room, isWebinarRunning)
   const asked = useRef<() => void>(undefined)
   /** Asks once the menu has given the focus back, so that the question's end returns it to the same button. */
@@ -77,7 +77,7 @@ export default function WaysOutMenu({ trigger, contentRef }: OpenedByPress) {
         {hasWebinar && (
           <DropdownMenuItem variant="destructive" onSelect={afterMenu(() => askToEnd(studio, 'webinar'))}>
             <CircleStop aria-hidden />
-            {t('End Webinar')}
+            {isStream ? t('End Stream') : t('End Webinar')}
           </DropdownMenuItem>
         )}
         <DropdownMenuItem variant="destructive" onSelect={afterMenu(() => askToEnd(studio, 'all'))}>
