@@ -74,8 +74,10 @@ export function describeWaiting({ waitlisted }: RegistrationOutcome, emails: Ema
 
 /** Says that a lookup found a registration that waits. */
 export function WaitingNotice() {
-  const { t, standing, emails } = useShownForm()
+  const { t, standing, emails, eventState } = useShownForm()
   if (standing.at !== 'waiting') return null
+  // A replay has seats for everybody.
+  if (eventState.is_ended && !standing.outcome.pending) return null
   const short = standing.outcome.pending
     ? t('Your registration is waiting for host approval.')
     : t('Your registration is on the waitlist.')
