@@ -22,7 +22,7 @@ import { workOnRequest } from './words/workspaceWords'
 const FOLLOW_UP_MS = 8_000
 
 /** A chat message that begins so is for her. */
-export const OXA_MENTION = /^\s*@oxa\b[\s,:]*/i
+export const OXA_MENTION = /^\s*(?:@oxa\b|(?:hey )?oxa(?=[,:]))[\s,:]*/i
 
 const POLITE_OPENING = /^(?:(?:please|(?:can|could|would|will) you|let's),? )+/i
 const POLITE_ENDING = /(?:,? please)?[.!]*$/i

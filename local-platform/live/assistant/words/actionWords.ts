@@ -335,7 +335,7 @@ const STEP = { ...LOOKS, ...INSTANT }
 const STAGE_RULES = [
   ask(
     'quick_poll',
-    '(?:(?:make|create|start|run) )?(?:an? )?(?:quick )?poll(?: asking| about|:|,)? (?<question>.+?(?:\\?|(?=:| with | options )|$)):?(?: with)?(?: the)?(?: options)?:? ?(?<options>.*)',
+    '(?:(?:make|create|start|run|launch|put|show|add) )?(?:an? )?(?:quick )?poll(?: on(?: the)? stage)?(?: asking| about|:|,)? (?<question>.+?(?:\\?|(?=:| with | options )|$)):?(?: with)?(?: the)?(?: options)?:? ?(?<options>.*)',
     text('Put this poll on stage?'),
     {
       args: ({ question = '', options }) => ({

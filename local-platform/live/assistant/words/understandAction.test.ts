@@ -84,6 +84,11 @@ const REQUESTS: [request: string, action: string, args?: object][] = [
     'quick_poll',
     { question: 'Lunch?', options: ['Pizza', 'Sushi', 'Salad'] },
   ],
+  [
+    'put a poll on stage: Which day? Monday or Friday',
+    'quick_poll',
+    { question: 'Which day?', options: ['Monday', 'Friday'] },
+  ],
   ['start a poll asking are we ready?', 'quick_poll', { question: 'Are we ready?', options: ['Yes', 'No'] }],
   ['quick poll: Pizza or pasta?', 'quick_poll', { question: 'Pizza or pasta?', options: ['Pizza', 'Pasta'] }],
   ['poll: do you prefer tea or coffee?', 'quick_poll', { options: ['Tea', 'Coffee'] }],
