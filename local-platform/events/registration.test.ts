@@ -220,7 +220,7 @@ it('asks for the passcode, never shows it, and stops whoever guesses', async () 
   expect(await register(id, 'dora', { passcode: '4711' })).toMatchObject(tooMany)
 })
 
-it('mails the replay once, when it is ready', async () => {
+it('mails the replay once, when it is ready, with its last day', async () => {
   const id = await idOf('Product tour')
   const hana = await test.host({ room: 'show', join: { scheduledMeetingId: id } }).enter()
   await hana.ask('meeting-state:session-update', { webinarStarted: true })
@@ -234,9 +234,11 @@ it('mails the replay once, when it is ready', async () => {
   await asHost('PUT', `/entities/scheduled-meeting/${id}`, {
     replay_status: 'ready',
     replay_access: 'registration',
+    replayExpirationDate: '2099-05-01',
   })
   await passMinutes(4)
   await expect.poll(() => replayMails('rita')).toBe(1)
   await passMinutes(6)
   expect([await replayMails('rita'), await replayMails('paul')]).toEqual([1, 0])
+  expect((await mailsOf('rita'))[0]?.text).toContain('until the end of Friday, May 1, 2099')
 })

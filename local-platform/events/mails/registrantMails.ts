@@ -1,3 +1,4 @@
+import { textOf } from '@protocol/fields'
 import { isoToZonedLocal } from '@/lib/time/wallClock'
 import { buildPostEventReplayPath } from '@/public/model/replay/replayPaths'
 import { mayTellOf } from '../../accounts/invites/mailLimits'
@@ -6,7 +7,7 @@ import { nextPiece } from '../../ground/inPieces'
 import { noneOf, within } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
 import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
-import { nextStartOf, nounOf, readMailSettings, readSchedule, titleOf } from '../eventSettings'
+import { nextStartOf, nounOf, readMailSettings, readSchedule, readSetting, titleOf } from '../eventSettings'
 import { personalLinkOf } from '../registrations/personalLinks'
 import {
   hasSeat,
@@ -59,6 +60,12 @@ function wordingsOf({ clock }: Platform, session: EventRecord) {
   const minutes = Math.round(readSchedule(session).durationMs / 60_000)
   const dates = describeDates(session, clock.now())
   const wait = describeWait(session, clock.now())
+  const lastDay = textOf(
+    readSetting(session, 'replayExpirationDate', 'email_automation.replay_expiration_date'),
+  ).slice(0, 10)
+  const watchLine = lastDay
+    ? `You can watch it until the end of ${describeDay(lastDay)}.`
+    : 'Watch it whenever it suits you.'
   const reminder: Wording = {
     subject: `Starting ${wait}: ${title}`,
     heading: `We start ${wait}`,
@@ -167,7 +174,7 @@ function wordingsOf({ clock }: Platform, session: EventRecord) {
     replay: {
       subject: `Watch the replay: ${title}`,
       heading: 'The replay is ready',
-      lines: ['Watch it whenever it suits you. If the page asks who you are, use this email address.'],
+      lines: [`${watchLine} If the page asks who you are, use this email address.`],
       button: 'replay',
     },
   } satisfies Record<string, Wording>
