@@ -182,6 +182,11 @@ it('answers each request of the guide to API keys, and its example', async () =>
   const example = JSON.parse(/-d '(.+)'/.exec(guide)?.[1] ?? '')
   const body = { ...example, webinar_id: await scheduleWebinar('Told in the guide') }
   expect(await ask('POST', '/v1/registrants', body, key)).toMatchObject({ status: 'registered' })
+
+  await scheduleWebinar('Never held', { scheduled_start: new Date(Date.now() - 86_400_000).toISOString() })
+  const titles = JSON.stringify(await ask('GET', '/v1/webinars', undefined, key))
+  expect(titles).toContain('Told in the guide')
+  expect(titles).not.toContain('Never held')
 })
 
 it('takes no key of an account that staff have closed', async () => {

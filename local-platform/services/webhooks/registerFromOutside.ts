@@ -39,6 +39,8 @@ const UPCOMING = { status: noneOf(['draft', 'cancelled', 'completed']) }
 const upcomingOf = (platform: Platform, sessions: readonly EventRecord[]): IntakeWebinar[] =>
   sessions
     .filter((session) => nounOf(session) === 'webinar')
+    // One that nobody has started is over all the same.
+    .filter((session) => pageStateOf(platform, session).registration_state !== 'closed')
     .map((session) => describeIntakeWebinar(platform, session))
     .filter(({ ended }) => !ended)
 
