@@ -58,6 +58,10 @@ it('closes every door that the account had opened to outsiders', async () => {
   expect(await knock()).toEqual(['open', 'open', 'open'])
   await deleteAccounts('host@example.com')
   expect(await knock()).toEqual(['refused', 'refused', 'refused'])
+  // Whoever still has the link to a room meets no stranger there.
+  const ofOther = { token: await test.platform.signIn('other@example.com') }
+  const wish = { roomName: 'Mine', roomPermalink: 'demo' }
+  expect((await call('POST', '/api/rooms', { ...ofOther, body: wish })).status).toBe(409)
 })
 
 it('leaves signers what they have signed, also when its owner has signed last a moment ago', async () => {

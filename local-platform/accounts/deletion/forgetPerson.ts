@@ -7,6 +7,7 @@ import { USERS } from '../users/users'
 import type { Platform } from '../../platform'
 import { ENGAGEMENTS } from '../../workspace/engagement/engagementFamily'
 import { LEADS } from '../../workspace/leads/leads'
+import { reserveForNobody } from '../../workspace/rooms/formerAddresses'
 import { removeRoom } from '../../workspace/rooms/roomAccess'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 
@@ -22,6 +23,7 @@ export function forgetPerson(platform: Platform) {
     const user = records.of(USERS).get(userId)
     // What came with an address that they have only typed is somebody else's.
     if (!email || !user || !hasProvedAddress(user)) return
+    reserveForNobody(platform, userId)
     for (const registration of registrationsIn(platform).list({ email }))
       removeRegistration(platform, registration)
     records.of(LEADS).removeWhere({ signer: email })

@@ -21,12 +21,18 @@ export function keepFormerAddress(
   for (const { id } of addresses.list({ ownerId }).slice(0, -MOST_KEPT)) addresses.remove(id)
 }
 
-/** Whether an address once led to a room of another workspace. */
+/** Nobody gets the addresses of an account that goes. */
+export function reserveForNobody({ records }: Ground, ownerId: string) {
+  const addresses = records.of(FORMER_ADDRESSES)
+  for (const { id } of addresses.list({ ownerId })) addresses.update(id, { ownerId: null })
+}
+
+/** Whether an address once led to a room of another workspace, or of one that is gone. */
 export function isSomebodysFormerAddress(
   { records }: Ground,
   permalink: string,
   ownerId: string | null,
 ): boolean {
   const former = records.of(FORMER_ADDRESSES).find({ permalink })
-  return former !== null && former.ownerId !== ownerId
+  return former !== null && (former.ownerId === null || former.ownerId !== ownerId)
 }
