@@ -53,11 +53,13 @@ export function openResets(platform: Platform) {
   return {
     send(email: string, context: Context) {
       const user = users.find({ email })
-      const isExpected = user !== null || isInvited(platform, email)
-      const offer = user
-        ? findUnansweredOffer(platform, user)
-        : (context.offer ?? (isExpected ? null : findOffer(platform, email)))
-      if (!isExpected && !offer) return
+      const hasPlace = isInvited(platform, email)
+      const offered = context.offer ?? findOffer(platform, email)
+      // Anybody can invite them to a team as well. Whoever wants that comes from the invite's page.
+      const wantsPlace =
+        hasPlace && (!offered?.invitedAt || context.isRoleInvite || context.returnTo.startsWith('/invite/'))
+      const offer = user ? findUnansweredOffer(platform, user) : context.offer || !wantsPlace ? offered : null
+      if (!user && !hasPlace && !offer) return
       const [token, code, codeSalt] = [newSecret(), newSixDigits(), newSecret()]
       forget(email)
       resets.create({

@@ -66,11 +66,14 @@ export function addClientMember(
   })
 }
 
-/** The newest offer of an account to an address. One that its client has suspended would be an account without a way in. */
+/**
+ * The offer of an account that an address was mailed last: another client may have added it since, unheard. One that its
+ * client has suspended would be an account without a way in.
+ */
 export const findOffer = ({ records }: Pick<Platform, 'records'>, email: string) =>
   records
     .of(CLIENT_MEMBERS)
-    .find({ email, userId: null, status: noneOf(['suspended']) }, { descending: true })
+    .find({ email, userId: null, status: noneOf(['suspended']) }, { orderBy: 'invitedAt', descending: true })
 
 /** Earlier versions made the account at once. Whoever has never set its password has still to hear whose offer it is. */
 export const findUnansweredOffer = (

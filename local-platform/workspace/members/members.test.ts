@@ -60,6 +60,23 @@ it('owns nobody who has not agreed: the address stays free for its owner', async
   expect((await nia.call('GET', '/team/me')).body.data.role).toBe('cohost')
 })
 
+it('renews the offer that was mailed, whoever has added or invited the same person since', async () => {
+  const [host, other, alma] = [await as(), await as('other@example.com'), await as('alma@example.com')]
+  const email = 'pim@example.com'
+  const offer = { name: 'Pim', email }
+  await host.call('POST', `/members/${host.id}`, { ...offer, sendWelcomeEmail: true })
+  await other.call('POST', `/members/${other.id}`, offer)
+  const { id: roomId } = (await alma.call('POST', '/rooms', { roomName: 'Alma' })).body.data
+  await alma.call('POST', '/team/members', { email, role: 'cohost', roomIds: [roomId] })
+  const invite = await readLinkToken(platform, email, '/invite/')
+  const askFor = async (more: object) => {
+    await platform.call('POST', '/api/auth/recovery', { body: { email, ...more } })
+    return (await readMessages(platform, email))[0]?.text
+  }
+  expect(await askFor({ returnTo: `/invite/${invite}` })).not.toContain('looks after it')
+  expect(await askFor({})).toContain('Demo Host looks after it')
+})
+
 it('says whose offer it is to people whose account an earlier version has made', async () => {
   const other = await as('other@example.com')
   const email = 'old@example.com'
