@@ -27,13 +27,21 @@ export function findIntegratedAccount(platform: Platform, userId: string): strin
 }
 
 /**
- * Whether a connection may have been made by somebody who was not to: in a clinic it hears of patients, and earlier
- * versions let colleagues of all kinds make one without keeping who did. It rests until it is confirmed, or made again.
+ * Whether nobody answers for a connection who may learn of patients, which it does in a clinic: earlier versions did not
+ * keep who had made one, and whoever did may have left since. It rests until it is confirmed, or made again.
  */
-export const isMakerUnknown = (
-  { records }: Pick<Platform, 'records'>,
+export function isMakerUnknown(
+  platform: Pick<Platform, 'records'>,
   { ownerId, createdBy }: Stored<{ createdBy?: string }>,
-): boolean => !createdBy && isClinicTelehealthAccount(records.of(USERS).get(ownerId ?? ''))
+): boolean {
+  const { records } = platform
+  const accountId = ownerId ?? ''
+  if (createdBy === accountId || !isClinicTelehealthAccount(records.of(USERS).get(accountId))) return false
+  const member = createdBy
+    ? records.of(TEAM_MEMBERS).find({ ownerId, userId: createdBy, status: 'active' })
+    : null
+  return !member || isKeptFromVisits(platform, { accountId, member })
+}
 
 /** Refuses, in a clinic, those to whom an integration would tell of patients. */
 export function needPatientsTrust(platform: Pick<Platform, 'records'>, caller: Caller): void {

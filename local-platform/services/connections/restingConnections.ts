@@ -1,9 +1,12 @@
 import { text } from '@/lib/language/text'
+import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
+import { USERS } from '../../accounts/users/users'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { needsConfirmation } from '../../workspace/clips/clipFiles'
 import { CLIP_LINKS } from '../../workspace/clips/clipRecords'
 import { entityKind } from '../../workspace/entities/entityRules'
+import { FORM_WEBHOOKS } from '../../workspace/leads/needKnownWebhook'
 import { notify } from '../../workspace/notifications/notificationsFamily'
 import { WEBHOOKS } from '../webhooks/outboundWebhooks'
 import { CRM_LINKS } from './crm/leadDelivery'
@@ -12,11 +15,23 @@ import { QUENTA_LINKS } from './quenta/quentaLinks'
 
 const TYPE = 'integration_paused'
 
+interface Leaver {
+  ownerId: string
+  /** The user's id, as it stands in what they have made. */
+  createdBy: string
+}
+
 const CONNECTIONS = {
   message: text(
-    'We don’t know who set this up, and it may learn who visits the clinic. Switch it on again to go on.',
+    'We know of nobody here who set this up, and it may learn who visits the clinic. Switch it on again to go on.',
   ),
   actionUrl: '/Dashboard?tab=integrations',
+}
+const FORMS = {
+  message: text(
+    'Whoever led the answers there has left, and they tell of patients. Enter the webhook in your form again to go on.',
+  ),
+  actionUrl: '/Dashboard?tab=elements',
 }
 const CLIPS = {
   message: text(
@@ -25,27 +40,32 @@ const CLIPS = {
   actionUrl: '/Dashboard?tab=clips',
 }
 
-/** Tells each clinic's owner once what rests until somebody confirms it. */
-export function tellOfRestingConnections(platform: Pick<Platform, 'records'>) {
+/** Tells each clinic's owner once what rests until somebody confirms it; of one leaver's, whenever one leaves. */
+export function tellOfRestingConnections(platform: Pick<Platform, 'records'>, leaver?: Leaver) {
   const { records } = platform
   const ofUnknownMaker = <T extends Stored<{ createdBy?: string }>>(stored: T[]) =>
-    stored.filter((connection) => isMakerUnknown(platform, connection))
-  const links = ofUnknownMaker(records.of(CLIP_LINKS).list())
+    stored.filter((one) => isMakerUnknown(platform, leaver ? { ...one, createdBy: undefined } : one))
+  const links = ofUnknownMaker(records.of(CLIP_LINKS).list(leaver))
   const kinds = [
     {
       ...CONNECTIONS,
       title: text('Webhooks are paused'),
-      resting: ofUnknownMaker(records.of(WEBHOOKS).list({ accessId: null })),
+      resting: ofUnknownMaker(records.of(WEBHOOKS).list({ accessId: null, ...leaver })),
     },
     {
       ...CONNECTIONS,
       title: text('GoHighLevel is paused'),
-      resting: ofUnknownMaker(records.of(CRM_LINKS).list()),
+      resting: ofUnknownMaker(records.of(CRM_LINKS).list(leaver)),
     },
     {
       ...CONNECTIONS,
       title: text('Quenta is paused'),
-      resting: ofUnknownMaker(records.of(QUENTA_LINKS).list()),
+      resting: ofUnknownMaker(records.of(QUENTA_LINKS).list(leaver)),
+    },
+    {
+      ...FORMS,
+      title: text('Webhooks of forms are paused'),
+      resting: ofUnknownMaker(records.of(FORM_WEBHOOKS).list(leaver)),
     },
     {
       ...CLIPS,
@@ -56,7 +76,24 @@ export function tellOfRestingConnections(platform: Pick<Platform, 'records'>) {
   for (const { resting, ...notice } of kinds)
     for (const ownerId of new Set(resting.map((connection) => connection.ownerId ?? ''))) {
       const told = { ownerId, type: TYPE, title: notice.title }
-      if (records.of(entityKind('notification')).count(told) === 0)
+      if (leaver || records.of(entityKind('notification')).count(told) === 0)
         notify(platform, ownerId, { ...notice, type: TYPE })
     }
+}
+
+/** Somebody has left a workspace: its owner hears of what they had connected, for that may lead to themselves. */
+export function tellOfLeaversConnections(platform: Pick<Platform, 'records'>, leaver: Leaver) {
+  const { records } = platform
+  if (isClinicTelehealthAccount(records.of(USERS).get(leaver.ownerId)))
+    return tellOfRestingConnections(platform, leaver)
+  const kinds = [WEBHOOKS, CRM_LINKS, QUENTA_LINKS, FORM_WEBHOOKS]
+  if (!kinds.some((kind) => records.of<{ createdBy?: string }>(kind).find(leaver))) return
+  notify(platform, leaver.ownerId, {
+    type: TYPE,
+    title: text('Somebody who has left had connected services'),
+    message: text(
+      'What they set up, also webhooks in forms, still gets what people send you. Look through it.',
+    ),
+    actionUrl: CONNECTIONS.actionUrl,
+  })
 }

@@ -3,7 +3,7 @@ import { bodyOf } from '../../ground/http/fields'
 import { notFound, Refusal } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
-import { needIntegratedAccount } from '../connections/integrators'
+import { isMakerUnknown, needIntegratedAccount } from '../connections/integrators'
 import {
   addWebhook,
   issueSecret,
@@ -48,12 +48,16 @@ export function outboundRoutes(api: FastifyInstance, platform: Platform) {
   })
 
   api.patch('/webhooks/:id', (request: IdRequest) => {
-    const { id, disabledReason, createdBy } = needWebhook(request)
+    const webhook = needWebhook(request)
+    const { id, disabledReason, createdBy } = webhook
     const { enabled, events } = bodyOf(request).all
     if (disabledReason) throw new Refusal(409, 'Webhook needs a new endpoint and signing secret.')
     const changed = webhooks.update(id, {
       ...(typeof enabled === 'boolean' && { enabled }),
-      ...(enabled === true && !createdBy && { createdBy: platform.callers.need(request).user.id }),
+      ...(enabled === true &&
+        (!createdBy || isMakerUnknown(platform, webhook)) && {
+          createdBy: platform.callers.need(request).user.id,
+        }),
       ...(Array.isArray(events) && { events: readEventIds(events) }),
     })
     return { success: true, data: show(changed) }

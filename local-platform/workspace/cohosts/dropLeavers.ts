@@ -11,6 +11,7 @@ import { changeSession, WEBINAR_ROLES } from '../../events/schedule/storeSession
 import { speakersIn } from '../../events/speakers/speakers'
 import { takeAgencyMail } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
+import { tellOfLeaversConnections } from '../../services/connections/restingConnections'
 import { takeHandoffEmail } from '../account/handoffEmail'
 import { ROOMS } from '../rooms/roomRecord'
 import { without } from './roomCoHosts'
@@ -69,6 +70,7 @@ function dropLeaver(platform: Platform, ownerId: string, userId: string) {
   const { email } = leaver
   takeHandoffEmail(platform, owner, email)
   takeAgencyMail(platform, owner, email)
+  tellOfLeaversConnections(platform, { ownerId, createdBy: userId })
   const rooms = records.of(ROOMS)
   for (const { id, coHostIds } of rooms.list({ ownerId }))
     if (coHostIds?.includes(userId)) rooms.update(id, { coHostIds: without(coHostIds, userId) })

@@ -1,5 +1,7 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { startLiveTest } from '../../live/startLiveTest'
+import type { Any } from '../../live/TestPage'
+import { readMessages } from '../../testMailbox'
 import { LEADS } from './leads'
 
 const test = startLiveTest()
@@ -97,4 +99,46 @@ it('hands what guests leave to no webhook of somebody who only helps to run the 
   expect(await show(hana, 'guide', hooks[0])).toBe(true)
   expect([await show(gus, 'guide', hooks[0]), await show(gus, 'own', '')]).toEqual([true, true])
   expect([await show(gus, 'guide', hooks[1]), await show(gus, 'own', hooks[1])]).toEqual([false, false])
+})
+
+it('sends patients’ answers to no address of somebody who has left the clinic, until its owner enters it again', async () => {
+  const { platform } = test
+  const [klara, dorian] = await Promise.all(
+    ['klara', 'dorian'].map((name) => platform.signIn(`${name}@example.com`)),
+  )
+  const ask = async (token = klara, method = 'GET', path = '', body?: object): Promise<Any> =>
+    (await platform.call(method, `/api${path}`, { token, body })).body
+  const { data: rooms } = await ask(klara, 'GET', '/rooms')
+  const room_id = rooms.find((room: Any) => room.roomPermalink === 'riverside').id
+  const { id } = await ask(klara, 'POST', '/entities/element', { type: 'lead_capture', room_id, data: {} })
+  const lead = (token: string | undefined, webhookUrl: string) =>
+    ask(token, 'PUT', `/entities/element/${id}`, {
+      data: { formConfig: { fields: [{ name: 'email', type: 'email' }] }, submitBehavior: { webhookUrl } },
+    })
+  const doctor = await test.page('Klara', { room: 'riverside', token: klara }).enter()
+  const answer = async (email: string) => {
+    const { type, data } = await ask(klara, 'GET', `/entities/element/${id}`)
+    await doctor.ask('meeting-state:element-add', { element: { id, type, data }, stageScope: '' })
+    const body = { leadCaptureId: id, formData: { email }, admissionGrant: doctor.grant }
+    expect((await platform.call('POST', '/api/leads/submit', { body })).status).toBe(200)
+  }
+  const countPosted = async (email: string) =>
+    (await readMessages(platform, 'hooks.example.com')).filter(({ text }) => text.includes(email)).length
+
+  await lead(dorian, 'https://hooks.example.com/clinic')
+  const [notice] = await readMessages(platform, 'klara@example.com')
+  expect(notice?.text).toContain('https://hooks.example.com/clinic')
+  await answer('first@example.com')
+  await vi.waitFor(async () => expect(await countPosted('first@example.com')).toBe(1))
+
+  const { data: team } = await ask(klara, 'GET', '/team/members')
+  const member = team.find(({ email }: Any) => email === 'dorian@example.com')
+  await ask(klara, 'DELETE', `/team/members/${member.id}`)
+  expect(JSON.stringify(await ask(klara, 'GET', '/entities/notification'))).toContain('Webhooks of forms')
+  await answer('second@example.com')
+  await lead(klara, '')
+  await lead(klara, 'https://hooks.example.com/clinic')
+  await answer('third@example.com')
+  await vi.waitFor(async () => expect(await countPosted('third@example.com')).toBe(1))
+  expect(await countPosted('second@example.com')).toBe(0)
 })

@@ -3,12 +3,32 @@ import type { StageElement } from '@protocol/room/records'
 import { readLeadCapture } from '@/elements/records/lead-form/leadCapture'
 import { text } from '@/lib/language/text'
 import { normalizeStageElement } from '@/realtime/room/records/elements/stageElements'
+import { sendSecurityNotice } from '../../accounts/users/securityNotices'
+import { USERS } from '../../accounts/users/users'
+import { MADE_BY_HAND, recordKind } from '../../ground/storage/records'
 import { Denied } from '../../live/socket/denied'
 import type { Seat } from '../../live/socket/seat'
-import { needPatientsTrust } from '../../services/connections/integrators'
+import { isMakerUnknown, needPatientsTrust } from '../../services/connections/integrators'
 import type { Platform } from '../../platform'
 import { ELEMENTS } from '../elements/libraryRecords'
 import type { EntityWrite } from '../entities/entityWrites'
+import { isKeptFromVisits } from '../rooms/pastMeetings'
+
+/** Who has led a workspace's answers to an address first. Earlier versions did not keep it. */
+export const FORM_WEBHOOKS = recordKind<{ url: string; createdBy: string }>(
+  'form-webhook',
+  ['url'],
+  MADE_BY_HAND,
+)
+
+const findMaker = ({ records }: Pick<Platform, 'records'>, ownerId: string | null, url: string) =>
+  records.of(FORM_WEBHOOKS).find({ ownerId, url })
+
+/** Whether patients' answers would go to an address that only somebody wanted who has left the clinic. */
+export function isWebhookOfLeaver(platform: Platform, ownerId: string | null, url: string): boolean {
+  const made = findMaker(platform, ownerId, url)
+  return made !== null && isMakerUnknown(platform, made)
+}
 
 const webhookOf = (form: AnyRecord | undefined | null): string =>
   form?.type === 'lead_capture' ? readLeadCapture(recordOf(form.data)).submitBehavior.webhookUrl.trim() : ''
@@ -24,7 +44,10 @@ const isKnownWebhook = (
     .list({ ownerId, type: 'lead_capture' })
     .some((form) => webhookOf(form) === webhook)
 
-/** In a clinic, a form's webhook is an integration like any other: it gets what patients answer. */
+/**
+ * In a clinic, a form's webhook is an integration like any other: it gets what patients answer. Every owner hears of a new
+ * one, for an open session is enough to add it, and a colleague may leave later.
+ */
 export function needWebhookToStore({ platform, caller, stored }: EntityWrite, content: AnyRecord): void {
   const { type } = stored ?? content
   // As it will be on stage, whatever name or place its settings are written under.
@@ -32,7 +55,18 @@ export function needWebhookToStore({ platform, caller, stored }: EntityWrite, co
     webhookOf(normalizeStageElement({ ...form, type } as StageElement))
   const webhook = webhookIn(content)
   if (!webhook || webhook === webhookIn(stored)) return
-  if (!isKnownWebhook(platform, caller.accountId, webhook)) needPatientsTrust(platform, caller)
+  const { accountId: ownerId, user } = caller
+  // Whoever may, sets one that rests going again.
+  const isRenewed = isWebhookOfLeaver(platform, ownerId, webhook) && !isKeptFromVisits(platform, caller)
+  if (isKnownWebhook(platform, ownerId, webhook) && !isRenewed) return
+  needPatientsTrust(platform, caller)
+  const { records } = platform
+  records.of(FORM_WEBHOOKS).removeWhere({ ownerId, url: webhook })
+  records.of(FORM_WEBHOOKS).create({ ownerId, url: webhook, createdBy: user.id })
+  sendSecurityNotice(platform, records.of(USERS).need(ownerId), {
+    subject: 'A form sends its answers to a new address',
+    lines: [`What people fill in at one of your forms now also goes to ${webhook}.`],
+  })
 }
 
 /**

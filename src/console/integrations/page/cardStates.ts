@@ -33,7 +33,7 @@ const CONNECTED: CardState = {
 const PAUSED: CardState = {
   ...CONNECTED,
   badges: [warning(text('Paused'))],
-  line: text('We don’t know who set it up. Switch it on if it may learn who visits the clinic.'),
+  line: text('We know of nobody here who set it up. Switch it on if it may learn who visits the clinic.'),
 }
 
 const reconnecting = (line: string): CardState => ({

@@ -9,14 +9,14 @@ interface PausedLinkProps {
   onRefresh: () => Promise<unknown>
 }
 
-/** A clinic's link of which nobody knows who made it: one press, and it goes on as before. */
+/** A clinic's link of which nobody is known who made it, or who has left: one press, and it goes on as before. */
 export function PausedLink({ target, resume, onRefresh }: PausedLinkProps) {
   const t = useTranslation()
   const goOn = useAction(() => resume().then(onRefresh))
   return (
     <StatusBox isWell={false} title={t('This connection is paused')}>
       {target && <p>{target}</p>}
-      <p>{t('We don’t know who set it up. Switch it on if it may learn who visits the clinic.')}</p>
+      <p>{t('We know of nobody here who set it up. Switch it on if it may learn who visits the clinic.')}</p>
       <BusyButton className="mt-1 self-start" size="sm" isBusy={goOn.isBusy} onClick={() => void goOn.run()}>
         {t('Switch on')}
       </BusyButton>

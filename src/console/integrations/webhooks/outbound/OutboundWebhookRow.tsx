@@ -125,7 +125,7 @@ export function OutboundWebhookRow({ onReconnect, ...props }: RowProps & { onRec
       {webhook.disabled_reason === 'unconfirmed' && (
         <p className="text-xs text-warning">
           {t(
-            'We don’t know who added this webhook, so it is off. Switch it on if it may learn who visits the clinic.',
+            'We know of nobody here who added this webhook, so it is off. Switch it on if it may learn who visits the clinic.',
           )}
         </p>
       )}
