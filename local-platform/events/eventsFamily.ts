@@ -35,8 +35,8 @@ export const eventsFamily: Family = {
       return isStateOnly ? shown : { webinar: shown }
     })
 
-    api.get('/auth/webinars/public/upcoming', (request) => ({
-      webinars: listUpcomingWebinars(
+    api.get('/auth/webinars/public/upcoming', async (request) => ({
+      webinars: await listUpcomingWebinars(
         platform,
         Math.min(50, Math.max(1, queryOf(request).number('limit') ?? 10)),
       ),

@@ -9,6 +9,7 @@ import { readWebinarSetting } from '@/public/model/webinar/settingCopies'
 import type { Platform } from '../platform'
 import { eventPagesIn, type EventRecord, readFirst, firstText, isVisit, sessionsIn } from './eventRecords'
 import type { Caller } from '../accounts/users/callers'
+import { nextPiece } from '../ground/inPieces'
 import { oneOf, within } from '../ground/storage/conditions'
 import { findRoomRecord, standingOf } from '../live/rooms/roomRecords'
 import { whiteLabelOf } from '../partners/agency/agencies'
@@ -298,15 +299,21 @@ export function findPublicEvent(platform: Platform, id: string, caller: Caller |
 }
 
 /** The webinars that anybody may find, the next one first. */
-export function listUpcomingWebinars(platform: Platform, limit: number): AnyRecord[] {
+export async function listUpcomingWebinars(platform: Platform, limit: number): Promise<AnyRecord[]> {
   const coming = {
     scheduledStart: within({ from: platform.clock.isoNow() }),
     sessionType: 'webinar',
     status: 'scheduled',
   }
-  return sessionsIn(platform)
-    .list(coming, { orderBy: 'scheduledStart', limit: 200 })
-    .filter((session) => publicityOf(platform, session) === 'listed')
-    .slice(0, limit)
-    .map(({ id }) => recordOf(findPublicEvent(platform, id, null)))
+  const sessions = sessionsIn(platform)
+  const found: AnyRecord[] = []
+  for (const ids of sessions.listPieces(coming, { orderBy: 'scheduledStart', limit: 200 })) {
+    // Anybody may ask, and hosts write as much into their webinars as they like.
+    await nextPiece()
+    for (const session of sessions.getAll(ids))
+      if (found.length < limit && publicityOf(platform, session) === 'listed')
+        found.push(recordOf(findPublicEvent(platform, session.id, null)))
+    if (found.length === limit) break
+  }
+  return found
 }

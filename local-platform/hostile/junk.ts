@@ -19,6 +19,10 @@ export const routeFields = () => [
   ...'id ids ownerId accountId userId roomId roomIds settings data sort limit skip page'.split(' '),
 ]
 
+/** The kinds of record that have a limit, and may be read in one go. */
+export const kindsMadeByHand = () =>
+  findAll(sourcesIn('local-platform'), /recordKind(?:<[^(]*>)?\(\s*'([\w-]+)'[^()]*MADE_BY_HAND/g)
+
 /** Every event of the protocol's types that are named `…Requests` or `Client…Events`, with the fields that its payload can have. */
 export function protocolEvents(): { name: string; fields: string[] }[] {
   const sources = sourcesIn('protocol')

@@ -2,6 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { USERS } from '../accounts/users/users'
 import { shareLinksIn } from '../events/campaigns/campaignRecords'
 import { eventPagesIn, sessionsIn } from '../events/eventRecords'
+import { oneOf } from '../ground/storage/conditions'
 import type { ListedRoute } from '../ground/controls/listRoutes'
 import { nextPiece } from '../ground/inPieces'
 import { startLiveTest } from '../live/startLiveTest'
@@ -10,6 +11,7 @@ import { INTAKES } from '../services/webhooks/intakes'
 import { LEADS } from '../workspace/leads/leads'
 import { RECORDINGS } from '../workspace/recordings/recordingRecords'
 import { ROOMS } from '../workspace/rooms/roomRecord'
+import { multiplyRecords } from './multiplyRecords'
 
 const test = startLiveTest()
 
@@ -55,7 +57,7 @@ async function fillWorkspaces(token: string) {
 }
 
 /** Counts the records that are read between two rounds of the event loop. Answers what has read too many. */
-function watchReading() {
+function watchReading(mostAtOnce = MOST_AT_ONCE) {
   let [inThisRound, most, isOver] = [0, 0, false]
   const { parse } = JSON
   vi.spyOn(JSON, 'parse').mockImplementation((...given) => {
@@ -74,13 +76,50 @@ function watchReading() {
     async weigh(what: string, work: () => Promise<unknown>) {
       most = 0
       await work()
-      if (most > MOST_AT_ONCE) faults.push(`${what} reads ${most} records in one go`)
+      if (most > mostAtOnce) faults.push(`${what} reads ${most} records in one go`)
     },
     end() {
       isOver = true
     },
   }
 }
+
+/** Every address that answers a GET request. */
+const listGetRoutes = async () =>
+  ((await test.platform.call('GET', '/local/routes')).body as ListedRoute[]).flatMap(({ method, url }) =>
+    method === 'GET' && /^\/api\/[^*]/.test(url) ? url : [],
+  )
+
+/** Words that a route's address and the names of the records behind it have in common: "copies" and "copy". */
+const stemsIn = (text: string) =>
+  text.split(/[^a-z]+/).flatMap((word) => (word.length > 3 ? word.slice(0, 3) : []))
+
+it('much of whatever an account can have is read a little at a time, too', async () => {
+  const { call, signIn, records } = test.platform
+  const staff = await signIn('stella@example.com')
+  const times = 1_500
+  const copied = await multiplyRecords(test.platform, times)
+  const tokens = new Map<string, string>()
+  for (const { email, id } of records.of(USERS).list({ id: oneOf(copied.map(({ ownerId }) => ownerId)) }))
+    tokens.set(id, await signIn(email))
+  const { faults, weigh, end } = watchReading(times - 100)
+  const ask = (path: string, token = staff) => weigh(path, () => call('GET', path, { token }))
+  for (const url of await listGetRoutes()) {
+    const isForStaff = url.startsWith('/api/admin/')
+    if (!url.includes(':')) for (const token of isForStaff ? [staff] : tokens.values()) await ask(url, token)
+    const stems = stemsIn(url)
+    for (const { kind, id, ownerId } of url.includes(':') ? copied : []) {
+      const isEntity = url.includes('/entities/') && kind.startsWith('entity:')
+      if (!isEntity && !stemsIn(kind).some((stem) => stems.includes(stem))) continue
+      const path = url.replace(/:(\w+)\??/g, (_, name: string) =>
+        isEntity && name === 'name' ? kind.slice('entity:'.length) : id,
+      )
+      await ask(path, isForStaff ? staff : tokens.get(ownerId))
+    }
+  }
+  end()
+  expect([...new Set(faults)]).toEqual([])
+}, 300_000)
 
 it('thousands of sessions and rooms are looked through a little at a time, whatever is asked', async () => {
   const { call, signIn } = test.platform
@@ -94,11 +133,9 @@ it('thousands of sessions and rooms are looked through a little at a time, whate
     sessionId: session.id,
     webinarId: session.id,
   })
-  const routes = ((await call('GET', '/local/routes')).body as ListedRoute[]).filter(
-    ({ method, url }) => method === 'GET' && /^\/api\/[^*]/.test(url),
-  )
+  const routes = await listGetRoutes()
   for (const token of [host, await signIn('alma@example.com')])
-    for (const { url } of routes) {
+    for (const url of routes) {
       const path = url.replace(/:(\w+)\??/g, (_, name: string) =>
         name === 'name' && url.includes('/entities/') ? 'scheduled-meeting' : room.id,
       )

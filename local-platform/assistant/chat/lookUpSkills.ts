@@ -8,7 +8,7 @@ import { readSchedule, titleOf } from '../../events/eventSettings'
 import { noneOf } from '../../ground/storage/conditions'
 import { mayByRole, reachOf } from '../../workspace/entities/entityReach'
 import { ENTITY_RULES } from '../../workspace/entities/entityRules'
-import { listLeads } from '../../workspace/leads/leadsFamily'
+import { listLatestLeads } from '../../workspace/leads/leadsFamily'
 import { recordingsInReach } from '../../workspace/recordings/recordingAccess'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { type Answer, bullets, plain, type Question, type Skill } from './conversations'
@@ -98,8 +98,8 @@ function listRecordings({ platform, caller, zone }: Question): Answer {
   }
 }
 
-function listLatestLeads({ platform, caller, zone }: Question): Answer {
-  const lines = listLeads(platform, caller, MOST_RECENT).map(({ formData, createdAt }) =>
+function describeLeads({ platform, caller, zone }: Question): Answer {
+  const lines = listLatestLeads(platform, caller, MOST_RECENT).map(({ formData, createdAt }) =>
     [
       `**${plain(textOf(firstField(formData, 'name', 'full_name')) || 'Guest')}**`,
       plain(textOf(firstField(formData, 'email'))),
@@ -120,6 +120,6 @@ function listLatestLeads({ platform, caller, zone }: Question): Answer {
 /** What she looks up in the asker's workspace, with the asker's own rights. */
 export const LOOK_UP_SKILLS: readonly Skill[] = [
   { words: /\brecordings\b/i, answer: listRecordings },
-  { words: /\bleads?\b/i, answer: listLatestLeads },
+  { words: /\bleads?\b/i, answer: describeLeads },
   { words: /\b(meetings|my next (meeting|call)|calendar|my schedule)\b/i, answer: listMeetings },
 ]

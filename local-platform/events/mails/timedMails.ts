@@ -98,21 +98,22 @@ export function sendTimedMails(platform: Platform) {
   const sessions = sessionsIn(platform)
   const iso = (aheadMs: number) => new Date(clock.now() + aheadMs).toISOString()
   /** Some in each turn: all hosts together may have planned more than can be read in a moment. */
-  const remindAll = ([ids = [], ...rest]: readonly string[][]) => {
-    for (const session of sessions.getAll(ids)) remind(platform, session)
-    if (rest.length > 0) clock.after(1, () => remindAll(rest))
+  const forAll = ([ids = [], ...rest]: readonly string[][], act: typeof remind) => {
+    for (const session of sessions.getAll(ids)) act(platform, session)
+    if (rest.length > 0) clock.after(1, () => forAll(rest, act))
   }
-  const announceReplays = () => {
-    const recent = sessions.list({ endedAt: within({ from: iso(-7 * DAY_MS) }), replayStatus: 'ready' })
-    for (const session of recent) announceReplay(platform, session)
-  }
+  const announceReplays = () =>
+    forAll(
+      sessions.listPieces({ endedAt: within({ from: iso(-7 * DAY_MS) }), replayStatus: 'ready' }),
+      announceReplay,
+    )
   let callOff = () => {}
   const arrange = () => {
     callOff()
     callOff = clock.after(MINUTE_MS, () => {
       arrange()
       const soon = sessions.listPieces({ scheduledStart: within({ from: iso(0), before: iso(DAY_MS) }) })
-      remindAll([...soon, ...sessions.listPieces({ recurringEvent: true })])
+      forAll([...soon, ...sessions.listPieces({ recurringEvent: true })], remind)
       announceReplays()
     })
   }

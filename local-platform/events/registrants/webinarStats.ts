@@ -4,6 +4,7 @@ import { toInstant } from '@/public/model/eventFields'
 import { readWebinarSetting } from '@/public/model/webinar/settingCopies'
 import { ORDERS } from '../../commerce/orders/orders'
 import { SalesFigures } from '../../commerce/orders/salesFigures'
+import { listInPieces, showInPieces } from '../../ground/inPieces'
 import { within } from '../../ground/storage/conditions'
 import { liveOf } from '../../live/live'
 import { type Run, RUNS } from '../../live/recap/runs'
@@ -105,11 +106,11 @@ function countSalesAndLeads({ records }: Platform, session: EventRecord) {
 }
 
 /** The numbers of a webinar, of a series those of its latest meeting, counted from its records. Bookings, devices and regions are not recorded. */
-export function countWebinarStats(platform: Platform, session: EventRecord) {
+export async function countWebinarStats(platform: Platform, session: EventRecord) {
   const { records } = platform
   const { id, ownerId } = session
   const registration = countRegistrations(platform, session)
-  const all = registrationsIn(platform).list({ webinarId: id })
+  const all = await listInPieces(registrationsIn(platform), { webinarId: id })
   const seated = all.filter(hasSeat)
   const { attendees, noShows, notJoined, watchSeconds, avgWatchMin, stays } = countAttendance(
     platform,
@@ -177,9 +178,14 @@ export function countWebinarStats(platform: Platform, session: EventRecord) {
 }
 
 /** How many registered by each known source, the largest first. */
-export function summarizeSources(platform: Platform, session: EventRecord) {
+export async function summarizeSources(platform: Platform, session: EventRecord) {
   const counts = new Map<string, number>()
-  for (const { attributionType: track } of registrationsIn(platform).list({ webinarId: session.id })) {
+  const tracks = await showInPieces(
+    registrationsIn(platform),
+    { webinarId: session.id },
+    ({ attributionType }) => attributionType,
+  )
+  for (const track of tracks) {
     if (track) counts.set(track, (counts.get(track) ?? 0) + 1)
   }
   const byTrack = [...counts].map(([track, count]) => ({ track, count }))

@@ -136,8 +136,8 @@ export function handoffHistoryRoutes(api: FastifyInstance, platform: Platform) {
     return answer(request, reply, { ownerId, ...(member && { doctorId: user.id }) })
   })
 
-  api.get('/agency/handoff-history', (request, reply) => {
+  api.get('/agency/handoff-history', async (request, reply) => {
     const { agency } = needAgencyOfPatients(platform, request)
-    return answer(request, reply, { ownerId: oneOf(accountIdsOf(platform, agency)) })
+    return answer(request, reply, { ownerId: oneOf(await accountIdsOf(platform, agency)) })
   })
 }

@@ -1,6 +1,7 @@
 import type { AgencyActivity } from '@protocol/partners/agency'
 import { text } from '@/lib/language/text'
 import { recordKind } from '../../ground/storage/records'
+import { showInPieces } from '../../ground/inPieces'
 import type { Platform } from '../../platform'
 import type { PortalVisit, StoredAgency } from './agencies'
 
@@ -38,13 +39,17 @@ export const logAction = (
 ) => logActivity(platform, agency, { ...entry, actorName: caller.user.name })
 
 /** The newest entries; the counts are those of all. */
-export function showActivity({ records }: Platform, { ownerId }: StoredAgency): AgencyActivity {
+export async function showActivity(
+  { records }: Platform,
+  { ownerId }: StoredAgency,
+): Promise<AgencyActivity> {
   const log = records.of(ACTIVITY)
   const count = (type: Activity['type']) => log.count({ ownerId, type })
   return {
-    activity: log
-      .list({ ownerId }, { descending: true, limit: MOST_SHOWN })
-      .map(({ id, createdAt, type, actionLabel, actorName, targetName, summary }) => ({
+    activity: await showInPieces(
+      log,
+      { ownerId },
+      ({ id, createdAt, type, actionLabel, actorName, targetName, summary }) => ({
         id,
         createdAt,
         typeLabel: TYPE_LABELS[type],
@@ -52,7 +57,9 @@ export function showActivity({ records }: Platform, { ownerId }: StoredAgency): 
         actorName,
         targetName,
         summary,
-      })),
+      }),
+      { descending: true, limit: MOST_SHOWN },
+    ),
     counts: {
       total: log.count({ ownerId }),
       member: count('member'),

@@ -12,6 +12,7 @@ import { text } from '@/lib/language/text'
 import { type Caller, isRoomScoped } from '../../accounts/users/callers'
 import { TEAM_MEMBERS, type User, USERS } from '../../accounts/users/users'
 import { letter } from '../../ground/letters'
+import { showInPieces } from '../../ground/inPieces'
 import { forbidden } from '../../ground/refusal'
 import { noneOf } from '../../ground/storage/conditions'
 import { recordKind, type Stored } from '../../ground/storage/records'
@@ -114,13 +115,10 @@ export function needAgencyOfPatients(platform: Platform, request: FastifyRequest
 }
 
 /** The agency's own account, then those of its members. */
-export const accountIdsOf = ({ records }: Ground, { ownerId }: StoredAgency): string[] => [
-  ownerId,
-  ...records
-    .of(CLIENT_MEMBERS)
-    .list({ ownerId })
-    .flatMap(({ userId }) => userId ?? []),
-]
+export const accountIdsOf = async ({ records }: Ground, { ownerId }: StoredAgency): Promise<string[]> => {
+  const accounts = await showInPieces(records.of(CLIENT_MEMBERS), { ownerId }, ({ userId }) => userId ?? [])
+  return [ownerId, ...accounts.flat()]
+}
 
 /** This platform under the agency's domain; empty without one. */
 export const siteOf = ({ origin }: Platform, { domain }: Agency): string =>

@@ -10,12 +10,12 @@ import { accountIdsOf, type StoredAgency } from './agencies'
 const MOST_SHOWN = 500
 
 /** The tickets of the agency and its members, and those that its admins opened in the portal. */
-export function showSupport(platform: Platform, agency: StoredAgency): AgencySupport {
+export async function showSupport(platform: Platform, agency: StoredAgency): Promise<AgencySupport> {
   const tickets = platform.records.of(SUPPORT_TICKETS)
   const admins = platform.records
     .of(TEAM_MEMBERS)
     .list({ ownerId: agency.ownerId, role: 'admin', status: 'active' })
-  const accountIds = accountIdsOf(platform, agency)
+  const accountIds = await accountIdsOf(platform, agency)
   const scope = {
     ownerId: oneOf([...accountIds, ...admins.map(({ userId }) => userId)]),
     anyOf: [{ ownerId: oneOf(accountIds) }, { surface: portalSurfaceOf(agency) }],

@@ -42,7 +42,7 @@ const KEPT_FREE_BYTES = 2 ** 30
 /** Of that, recordings leave the rest of what runs so much. */
 const KEPT_FROM_RECORDINGS = 2 ** 27
 
-const DELETED_AT_ONCE = 100
+const DELETED_AT_ONCE = 25
 
 export const FILES = recordKind<StoredFile>('file', ['key', 'isComing', 'shownKey'])
 

@@ -76,7 +76,7 @@ async function readRooms(platform: Platform, customer: Caller) {
 }
 
 async function readRecordings(platform: Platform, customer: Caller, query: Fields) {
-  const { recordings, ...page } = pageOfRecordings(platform, customer, query)
+  const { recordings, ...page } = await pageOfRecordings(platform, customer, query)
   const folders = platform.records
     .of(RECORDING_FOLDERS)
     .list({ ownerId: customer.user.id }, { orderBy: 'name' })
@@ -117,8 +117,8 @@ export const VISIT_SCREENS: Record<AccountViewScreenId, ReadScreen> = {
   dashboard: async (platform, customer) => ({
     ...(await readRooms(platform, customer)),
     sessions: await listSessions(platform, customer),
-    recordings: pageOfRecordings(platform, customer, new Fields({}))
-      .recordings.filter(({ ownerId }) => ownerId === customer.user.id)
+    recordings: (await pageOfRecordings(platform, customer, new Fields({}))).recordings
+      .filter(({ ownerId }) => ownerId === customer.user.id)
       .map(({ id, startedAt }) => ({ id, createdAt: startedAt })),
   }),
   rooms: readRooms,

@@ -5,7 +5,7 @@ import { USERS } from '../../accounts/users/users'
 import { type EventRecord, firstText, readFirst, sessionsIn } from '../../events/eventRecords'
 import { isOfLatestMeeting, listEarlierAttendance } from '../../events/registrations/attendance'
 import { countTeam, countWebinarStats } from '../../events/registrants/webinarStats'
-import { inPieces, listInPieces } from '../../ground/inPieces'
+import { inPieces, listInPieces, nextPiece } from '../../ground/inPieces'
 import { within } from '../../ground/storage/conditions'
 import { QUESTIONS } from '../../live/questions/questions'
 import type { Platform } from '../../platform'
@@ -73,13 +73,13 @@ function ofMeeting(platform: Platform, meeting: StoredSession, recordings: Store
   }
 }
 
-function ofEvent(
+async function ofEvent(
   platform: Platform,
   event: EventRecord,
   held: StoredSession[],
   recordings: StoredRecording[],
 ) {
-  const stats = countWebinarStats(platform, event)
+  const stats = await countWebinarStats(platform, event)
   const { pageVisitors, registered, attendedLive, replayViewers } = stats.conversionFunnel
   const startMs = toInstant(readFirst(event, 'started_at', 'scheduled_start')) ?? Date.parse(event.createdAt)
   const { totalWatchSeconds: seconds, retentionCurve } = stats
@@ -120,23 +120,25 @@ export async function listOccasions(
   const since = within({ from: new Date(sinceMs).toISOString() })
   const events = await listInPieces(sessionsIn(platform), { ownerId, scheduledStart: since })
   const eventsById = new Map(events.map((event) => [event.id, event]))
-  const meetings = records
-    .of(SAVED_SESSIONS)
-    .list({ ownerId, isSaved: true, startedAt: within({ from: sinceMs }) })
+  const held = { ownerId, isSaved: true, startedAt: within({ from: sinceMs }) }
+  const meetings = await listInPieces(records.of(SAVED_SESSIONS), held)
   const keyOf = ({ eventId, sessionId, startedAt }: StoredSession | StoredRecording) => {
     const event = eventsById.get(eventId ?? '')
     return event && isOfLatestMeeting(event, new Date(startedAt).getTime()) ? event.id : sessionId
   }
   const heldFor = groupBy(meetings, keyOf)
   const recordingsOf = groupBy(
-    records.of(RECORDINGS).list({ ownerId, startedAt: since, status: 'completed' }),
+    await listInPieces(records.of(RECORDINGS), { ownerId, startedAt: since, status: 'completed' }),
     keyOf,
   )
   const unplanned = meetings.filter((meeting) => keyOf(meeting) === meeting.sessionId)
+  const planned: Occasion[] = []
+  for (const [count, event] of events.entries()) {
+    if (count % MOST_AT_ONCE === 0) await nextPiece()
+    planned.push(await ofEvent(platform, event, heldFor(event.id), recordingsOf(event.id)))
+  }
   return [
-    ...(await inPieces(events, MOST_AT_ONCE, (some) =>
-      some.map((event) => ofEvent(platform, event, heldFor(event.id), recordingsOf(event.id))),
-    )),
+    ...planned,
     ...(await inPieces(unplanned, MOST_AT_ONCE, (some) =>
       some.map((meeting) => ofMeeting(platform, meeting, recordingsOf(meeting.sessionId))),
     )),

@@ -49,7 +49,7 @@ export function clipAnalyticsRoutes(api: FastifyInstance, platform: Platform) {
     const shared: { clipId: string; links: readonly ClipLink[]; views: readonly ClipView[] }[] = []
     for (const { id: clipId } of clips) {
       await nextPiece()
-      const links = records.of(CLIP_LINKS).list({ clipId })
+      const links = await listInPieces(records.of(CLIP_LINKS), { clipId })
       if (links.length > 0)
         shared.push({ clipId, links, views: await listInPieces(records.of(CLIP_VIEWS), { clipId }) })
     }

@@ -2,6 +2,7 @@ import { type AnyRecord, textOf } from '@protocol/fields'
 import type { FastifyInstance } from 'fastify'
 import type { Caller } from '../../accounts/users/callers'
 import { bodyOf, queryOf } from '../../ground/http/fields'
+import { showInPieces } from '../../ground/inPieces'
 import { badRequest, forbidden, notFound, Refusal } from '../../ground/refusal'
 import { containing } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
@@ -75,7 +76,7 @@ export function clipRoutes(api: FastifyInstance, platform: Platform, cutter: Cli
   const announce = (name: `record.${'created' | 'updated' | 'deleted'}`, { id, ownerId }: StoredClip) =>
     events.announce(name, ownerId ?? '', { kind: 'repurposed-clip', id })
 
-  api.get(PATH, (request) => {
+  api.get(PATH, async (request) => {
     const caller = callers.need(request)
     const query = queryOf(request)
     const [folderId, search] = [query.text('folderId'), query.text('q').trim()]
@@ -91,7 +92,7 @@ export function clipRoutes(api: FastifyInstance, platform: Platform, cutter: Cli
       limit: count('limit', MOST_LISTED, MOST_LISTED),
       skip: count('skip', 0, 1e9),
     }
-    return clips.list(match, listing).map((clip) => showClip(platform, clip, caller))
+    return showInPieces(clips, match, (clip) => showClip(platform, clip, caller), listing)
   })
 
   api.get(`${PATH}/:id`, (request: IdRequest) => {

@@ -10,7 +10,7 @@ import { entityKind } from '../entities/entityRules'
 import type { Room } from '../rooms/roomRecord'
 import { findCoHostRecord } from './smartLinks'
 
-const COUNTED_AT_ONCE = 100
+const COUNTED_AT_ONCE = 20
 
 /** The links that co-hosts hand out for a room or its sessions. */
 function listCoHostLinks(

@@ -1,8 +1,10 @@
+import type { AnyRecord } from '@protocol/fields'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Caller } from '../../accounts/users/callers'
 import { bodyOf, queryOf } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { TryLimit } from '../../ground/http/tryLimit'
+import { inPieces } from '../../ground/inPieces'
 import { notFound, Refusal, tooManyTries } from '../../ground/refusal'
 import type { Match } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
@@ -16,7 +18,7 @@ import { deliverLead, describeLeadDeliveries } from '../../services/connections/
 import { pastMeetingsInReach } from '../rooms/pastMeetings'
 import { LEADS, postLeads, storeLead, type Lead } from './leads'
 import { scoreFormLeads } from './leadScore'
-import { listRegistrationLeads } from './registrationLeads'
+import { findRegistrationLeads } from './registrationLeads'
 import { seedLeads } from './seedLeads'
 
 const LONGEST_LIST = 5_000
@@ -33,18 +35,32 @@ const leadsInReach = (platform: Platform, caller: Caller): Match<Stored<Lead>> =
   ...pastMeetingsInReach(platform, caller),
 })
 
-/** The caller's latest leads, from forms and from registrations. */
-export function listLeads(platform: Platform, caller: Caller, limit: number) {
+interface ShownLead {
+  createdAt: string
+  formData: AnyRecord
+}
+
+/** The caller's latest leads, from forms and from registrations, in pieces that are read in a moment. */
+function findLeads(platform: Platform, caller: Caller, limit: number): (() => ShownLead[])[] {
   const deliveryOf = describeLeadDeliveries(platform, caller.accountId)
   const leads = platform.records.of(LEADS)
   const pieces = leads.listPieces(leadsInReach(platform, caller), { descending: true, limit })
-  const fromForms = leads
-    .getAll(pieces.slice(0, MOST_PIECES).flat())
-    .map((lead) => ({ ...showLead(lead), ...deliveryOf(lead) }))
-  return [...fromForms, ...listRegistrationLeads(platform, caller, limit)]
-    .toSorted((one, other) => Date.parse(other.createdAt) - Date.parse(one.createdAt))
-    .slice(0, limit)
+  const show = (lead: Stored<Lead>) => ({ ...showLead(lead), ...deliveryOf(lead) })
+  return [
+    ...pieces.slice(0, MOST_PIECES).map((ids) => () => leads.getAll(ids).map(show)),
+    ...findRegistrationLeads(platform, caller, limit),
+  ]
 }
+
+const newestOf = (leads: readonly ShownLead[], limit: number) =>
+  leads.toSorted((one, other) => Date.parse(other.createdAt) - Date.parse(one.createdAt)).slice(0, limit)
+
+/** The caller's few latest leads. */
+export const listLatestLeads = (platform: Platform, caller: Caller, limit: number) =>
+  newestOf(
+    findLeads(platform, caller, limit).flatMap((read) => read()),
+    limit,
+  )
 
 /** How people in a room sign up: in the Studio by their grant, in the Viewer by their seat. */
 function signUpRoutes(api: FastifyInstance, platform: Platform) {
@@ -100,13 +116,14 @@ export const leadsFamily: Family = {
 
     signUpRoutes(api, platform)
     scoreFormLeads(platform)
-    api.get('/leads', (request) => {
+    api.get('/leads', async (request) => {
       const caller = platform.callers.need(request)
       const limit = Math.min(
         LONGEST_LIST,
         Math.max(1, Math.floor(queryOf(request).number('limit') ?? LONGEST_LIST)),
       )
-      return listLeads(platform, caller, limit)
+      const pieces = findLeads(platform, caller, limit)
+      return newestOf(await inPieces(pieces, 1, ([read]) => read?.() ?? []), limit)
     })
     api.get('/leads/:name', (request: NamedRequest) => showLead(needOwn(request)))
     api.post('/leads/:name/retry-delivery', (request: NamedRequest) => {

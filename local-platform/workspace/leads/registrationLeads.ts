@@ -23,12 +23,19 @@ function engagementOf(
   return describeEngagement(totalDurationSeconds + (earlier?.seconds ?? 0), questions)
 }
 
-/** The newest registrations that the caller may see, in the form of leads. The host's private note stays out. */
-export function listRegistrationLeads(platform: Platform, caller: Caller, limit: number) {
+/** The newest registrations that the caller may see, as pieces of a list of leads. */
+export function findRegistrationLeads(platform: Platform, caller: Caller, limit: number) {
   const rule = ENTITY_RULES.get('webinar-registration')
   if (!rule || !mayByRole(rule, caller, 'view')) return []
   const reach = reachOf(platform, rule, caller, 'view')
-  const registrations = registrationsIn(platform).list(reach, { descending: true, limit })
+  const registrations = registrationsIn(platform)
+  return registrations
+    .listPieces(reach, { descending: true, limit })
+    .map((ids) => () => showAsLeads(platform, registrations.getAll(ids)))
+}
+
+/** The host's private note stays out. */
+function showAsLeads(platform: Platform, registrations: readonly StoredRegistration[]) {
   const sessions = sessionsIn(platform).list({
     id: oneOf([...new Set(registrations.map(({ webinarId }) => webinarId))]),
   })

@@ -3,7 +3,7 @@ import { TICKET_LENGTHS } from '@protocol/support'
 import type { FastifyInstance } from 'fastify'
 import type { Caller } from '../../accounts/users/callers'
 import { bodyOf, type Fields, queryOf } from '../../ground/http/fields'
-import { inPieces } from '../../ground/inPieces'
+import { inPieces, listInPieces } from '../../ground/inPieces'
 import { Refusal } from '../../ground/refusal'
 import { containing, type Match, noneOf, oneOf, within } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
@@ -54,7 +54,7 @@ const isBeingCut = ({ records }: Platform, { id: recordingId }: StoredRecording)
   records.of(CLIPS).count({ recordingId, status: oneOf(['pending', 'processing']) }) > 0
 
 /** The page of somebody's library that a query asks for, newest first. */
-export function pageOfRecordings(platform: Platform, caller: Caller, query: Fields) {
+export async function pageOfRecordings(platform: Platform, caller: Caller, query: Fields) {
   const recordings = platform.records.of(RECORDINGS)
   const reach = recordingsInReach(platform, caller)
   const asked = query.number('limit')
@@ -68,7 +68,7 @@ export function pageOfRecordings(platform: Platform, caller: Caller, query: Fiel
   const totalPages = Math.max(1, Math.ceil(total / limit))
   const page = Math.min(totalPages, Math.max(1, Math.floor(query.number('page') ?? 1)))
   return {
-    recordings: recordings.list(match, {
+    recordings: await listInPieces(recordings, match, {
       orderBy: 'startedAt',
       descending: true,
       limit,
@@ -85,7 +85,7 @@ export function libraryRoutes(api: FastifyInstance, platform: Platform) {
 
   api.get('/recording/user/list', async (request) => {
     const caller = callers.need(request)
-    const { recordings, ...page } = pageOfRecordings(platform, caller, queryOf(request))
+    const { recordings, ...page } = await pageOfRecordings(platform, caller, queryOf(request))
     const hasNotes = queryOf(request).text('includeNotes') === '1'
     const show = (one: StoredRecording) => ({
       ...showRecording(platform, one, caller),

@@ -3,6 +3,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { hashPassword } from '../../accounts/users/passwords'
 import { bodyOf, type Fields, queryOf } from '../../ground/http/fields'
 import { needUnbooked } from '../../events/schedule/plannedInRoom'
+import { listInPieces } from '../../ground/inPieces'
 import { badRequest, forbidden } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { entityKind } from '../entities/entityRules'
@@ -126,11 +127,11 @@ export function roomRoutes(api: FastifyInstance, platform: Platform) {
     return { success: true }
   })
 
-  api.get('/rooms/:id/edit-plan', (request: RoomRequest) => {
+  api.get('/rooms/:id/edit-plan', async (request: RoomRequest) => {
     const { caller } = open(request)
     needPermission(caller, 'rooms.edit')
     const { accountId } = caller
-    const brandKits = platform.records.of(entityKind('brand-kit')).list({ ownerId: accountId })
+    const brandKits = await listInPieces(platform.records.of(entityKind('brand-kit')), { ownerId: accountId })
     return { success: true, data: { accountId, templates: listPresets(platform, accountId), brandKits } }
   })
 
