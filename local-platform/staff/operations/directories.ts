@@ -1,11 +1,12 @@
 import type { PartnerWorkspace, PlatformRoom } from '@protocol/staffOperations'
 import { USERS } from '../../accounts/users/users'
 import type { Fields } from '../../ground/http/fields'
+import { showInPieces } from '../../ground/inPieces'
 import { containing, noneOf, oneOf, within } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import { AGENCIES, type Agency, agencyOf } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
-import { CLIENT_MEMBERS } from '../../workspace/members/clientMembers'
+import { CLIENT_MEMBERS, type ClientMember } from '../../workspace/members/clientMembers'
 import { type Room, ROOMS } from '../../workspace/rooms/roomRecord'
 import { pageWanted } from '../guard/staffRoutes'
 
@@ -52,14 +53,14 @@ export function findRooms(platform: Platform, query: Fields) {
 }
 
 /** A member who has never been in their account is still invited. */
-function showPartner({ records }: Platform, agency: Stored<Agency>): PartnerWorkspace {
+async function showPartner({ records }: Platform, agency: Stored<Agency>): Promise<PartnerWorkspace> {
   const { id, name, status, domain, domainVerified, ownerId } = agency
   const users = records.of(USERS)
   const owner = users.get(ownerId ?? '')
-  const members = records.of(CLIENT_MEMBERS).list({ ownerId, status: noneOf(['suspended']) })
-  const joined = members
-    .map(({ userId }) => users.get(userId ?? ''))
-    .filter((user) => user?.passwordHash || user?.lastActiveAt)
+  const ofAgency = { ownerId, status: noneOf(['suspended']) }
+  const accountOf = ({ userId }: ClientMember) => users.get(userId ?? '')
+  const members = await showInPieces(records.of(CLIENT_MEMBERS), ofAgency, accountOf)
+  const joined = members.filter((user) => user?.passwordHash || user?.lastActiveAt)
   return {
     id,
     name,
@@ -75,7 +76,7 @@ function showPartner({ records }: Platform, agency: Stored<Agency>): PartnerWork
 }
 
 /** One page of the white-label workspaces, by name. */
-export function findPartners(platform: Platform, query: Fields) {
+export async function findPartners(platform: Platform, query: Fields) {
   const users = platform.records.of(USERS)
   // A partner who has not opened the portal yet has no record of their agency.
   for (const { id } of users.list({ ...ANY_ID, whitelabelEnabled: true })) agencyOf(platform, id)
@@ -87,6 +88,8 @@ export function findPartners(platform: Platform, query: Fields) {
       [name, domain, users.get(ownerId ?? '')?.email].some((field) => field?.toLowerCase().includes(words)),
     )
   const { skip } = pageWanted(query)
-  const partners = found.slice(skip, skip + PARTNERS_PAGE_SIZE).map((agency) => showPartner(platform, agency))
+  const partners: PartnerWorkspace[] = []
+  for (const agency of found.slice(skip, skip + PARTNERS_PAGE_SIZE))
+    partners.push(await showPartner(platform, agency))
   return { partners, total: found.length, limit: PARTNERS_PAGE_SIZE }
 }
