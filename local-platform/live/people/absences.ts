@@ -19,6 +19,23 @@ export function noteGone(room: LiveRoom, state: RoomState, place: Place, at: num
   state.leftOthersAt = { ...state.leftOthersAt, [place.person.participantId]: at }
 }
 
+const shared = (some: readonly Absence[], others: readonly Absence[]): Absence[] =>
+  some
+    .flatMap((one) =>
+      others.map(({ from, to }) => ({ from: Math.max(one.from, from), to: Math.min(one.to, to) })),
+    )
+    .filter(({ from, to }) => from < to)
+
+/** Whoever comes to others for the first time reads what these do: nothing that all of them have missed. */
+function absencesOfThoseThere(
+  room: LiveRoom,
+  { absences = {} }: RoomState,
+  place: Place,
+): readonly Absence[] {
+  const theirs = otherGuestsIn(room, place).map(({ person }) => absences[person.participantId] ?? [])
+  return theirs.length > 0 ? theirs.reduce(shared) : []
+}
+
 /**
  * A guest has come, perhaps back. Hosts may have let in the next client while the one before was still there: what was
  * written while they were out again is not for them. Whoever finds the others still there is of their company, and
@@ -35,7 +52,12 @@ export function noteBack(
   const { participantId } = place.person
   const isThem = (id: string) => isSamePerson(personKeys[id], personKeys[participantId])
   const formerId = Object.keys(leftOthersAt).findLast(isThem)
-  if (formerId === undefined || place.standing) return
+  if (place.standing) return
+  if (formerId === undefined) {
+    const missed = absences[participantId] ? [] : absencesOfThoseThere(room, state, place)
+    if (missed.length > 0) state.absences = { ...absences, [participantId]: missed }
+    return
+  }
   const { [formerId]: from = 0, ...others } = leftOthersAt
   const to = Math.max(platform.clock.now(), (messages.at(-1)?.serverTs ?? 0) + 1)
   const isCompany = !isVisit && otherGuestsIn(room, place).some((other) => isExpected(other, to))

@@ -70,6 +70,8 @@ it('keeps from the next guest, who was let in too early, what the one before has
   await leave(ada)
   const bea = await own('Bea')
   expect(await readsIn(bea)).toEqual(['Am I early?'])
+  // Nor does whoever joins her.
+  expect(await readsIn(await own('Ben'))).toEqual(['Am I early?'])
   await hana.ask('meeting-state:message-reaction', {
     messageId: 'My husband must not know',
     emoji: '👍',

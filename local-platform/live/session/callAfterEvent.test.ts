@@ -31,6 +31,14 @@ async function plan(session_type: string, more: object = {}) {
   return { id, settings: { room, join: { scheduledMeetingId: id } } }
 }
 
+/** Answers the token of their personal link. */
+async function register(meetingId: string, firstName: string): Promise<string | undefined> {
+  const email = `${firstName.toLowerCase()}@example.com`
+  await call('POST', '/auth/pre-register', { meetingId, email, firstName })
+  const [mail] = await readMessages(test.platform, email)
+  return /&r=(\S+)/.exec(mail?.text ?? '')?.[1]
+}
+
 /** Somebody comes by the room's plain link, or their own, and has to wait. */
 async function knock({ room }: TestPage, name: string, link: { registrationToken?: string } = {}) {
   const door = { ...link, ...browserOf(name) }
@@ -136,11 +144,9 @@ it.each([
   [1, 'goes on with it', ['My plan', 'My divorce']],
   [20, 'is a call of its own', ['My divorce']],
 ])('a guest who comes back %s min after a meeting that ran over %s', async (minutes, _, chat) => {
-  const { host, page, moveClock, platform } = test
+  const { host, page, moveClock } = test
   const { id, settings } = await plan('meeting', { requireRegistration: true, room_id: 'demo' })
-  await call('POST', '/auth/pre-register', { meetingId: id, email: 'rita@example.com', firstName: 'Rita' })
-  const [mail] = await readMessages(platform, 'rita@example.com')
-  const registrationToken = /&r=(\S+)/.exec(mail?.text ?? '')?.[1]
+  const registrationToken = await register(id, 'Rita')
   const hana = await host(settings).enter()
   const rita = await page('Rita', {
     door: { registrationToken, webinarId: id, ...browserOf('laptop') },
@@ -171,12 +177,17 @@ it('lets in who waits after a live stream when it goes on air again', async () =
   expect(await gus.next('admission-response')).toMatchObject({ admitted: true })
 })
 
-it('keeps nobody waiting from one event to the next, which has no waiting room', async () => {
+it('lets nobody wait on who is registered for the next event, which has no waiting room, and lets in nobody else', async () => {
   const waits = await plan('meeting', { room_id: 'demo', waitingRoomEnabled: true })
-  const cem = await knock(await test.host(waits.settings).enter(), 'Cem')
-  await test.host((await plan('meeting', { room_id: 'demo' })).settings).enter()
+  const next = await plan('meeting', { room_id: 'demo', requireRegistration: true })
+  const registrationToken = await register(next.id, 'Cem')
+  const hana = await test.host(waits.settings).enter()
+  const [wanda, cem] = [await knock(hana, 'Wanda'), await knock(hana, 'Cem', { registrationToken })]
+  await test.host(next.settings).enter()
   await cem.next('waiting-room-session-pending')
   // Their page asks again.
-  cem.tell('join-waiting-room', { odId: cem.participantId, odName: 'Cem', ...browserOf('Cem') })
+  const door = { registrationToken, ...browserOf('Cem') }
+  cem.tell('join-waiting-room', { odId: cem.participantId, odName: 'Cem', ...door })
   expect(await cem.next('admission-response')).toMatchObject({ admitted: true })
+  expect(await wanda.all('waiting-room-session-pending')).toEqual([])
 })

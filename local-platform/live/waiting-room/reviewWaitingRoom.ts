@@ -62,14 +62,15 @@ export function reviewWaitingRoom(live: Live, room: LiveRoom) {
 }
 
 /**
- * A session has begun for which nobody need wait. Whoever has waited since the one before asks the door again, by the link
- * that says whom they have come for.
+ * An event has begun for which nobody need wait: whoever is registered for it, and has waited since the one before, asks the
+ * door again. Of all others nobody knows whom they have come for, so a host decides.
  */
 export function askAgainForNext(live: Live, room: LiveRoom) {
   const waiting = waitingRoomOf(room)
   if (describeDoor(live, room).hasWaitingRoom) return
   const theirs = [...waiting.entries].filter(
-    ([, { decision, guest }]) => !decision && !guest.requiresHostDecision,
+    ([, { decision, guest, proofs }]) =>
+      !decision && !guest.requiresHostDecision && live.isRegistered(room, proofs.registrationToken),
   )
   for (const [odId, { socket }] of theirs) {
     socket?.emit('waiting-room-session-pending', { meetingId: room.key })
