@@ -1,5 +1,6 @@
 import { DashboardHome } from '@/dashboard/home/DashboardHome'
 import { useWorkspace } from '../access/WorkspaceProvider'
+import { useBrandKits } from '../data/library'
 import { useAllRooms, useRooms } from '../data/rooms'
 import { useCanAccessSessionRoom } from '../data/sessions'
 import { openOverlay } from '../frame/frameState'
@@ -10,11 +11,13 @@ import { useConsoleAddress } from '../navigation/useConsoleAddress'
 export default function HomeSection() {
   const { user, account, access } = useWorkspace()
   const { rooms } = useAllRooms()
+  const hasDefaultKit = useBrandKits().data?.some(({ isGlobalDefault }) => isGlobalDefault === true)
   return (
     <DashboardHome
       currentUser={user}
       account={account}
       rooms={useRooms().data && rooms}
+      hasDefaultKit={hasDefaultKit}
       onNavigate={useConsoleAddress().setConsoleTab}
       onLaunch={access.canLaunch ? () => openOverlay('launch') : undefined}
       canAccessSessionRoom={useCanAccessSessionRoom()}

@@ -44,6 +44,7 @@ export interface DashboardHomeProps {
   canAccessSessionRoom?: (session: SessionRecord) => boolean
   canAccessTab?: (tab: string) => boolean
   showPersonalRoomLink?: boolean
+  hasDefaultKit?: boolean
   /** With it the page loads nothing and opens nothing. */
   viewData?: HomeViewData
 }
@@ -55,6 +56,7 @@ function useHome({
   canAccessSessionRoom = always,
   canAccessTab = always,
   onNavigate,
+  hasDefaultKit,
 }: DashboardHomeProps) {
   const now = useMinuteBoundaryClock()
   const openLink = useOpenStartLink()
@@ -72,6 +74,7 @@ function useHome({
     rooms,
     canAccessSessionRoom,
     canOpenSchedule,
+    hasDefaultKit,
     openLink: isReadOnly ? undefined : openLink,
   }
   return {

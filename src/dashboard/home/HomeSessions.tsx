@@ -28,6 +28,8 @@ export interface HomeFacts {
   rooms: readonly Room[]
   canAccessSessionRoom: (session: read.SessionRecord) => boolean
   canOpenSchedule: boolean
+  /** Whether sessions without a brand kit of their own start in the workspace's. */
+  hasDefaultKit?: boolean
   /** Missing where the page only shows. */
   openLink?: (link: string) => void
 }
@@ -81,6 +83,7 @@ export function NextUp(props: SessionProps) {
     ? checklistOf(session, facts.rooms, {
         hasStartLink: links.hasStartLink,
         isAccountView: facts.openLink === undefined,
+        hasDefaultKit: facts.hasDefaultKit,
       })
     : []
   return (

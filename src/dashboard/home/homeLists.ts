@@ -68,7 +68,11 @@ export function nextUpLabel(session: read.SessionRecord, now: Date): string {
 export function checklistOf(
   session: read.SessionRecord,
   rooms: readonly Room[],
-  { hasStartLink, isAccountView }: { hasStartLink: boolean; isAccountView: boolean },
+  {
+    hasStartLink,
+    isAccountView,
+    hasDefaultKit = false,
+  }: { hasStartLink: boolean; isAccountView: boolean; hasDefaultKit?: boolean },
 ) {
   const hasKit = (record: Room) =>
     firstText(record, 'brand_kit_id', 'brandKitId', 'default_brand_kit_id', 'defaultBrandKitId') !== ''
@@ -90,7 +94,7 @@ export function checklistOf(
   )
   return [
     { label: text('Room link'), ok: hasStartLink },
-    { label: text('Brand kit'), ok: hasKit(session) || (room !== null && hasKit(room)) },
+    { label: text('Brand kit'), ok: hasDefaultKit || hasKit(session) || (room !== null && hasKit(room)) },
     ...(read.scheduledSessionType(session) === 'webinar' && !isAccountView
       ? [{ label: text('Landing page'), ok: page !== '' }]
       : []),

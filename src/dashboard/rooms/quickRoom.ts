@@ -54,10 +54,13 @@ export async function findOrCreateQuickRoom({
         (getSessionTypeKey(folder) || 'meeting') === getSessionTypeKey({ sessionType }) &&
         (!ownerUserId || firstText(folder, 'userId', 'user_id', 'createdBy', 'created_by') === ownerUserId),
     )
-  if (!createIfMissing) return find(roomName) ?? null
+  const names = Array.from({ length: NAMES_TO_TRY }, (_, place) =>
+    place === 0 ? roomName : `${roomName} (${place + 1})`,
+  )
+  // A colleague may have taken the plain name, and this user's room has a number.
+  if (!createIfMissing) return names.map(find).find(Boolean) ?? null
 
-  for (let attempt = 1; attempt <= NAMES_TO_TRY; attempt++) {
-    const name = attempt === 1 ? roomName : `${roomName} (${attempt})`
+  for (const name of names) {
     const room = find(name) ?? (await createFolder(name, sessionType))
     if (room) return room
     // Another tab of the same host may just have made it.

@@ -58,6 +58,17 @@ test('a colleague’s quick room is left alone: the host gets a numbered one', a
   ).toBe('/Studio?roomId=mine&type=livestream&eventName=Quick+Meeting')
 })
 
+test('a numbered room is found again', async () => {
+  fakeApi({
+    'GET /entities/event-folder': () => [
+      { id: 'theirs', name: 'Quick Meeting', userId: 'other' },
+      { id: 'mine', name: 'Quick Meeting (2)', userId: 'me' },
+    ],
+  })
+  const find = (ownerUserId: string) => findOrCreateQuickRoom({ ownerUserId, createIfMissing: false })
+  expect([await find('me'), await find('new')]).toEqual([expect.objectContaining({ id: 'mine' }), null])
+})
+
 test('whoever loses the race to create it takes the room of the winner', async () => {
   const lists = [[], [{ id: 'won', name: 'Quick Meeting', userId: 'me' }]]
   fakeApi({

@@ -133,7 +133,7 @@ function ListTab({ name, sessions, rooms, scheduler }: ContentProps & { name: Li
       >
         {name === 'upcoming' && (
           <Button variant="outline" onClick={() => scheduler.choose()}>
-            {t('Schedule your first session')}
+            {sessions.length > 0 ? t('Schedule a session') : t('Schedule your first session')}
           </Button>
         )}
       </EmptyState>
