@@ -35,6 +35,9 @@ export interface DailyRewardCostRow {
   issued?: number
 }
 
+/** What a gigabyte counts for a month while no other rate is named. */
+export const USUAL_STORAGE_RATE_USD = 0.02
+
 export interface PlatformCosts {
   tokenPriceUsd?: number | string
   storageRatePerGbUsd?: number | string

@@ -153,6 +153,9 @@ it('clears a second factor once, and the next sign-in sets up a new one', async 
   expect((await admin('POST', `/mfa-help/${bea.id}/clear`, {})).status).toBe(409)
   expect((await logIn('bea')).body.mfa.mode).toBe('enroll')
   expect((await read('/mfa-help')).items).toMatchObject([{ id: nobody.id }])
+  expect((await read('/mfa-help?status=resolved')).items).toMatchObject([
+    { id: bea.id, isPhoneUnknown: false },
+  ])
 })
 
 it('shows a customer the new status of a ticket, and never its notes', async () => {

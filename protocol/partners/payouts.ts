@@ -43,6 +43,7 @@ export interface PayoutRequest {
   missedPayDate?: string
   processedAt?: string
   completedAt?: string
+  rejectionReason?: string
 }
 
 /** What somebody saw when they confirmed a request. The server refuses terms that are out of date. */

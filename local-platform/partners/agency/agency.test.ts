@@ -228,7 +228,7 @@ it('offers an account on no site of its own, and is told once the person has acc
   })
   const rooms = async () => (await read(alma, 'overview')).counts.roomsTotal
   const before = await rooms()
-  expect(await memberNamed('nils')).toMatchObject({ status: 'active', lastActiveAt: null })
+  expect(await memberNamed('nils')).toMatchObject({ status: 'invited', lastActiveAt: null })
   await alma('POST', '/agency/communications', { audience: 'all', subject: 'Buy', body: 'Now' })
   expect(await readMessages(platform, email)).toHaveLength(1)
 

@@ -60,7 +60,7 @@ const showInvited = ({ id, name, email, status, createdAt }: Stored<ClientMember
   id,
   name,
   email,
-  status: status === 'suspended' ? 'suspended' : 'active',
+  status: status === 'suspended' ? 'suspended' : 'invited',
   isOwner: false,
   storageFlagged: status === 'flagged',
   storageUsedGb: 0,

@@ -229,7 +229,7 @@ export const failPayout = (books: Books, id: string) => close(books, id, { statu
 /** A request as its owner sees it. */
 export function showPayout(payout: StoredPayout): PayoutRequest {
   const { id, program, amount, feeCents, method, status, requestedAt, run } = payout
-  const { approvedAt, processedAt, completedAt, reviewHold } = payout
+  const { approvedAt, processedAt, completedAt, reviewHold, rejectionReason } = payout
   const common = {
     _id: id,
     status,
@@ -240,6 +240,7 @@ export function showPayout(payout: StoredPayout): PayoutRequest {
     completedAt,
     reviewHold,
     missedPayDate: missedPayDateOf(payout),
+    rejectionReason,
   }
   return program === 'referral'
     ? { ...common, amountCents: amount, feeCents, payoutMethod: method }

@@ -18,6 +18,7 @@ const REFERRED = [
 function addReferrals(story: Story) {
   const { platform, ownerId } = story
   const { clock, records } = platform
+  story.goTo(68)
   const affiliate = affiliateOf(platform, ownerId)
   const payout = { method: 'paypal', paypalEmail: 'june@thistlemoor.example' } as const
   const { shareSlug: slug } = records.of(AFFILIATES).update(affiliate.id, payout)

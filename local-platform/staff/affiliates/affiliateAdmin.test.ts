@@ -203,13 +203,13 @@ it('lets super admins alone correct an affiliate, and claws a commission back on
   expect((await stella('GET', '?type_filter=genealogy_member')).body.total).toBe(2)
 })
 
-it('counts the paid months of a customer up to a full first year', async () => {
+it('counts all months that a customer has paid, since each of them earns commission', async () => {
   const lena = 'lena.fischer@customers.example.com'
   const [{ _id: id }] = await read('?search=ravi@')
   const monthsPaid = async () => (await read(`/${id}`)).conversions[0].monthsPaid
   expect(await monthsPaid()).toBe(6)
   await flip({ switch: 'billing.paid', email: lena, cents: 99_000, isAnnual: true })
-  expect(await monthsPaid()).toBe(12)
+  expect(await monthsPaid()).toBe(18)
 })
 
 it('credits an order to its referrer once, and previews past payments without changing them', async () => {

@@ -86,12 +86,8 @@ function metaOf(total: number) {
   return { total, returned, truncated: returned < total }
 }
 
-/** Shown out of the 12 months of a first year; customers go on paying after it. */
 const monthsPaidOf = (payments: readonly CustomerPayment[]): number =>
-  Math.min(
-    12,
-    payments.reduce((months, { isAnnual }) => months + (isAnnual ? 12 : 1), 0),
-  )
+  payments.reduce((months, { isAnnual }) => months + (isAnnual ? 12 : 1), 0)
 
 /** An affiliate with the newest of their history. */
 export function showAffiliateDetail(platform: Platform, affiliate: StoredAffiliate): AffiliateDetailRecord {

@@ -1,5 +1,5 @@
 import type { PartnerWorkspace, PlatformRoom } from '@protocol/staffOperations'
-import { USERS } from '../../accounts/users/users'
+import { type User, USERS } from '../../accounts/users/users'
 import type { Fields } from '../../ground/http/fields'
 import { showInPieces } from '../../ground/inPieces'
 import { containing, noneOf, oneOf, within } from '../../ground/storage/conditions'
@@ -53,14 +53,16 @@ export function findRooms(platform: Platform, query: Fields) {
 }
 
 /** A member who has never been in their account is still invited. */
+const hasJoined = (user: User | null) => Boolean(user?.passwordHash || user?.lastActiveAt)
+
+/** The owner counts as a member, as in the partner's own portal. */
 async function showPartner({ records }: Platform, agency: Stored<Agency>): Promise<PartnerWorkspace> {
   const { id, name, status, domain, domainVerified, ownerId } = agency
   const users = records.of(USERS)
   const owner = users.get(ownerId ?? '')
   const ofAgency = { ownerId, status: noneOf(['suspended']) }
   const accountOf = ({ userId }: ClientMember) => users.get(userId ?? '')
-  const members = await showInPieces(records.of(CLIENT_MEMBERS), ofAgency, accountOf)
-  const joined = members.filter((user) => user?.passwordHash || user?.lastActiveAt)
+  const accounts = await showInPieces(records.of(CLIENT_MEMBERS), ofAgency, accountOf)
   return {
     id,
     name,
@@ -69,8 +71,8 @@ async function showPartner({ records }: Platform, agency: Stored<Agency>): Promi
     enabled: owner?.whitelabelEnabled === true,
     domain,
     domainVerified,
-    memberships: joined.length,
-    pendingInvitations: members.length - joined.length,
+    memberships: [owner, ...accounts].filter((user) => hasJoined(user) && !user?.staffBlock).length,
+    pendingInvitations: accounts.filter((user) => !hasJoined(user)).length,
     ownerId: owner?.id ?? '',
   }
 }

@@ -29,7 +29,7 @@ it('finds persistent rooms by name or by their owner’s address, and partners w
 
   platform.records.of(USERS).update(ownerId, { whitelabelEnabled: true })
   expect((await read('/partners?search=ADAM@')).partners).toMatchObject([
-    { ownerId, enabled: true, memberships: 0 },
+    { ownerId, enabled: true, memberships: 1, pendingInvitations: 0 },
   ])
 })
 

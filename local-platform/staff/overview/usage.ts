@@ -3,7 +3,7 @@ import type { FeatureUsage } from '@protocol/staff'
 import { DAY_MS } from '@/lib/time/wallClock'
 import { sessionsIn } from '../../events/eventRecords'
 import { countInTurn, showInPieces } from '../../ground/inPieces'
-import { type Condition, within } from '../../ground/storage/conditions'
+import { type Condition, noneOf, within } from '../../ground/storage/conditions'
 import type { RecordKind, Stored } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
 import { RUNS } from '../../live/recap/runs'
@@ -38,7 +38,8 @@ export const listLiveRooms = (platform: Platform) =>
 export async function countHoldings(platform: Platform, ownerId: string | Condition) {
   const { records } = platform
   const holdings = {
-    rooms: await countInTurn(records.of(ROOMS), { ownerId }),
+    // Rooms that sessions make for themselves stand in no list of rooms.
+    rooms: await countInTurn(records.of(ROOMS), { ownerId, isStudioRoom: noneOf([true]) }),
     scheduledSessions: await countInTurn(sessionsIn(platform), { ownerId }),
     recordings: await countInTurn(records.of(RECORDINGS), { ownerId }),
     leads: await countInTurn(records.of(LEADS), { ownerId }),

@@ -1,3 +1,4 @@
+import { USUAL_STORAGE_RATE_USD } from '@protocol/staffOperations'
 import { USERS } from '../../accounts/users/users'
 import type { Platform } from '../../platform'
 import { listChanges } from '../operations/changelog'
@@ -20,6 +21,7 @@ export interface PellixTool {
 const MOST_USERS = 8
 const MOST_CHANGES = 5
 const MB = 2 ** 20
+const GB = 2 ** 30
 
 /** Names come from customers: none of their signs may act as Markdown. */
 const cell = (value: string | number) =>
@@ -76,13 +78,18 @@ async function describeCosts(platform: Platform): Promise<string> {
   const { today, month } = countIssuedRewards(platform)
   const { tokenPriceUsd, storageBytes, recordingCount } = await readCosts(platform)
   const worth = (rewards: number) => `$${(rewards * tokenPriceUsd).toFixed(2)}`
+  const stored = storageBytes / GB
   const figures = markdownTable(
     ['Usage', 'Amount', 'Worth'],
     ['Digital rewards issued today', today, worth(today)],
     ['Digital rewards issued this month', month, worth(month)],
-    [`Storage of ${recordingCount} recordings`, `${(storageBytes / MB).toFixed(1)} MB`, 'not billed'],
+    [
+      `Storage, recordings: ${recordingCount}`,
+      `${stored.toFixed(1)} GB`,
+      `$${(stored * USUAL_STORAGE_RATE_USD).toFixed(2)} a month`,
+    ],
   )
-  return `No outside service sends this platform a bill. This is what it uses.\n\n${figures}`
+  return `No outside service sends this platform a bill. This is what it uses, and what that would cost.\n\n${figures}`
 }
 
 function describeDeploys(platform: Platform): string {

@@ -32,7 +32,9 @@ function showRequest(platform: Platform, request: Stored<HelpRequest>): MfaHelpR
     status,
     resolvedAt,
     isRecovery: recoveryId !== undefined,
-    isPhoneUnknown: user !== null && phone !== '' && (readPhone(phone) ?? phone) !== factors?.phone,
+    // Once it is handled, the account has no phone or another one.
+    isPhoneUnknown:
+      status === 'open' && user !== null && phone !== '' && (readPhone(phone) ?? phone) !== factors?.phone,
   }
 }
 

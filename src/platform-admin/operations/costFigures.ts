@@ -1,8 +1,11 @@
 import { numberOf } from '@protocol/fields'
-import type { DailyRewardCostRow, PlatformCosts } from '@protocol/staffOperations'
+import {
+  type DailyRewardCostRow,
+  type PlatformCosts,
+  USUAL_STORAGE_RATE_USD,
+} from '@protocol/staffOperations'
 
 const USUAL_REWARD_PRICE_USD = 0.4
-const USUAL_STORAGE_RATE_USD = 0.02
 const GB = 1024 ** 3
 
 const positiveOr = (value: unknown, fallback: number) => (numberOf(value) > 0 ? numberOf(value) : fallback)

@@ -29,13 +29,18 @@ type Update = Action<[id: string, status: 'active' | 'suspended']>
 const FILTERS = {
   all: () => true,
   active: ({ status }) => status === 'active',
+  invited: ({ status }) => status === 'invited',
   flagged: ({ storageFlagged, storageUsedGb }) => storageFlagged || storageUsedGb >= FLAGGED_STORAGE_GB,
   suspended: ({ status }) => status === 'suspended',
   paused: ({ status }) => status === 'paused',
 } satisfies Record<string, (member: AgencyMember) => boolean>
 
+/** Filters that are offered only while they find somebody. */
+const RARE: ReadonlySet<string> = new Set(['paused', 'invited'])
+
 const STATUSES = {
   active: { label: text('Active'), variant: 'success' },
+  invited: { label: text('Invited'), variant: 'secondary' },
   suspended: { label: text('Suspended'), variant: 'destructive' },
   paused: { label: text('Paused'), variant: 'warning' },
 } as const
@@ -45,7 +50,10 @@ async function toggle(t: Translate, update: Update, { id, name, email, status }:
   const isSuspending = status !== 'suspended'
   const question = {
     title: t('Suspend {name}?', { name: name || email }),
-    description: text('They will be signed out and cannot sign in.'),
+    description:
+      status === 'invited'
+        ? text('They cannot accept their account until you activate them again.')
+        : text('They will be signed out and cannot sign in.'),
     confirmLabel: text('Suspend'),
     cancelLabel: text('Cancel'),
     icon: 'shield',
@@ -93,7 +101,7 @@ const columnsOf = (t: Translate, update: Update): DataTableColumn<AgencyMember>[
   {
     key: 'active',
     label: t('Last Active'),
-    render: (member) => formatAgencyDate(member.lastActiveAt ?? member.joinedAt),
+    render: ({ lastActiveAt }) => (lastActiveAt ? formatAgencyDate(lastActiveAt) : '—'),
   },
   { key: 'actions', label: t('Actions'), kind: 'actions', render: (member) => rowActions(t, update, member) },
 ]
@@ -124,8 +132,9 @@ export default function AgencyMembersPage({ overview, onTabChange }: AgencyPageP
     ['flagged', t('Flagged ({count})', { count: storageFlagged })],
     ['suspended', t('Suspended ({suspendedMembers})', { suspendedMembers })],
     ['paused', t('Paused ({count})', { count: countOf('paused') })],
+    ['invited', t('Invited ({count})', { count: countOf('invited') })],
   ] as const
-  const offered = filters.filter(([key]) => key !== 'paused' || key === filter || countOf(key) > 0)
+  const offered = filters.filter(([key]) => !RARE.has(key) || key === filter || countOf(key) > 0)
   const rows = members.filter(FILTERS[filter])
   const onboard = () => onTabChange('bulk-onboard')
   return (

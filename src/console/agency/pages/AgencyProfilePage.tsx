@@ -66,7 +66,7 @@ export default function AgencyProfilePage({ overview: { user = {}, agency } }: A
     <>
       <AgencyPageHeader
         title={t('My Profile')}
-        subtitle={t('Manage your personal information, password and notification preferences.')}
+        subtitle={t('Your photo, your details and your password are changed in your profile settings.')}
       />
       <div className="grid items-start gap-6 @4xl:grid-cols-[8fr_5fr]">
         <AgencySection title={t('Profile Information')}>
@@ -105,10 +105,7 @@ export default function AgencyProfilePage({ overview: { user = {}, agency } }: A
             <TextField readOnly label={t('Company Name')} value={agency?.name ?? ''} />
           </div>
         </AgencySection>
-        <AgencySection
-          title={t('Change Password')}
-          note={t('Your password is changed in your profile settings.')}
-        >
+        <AgencySection title={t('Change Password')}>
           <PasswordField label={t('Current Password')} value="••••••••••" />
           <PasswordField label={t('New Password')} placeholder={t('Enter new password')} />
           <PasswordField label={t('Confirm New Password')} placeholder={t('Confirm new password')} />

@@ -67,6 +67,10 @@ function methodLabel({ method, payoutMethod }: PayoutRequest, isStudio: boolean)
   return method === 'rally' ? text('Rally Digital Rewards') : text('Legacy withdrawal')
 }
 
+/** The day on which it was or will be paid, if any. */
+const payDateOf = ({ status = '', completedAt, processedAt, reviewHold, run }: PayoutRequest) =>
+  reviewHold || ['rejected', 'failed'].includes(status) ? null : (completedAt ?? processedAt ?? run?.payDate)
+
 const historyColumns = (t: Translate, isStudio: boolean): Column<PayoutRequest>[] => [
   { heading: text('Requested'), cell: requestedOn },
   {
@@ -79,12 +83,14 @@ const historyColumns = (t: Translate, isStudio: boolean): Column<PayoutRequest>[
       t('{amount} after the PayPal fee', { amount: formatCentsAsUsd(amountCents - feeCents) }),
   },
   { heading: text('Method'), cell: (row) => t(methodLabel(row, isStudio)) },
+  { heading: text('Payout date'), cell: (row) => formatUtcShortDate(payDateOf(row)) },
   {
-    heading: text('Payout date'),
-    cell: ({ completedAt, processedAt, reviewHold, run }) =>
-      formatUtcShortDate(completedAt ?? processedAt ?? (reviewHold ? null : run?.payDate)),
+    heading: text('Status'),
+    isFigure: true,
+    cell: (row) => <StateChip state={payoutStatusLabel(row)} />,
+    note: ({ rejectionReason }) =>
+      rejectionReason && <span className="ml-auto block max-w-60 whitespace-normal">{rejectionReason}</span>,
   },
-  { heading: text('Status'), isFigure: true, cell: (row) => <StateChip state={payoutStatusLabel(row)} /> },
 ]
 
 export interface PayoutHistoryPanelProps {

@@ -1,5 +1,4 @@
 import type { AffiliateRecord } from '@protocol/partners/affiliateAdmin'
-import { getAffiliateCommissionRate } from '@protocol/partners/referrals'
 import { useQuery } from '@tanstack/react-query'
 import { ArrowLeft } from 'lucide-react'
 import { describeFailure } from '@/components/actions/useAction'
@@ -10,24 +9,21 @@ import { AdminActionButton } from '../../kit/controls'
 import { AdminEmptyState, AdminErrorState, AdminLoadingState } from '../../kit/states'
 import { AFFILIATE_KEYS, affiliatesApi } from '../affiliatesApi'
 import { PanelHeading } from '../panelParts'
-import { inWords, percentOf } from '../table/affiliateColumns'
+import { commissionOf, typeLabelOf } from '../table/affiliateColumns'
 import { CommissionOverride } from './CommissionOverride'
 import { CommissionEvents, Conversions, TypeHistory } from './histories'
 
 function Tiles({ affiliate }: { affiliate: AffiliateRecord }) {
   const t = useTranslation()
-  const { affiliateType, pendingBalanceCents, lifetimeEarningsCents, isActive } = affiliate
+  const { pendingBalanceCents, lifetimeEarningsCents, isActive } = affiliate
   return (
     <div className="grid grid-cols-2 gap-4 @2xl:grid-cols-4 @4xl:grid-cols-[auto_repeat(4,1fr)]">
       <ReferralsStatCard
         className="col-span-full @4xl:col-span-1"
         label={t('Type')}
-        value={<span className="capitalize">{affiliateType ? inWords(affiliateType) : t('Unknown')}</span>}
+        value={t(typeLabelOf(affiliate))}
       />
-      <ReferralsStatCard
-        label={t('Commission')}
-        value={`${percentOf(getAffiliateCommissionRate(affiliate))}%`}
-      />
+      <ReferralsStatCard label={t('Commission')} value={commissionOf(affiliate)} />
       <ReferralsStatCard label={t('Pending')} value={formatCentsAsUsd(pendingBalanceCents)} />
       <ReferralsStatCard label={t('Lifetime')} value={formatCentsAsUsd(lifetimeEarningsCents)} />
       <ReferralsStatCard

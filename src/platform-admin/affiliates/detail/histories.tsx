@@ -17,7 +17,7 @@ import { TwoLines } from '../../kit/lists'
 import { AdminEmptyState } from '../../kit/states'
 import { affiliatesApi } from '../affiliatesApi'
 import { MessageLine } from '../panelParts'
-import { inWords } from '../table/affiliateColumns'
+import { typeLabel } from '../table/affiliateColumns'
 import { useAffiliateChange } from '../useAffiliateChange'
 
 interface HistoryProps {
@@ -98,7 +98,7 @@ export function Conversions({ detail }: HistoryProps) {
           </span>
           <StatusChip status={status} />
           <span className="text-muted-foreground tabular-nums">
-            {t('{count}/12 months', { count: monthsPaid })}
+            {monthsPaid === 1 ? t('1 month paid') : t('{count} months paid', { count: monthsPaid })}
           </span>
         </>
       )}
@@ -210,7 +210,7 @@ export function TypeHistory({ detail }: HistoryProps) {
         <>
           <TwoLines
             isTitle
-            first={t('{from} to {to}', { from: inWords(oldType), to: inWords(newType) })}
+            first={t('{from} to {to}', { from: t(typeLabel(oldType)), to: t(typeLabel(newType)) })}
             second={reason}
           />
           <span className="w-full text-xs text-muted-foreground">

@@ -41,7 +41,7 @@ export function RallyPayoutQueue() {
     <>
       <PanelHeading
         title={t('Rally Payout Queue')}
-        text={t('Pending manual Rally withdrawals appear here when affiliates reach the payout threshold.')}
+        text={t('Rally payouts that affiliates have requested wait here until they are sent by hand.')}
       >
         <AdminActionButton
           icon={Download}

@@ -1,5 +1,4 @@
 import type { AffiliateRecord } from '@protocol/partners/affiliateAdmin'
-import { belongsToOrvane, getAffiliateCommissionRate } from '@protocol/partners/referrals'
 import { useQuery } from '@tanstack/react-query'
 import { Pencil, Users } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
@@ -23,9 +22,9 @@ import {
   AFFILIATE_TABLE_COLUMNS,
   AFFILIATE_TYPE_OPTIONS,
   type AffiliateColumnKey,
+  commissionOf,
   displayNameOf,
   levelOf,
-  percentOf,
   sortAffiliates,
   typeLabelOf,
 } from './affiliateColumns'
@@ -94,8 +93,7 @@ function columnsOf(
         onCheckedChange={(isActive) => setActive?.(row._id, isActive)}
       />
     ),
-    commission: (row) =>
-      belongsToOrvane(row) ? 'Tramwick Pay' : `${percentOf(getAffiliateCommissionRate(row))}%`,
+    commission: commissionOf,
     createdAt: ({ createdAt }) => (
       <span className="text-muted-foreground">{createdAt ? formatDay(createdAt) : 'N/A'}</span>
     ),

@@ -14,13 +14,19 @@ export const inWords = (key: string): string => key.replaceAll('_', ' ')
 
 export const displayNameOf = ({ userId }: AffiliateRecord): string =>
   userId?.name || userId?.email || 'Unknown'
-export const typeLabelOf = ({ affiliateType = '' }: AffiliateRecord): string =>
-  AFFILIATE_TYPE_OPTIONS.get(affiliateType) ?? 'Unknown'
+/** The name of a type's key. */
+export const typeLabel = (type = ''): string =>
+  AFFILIATE_TYPE_OPTIONS.get(type) ?? (inWords(type) || 'Unknown')
+export const typeLabelOf = ({ affiliateType }: AffiliateRecord): string => typeLabel(affiliateType)
 export const levelOf = ({ participationLevel }: AffiliateRecord): string =>
   inWords(participationLevel || 'N/A')
 
 /** A commission rate as percent with at most two decimals: 0.07 is 7. */
 export const percentOf = (rate: number): number => Number((rate * 100).toFixed(2))
+
+/** What an affiliate gets of each payment. Orvane pays its members by itself. */
+export const commissionOf = (row: AffiliateRecord): string =>
+  belongsToOrvane(row) ? 'Tramwick Pay' : `${percentOf(getAffiliateCommissionRate(row))}%`
 
 /** The columns in their order, each with the value that it sorts by. */
 export const AFFILIATE_TABLE_COLUMNS = [

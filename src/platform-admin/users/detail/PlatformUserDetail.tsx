@@ -31,8 +31,16 @@ function IdentityCard({ user, canWrite, canViewAccounts }: Rights & { user: Plat
   const t = useTranslation()
   const navigate = useNavigate()
   const { search } = useLocation()
-  const forceLogout = useUserChange(user.id, () => platformAdminApi.forceLogout(user.id))
-  const sendReset = useUserChange(user.id, () => platformAdminApi.sendPasswordReset(user.id))
+  const forceLogout = useUserChange(
+    user.id,
+    () => platformAdminApi.forceLogout(user.id),
+    t('Signed out on all devices'),
+  )
+  const sendReset = useUserChange(
+    user.id,
+    () => platformAdminApi.sendPasswordReset(user.id),
+    t('Password reset email sent.'),
+  )
   const viewAs = useAction(() => platformAdminApi.startAccountView(user.id), {
     onDone: ({ visitId }) =>
       void navigate(`/Dashboard/view-as/${encodeURIComponent(visitId)}`, { state: { adminSearch: search } }),

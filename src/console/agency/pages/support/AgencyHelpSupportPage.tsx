@@ -5,7 +5,7 @@ import { text, useTranslation } from '@/lib/language/translate'
 import { HELP_CENTER_BASE_URL, SUPPORT_EMAIL } from '@/lib/links/helpLinks'
 import { BUILD_ENV } from '@/lib/settings/buildEnv'
 import { useAgencyQuery } from '../../agencyQueries'
-import { formatAgencyTime } from '../../records/agencyFormats'
+import { formatAgencyDateTime } from '../../records/agencyFormats'
 import { AgencyPageHeader, AgencySection, EmptyLine, SuccessLine, TwoLines } from '../../shell/pageParts'
 import { ContactSupportForm } from './ContactSupportForm'
 import { TicketStatusBadge } from './TicketStatusBadge'
@@ -84,7 +84,7 @@ function RecentTickets() {
         <li key={ticket.id} className="flex items-center justify-between gap-3 py-3">
           <TwoLines
             first={ticket.subject}
-            second={`${ticket.ticketNumber} · ${formatAgencyTime(ticket.createdAt)}`}
+            second={`${ticket.ticketNumber} · ${formatAgencyDateTime(ticket.createdAt)}`}
           />
           <TicketStatusBadge ticket={ticket} />
         </li>
