@@ -12,7 +12,7 @@ const TYPES_BY_NAME = [
   ['podcast', /\b(podcast|episode)/i],
   ['sales', /\b(sales|demos?|prospect)\b/i],
   ['coaching', /\b(coach|mentor)/i],
-  ['client_strategy', /\b(strateg|workshop|roadmap)/i],
+  ['client_strategy', /\b(strateg|roadmap)/i],
   ['internal', /\b(team|stand-?up|sync|all[- ]hands|retro)/i],
 ] as const
 
@@ -50,8 +50,9 @@ const INSIGHTS: Record<string, ((saying: Saying, notes: Notes) => object) | unde
 export function showMeetingNotes(platform: Platform, recording: StoredRecording) {
   const { id, name, roomName, eventId, summaryStatus } = recording
   const event = eventId ? sessionsIn(platform).get(eventId) : null
-  const [meetingType = event && isWebinarLikeSessionType(typeOf(event)) ? 'webinar' : 'other'] =
-    TYPES_BY_NAME.find(([, words]) => words.test(`${name} ${roomName}`)) ?? []
+  const isShow = event !== null && isWebinarLikeSessionType(typeOf(event))
+  const [guess = 'other'] = TYPES_BY_NAME.find(([, words]) => words.test(`${name} ${roomName}`)) ?? []
+  const meetingType = isShow ? 'webinar' : guess
   const { notes, segments } =
     summaryStatus === 'completed' ? wordsOf(platform, id) : { notes: null, segments: [] }
   // The page calls notes by this, and one room may hold many meetings.

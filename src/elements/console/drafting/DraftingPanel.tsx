@@ -65,6 +65,7 @@ export function DraftingPanel({ tab }: { tab: LibraryTab }) {
   const kits = useBrandKits().data ?? []
   const [chosenKitId, chooseKit] = useState<string | null>(null)
   const brandKit = kits.find(({ id }) => id === chosenKitId) ?? defaultBrandKit(kits)
+  const recent = recentDrafts(elements)
   const shipped = elements.find((element) => sameElementRecord(element, lastShipped))
   const panel = useRef<HTMLDivElement>(null)
   // A remix may be asked for far down the page.
@@ -91,7 +92,9 @@ export function DraftingPanel({ tab }: { tab: LibraryTab }) {
         onGenerate={(prompt, intent, choice) => shipElement(tab, { ...choice, prompt, intent, brandKit })}
       />
       {shipped && <ShippedNotice tab={tab} element={shipped} />}
-      {showRecent && <RecentPromptsStrip items={recentDrafts(elements)} onPick={tab.remix} />}
+      {showRecent && (recent.length > 0 || elements.length === 0) && (
+        <RecentPromptsStrip items={recent} onPick={tab.remix} />
+      )}
       {showTerminal && <WendroSessionLog lines={lines} />}
     </div>
   )
