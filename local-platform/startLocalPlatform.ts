@@ -100,6 +100,7 @@ async function startIn(dataFolder: string, options: LocalPlatformOptions): Promi
     // What was mailed before this start is no news.
     if (options.onMessage) platform.outbox.sent.subscribe(options.onMessage)
     appointSuperAdmin(platform, options.staffEmail)
+    platform.records.prepareIndexes()
     platform.due.resume()
     letIn()
     return {

@@ -24,6 +24,9 @@ export interface RecordKind<T> {
   readonly fields?: T
 }
 
+/** All that were declared so far. */
+export const declaredKinds: RecordKind<unknown>[] = []
+
 /** Ten thousand short records: far more than anybody keeps of what they make by hand, and read in a moment. */
 export const MADE_BY_HAND = { mostBytes: 10_000_000 }
 
@@ -39,7 +42,9 @@ export function recordKind<T extends object = AnyRecord>(
 ): RecordKind<T> {
   if (!/^[a-z][a-z0-9:-]*$/.test(name)) throw new Error(`"${name}" cannot name a kind of record.`)
   const searches = searchBy.map((fields) => (typeof fields === 'string' ? [fields] : fields))
-  return { name, searches, ...limits }
+  const kind = { name, searches, ...limits }
+  declaredKinds.push(kind)
+  return kind
 }
 
 /** The statements that make the indexes of a kind, where they are missing. */

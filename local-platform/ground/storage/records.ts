@@ -5,7 +5,15 @@ import { notFound, noSpaceForMore, tooLarge } from '../refusal'
 import { fieldSql, type Match, matchSql } from './conditions'
 import type { Connection } from './database'
 import { createIds } from './ids'
-import { chooseIndex, type FieldOf, indexSql, type RecordKind, sortedSql, type Stored } from './recordKind'
+import {
+  chooseIndex,
+  declaredKinds,
+  type FieldOf,
+  indexSql,
+  type RecordKind,
+  sortedSql,
+  type Stored,
+} from './recordKind'
 import { Statements } from './statements'
 import { Transactions } from './transactions'
 
@@ -54,7 +62,8 @@ export interface RecordsOf<T> {
 /** Small changes can add up: no record grows until reading it holds everybody up. */
 const LARGEST_RECORD = 4_000_000
 const BYTES_IN_A_PIECE = 100_000
-const REMOVED_AT_ONCE = 500
+const REMOVED_AT_ONCE = 100
+const FEW_PAGES = 10_000
 const USUAL_RECORD = 1_000
 /** The bytes of a record, whose reading costs something in any case. */
 const WEIGHT_SQL = `max(octet_length(body), ${USUAL_RECORD})`
@@ -233,6 +242,14 @@ export class Records extends Transactions {
   #ask = (sql: string) => this.#sql.rows<{ value: number }>(sql, [])[0]?.value ?? 0
   #pragma = (name: string) => this.#ask(`SELECT ${name} AS value FROM pragma_${name}`)
 
+  /**
+   * Makes the indexes that an update brings, before anybody is let in: each takes seconds among millions of records. In a
+   * small database the first search makes them in no time.
+   */
+  prepareIndexes() {
+    if (this.#pragma('page_count') > FEW_PAGES) declaredKinds.forEach((kind) => this.#makeIndexes(kind))
+  }
+
   /** A remembered fact about this installation. */
   fact(name: string): string | null {
     return (
@@ -262,14 +279,17 @@ export class Records extends Transactions {
     return record
   }
 
+  #makeIndexes(kind: RecordKind<unknown>) {
+    if (this.#indexed.has(kind)) return
+    for (const statement of indexSql(kind)) this.#database.exec(statement)
+    this.#indexed.add(kind)
+    this.ifTakenBack(() => this.#indexed.delete(kind))
+  }
+
   /** FROM and WHERE of a search. The kind stands in the text, for its indexes hold only its records. */
   #from(kind: RecordKind<unknown>, match: object, orderBy = 'id') {
     const { text, values } = matchSql(match as AnyRecord)
-    if (!this.#indexed.has(kind)) {
-      for (const statement of indexSql(kind)) this.#database.exec(statement)
-      this.#indexed.add(kind)
-      this.ifTakenBack(() => this.#indexed.delete(kind))
-    }
+    this.#makeIndexes(kind)
     const index = chooseIndex(kind, match as AnyRecord, orderBy)
     const table = index ? `records INDEXED BY ${index}` : 'records'
     return { text: `FROM ${table} WHERE kind = '${kind.name}' AND ${text}`, values }

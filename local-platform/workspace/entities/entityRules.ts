@@ -113,3 +113,5 @@ export function entityKind<T extends object = AnyRecord>(name: string): RecordKi
   kinds.set(name, kind)
   return kind as RecordKind<T>
 }
+
+for (const name of ENTITY_RULES.keys()) entityKind(name)
