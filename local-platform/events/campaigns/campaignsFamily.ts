@@ -32,7 +32,9 @@ const FEATURED_FIELDS = `id name title description hero_headline hero_subheadlin
 function manageShareLinks(platform: Platform, request: FastifyRequest) {
   const body = bodyOf(request)
   const action = body.text('action')
-  const campaign = needCampaign(platform, request, body.text('eventId') || body.text('targetEventId'))
+  const readCampaign = () =>
+    needCampaign(platform, request, body.text('eventId') || body.text('targetEventId'))
+  const campaign = readCampaign()
   const links = shareLinksIn(platform)
   const needLink = () => {
     const link = links.find({ id: body.text('linkId'), eventId: campaign.id, status: 'active' })
@@ -58,13 +60,13 @@ function manageShareLinks(platform: Platform, request: FastifyRequest) {
       if (mailShareLink(platform, campaign, needLink())) return { notified: true }
       throw new Refusal(502, 'The email could not be sent. Please try again.')
     case 'bulk_create':
-      return addShareLinks(platform, campaign, readMembers(body.all.members))
+      return addShareLinks(platform, readCampaign, readMembers(body.all.members))
     case 'copy_from_event': {
       const source = needCampaign(platform, request, body.text('sourceEventId'))
       const holders = links
         .list({ eventId: source.id, holderType: 'tier1', status: 'active' })
         .map(({ holderEmail, holderName }) => ({ email: holderEmail, name: holderName }))
-      return { imported: addShareLinks(platform, campaign, holders).created }
+      return addShareLinks(platform, readCampaign, holders).then(({ created }) => ({ imported: created }))
     }
     default:
       throw badRequest('There is no such action.')
@@ -107,9 +109,9 @@ export const campaignsFamily: Family = {
   routes(api, platform) {
     api.get('/entities/event', (request: EntityRequest, reply) => listEvents(platform, request, reply))
     settingsRoutes(api, platform)
-    api.post('/functions/eventShareLinkManager', upTo(MB), (request) => ({
+    api.post('/functions/eventShareLinkManager', upTo(MB), async (request) => ({
       success: true,
-      data: manageShareLinks(platform, request),
+      data: await manageShareLinks(platform, request),
     }))
     api.post('/functions/event-share-link-click', OPEN_TO_VISITORS, (request) => {
       countClick(platform, bodyOf(request))

@@ -4,6 +4,7 @@ import { cutText, listOf, recordOf, textOf } from '@protocol/fields'
 import { campaignPath } from '@/public/model/landing/attributionSettings'
 import { delayMail } from '../../accounts/invites/mailLimits'
 import { Fields, normalizeEmail } from '../../ground/http/fields'
+import { inPieces } from '../../ground/inPieces'
 import { letter } from '../../ground/letters'
 import { badRequest, notFound, Refusal } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
@@ -14,6 +15,7 @@ import { deliver } from '../mails/deliver'
 import { attributionSettingsOf, type ShareLink, shareLinksIn } from './campaignRecords'
 
 const MOST_IMPORTED = 1_000
+const ADDED_AT_ONCE = 20
 
 interface Holder {
   email: string
@@ -77,24 +79,35 @@ export function mailShareLink(platform: Platform, campaign: EventRecord, link: S
   return deliver(platform, mail) !== 'failed'
 }
 
-/** Gives each holder a first-tier link and mails it. One who is refused does not stop the others. */
-export function addShareLinks(platform: Platform, campaign: EventRecord, holders: readonly Holder[]) {
+/**
+ * Gives each holder a first-tier link and mails it, a few at a time. One who is refused does not stop the others.
+ * `readCampaign` says each time whether the campaign may still be changed.
+ */
+export async function addShareLinks(
+  platform: Platform,
+  readCampaign: () => EventRecord,
+  holders: readonly Holder[],
+) {
   if (holders.length > MOST_IMPORTED) throw badRequest('Import at most 1,000 members at a time.')
   const errors: { email: string; error: string }[] = []
-  const links = platform.records.together(() =>
-    holders.flatMap((holder) => {
-      try {
-        return [addShareLink(platform, campaign, holder)]
-      } catch (error) {
-        if (!(error instanceof Refusal)) throw error
-        errors.push({ email: cutText(holder.email, 254), error: error.message })
-        return []
-      }
+  const addOne = (campaign: EventRecord, holder: Holder) => {
+    try {
+      const link = addShareLink(platform, campaign, holder)
+      if (!mailShareLink(platform, campaign, link))
+        errors.push({ email: link.holderEmail, error: 'The email could not be sent. Please try again.' })
+      return [link]
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error
+      errors.push({ email: cutText(holder.email, 254), error: error.message })
+      return []
+    }
+  }
+  const links = await inPieces(holders, ADDED_AT_ONCE, (some) =>
+    platform.records.together(() => {
+      const campaign = readCampaign()
+      return some.flatMap((holder) => addOne(campaign, holder))
     }),
   )
-  for (const link of links)
-    if (!mailShareLink(platform, campaign, link))
-      errors.push({ email: link.holderEmail, error: 'The email could not be sent. Please try again.' })
   return { created: links.length, errors }
 }
 
