@@ -16,6 +16,7 @@ export interface ExitParams {
   webinarId: string
   /** Refusals speak of a webinar unless the address says that it is a meeting. */
   isWebinar: boolean
+  isLiveStream: boolean
 }
 
 /** Whether a number can name a run of a room: the time at which it began. */
@@ -43,5 +44,6 @@ export function readExitParams(search: string): ExitParams {
     inviteUrl: first('inviteUrl'),
     webinarId: first('webinar', 'webinarId', 'webinar_id'),
     isWebinar: first('session') !== 'meeting',
+    isLiveStream: first('session') === 'live-stream',
   }
 }

@@ -156,7 +156,7 @@ export class ViewerVisit implements Visit {
 
   /** Remembers what the exit page needs to offer the way back, and answers its address. */
   #prepareExit(reason: string, run: Pick<ViewerEnd, 'sessionId' | 'runStartMs'>): string {
-    const { roomId, webinarId, isWebinar, meetingId, name, registrationToken } = this.attendee
+    const { roomId, webinarId, isWebinar, isLiveStream, meetingId, name, registrationToken } = this.attendee
     const { pathname, search } = window.location
     const join = { pathname, search, roomKey: roomId, isGuest: true, name }
     rememberMeetingJoin(join)
@@ -164,7 +164,7 @@ export class ViewerVisit implements Visit {
     if (isRejoinableExitReason(reason))
       rememberExitRegistrationToken(roomId, registrationToken, canonicalRoomPath(join))
     const ids = { meetingId: webinarId || meetingId, roomDocumentId: meetingId }
-    return buildExitPageUrl({ ...join, ...run, ...ids, reason, isMeeting: !isWebinar })
+    return buildExitPageUrl({ ...join, ...run, ...ids, reason, isMeeting: !isWebinar, isLiveStream })
   }
 
   /** Browsers hide a page once more after they have closed it. */

@@ -11,6 +11,8 @@ export interface Attendee extends ViewerIdentity {
   name: string
   mediaUid: number
   isWebinar: boolean
+  /** A webinar that its pages call a live stream. */
+  isLiveStream?: boolean
   /** The looked-up room's record id and name. */
   meetingId: string
   eventName: string

@@ -14,7 +14,7 @@ import {
 } from '@/public/model/event-state/eventPageQuery'
 import { liveJoinPath } from '@/public/model/join/joinPaths'
 import { resolveLandingTemplate } from '@/public/model/page/landingTemplate'
-import { isMeetingNoun } from '@/public/model/page/sessionNoun'
+import { type SessionNoun, sessionNounOf } from '@/public/model/page/sessionNoun'
 import { EndedBanner, NotLoadedYet, PageBanner } from '@/public/register/pageBanners'
 import { registerForWebinar } from '@/public/register/registerForWebinar'
 import { useWebinarLanding } from '@/public/register/useWebinarLanding'
@@ -29,8 +29,8 @@ async function loadWebinar(webinarId: string): Promise<AnyRecord | null> {
   return webinar ? { ...webinar, registration_settings_revision: askedAt } : null
 }
 
-function LiveBanner({ link, isMeeting }: { link: string; isMeeting: boolean }) {
-  const t = useSessionNounTranslator(isMeeting)
+function LiveBanner({ link, noun }: { link: string; noun: SessionNoun }) {
+  const t = useSessionNounTranslator(noun)
   const address = safeLink(link.startsWith('/') ? window.location.origin + link : link)
   if (!address) return null
   return (
@@ -56,7 +56,7 @@ function Landing({ webinar, showCalendar }: { webinar: AnyRecord; showCalendar: 
   return (
     <div style={fonts}>
       {eventState.is_live ? (
-        <LiveBanner link={firstText(webinar, 'meeting_link')} isMeeting={isMeetingNoun(event)} />
+        <LiveBanner link={firstText(webinar, 'meeting_link')} noun={sessionNounOf(event)} />
       ) : (
         <EndedBanner event={event} eventState={eventState} />
       )}

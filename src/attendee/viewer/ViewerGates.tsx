@@ -27,6 +27,7 @@ import type { Attendee, Obstacle } from '../join/Visit'
 import { RefusalCard } from '../waiting-room/RefusalCard'
 import { type EventBrand, readEventBrand } from '../waiting-room/usePublicWebinar'
 import { createLive } from '@/lib/live/Live'
+import { sessionNounOf } from '@/public/model/page/sessionNoun'
 import { TOKEN_WAIT_TEXTS } from './stage/chooseBanner'
 import { channelStage } from './stage/lazyStages'
 
@@ -150,7 +151,7 @@ function VisitScreen({ door, visit }: { door: Door; visit: ViewerVisit }) {
 }
 
 function attendeeAt(
-  { address, roomId, meeting, title, isWebinar }: Door,
+  { address, roomId, meeting, webinar, title, isWebinar }: Door,
   name: string,
   id: string,
 ): Attendee {
@@ -158,7 +159,8 @@ function attendeeAt(
   const meetingId = firstText(meeting, 'id', '_id')
   const mediaUid = viewerMediaUid(roomId, id) ?? 0
   const room = { roomId, roomInput, webinarId, meetingId, eventName: title, isWebinar }
-  return { ...room, viewerSessionId: id, mediaUid, name, email, registrationToken }
+  const isLiveStream = isWebinar && sessionNounOf(webinar) === 'live stream'
+  return { ...room, isLiveStream, viewerSessionId: id, mediaUid, name, email, registrationToken }
 }
 
 /** Only another viewer session id, or the end of the page, gives up the seat. */

@@ -12,7 +12,7 @@ import { linkedSessionId } from '../model/landing/eventPage'
 import { brandColorFields, type LandingEvent } from '../model/landing/landingEvent'
 import { computeLandingEventState } from '../model/landing/landingState'
 import { landingBrandColors, resolveLandingTemplate } from '../model/page/landingTemplate'
-import { isMeetingNoun } from '../model/page/sessionNoun'
+import { sessionNounOf } from '../model/page/sessionNoun'
 import { EndedBanner, NotLoadedYet, PageBanner } from '../register/pageBanners'
 import { RegistrationStatePage } from '../register/RegistrationStatePage'
 import { trackLandingView } from '../register/trackLandingView'
@@ -59,7 +59,7 @@ function LoadedPage({
   const [address] = useSearchParams()
   const event = useBrandedPage(page)
   const eventState = computeLandingEventState(page)
-  const t = useSessionNounTranslator(isMeetingNoun(event))
+  const t = useSessionNounTranslator(sessionNounOf(event))
   useTabTitle(event.title ?? '')
   const [meetingId, layout] = [linkedSessionId(page), resolveLandingTemplate(page, { allowStandard: false })]
   const [ref, src] = [address.get('ref'), address.get('src')]

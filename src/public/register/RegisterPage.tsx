@@ -11,7 +11,7 @@ import { liveJoinPath } from '../model/join/joinPaths'
 import { chooseRegisterNotice } from '../model/landing/registerNotice'
 import { resolveLandingTemplate } from '../model/page/landingTemplate'
 import { formatOnOffUnknown } from '../model/page/registrationEmails'
-import { isMeetingNoun } from '../model/page/sessionNoun'
+import { sessionNounOf } from '../model/page/sessionNoun'
 import { buildPostEventReplayPath } from '../model/replay/replayPaths'
 import { isReplayAccessPossible } from '../model/replay/replayState'
 import { useSessionNounTranslator } from '../replay/useSessionNounTranslator'
@@ -47,7 +47,7 @@ function usePublicWebinar(webinarId: string) {
 function WebinarPage({ webinar, address }: { webinar: AnyRecord; address: URLSearchParams }) {
   const { event, eventState, fonts } = useWebinarLanding(webinar)
   const id = firstText(webinar, 'id', '_id')
-  const t = useSessionNounTranslator(isMeetingNoun(event))
+  const t = useSessionNounTranslator(sessionNounOf(event))
   const [ref, src] = [address.get('ref'), address.get('src')]
   useEffect(
     () => trackLandingView({ eventId: id, meetingId: id, source: 'register_page', metadata: { ref, src } }),

@@ -33,7 +33,7 @@ export function RegistrationStatePage({
   emailSetting = 'on',
   children = null,
 }: RegistrationStatePageProps) {
-  const t = useSessionNounTranslator(!isWebinar)
+  const t = useSessionNounTranslator(isWebinar ? 'webinar' : 'meeting')
   const state = registrationStateOf(kind)
   const hasStoppedChecking = !keepsChecking && state.retryBody !== undefined
   const hasRetryButton = retryHref !== '' && (PASSING_KINDS.includes(kind) || hasStoppedChecking)

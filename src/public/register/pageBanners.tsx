@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { Button } from '@/components/ui/Button'
 import { translateErrorMessage } from '@/lib/language/errorText'
 import { useTranslation } from '@/lib/language/translate'
-import { isMeetingNoun } from '../model/page/sessionNoun'
+import { sessionNounOf } from '../model/page/sessionNoun'
 import { buildPostEventReplayPath } from '../model/replay/replayPaths'
 import type { LandingProps } from '../registration-form/registrationTypes'
 import { ReplayAccessNotice } from '../replay/ReplayAccessNotice'
@@ -47,7 +47,7 @@ export function EndedBanner({ event, eventState: state }: Pick<LandingProps, 'ev
         replayAccess={state.replay_access}
         replayShareToken={state.replay_share_token}
         replaySignupOpen={state.replay_signup}
-        isMeeting={isMeetingNoun(event)}
+        noun={sessionNounOf(event)}
       />
     </PageBanner>
   )

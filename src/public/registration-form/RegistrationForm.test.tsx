@@ -6,7 +6,7 @@ import { submitEventRegistration } from '../event-landing/eventPageRequests'
 import { webinarToLandingEvent } from '../model/landing/landingEvent'
 import { computeLandingEventState } from '../model/landing/landingState'
 import { rememberRegistration } from '../model/page/registrationMemory'
-import { sessionNounText } from '../model/page/sessionNoun'
+import { wordingFor } from '../model/page/sessionNoun'
 import { RegistrationFlow } from './RegistrationFlow'
 import { RegistrationForm } from './RegistrationForm'
 import {
@@ -145,6 +145,6 @@ it.each([describeRegistered, describeRegisteredEditorially])(
   'says "meeting" to whoever registered for one, in every state (%#)',
   (describeState) => {
     const said = REGISTERED_STATES.map(describeState).flatMap(({ title, lines }) => [title, ...lines])
-    expect(said.map(sessionNounText).filter((sentence) => /webinar/i.test(sentence))).toEqual([])
+    expect(said.map(wordingFor('meeting')).filter((sentence) => /webinar/i.test(sentence))).toEqual([])
   },
 )

@@ -1,7 +1,7 @@
 import { type ComponentType, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
-import { isMeetingNoun } from '../model/page/sessionNoun'
+import { sessionNounOf } from '../model/page/sessionNoun'
 import { useSessionNounTranslator } from '../replay/useSessionNounTranslator'
 import { FormContext, type FormLook } from './formContext'
 import { chooseEmailSetting, chooseView, type FormView, readFormFacts } from './formFacts'
@@ -59,7 +59,7 @@ function FormOfEvent({
   useLayoutEffect(() => flow.follow(page))
   useEffect(() => flow.recall(look === 'editorial'), [flow, look])
   const state = useLive(flow.state)
-  const t = useSessionNounTranslator(isMeetingNoun(page.event))
+  const t = useSessionNounTranslator(sessionNounOf(page.event))
   const view = chooseView(page, state)
   const View = VIEWS[view]
   const emails = chooseEmailSetting(page, state)

@@ -1,5 +1,6 @@
 import { registeredReplayNoticeText, replayNoticeText } from '../model/replay/replayNotice'
 import { useReplayAccessEmail } from './useReplayAccessEmail'
+import type { SessionNoun } from '../model/page/sessionNoun'
 import { useSessionNounTranslator } from './useSessionNounTranslator'
 
 export interface ReplayAccessNoticeProps {
@@ -9,7 +10,7 @@ export interface ReplayAccessNoticeProps {
   replayShareToken?: string | null
   /** False once only those who registered in time may watch. */
   replaySignupOpen?: boolean | null
-  isMeeting?: boolean
+  noun?: SessionNoun
 }
 
 /** The sentence that tells visitors of an ended event about its replay. */
@@ -19,9 +20,9 @@ export function ReplayAccessNotice({
   replayAccess,
   replayShareToken,
   replaySignupOpen,
-  isMeeting = false,
+  noun = 'webinar',
 }: ReplayAccessNoticeProps) {
-  const t = useSessionNounTranslator(isMeeting)
+  const t = useSessionNounTranslator(noun)
   const isRegistered = useReplayAccessEmail(webinarId) !== ''
   return isRegistered
     ? t(registeredReplayNoticeText(replayStatus, replayAccess, replayShareToken))

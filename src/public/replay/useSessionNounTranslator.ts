@@ -1,12 +1,12 @@
 import { useMemo } from 'react'
 import { useTranslation, type Translate } from '@/lib/language/translate'
-import { sessionNounText } from '../model/page/sessionNoun'
+import { type SessionNoun, wordingFor } from '../model/page/sessionNoun'
 
-/** The page's translator, which says "meeting" where the session is one. */
-export function useSessionNounTranslator(isMeeting: boolean): Translate {
+/** The page's translator, which calls the session what it is: a webinar, a meeting or a live stream. */
+export function useSessionNounTranslator(noun: SessionNoun): Translate {
   const t = useTranslation()
-  return useMemo<Translate>(
-    () => (isMeeting ? (sentence, values) => t(sessionNounText(sentence), values) : t),
-    [isMeeting, t],
-  )
+  return useMemo<Translate>(() => {
+    const wording = wordingFor(noun)
+    return (sentence, values) => t(wording(sentence), values)
+  }, [noun, t])
 }

@@ -7,7 +7,7 @@ import { RegistrationForm } from '../registration-form/RegistrationForm'
 import type { LandingProps } from '../registration-form/registrationTypes'
 import { LandingFrame } from './pieces/LandingFrame'
 import { isReplaySignupClosed } from '../model/landing/landingState'
-import { isMeetingNoun } from '../model/page/sessionNoun'
+import { sessionNounOf } from '../model/page/sessionNoun'
 import { useReplayAccessEmail } from '../replay/useReplayAccessEmail'
 import { useSessionNounTranslator } from '../replay/useSessionNounTranslator'
 import { Avatar, Bullets, Picture, Pill, StartLine } from './pieces/pieces'
@@ -77,7 +77,7 @@ function Hero({ event, eventState }: LandingProps) {
 /** The default page: the event on a panel in the brand's colour, the form on glass beside it, both on a night sky. */
 export function StandardLandingTemplate(page: LandingProps) {
   const { event } = page
-  const t = useSessionNounTranslator(isMeetingNoun(event))
+  const t = useSessionNounTranslator(sessionNounOf(event))
   const heading = chooseFormHeading(
     page,
     useReplayAccessEmail(event.registration_target_id || event.id || '') !== '',

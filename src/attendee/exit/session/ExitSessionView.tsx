@@ -33,7 +33,7 @@ function whoEnded({ endedByYou, status }: SessionRecapState, hasRecap: boolean):
 
 /** The exit page of somebody who took part: what happened, the way back, the numbers, and what comes next. */
 export function ExitSessionView({ params }: { params: ExitParams }) {
-  const { roomId: roomKey, sessionId, runStartMs } = params
+  const { roomId: roomKey, sessionId, runStartMs, isLiveStream } = params
   const reason = toExitReason(params.reason)
   const { user, isLoadingAuth } = useAuth()
   const viewer = { authReady: !isLoadingAuth, viewerId: isLoadingAuth ? '' : getUserId(user) }
@@ -62,7 +62,9 @@ export function ExitSessionView({ params }: { params: ExitParams }) {
     <div className="exit-glow flex min-h-dvh flex-col gap-8 px-4 pt-12 pb-4 text-center">
       <main className="m-auto flex w-full max-w-xl flex-col items-center gap-4">
         <header className="mb-4 flex w-full flex-col items-center gap-5">
-          <Headline {...describeExit({ reason, wayBack: wayBack.at, isClinicVisit, endedBy })} />
+          <Headline
+            {...describeExit({ reason, wayBack: wayBack.at, isClinicVisit, isLiveStream, endedBy })}
+          />
           <WayBackActions params={params} wayBack={wayBack} isSignedIn={isSignedIn} />
         </header>
         {hasRecap && (reason !== 'left' || hasNumbers) && <SessionSummaryCard state={recap} />}

@@ -6,6 +6,7 @@ export interface ExitFacts {
   reason: string
   wayBack: WayBack['at']
   isClinicVisit: boolean
+  isLiveStream?: boolean
   /** Who ended the meeting; "unknown" while the recap may still say. */
   endedBy: 'you' | 'host' | 'unknown'
 }
@@ -39,7 +40,7 @@ const OWN_SENTENCES = new Map([
   ['visit_state_recovering', text('The visit is being restored. Try again in a moment.')],
 ])
 
-function headlineOf({ reason, wayBack, isClinicVisit, endedBy }: ExitFacts): Headline {
+function headlineOf({ reason, wayBack, isClinicVisit, isLiveStream, endedBy }: ExitFacts): Headline {
   const says = (badge: string, ...heading: [string, string]) => ({ badge, heading })
   if (reason === 'rate_limited' && wayBack !== 'previous-ended') {
     const words = says(text('Connection Slowed'), text('Connection slowed'), text('You were disconnected'))
@@ -49,6 +50,8 @@ function headlineOf({ reason, wayBack, isClinicVisit, endedBy }: ExitFacts): Hea
     return says(text('Removed by the host'), text('The host removed you'), text('from this session'))
   if (reason === 'handoff_changed')
     return says(text('Specialist request ended'), text('Specialist request ended'), SESSION_COMPLETE)
+  if (reason === 'webinar-ended' && isLiveStream)
+    return says(text('Live stream ended'), text('The host ended this live stream'), text('Thanks for coming'))
   if (reason === 'webinar-ended')
     return says(text('Webinar ended'), text('The host ended this webinar'), text('Thanks for coming'))
   if (reason === 'ended' && !isClinicVisit)

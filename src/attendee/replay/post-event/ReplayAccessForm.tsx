@@ -11,7 +11,7 @@ import { Input } from '@/components/ui/Input'
 import { Spinner } from '@/components/ui/Spinner'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 import { text, useTranslation } from '@/lib/language/translate'
-import { isMeetingNoun } from '@/public/model/page/sessionNoun'
+import { sessionNounOf } from '@/public/model/page/sessionNoun'
 import { readReplayAccessEmail, storeReplayAccessEmail } from '@/public/model/replay/replayAccess'
 import { useSessionNounTranslator } from '@/public/replay/useSessionNounTranslator'
 import { ReplayCard } from './replayCards'
@@ -135,7 +135,7 @@ function Suggestion({ email, onTake }: { email: string; onTake: () => void }) {
 /** Asks for the address that somebody registered with, or lets them sign up for the replay. */
 export function ReplayAccessForm(props: ReplayAccessFormProps) {
   const { webinar } = props
-  const t = useSessionNounTranslator(isMeetingNoun(webinar))
+  const t = useSessionNounTranslator(sessionNounOf(webinar))
   const { isSignUp, form, typed, type, suggestion, refusal, isComplete, submit, startOver } =
     useAccessRequest(props)
   const mode = MODES[isSignUp ? 'signUp' : asksPasscode(webinar) ? 'passcode' : 'email']

@@ -9,7 +9,7 @@ import { getUiLocale } from '@/lib/language/activeLocale'
 import { text, useTranslation } from '@/lib/language/translate'
 import { formatInUiLocale, getDateFormatLocale } from '@/lib/time/datePatterns'
 import { useCountdown } from '@/lib/time/useCountdown'
-import { isMeetingNoun } from '@/public/model/page/sessionNoun'
+import { sessionNounOf } from '@/public/model/page/sessionNoun'
 import { useSessionNounTranslator } from '@/public/replay/useSessionNounTranslator'
 import { RecordingBackdrop } from '@/recordings/RecordingBackdrop'
 import { ReplayFrame } from '../ReplayFrame'
@@ -75,7 +75,7 @@ interface ReplayUnavailableProps {
 
 /** No replay can be reached: the event is unknown, over without one, or still to come. */
 export function ReplayUnavailableNotice({ webinar, ended, retry }: ReplayUnavailableProps) {
-  const t = useSessionNounTranslator(isMeetingNoun(webinar ?? {}))
+  const t = useSessionNounTranslator(sessionNounOf(webinar ?? {}))
   const subject = textOf(webinar?.title)
   if (webinar && !ended && webinar.status !== 'cancelled') {
     const body = t('The replay opens once the webinar has ended.')

@@ -20,11 +20,13 @@ export interface ExitFacts extends RoomLocation {
   runStartMs?: number | null
   /** Refusals then speak of a meeting, not of a webinar. */
   isMeeting?: boolean
+  /** The exit page then speaks of a live stream. */
+  isLiveStream?: boolean
 }
 
 /** Where a live page goes when somebody's part in the session is over. */
 export function buildExitPageUrl({ reason = 'left', ...facts }: ExitFacts): string {
-  const { roomKey, meetingId, roomDocumentId, sessionId, runStartMs, isMeeting } = facts
+  const { roomKey, meetingId, roomDocumentId, sessionId, runStartMs, isMeeting, isLiveStream } = facts
   // A session's id begins with its room; one of another room would show a stranger's summary.
   const isOfThisRoom = !!roomKey && !!sessionId?.startsWith(`${roomKey}-`)
   const hasRunStart = Number.isSafeInteger(runStartMs) && Number(runStartMs) > 0
@@ -36,6 +38,6 @@ export function buildExitPageUrl({ reason = 'left', ...facts }: ExitFacts): stri
     meeting: meetingId,
     roomDocument: roomDocumentId,
     inviteUrl: isRejoinableExitReason(reason) ? canonicalRoomPath(facts) : null,
-    session: isMeeting ? 'meeting' : null,
+    session: isMeeting ? 'meeting' : isLiveStream ? 'live-stream' : null,
   })
 }

@@ -1,6 +1,6 @@
 import { firstField, firstText, recordOf, textOf } from '@protocol/fields'
-import { normalizeSessionTypeKey } from '@protocol/roles'
 import { type EventLike, fieldsOf } from '../eventFields'
+import { isLiveStreamType } from '../page/sessionNoun'
 import { brandColorFields, type LandingEvent, readWebinarFacts } from './landingEvent'
 
 const LINK_FIELDS = [
@@ -15,7 +15,6 @@ const LINK_FIELDS = [
   'scheduled_meeting_id',
   'scheduledMeetingId',
 ]
-const LIVE_STREAM_TYPES = ['live_stream', 'livestream', 'stream']
 
 /** The session or room that an event page names; empty when it names none. */
 export const linkedSessionId = (record: EventLike): string => firstText(fieldsOf(record), ...LINK_FIELDS)
@@ -32,7 +31,7 @@ export function webinarToEventPage(record: EventLike): LandingEvent | null {
   const roomId = firstText(webinar, 'room_id', 'roomId') || id
   const title = firstText(webinar, 'title', 'internal_name', 'roomName') || 'Webinar'
   const layout = firstText(webinar, 'layout_type', 'layoutType') || 'editorial_event'
-  const isLiveStream = LIVE_STREAM_TYPES.includes(normalizeSessionTypeKey(facts.session_type))
+  const isLiveStream = isLiveStreamType(facts.session_type)
   return {
     ...facts,
     id,

@@ -1,5 +1,6 @@
+import { normalizeSessionTypeKey } from '@protocol/roles'
 import { text } from '@/lib/language/text'
-import { fieldsOf, type EventLike } from '../eventFields'
+import { fieldsOf, firstFilled, type EventLike } from '../eventFields'
 
 /** Public pages are written for webinars. A meeting's pages say these sentences in place of theirs. */
 const MEETING_SENTENCES = [
@@ -46,15 +47,88 @@ const MEETING_SENTENCES = [
   text("You're registered. Check back here when the meeting starts, or use the join link from your host."),
 ]
 
-const MEETING_WORDING = new Map(
-  MEETING_SENTENCES.map((sentence) => [
-    sentence.replace('meeting', 'webinar').replace('Meeting', 'Webinar'),
-    sentence,
-  ]),
-)
+/** The same for live streams, which are "on" where a webinar is "live". */
+const LIVE_STREAM_SENTENCES = [
+  text('This live stream is on now!'),
+  text('Registered for this live stream?'),
+  text('Live stream starts in'),
+  text('Live stream goes live in'),
+  text('Join Live Stream Now'),
+  text('The live stream is on!'),
+  text('Back to live stream access'),
+  text('Register to join this live stream'),
+  text('Register for this live stream'),
+  text("That link doesn't open this live stream"),
+  text('This live stream has ended'),
+  text('This live stream has ended.'),
+  text('This live stream has ended. Register below to access the replay.'),
+  text('This live stream has ended. Register below and check this page for replay updates.'),
+  text(
+    'This live stream has ended. Registered attendees can watch the replay: use the email you registered with.',
+  ),
+  text(
+    'This live stream has ended. The replay is being prepared. Registered attendees can check this page for updates.',
+  ),
+  text('This live stream has ended. Watch the replay below.'),
+  text('This live stream has ended. The replay is being prepared. Check this page for updates.'),
+  text('The replay opens once the live stream has ended.'),
+  text('The replay for this live stream is not available yet.'),
+  text('Keep this page open. We’ll take you to the live stream when it goes live.'),
+  text('The live stream is on  -  click above to join.'),
+  text('The live stream is on now  -  click below to join.'),
+  text('The live stream is on now. Your personal join link comes to your inbox.'),
+  text('The live stream is on now. Use your personal join link, or tap below to email it to yourself.'),
+  text('The live stream is on now. Use the link from your host, or tap below to email it to yourself.'),
+  text(
+    'Automatic confirmation emails are off. Ask your host for your join link, or come back here when the live stream starts.',
+  ),
+  text("We've emailed your join link. You can also join from this page when the live stream starts."),
+  text(
+    "You're registered. No automatic confirmation email was sent. Add this to your calendar to keep your link, or come back here when the live stream starts.",
+  ),
+  text(
+    "You're registered. Add this to your calendar to keep your link, or come back here when the live stream starts.",
+  ),
+  text(
+    "You're registered. Check back here when the live stream starts, or use the join link from your host.",
+  ),
+]
+
+const asWebinar = (sentence: string) =>
+  sentence
+    .replace(/meeting|live stream/, 'webinar')
+    .replace(/Meeting|Live [Ss]tream/, 'Webinar')
+    .replace(' is on', ' is live')
+
+const byWebinarSentence = (sentences: readonly string[]) =>
+  new Map(sentences.map((sentence) => [asWebinar(sentence), sentence]))
+
+const WORDINGS = {
+  meeting: byWebinarSentence(MEETING_SENTENCES),
+  'live stream': byWebinarSentence(LIVE_STREAM_SENTENCES),
+  webinar: new Map<string, string>(),
+}
+
+export type SessionNoun = keyof typeof WORDINGS
+
+const LIVE_STREAM_TYPES = ['live_stream', 'livestream', 'stream']
+
+export const isLiveStreamType = (type: unknown): boolean =>
+  LIVE_STREAM_TYPES.includes(normalizeSessionTypeKey(type))
 
 /** Whether the host's session is a meeting, so that its pages call it one. */
 export const isMeetingNoun = (event: EventLike): boolean => fieldsOf(event).session_noun === 'meeting'
 
-/** The meeting's form of a webinar sentence; a sentence without one stays. */
-export const sessionNounText = (sentence: string): string => MEETING_WORDING.get(sentence) ?? sentence
+/** What the pages of an event call it. */
+export function sessionNounOf(event: EventLike): SessionNoun {
+  if (isMeetingNoun(event)) return 'meeting'
+  return isLiveStreamType(firstFilled(fieldsOf(event), 'session_type', 'sessionType'))
+    ? 'live stream'
+    : 'webinar'
+}
+
+/** Puts a webinar's sentences into those of another kind of session. One without such a form stays. */
+export const wordingFor =
+  (noun: SessionNoun) =>
+  (sentence: string): string =>
+    WORDINGS[noun].get(sentence) ?? sentence

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { REPLAY_NOTICE_TEXTS, replayNoticeText } from './replayNotice'
 import { buildPostEventReplayPath, postEventReplayRedirect } from './replayPaths'
-import { sessionNounText } from '../page/sessionNoun'
+import { wordingFor } from '../page/sessionNoun'
 import { resolveLandingTemplate } from '../page/landingTemplate'
 
 const PAGE = '/PostEventReplay?webinar_id='
@@ -39,9 +39,9 @@ it.each([
   },
 )
 
-it('has a meeting form for every notice that says "webinar"', () => {
+it.each(['meeting', 'live stream'] as const)('no notice calls a %s a webinar', (noun) => {
   const notices = Object.values(REPLAY_NOTICE_TEXTS).flatMap((group) => Object.values(group))
-  for (const notice of notices) expect(sessionNounText(notice)).not.toMatch(/webinar/i)
+  for (const notice of notices) expect(wordingFor(noun)(notice)).not.toMatch(/webinar/i)
 })
 
 it.each([
