@@ -48,7 +48,7 @@ function SharedScreen({ isOwn, renderPlayer, children, ...options }: SharedScree
       className={cn(
         'hv-share',
         options.shareActions ? 'hv-share-with-actions' : '',
-        hasCards && 'justify-start [&>button]:self-start',
+        hasCards && 'justify-start',
       )}
     >
       <SharedContentFrame
