@@ -109,7 +109,11 @@ export function noteVisitor(
     staying.some((person) => isSamePerson(keysOf(id), keysOf(person.participantId)))
   const now = Math.max(platform.clock.now(), (state.messages.at(-1)?.serverTs ?? 0) + 1)
 
-  const isBack = isOfVisit(before, keysOf(participantId), name)
+  const wasHere = isOfVisit(before, keysOf(participantId), name)
+  const isTheirs = (id: string) => wasHere && isSamePerson(keysOf(id), keysOf(participantId))
+  const isCalledIn = [...waitingRoomOf(room).entries.values()].some((one) => one.enteredAs === participantId)
+  // Who is called in again once the others have gone may be the next patient, who had been let in too early.
+  const isBack = wasHere && (!isCalledIn || known.every((id) => isTheirs(id) || isStaying(id)))
   const isNext = !!appointmentId && !!before?.appointmentId && appointmentId !== before.appointmentId
   if (before && (isBack || (staying.length > 0 && known.every(isStaying) && !isNext))) {
     const formerId = known.findLast((id) => isSamePerson(keysOf(id), keysOf(participantId))) ?? participantId

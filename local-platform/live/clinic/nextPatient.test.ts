@@ -1,6 +1,6 @@
 import { WHITEBOARD_NAMESPACE } from '@protocol/whiteboard'
 import { io, type Socket } from 'socket.io-client'
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { LOUD, TestLine } from '../media/TestLine'
 import { startLiveTest } from '../startLiveTest'
 import type { PageSettings, TestPage } from '../TestPage'
@@ -224,6 +224,55 @@ it('shows whoever comes while another patient says goodbye nothing that was writ
   await peter.enter()
   expect(await readsIn(peter)).toEqual(['Use the cream', 'Our son is here, too', 'Hello'])
   expect(await readsIn(paul)).toEqual(['Hello'])
+})
+
+it.each(['let in while they said goodbye', 'let in too early, and called in again'])(
+  'shows a patient nothing that the one before has signed: %s',
+  async (way) => {
+    const { doctor, seePatient } = await openConsultingHours()
+    const { token } = doctor.settings
+    const body = { type: 'contract', data: { content: 'Terms', signatures: { enabled: true } } }
+    const { id, data } = (await test.platform.call('POST', '/api/entities/element', { token, body })).body
+    const leave = (page: TestPage) => {
+      page.tell('meeting-state:leave', { leftOnPurpose: true })
+      return doctor.next('meeting-state:participant-left')
+    }
+    const pia = await seePatient('Pia')
+    let peter = await seePatient('Peter')
+    if (way.includes('early')) await leave(peter)
+    await doctor.ask('meeting-state:element-add', { element: { id, type: 'contract', data }, stageScope: '' })
+    const { elements } = await doctor.ask('meeting-state:stage-sync')
+    const signed = { signature_type: 'typed', signature_data: 'Pia', party: 'participant' }
+    const signature = { ...signed, document_digest: elements[0].data._documentDigest }
+    expect(await pia.ask('meeting-state:contract-signature', { contractId: id, signature })).toMatchObject({
+      ok: true,
+    })
+    await leave(pia)
+    if (way.includes('early')) peter = await seePatient('Peter')
+    else {
+      await test.moveClock(60_000)
+      expect((await peter.ask('meeting-state:stage-sync')).elements).toHaveLength(1)
+      await test.moveClock(130_000)
+    }
+    await vi.waitFor(async () => expect((await peter.ask('meeting-state:stage-sync')).elements).toEqual([]))
+  },
+)
+
+it('lets a patient wait again who was let in too early, also when only their phone has slept since', async () => {
+  const { doctor, admitPatient } = await openConsultingHours()
+  const see = async (name: string) => {
+    const { invite } = await planAppointment(`${name}’s check-up`)
+    return (await admitPatient(name, undefined, invite)).enter()
+  }
+  await see('Pia')
+  const peter = await see('Peter')
+  peter.cut()
+  await doctor.next('meeting-state:participant-connection')
+  await test.moveClock(10 * 60_000)
+  await doctor.next('meeting-state:participant-left')
+  await peter.connect()
+  expect(await peter.join()).not.toBe('in')
+  expect((await peter.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
 })
 
 it('does not name the patient for whom the doctor has opened the room to another one', async () => {
