@@ -9,6 +9,7 @@ const inNewYork = { visitorTimeZone: 'America/New_York' }
 
 it.each([
   ['America/New_York', 'Tuesday, March 4 · 9:30 AM EST'],
+  ['America/Bogota', 'Tuesday, March 4 · 9:30 AM EST'],
   ['not a zone', 'Tuesday, March 4 · 9:30 AM EST'],
   ['Europe/Paris', 'Tuesday, March 4 · 9:30 AM EST — event time · 3:30 PM GMT+1'],
   ['Pacific/Auckland', 'Tuesday, March 4 · 9:30 AM EST — event time · Wednesday, March 5 · 3:30 AM GMT+13'],

@@ -32,13 +32,15 @@ export function formatEventTimeForVisitor(
       day: 'numeric',
       year: isThisYear ? undefined : 'numeric',
     }),
+    clock: formatTimeInZone(date, timeZone),
     time: `${formatTimeInZone(date, timeZone)} ${formatTimeZoneAbbreviation(date, timeZone)}`,
   })
   const visitorZone = normalizeTimeZone(visitorTimeZone, getViewerTimeZone())
   const own = describe(visitorZone)
   const event = describe(normalizeTimeZone(eventTimeZone, visitorZone))
   const ownText = `${own.day} · ${own.time}`
-  if (own.day === event.day && own.time === event.time) return ownText
+  // GMT and UTC are two names for one time.
+  if (own.day === event.day && own.clock === event.clock) return ownText
   const eventText = own.day === event.day ? event.time : `${event.day} · ${event.time}`
   return `${ownText} — ${translate('event time')} · ${eventText}`
 }
