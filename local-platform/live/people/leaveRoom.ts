@@ -48,6 +48,11 @@ export function keepPlaceForAWhile(live: Live, room: LiveRoom, place: Place) {
   place.stay = live.platform.clock.after(KEPT_PLACE_MS, () => leaveRoom(live, room, place, 'connection_lost'))
 }
 
+/** Whether a patient who has gone has left that of another appointment there, into whose visit nobody comes back unasked. */
+const isWithAnotherPatient = ({ places }: LiveRoom, { appointmentId: own }: Place): boolean =>
+  own !== undefined &&
+  [...places.values()].some(({ standing, appointmentId = own }) => standing === null && appointmentId !== own)
+
 /** Takes somebody out of the room, and everything with them that only lasts while they are there. */
 export function leaveRoom(live: Live, room: LiveRoom, place: Place, reason: LeaveReason) {
   const { state } = room
@@ -69,6 +74,8 @@ export function leaveRoom(live: Live, room: LiveRoom, place: Place, reason: Leav
   noteGone(room, state, place, lastSeenAt)
   noteAbsence(state, participantId, place, reason === 'left' ? null : lastSeenAt)
   forgetFormerGuests(room, state)
+  if (isWithAnotherPatient(room, place))
+    state.admittedIds = state.admittedIds.filter((id) => id !== participantId)
   const isOther = (entry: { participantId?: unknown }) => entry.participantId !== participantId
   state.raisedHands = state.raisedHands.filter(isOther)
   state.spotlightedParticipants = state.spotlightedParticipants.filter(isOther)

@@ -1,4 +1,5 @@
 import type { Live } from '../live'
+import { passHostOn } from '../people/changeHost'
 import { standingOfAccount } from '../people/standingOfAccount'
 import { controlsOfRoom } from '../rooms/controlsOfRoom'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -28,5 +29,6 @@ export function beginCallAfterEvent(live: Live, room: LiveRoom) {
   // The pages of its hosts go on saying that the webinar has ended, and don't offer to start it with this guest on the air.
   Object.assign(call, { formerEventId: eventId, webinarEndedAt })
   seatThoseWhoStay(call)
+  if (call.hostId === null) passHostOn(room)
   live.platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })
 }
