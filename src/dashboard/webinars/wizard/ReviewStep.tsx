@@ -8,7 +8,7 @@ import { settleWebinarSettings } from '@/public/model/webinar/webinarSettings'
 import { describeDuration } from '../../schedule/fields/WhenFields'
 import { layoutChoiceOf } from '../fields/LandingLayoutChooser'
 import type { StepProps } from './steps'
-import { STEP, wizardStartOf } from './wizardRules'
+import { remindersToCome, STEP, wizardStartOf } from './wizardRules'
 
 interface Topic {
   step: number
@@ -25,10 +25,8 @@ function summarize({ wizard: { values }, context, brandKits }: StepProps, t: Tra
   const room = findSessionRoom({ room_id: values.room_id }, context.rooms)
   const kit = brandKits.find(({ id }) => id === values.brand_kit_id)
   const onOff = (isOn: boolean) => (isOn ? t('On') : t('Off'))
-  const reminders = [
-    values.reminderEmail24h && t('One day before'),
-    values.reminderEmail1h && t('One hour before'),
-  ]
+  const remindsAtAll = values.reminderEmail24h || values.reminderEmail1h
+  const reminders = remindersToCome(values, context.webinar).map((one) => t(one))
   const seats = [
     settings.capacity_limit ?? t('No limit'),
     settings.capacity_limit && values.enable_waitlist && t('Waitlist'),
@@ -65,7 +63,7 @@ function summarize({ wizard: { values }, context, brandKits }: StepProps, t: Tra
   const emails: Topic['rows'] = [
     [t('Sender name'), settings.emailFromName],
     [t('Confirmation email'), onOff(values.confirmationEmailEnabled)],
-    [t('Reminders'), reminders.filter(Boolean).join(', ') || t('Off')],
+    [t('Reminders'), reminders.join(', ') || (remindsAtAll ? t('None, it starts too soon') : t('Off'))],
     [t('Replay email'), onOff(values.replayEmailEnabled)],
   ]
   return [

@@ -7,7 +7,7 @@ import {
   type SessionForm,
   sessionFormFromSession,
 } from '../settings/sessionForm'
-import { buildWizardPayload, findWizardFault } from './wizardRules'
+import { buildWizardPayload, findWizardFault, remindersToCome } from './wizardRules'
 
 const NOW = Date.parse('2027-03-01T12:00:00Z')
 const webinar = {
@@ -42,6 +42,11 @@ describe('the wizard', () => {
     const delegated = { ...context, allowDedicatedRoom: false, delegatedRooms: [{ id: 'sales' }] }
     expect(findWizardFault(state, 'draft', delegated)?.message).toBe('Select a room for this webinar')
     expect(findWizardFault({ ...state, room_id: 'sales' }, 'draft', delegated)).toBeNull()
+  })
+
+  it('promises only reminders that can still be sent', () => {
+    const remindersAt = (time: string) => remindersToCome(state, null, Date.parse(time)).length
+    expect(['2027-03-01T09:00Z', '2027-03-01T12:00Z', '2027-03-02T09:30Z'].map(remindersAt)).toEqual([2, 1, 0])
   })
 
   it('changes the title of a running webinar without touching its status or what only the record holds', () => {

@@ -4,7 +4,7 @@ import type { Room } from '@/dashboard/rooms/room'
 import type { SessionRecord } from '@/dashboard/sessions/sessionRecord'
 import { findSessionRoom } from '@/dashboard/sessions/sessionRooms'
 import { text } from '@/lib/language/translate'
-import { normalizeZoneName } from '@/lib/time/wallClock'
+import { DAY_MS, normalizeZoneName } from '@/lib/time/wallClock'
 import { layOverBlock, writeWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { settleWebinarSettings } from '@/public/model/webinar/webinarSettings'
 import type { WebinarWizardState } from '@/public/model/webinar/wizardState'
@@ -19,6 +19,8 @@ import {
 import { lacksPasscode } from '../fields/webinarDraft'
 
 export const STEP = { details: 1, registration: 2, landing: 3, emails: 4, review: 5 } as const
+
+const HOUR_MS = DAY_MS / 24
 
 export type TargetStatus = 'scheduled' | 'draft'
 
@@ -47,6 +49,20 @@ export const wizardStartOf = (state: WebinarWizardState, webinar: SessionRecord 
   state.scheduled_start && state.scheduled_time
     ? startInstantOf(`${state.scheduled_start}T${state.scheduled_time}`, state.timezone, webinar)
     : null
+
+/** The chosen reminders whose moment is still ahead, to be translated. */
+export function remindersToCome(
+  state: WebinarWizardState,
+  webinar: SessionRecord | null,
+  now = Date.now(),
+): string[] {
+  const start = wizardStartOf(state, webinar)
+  const msAhead = start ? Date.parse(start) - now : Infinity
+  return [
+    ...(state.reminderEmail24h && msAhead > DAY_MS ? [text('One day before')] : []),
+    ...(state.reminderEmail1h && msAhead > HOUR_MS ? [text('One hour before')] : []),
+  ]
+}
 
 /** The first thing that is missing, and the step that asks for it. A draft needs little more than a title. */
 export function findWizardFault(
