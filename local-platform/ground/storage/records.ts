@@ -247,7 +247,10 @@ export class Records extends Transactions {
    * small database the first search makes them in no time.
    */
   prepareIndexes() {
-    if (this.#pragma('page_count') > FEW_PAGES) declaredKinds.forEach((kind) => this.#makeIndexes(kind))
+    if (this.#pragma('page_count') < FEW_PAGES) return
+    const isUsed = ({ name }: RecordKind<unknown>) =>
+      this.#sql.rows('SELECT 1 FROM records WHERE kind = ? LIMIT 1', [name]).length > 0
+    declaredKinds.filter(isUsed).forEach((kind) => this.#makeIndexes(kind))
   }
 
   /** A remembered fact about this installation. */

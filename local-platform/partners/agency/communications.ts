@@ -18,7 +18,7 @@ const MESSAGES = recordKind<Omit<AgencySentMessage, 'id' | 'sentAt'>>('agency-me
 
 const MOST_SHOWN = 100
 /** As many as are mailed without making others wait: an agency may have fifty thousand members. */
-const PEOPLE_IN_A_ROUND = 20
+const PEOPLE_IN_A_ROUND = 100
 
 interface Round {
   mail: Omit<Letter, 'to'>
