@@ -45,6 +45,9 @@ const getDefaultCommissionRate = (affiliate: RateFacts = {}): number =>
 export const getAffiliateCommissionRate = (affiliate: RateFacts = {}): number =>
   affiliate.customCommissionRate ?? getDefaultCommissionRate(affiliate)
 
+/** A rate as percent with at most two decimals: 0.07 is 7. */
+export const percentOf = (rate: number): number => Number((rate * 100).toFixed(2))
+
 /** The name of a subscription tier for people. */
 export const formatSubscriptionTier = (tier?: string | null): string =>
   SUBSCRIPTION_TIER_LABELS.get(tier ?? '') ?? (tier || 'Unknown')
@@ -69,6 +72,8 @@ export interface ReferralAccount {
   affiliateType: AffiliateType
   /** Empty while the link is being made. */
   shareSlug: string
+  /** What they earn of each payment now. Staff can agree another rate than the usual one. */
+  commissionPercent: number
   orvaneRefId?: string
   /** How commission is paid; absent until payouts are set up. */
   method?: PayoutMethod
@@ -120,6 +125,8 @@ export interface ReferralPayment {
   monthNumber?: number
   paidCents?: number
   earnedCents: number
+  /** The rate at which it was earned. */
+  commissionPercent: number
   state: ReferralPaymentState
   maturesAt?: string
 }

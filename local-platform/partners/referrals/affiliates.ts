@@ -1,4 +1,10 @@
-import { AFFILIATE_TYPES, type ReferralAccount, type TaxFormOnFile } from '@protocol/partners/referrals'
+import {
+  AFFILIATE_TYPES,
+  getAffiliateCommissionRate,
+  percentOf,
+  type ReferralAccount,
+  type TaxFormOnFile,
+} from '@protocol/partners/referrals'
 import { USERS } from '../../accounts/users/users'
 import { nextNumber } from '../../ground/nextNumber'
 import { recordKind, type Stored } from '../../ground/storage/records'
@@ -7,7 +13,7 @@ import { runAfter, runFor } from '../ledger/payoutCalendar'
 import { openPayoutOf, type StoredPayout } from '../ledger/payouts'
 
 /** Somebody's place in the referral programme. Every user has one. */
-export interface Affiliate extends Omit<ReferralAccount, 'tax'> {
+export interface Affiliate extends Omit<ReferralAccount, 'tax' | 'commissionPercent'> {
   participationLevel?: string
   customCommissionRate: number | null
   /** The staff member whom they have that rate from. */
@@ -91,11 +97,16 @@ export const methodFields = ({
 }: Pick<Affiliate, 'method' | 'paypalEmail' | 'wallet'>): Partial<Affiliate> =>
   method === 'paypal' ? { method, paypalEmail } : { method, referralWallet: wallet }
 
+/** What somebody earns of each payment now, in percent. */
+export const commissionPercentOf = (affiliate: Affiliate): number =>
+  affiliate.isActive ? percentOf(getAffiliateCommissionRate(affiliate)) : 0
+
 /** The record as its owner sees it. */
 export function showAffiliate(affiliate: Affiliate): ReferralAccount {
   const { userId, affiliateType, shareSlug, orvaneRefId, tax } = affiliate
   const { method, paypalEmail, wallet, referralWallet, pendingPayout } = affiliate
   const form = tax && { type: tax.type, uploadedAt: tax.uploadedAt, checkedAt: tax.checkedAt }
   const payout = { method, paypalEmail, wallet, referralWallet, pendingPayout }
-  return { userId, affiliateType, shareSlug, orvaneRefId, ...payout, tax: form }
+  const commissionPercent = commissionPercentOf(affiliate)
+  return { userId, affiliateType, shareSlug, commissionPercent, orvaneRefId, ...payout, tax: form }
 }

@@ -18,7 +18,7 @@ import { balanceOf, lifetimeOf, toUnits } from '../ledger/ledger'
 import { runFor, weekOf } from '../ledger/payoutCalendar'
 import { listWeeks } from '../rewards/grants'
 import { priceOf } from '../rewards/rewardPrice'
-import { affiliateOf, AFFILIATES, claimSlug, showAffiliate, toSlug } from './affiliates'
+import { affiliateOf, AFFILIATES, claimSlug, commissionPercentOf, showAffiliate, toSlug } from './affiliates'
 import { type Referral, REFERRALS } from './commissions'
 
 /** One visit by a referral link; its owner is the link's. */
@@ -73,10 +73,17 @@ export function summaryOf(platform: Platform, userId: string): ReferralProgramSu
 /** Names are looked up, never copied: they go with a deleted account. */
 const nameOf = ({ records }: Platform, userId: string) => records.of(USERS).get(userId)?.name ?? ''
 
-function showPayment(platform: Platform, payment: Stored<CustomerPayment>): ReferralPayment {
+function showPayment(
+  platform: Platform,
+  payment: Stored<CustomerPayment>,
+  percentNow: number,
+): ReferralPayment {
   const { id, paidAt, customerId, tier, monthNumber, paidCents, earnedCents, state, maturesAt } = payment
   const bought = { customer: nameOf(platform, customerId), plan: formatSubscriptionTier(tier) }
-  return { _id: id, date: paidAt, ...bought, monthNumber, paidCents, earnedCents, state, maturesAt }
+  // Whole cents: a tenth of a percent is as exact as they tell.
+  const commissionPercent = earnedCents ? Number(((earnedCents / paidCents) * 100).toFixed(1)) : percentNow
+  const earned = { paidCents, earnedCents, commissionPercent }
+  return { _id: id, date: paidAt, ...bought, monthNumber, ...earned, state, maturesAt }
 }
 
 function showCustomer(platform: Platform, referral: Stored<Referral>): ReferredCustomer {
@@ -126,7 +133,8 @@ export function programmeRoutes(api: FastifyInstance, platform: Platform) {
     const page = readPage(request, (listing) =>
       records.of(CUSTOMER_PAYMENTS).list(match, { ...listing, orderBy: 'paidAt' }),
     )
-    return { data: { ...page, rows: page.rows.map((row) => showPayment(platform, row)) } }
+    const percentNow = commissionPercentOf(affiliateOf(platform, ownerId))
+    return { data: { ...page, rows: page.rows.map((row) => showPayment(platform, row, percentNow)) } }
   })
 
   api.get('/affiliate/customers', (request) => {

@@ -212,6 +212,13 @@ it('counts all months that a customer has paid, since each of them earns commiss
   expect(await monthsPaid()).toBe(18)
 })
 
+it('tells a referrer the rate that staff have agreed with them, and keeps that of earlier payments', async () => {
+  const [{ _id: id }] = await read('?search=ravi@')
+  await stella('PATCH', `/${id}`, { customCommissionRate: 0.2 })
+  expect((await summaryOf('ravi')).affiliate.commissionPercent).toBe(20)
+  expect((await as('ravi')('GET', '/affiliate/payments')).body.data.rows[0].commissionPercent).toBe(7)
+})
+
 it('credits an order to its referrer once, and previews past payments without changing them', async () => {
   const [order] = (await read('/operations')).uncredited
   const assign = async (email: string) =>

@@ -4,6 +4,7 @@ import { LoaderScene } from '@/components/loading/LoaderScene'
 import { Card, CardContent, CardHeader, CardTitle } from '@/components/ui/Card'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { type Translate, useTranslation } from '@/lib/language/translate'
+import { ROOM_TYPE_LABELS, roomTypeOfRecord } from '@/lib/rooms/roomTypes'
 import { CoHostAchievements } from './CoHostAchievements'
 import { type CoHostAttribution, type CoHostRooms, conversionRate } from './coHostRooms'
 import { SmartAttributionLinkCard } from './SmartAttributionLinkCard'
@@ -64,7 +65,9 @@ export function OverviewTab({ rooms, entries, figures, isLoading }: CoHostRooms)
           {entries.map((entry) => (
             <li key={entry.room.id} className="rounded-xl border p-3">
               <p className="font-medium wrap-anywhere">{nameOf(t, entry)}</p>
-              <p className="text-xs text-muted-foreground capitalize">{t(entry.room.roomType || 'Room')}</p>
+              <p className="text-xs text-muted-foreground">
+                {entry.room.roomType ? t(ROOM_TYPE_LABELS[roomTypeOfRecord(entry.room)]) : t('Room')}
+              </p>
               <p className="mt-3 tabular-nums">{countsOf(t, entry).join(' · ')}</p>
             </li>
           ))}

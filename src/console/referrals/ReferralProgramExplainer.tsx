@@ -19,9 +19,9 @@ const STUDIO_REWARDS_CARD = {
 
 const DIRECT_CARDS = [
   {
-    title: text('Earn 10% on every payment'),
+    title: text('Earn {percent}% on every payment'),
     body: text(
-      'When someone you refer buys an Halvo Studio subscription or a White Label plan, you earn 10% of every payment they make, renewals included.',
+      'When someone you refer buys a Halvo Studio subscription or a White Label plan, you earn {percent}% of every payment they make, renewals included.',
     ),
   },
   STUDIO_REWARDS_CARD,
@@ -34,7 +34,7 @@ const DIRECT_CARDS = [
   {
     title: text('Two separate payouts'),
     body: text(
-      'Referral payout: your 10% commission, in USD via PayPal (tax form needed, PayPal’s fee comes out of the payout) or in Rally Digital Rewards, paid on the 15th and 30th once you have $100 available. Studio Rewards payout: paid only in Rally Digital Rewards to your Halvo wallet, once a month on the 30th, once you reach $100. If you choose PayPal, add your wallet too so you can receive Studio Rewards.',
+      'Referral payout: your commission, in USD via PayPal (tax form needed, PayPal’s fee comes out of the payout) or in Rally Digital Rewards, paid on the 15th and 30th once you have $100 available. Studio Rewards payout: paid only in Rally Digital Rewards to your Halvo wallet, once a month on the 30th, once you reach $100. If you choose PayPal, add your wallet too so you can receive Studio Rewards.',
     ),
   },
 ]
@@ -64,9 +64,11 @@ const ORVANE_CARDS = [
 /** "How the program works": the button and its dialog. */
 export function ReferralProgramExplainer({
   isOrvaneMember,
+  percent,
   preview,
 }: {
   isOrvaneMember: boolean
+  percent: number
   preview: boolean
 }) {
   const t = useTranslation()
@@ -90,8 +92,8 @@ export function ReferralProgramExplainer({
         <div className="flex flex-col gap-3">
           {(isOrvaneMember ? ORVANE_CARDS : DIRECT_CARDS).map(({ title, body }) => (
             <section key={title} className="rounded-xl border bg-foreground/3 p-4 text-sm">
-              <h3 className="mb-1 font-semibold">{t(title)}</h3>
-              <p className="text-pretty text-muted-foreground">{t(body)}</p>
+              <h3 className="mb-1 font-semibold">{t(title, { percent })}</h3>
+              <p className="text-pretty text-muted-foreground">{t(body, { percent })}</p>
             </section>
           ))}
         </div>

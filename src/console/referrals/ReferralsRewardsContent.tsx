@@ -37,7 +37,11 @@ function ProgrammeTabs({
   return (
     <Tabs value={tab} onValueChange={setTab}>
       <div className="flex flex-row-reverse flex-wrap items-center justify-between gap-2">
-        <ReferralProgramExplainer isOrvaneMember={isOrvaneMember} preview={!payoutsEnabled} />
+        <ReferralProgramExplainer
+          isOrvaneMember={isOrvaneMember}
+          percent={affiliate.commissionPercent}
+          preview={!payoutsEnabled}
+        />
         <TabsList
           aria-label={t(REFERRALS_TAB_LABEL)}
           className="max-sm:w-full max-sm:justify-between max-sm:gap-0"

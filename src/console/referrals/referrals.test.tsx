@@ -19,7 +19,12 @@ import { formatRewardsWeekRange, payoutStatusLabel } from './programme'
 import { bonusesOf } from './weekly/StudioRewardsWeeklyTab'
 
 const WALLET = `0x${'aB'.repeat(20)}`
-const ACCOUNT: ReferralAccount = { userId: 'u1', affiliateType: 'organic_affiliate', shareSlug: 'ada' }
+const ACCOUNT: ReferralAccount = {
+  userId: 'u1',
+  affiliateType: 'organic_affiliate',
+  shareSlug: 'ada',
+  commissionPercent: 10,
+}
 const RUNS = {
   referral: { runDate: '2027-01-15' },
   studio: { runDate: '2027-01-30' },

@@ -5,6 +5,7 @@ import { DataTable, type DataTableColumn } from '@/components/tables/DataTable'
 import { Badge } from '@/components/ui/Badge'
 import { SearchField } from '@/components/ui/SearchField'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
+import { ROOM_TYPE_LABELS, roomTypeOfRecord } from '@/lib/rooms/roomTypes'
 import { platformAdminApi } from '../client'
 import { AdminSelect } from '../kit/controls'
 import { formatAdminDateTime, formatAdminNumber } from '../kit/formats'
@@ -32,7 +33,9 @@ const columnsOf = (t: Translate): DataTableColumn<PlatformRoom>[] => [
   {
     key: 'type',
     label: t('Type'),
-    render: ({ roomType }) => <Badge variant="secondary">{roomType || '—'}</Badge>,
+    render: (room) => (
+      <Badge variant="secondary">{room.roomType ? t(ROOM_TYPE_LABELS[roomTypeOfRecord(room)]) : '—'}</Badge>
+    ),
   },
   { key: 'owner', label: t('Owner'), render: ({ ownerName }) => ownerName || t('Unknown') },
   {

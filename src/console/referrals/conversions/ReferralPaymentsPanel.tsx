@@ -33,7 +33,9 @@ function ReferralPaymentsTable({
     },
     {
       heading: text('Type'),
-      cell: () => <Badge variant="outline">{isOrvaneMember ? 'Orvane' : '10%'}</Badge>,
+      cell: ({ commissionPercent }) => (
+        <Badge variant="outline">{isOrvaneMember ? 'Orvane' : `${commissionPercent}%`}</Badge>
+      ),
     },
     {
       heading: text('They paid'),

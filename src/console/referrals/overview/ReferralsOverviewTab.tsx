@@ -16,7 +16,7 @@ type Figure = [label: string, value: string, note: string]
 const currentWeekOf = ({ rewards }: ReferralProgramSummary) =>
   rewards.weeks.find(({ _id }) => _id === rewards.weekStart)
 
-const commissionFigures = (t: Translate, { commissions }: ReferralProgramSummary): Figure[] => [
+const commissionFigures = (t: Translate, { affiliate, commissions }: ReferralProgramSummary): Figure[] => [
   [t('Commission available'), formatCentsAsUsd(commissions.available), t('Ready to withdraw at $100')],
   [
     t('Commission maturing'),
@@ -28,7 +28,11 @@ const commissionFigures = (t: Translate, { commissions }: ReferralProgramSummary
     formatCentsAsUsd(commissions.requestedOrPaid),
     t('See your payout history'),
   ],
-  [t('Lifetime commission'), formatCentsAsUsd(commissions.lifetime), t('10% on every referred payment')],
+  [
+    t('Lifetime commission'),
+    formatCentsAsUsd(commissions.lifetime),
+    t('{percent}% on every referred payment', { percent: affiliate.commissionPercent }),
+  ],
 ]
 
 function rewardFigures(t: Translate, summary: ReferralProgramSummary): Figure[] {
@@ -100,6 +104,7 @@ function EarningsRow({
 function EarningsSources({ summary, isOrvaneMember, openTab }: ReferralsOverviewTabProps) {
   const t = useTranslation()
   const signupRewards = currentWeekOf(summary)?.signupRewards ?? 0
+  const percent = summary.affiliate.commissionPercent
   return (
     <ReferralsSectionCard title={t('Where your earnings come from')} className="lg:row-span-2">
       <div className="divide-y">
@@ -115,8 +120,10 @@ function EarningsSources({ summary, isOrvaneMember, openTab }: ReferralsOverview
           />
         ) : (
           <EarningsRow
-            heading={t('10% commission')}
-            lines={[t('10% of every payment from people you referred, for as long as they pay')]}
+            heading={t('{percent}% commission', { percent })}
+            lines={[
+              t('{percent}% of every payment from people you referred, for as long as they pay', { percent }),
+            ]}
             value={formatCentsAsUsd(summary.commissions.lifetime)}
           />
         )}

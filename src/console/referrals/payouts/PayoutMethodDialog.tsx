@@ -64,7 +64,7 @@ function WalletField({
       help={
         byPaypal
           ? t(
-              'Your 10% commission goes to PayPal. Studio Rewards are paid only as Rally Digital Rewards, so they need a wallet.',
+              'Your commission goes to PayPal. Studio Rewards are paid only as Rally Digital Rewards, so they need a wallet.',
             )
           : t('Check it carefully. Rewards sent to a wrong address can’t be recovered.')
       }

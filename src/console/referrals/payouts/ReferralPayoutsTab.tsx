@@ -22,7 +22,7 @@ export interface ReferralPayoutsTabProps extends Omit<PayoutRequestPanelProps, '
 /** Where earnings become a payout request. Orvane members have the Studio Rewards payout only. */
 export function ReferralPayoutsTab({ kind, setKind, ...panel }: ReferralPayoutsTabProps) {
   const t = useTranslation()
-  const { payoutsEnabled, commissions, rewards } = panel.summary
+  const { affiliate, payoutsEnabled, commissions, rewards } = panel.summary
   const program = panel.isOrvaneMember ? 'studio' : kind
   const rewardsValue = formatCentsAsUsd(rewardsValueCents(rewards.available, rewards.rate))
   const kinds = [
@@ -30,7 +30,10 @@ export function ReferralPayoutsTab({ kind, setKind, ...panel }: ReferralPayoutsT
       id: 'referral',
       content: describeKind(
         t('Referral payout'),
-        t('10% commission: {amount} ready', { amount: formatCentsAsUsd(commissions.available) }),
+        t('{percent}% commission: {amount} ready', {
+          percent: affiliate.commissionPercent,
+          amount: formatCentsAsUsd(commissions.available),
+        }),
         t('USD via PayPal or Rally Digital Rewards. Paid on the 15th and 30th.'),
       ),
     },

@@ -110,7 +110,7 @@ function WithdrawalForm(funds: Funds) {
           {submitWithdrawal.isBusy ? t('Processing...') : t('Request Withdrawal')}
         </Button>
       </form>
-      <Hint>ℹ️ {t('Withdrawals typically process within 5-7 business days.')}</Hint>
+      <Hint>ℹ️ {t('Our team reviews withdrawals. They are paid once a month, on the 30th.')}</Hint>
     </RewardsCard>
   )
 }
@@ -132,7 +132,7 @@ function InReview({ tokensRequested, usdValueAtRequest, requestedAt }: RewardWit
           time: formatTimeAgo(requestedAt, getUiLocale()),
         })}
       </p>
-      <Hint>{t('Withdrawals typically process within 5-7 business days.')}</Hint>
+      <Hint>{t('Our team reviews withdrawals. They are paid once a month, on the 30th.')}</Hint>
     </RewardsCard>
   )
 }

@@ -1,3 +1,4 @@
+import { percentOf } from '@protocol/partners/referrals'
 import type { AffiliateRecord } from '@protocol/partners/affiliateAdmin'
 import { type FormEvent, useState } from 'react'
 import { Button } from '@/components/ui/Button'
@@ -7,7 +8,6 @@ import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { AdminSection } from '../../kit/cards'
 import { affiliatesApi } from '../affiliatesApi'
-import { percentOf } from '../table/affiliateColumns'
 import { useAffiliateChange } from '../useAffiliateChange'
 
 const OUT_OF_RANGE = text('Enter a commission percent from 0 to 100.')

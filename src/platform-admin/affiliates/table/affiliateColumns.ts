@@ -1,5 +1,10 @@
 import type { AffiliateRecord } from '@protocol/partners/affiliateAdmin'
-import { AFFILIATE_TYPES, belongsToOrvane, getAffiliateCommissionRate } from '@protocol/partners/referrals'
+import {
+  AFFILIATE_TYPES,
+  belongsToOrvane,
+  getAffiliateCommissionRate,
+  percentOf,
+} from '@protocol/partners/referrals'
 import type { SortDirection } from '@/components/tables/DataTable'
 import { text } from '@/lib/language/translate'
 
@@ -20,9 +25,6 @@ export const typeLabel = (type = ''): string =>
 export const typeLabelOf = ({ affiliateType }: AffiliateRecord): string => typeLabel(affiliateType)
 export const levelOf = ({ participationLevel }: AffiliateRecord): string =>
   inWords(participationLevel || 'N/A')
-
-/** A commission rate as percent with at most two decimals: 0.07 is 7. */
-export const percentOf = (rate: number): number => Number((rate * 100).toFixed(2))
 
 /** What an affiliate gets of each payment. Orvane pays its members by itself. */
 export const commissionOf = (row: AffiliateRecord): string =>
