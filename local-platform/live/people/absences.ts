@@ -48,22 +48,30 @@ export function noteBack(
   place: Place,
   isVisit: boolean,
 ) {
-  const { leftOthersAt = {}, absences = {}, personKeys, messages } = state
+  if (place.standing) return
+  const { leftOthersAt = {}, absences = {}, awayUntil = {}, personKeys, messages } = state
   const { participantId } = place.person
   const isThem = (id: string) => isSamePerson(personKeys[id], personKeys[participantId])
+  // Also in a new tab, while the place of the former one is still kept.
+  const own = Object.keys(absences)
+    .filter(isThem)
+    .flatMap((id) => absences[id] ?? [])
+  const note = (missed: readonly Absence[]) => {
+    const each = new Map(missed.map((one) => [one.from, one]))
+    if (each.size > 0) state.absences = { ...absences, [participantId]: [...each.values()] }
+  }
   const formerId = Object.keys(leftOthersAt).findLast(isThem)
-  if (place.standing) return
   if (formerId === undefined) {
-    const missed = absences[participantId] ? [] : absencesOfThoseThere(room, state, place)
-    if (missed.length > 0) state.absences = { ...absences, [participantId]: missed }
-    return
+    const isNew = !Object.keys(personKeys).some(
+      (id) => isThem(id) && (id !== participantId || id in awayUntil),
+    )
+    return note(isNew ? absencesOfThoseThere(room, state, place) : own)
   }
   const { [formerId]: from = 0, ...others } = leftOthersAt
   const to = Math.max(platform.clock.now(), (messages.at(-1)?.serverTs ?? 0) + 1)
   const isCompany = !isVisit && otherGuestsIn(room, place).some((other) => isExpected(other, to))
-  const before = absences[formerId] ?? []
   state.leftOthersAt = others
-  state.absences = { ...absences, [participantId]: isCompany ? before : [...before, { from, to }] }
+  note(isCompany ? own : [...own, { from, to }])
 }
 
 export const wasAway = ({ state }: LiveRoom, participantId: string, at: number): boolean =>
