@@ -19,3 +19,9 @@ it.each([
 ])('a picture keeps clear of cards: %s', (_, area, cards, free) => {
   expect(clearOf(area, cards)).toEqual(free)
 })
+
+it('slides with controls under them lie partly under a card rather than shrink to nothing', () => {
+  const [area, poll] = [box(12, 12, 479, 500), box(238, 204, 384, 311)]
+  expect(clearOf(area, [poll])).toEqual(box(12, 12, 479, 180))
+  expect(clearOf(area, [poll], 84)).toEqual(area)
+})

@@ -3,25 +3,27 @@ import { type Box, fitAspectBox, TILE_GAP_PX } from './boxes'
 /** Smaller than this share of its usual width a picture is of no use, and better lies partly under a card. */
 const LEAST_SHARE = 0.5
 
-const pictureWidth = ({ width, height }: Box) => fitAspectBox(width, height).width
-
 const meet = (one: Box, other: Box) =>
   one.x < other.x + other.width &&
   other.x < one.x + one.width &&
   one.y < other.y + other.height &&
   other.y < one.y + one.height
 
-/** The part of an area that shows a picture largest with no card on it; all of the area where cards leave too little. */
-export function clearOf(area: Box, cards: readonly Box[]): Box {
+/**
+ * The part of an area that shows a picture largest with no card on it; all of the area where cards leave too little.
+ * Under the picture there may be controls, as high as `foot`.
+ */
+export function clearOf(area: Box, cards: readonly Box[], foot = 0): Box {
+  const pictureWidth = ({ width, height }: Box) => fitAspectBox(width, height - foot).width
   const obstacles = cards.filter((card) => meet(area, card))
   if (obstacles.length === 0) return area
   const lefts = [area.x, ...obstacles.map(({ x, width }) => x + width + TILE_GAP_PX)]
   const rights = [area.x + area.width, ...obstacles.map(({ x }) => x - TILE_GAP_PX)]
   const tops = [area.y, ...obstacles.map(({ y, height }) => y + height + TILE_GAP_PX)]
-  const feet = [area.y + area.height, ...obstacles.map(({ y }) => y - TILE_GAP_PX)]
+  const bottoms = [area.y + area.height, ...obstacles.map(({ y }) => y - TILE_GAP_PX)]
   const free = lefts
     .flatMap((x) => rights.map((right) => ({ x, width: right - x })))
-    .flatMap((across) => tops.flatMap((y) => feet.map((foot) => ({ ...across, y, height: foot - y }))))
+    .flatMap((across) => tops.flatMap((y) => bottoms.map((bottom) => ({ ...across, y, height: bottom - y }))))
     .filter((box) => pictureWidth(box) > 0 && !obstacles.some((card) => meet(box, card)))
   const best = free.reduce<Box | null>(
     (one, other) => (one && pictureWidth(one) >= pictureWidth(other) ? one : other),

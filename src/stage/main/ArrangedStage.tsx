@@ -35,8 +35,8 @@ interface ArrangedStageProps {
   sceneItems: readonly SceneCanvasItem[]
   /** The share, whiteboard, medium or panel that this kind of stage shows. */
   content: ReactNode
-  /** The content is a picture, which is of use in a smaller place, too. */
-  keepsClearOfCards: boolean
+  /** For a picture, which is of use in a smaller place, too: the height of the controls under it. */
+  pictureFoot: number | null
   onContentPlaced?: (box: Box | null) => void
   budget: SubscriptionBudget
   pinnedId: string | null
@@ -125,10 +125,10 @@ export function ArrangedStage(props: ArrangedStageProps) {
   const { resolution, screen, pinnedId } = props
   const { arrangement, inView, size, stageRef, ...view } = useArrangement(props)
   const { separator, pages } = arrangement
-  const cards = useLive(contentRoom, (room) => (props.keepsClearOfCards ? room.cards : NO_CARDS))
+  const cards = useLive(contentRoom, (room) => (props.pictureFoot === null ? NO_CARDS : room.cards))
   const content = arrangement.content && {
     ...arrangement.content,
-    box: clearOf(arrangement.content.box, cards),
+    box: clearOf(arrangement.content.box, cards, props.pictureFoot ?? 0),
   }
   const shown = {
     ...resolution,

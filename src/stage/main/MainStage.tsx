@@ -123,6 +123,9 @@ function useSurroundings(
   ])
 }
 
+/** What a deck's controls take under its slide. */
+const DECK_BAR_PX = 84
+
 /** Only its box counts. */
 const KEPT_PLACE = <></>
 
@@ -191,6 +194,8 @@ export function MainStage({ children, ...props }: MainStageProps) {
     isLivePhone: screen.isPhoneStage && !screen.isRecorderMode,
   })
   const content = contentOf(resolution, props)
+  const slidesFoot = content === KEPT_PLACE && hasSlides ? DECK_BAR_PX : null
+  const pictureFoot = resolution.shareParticipant ? 0 : slidesFoot
   const backdropRef = useStageDockRef('backdrop')
   const stageRef = useSceneEntrance(props.sceneId, props.sceneTransition)
   return (
@@ -212,7 +217,7 @@ export function MainStage({ children, ...props }: MainStageProps) {
           screen={screen}
           sceneItems={sceneItems}
           content={content}
-          keepsClearOfCards={!!resolution.shareParticipant || (content === KEPT_PLACE && hasSlides)}
+          pictureFoot={pictureFoot}
           onContentPlaced={content === KEPT_PLACE ? onKeptPlace : onOtherPlace}
           budget={props.subscriptionBudget ?? getSubscriptionBudget()}
           pinnedId={pinnedId}
