@@ -51,9 +51,8 @@ test('in a small window with panels open, nothing that a host needs is cut or co
       const stop = await boxOf(hana.button('Stop this share'))
       const slide = await boxOf(page.locator('[data-share-picture]'))
       expect(stop.y).toBeGreaterThanOrEqual(slide.bottom)
-      expect((await boxOf(poll)).y, "the slide's title is in view").toBeGreaterThan(
-        slide.y + slide.height / 4,
-      )
+      const card = await boxOf(poll)
+      expect(slide.bottom <= card.y || slide.right <= card.x, 'no card lies on the slide').toBe(true)
     })
   }
 })
