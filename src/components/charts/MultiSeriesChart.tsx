@@ -29,7 +29,12 @@ export interface MultiSeriesChartProps {
 
 const formatCount = (value = 0) => Math.round(value).toLocaleString(getIntlLocale())
 const isOnRight = ({ axis }: ChartSeries) => axis === 'right'
-const largestOf = (series: readonly ChartSeries[]) => Math.max(...series.flatMap(({ values }) => values), 1)
+
+/** The end of a scale for these: each of its lines stands at a whole number. */
+function scaleEndOf(series: readonly ChartSeries[]) {
+  const steps = GRID.length - 1
+  return Math.ceil(Math.max(...series.flatMap(({ values }) => values), 1) / steps) * steps
+}
 
 function lastMonths(count: number): string[] {
   const today = new Date()
@@ -55,8 +60,8 @@ export function MultiSeriesChart({
   if (count === 0) return <NoChartData height={height} />
 
   const right = series.filter(isOnRight)
-  const leftMax = largestOf(series.filter((one) => !isOnRight(one)))
-  const rightMax = rightAxisMax ?? largestOf(right)
+  const leftMax = scaleEndOf(series.filter((one) => !isOnRight(one)))
+  const rightMax = rightAxisMax ?? scaleEndOf(right)
   const labels = xLabels?.length === count ? xLabels : lastMonths(count)
   const shareOf = (index: number) => index / Math.max(1, count - 1)
   const hover = ({ currentTarget, clientX }: PointerEvent) => {
@@ -127,12 +132,10 @@ function SeriesDrawing({ series, max, shareOf }: { series: ChartSeries; max: num
 }
 
 function Scale({ max, color, className }: { max: number; color?: string; className?: string }) {
-  // On a scale of few units several lines round to the same number; only a line near it carries it.
-  const isNearWhole = (value: number) => Math.abs(Math.round(value) - value) <= max / 8
   return (
     <div style={{ color }} className={cn('flex flex-col justify-between leading-0', className)}>
       {GRID.map((share) => (
-        <span key={share}>{isNearWhole(max * share) && formatCount(max * share)}</span>
+        <span key={share}>{formatCount(max * share)}</span>
       ))}
     </div>
   )

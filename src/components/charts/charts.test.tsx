@@ -24,6 +24,11 @@ it('scales each axis by itself and reads out the point under the pointer', () =>
   expect(screen.getByText('People').parentElement?.textContent).toBe('WedPeople2,000Share (right axis)0')
 })
 
+it('writes the true figure beside each line of a small scale', () => {
+  render(<MultiSeriesChart series={[{ name: 'People', color: 'red', values: [0, 3, 2] }]} />)
+  expect(screen.getByRole('img').firstElementChild?.textContent).toBe('43210')
+})
+
 it('marks where most people really left, and draws no curve without measurements', () => {
   expect([findPeakDrop([5, 9, 8, 3, 2]), findPeakDrop([1, 2, 2])]).toEqual([3, null])
   render(<RetentionCurve data={[7]} />)
