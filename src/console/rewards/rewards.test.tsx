@@ -69,8 +69,10 @@ it.each([
   [{ host: 21, invite: 3, attend: 35 }, 'Inviting more people'],
   [{ host: 1, invite: 4, attend: 5 }, 'to reach $100 faster!'],
   [{ host: 7, invite: 20, attend: 14 }, 'withdraw in 19 weeks'],
-])('advises the pace %o', (pace, tip) =>
-  expect(tipFor(translate, pace, REWARDS_CONFIG_DEFAULTS)).toContain(tip),
+  [{ host: 7, invite: 20, attend: 14 }, 'withdraw in 5 weeks', 190],
+  [{ host: 1, invite: 4, attend: 5 }, 'eligible to withdraw', 250],
+])('advises the pace %o', (pace, tip, available = 0) =>
+  expect(tipFor(translate, pace, REWARDS_CONFIG_DEFAULTS, available)).toContain(tip),
 )
 
 it.each([

@@ -76,9 +76,9 @@ function PaceSliders({ pace, config, onChange }: PaceProps & { onChange: (pace: 
   )
 }
 
-function Projection({ pace, config }: PaceProps) {
+function Projection({ pace, config, available }: PaceProps & { available: number }) {
   const t = useTranslation()
-  const { weekly, monthly, yearly, weeks } = projectEarnings(pace, config)
+  const { weekly, monthly, yearly, weeks } = projectEarnings(pace, config, available)
   const periods = [
     [t('Weekly:'), weekly],
     [t('Monthly:'), monthly],
@@ -127,8 +127,8 @@ export function EarningsCalculator({ balance }: { balance: RewardsBalance }) {
         ))}
       </div>
       <PaceSliders {...{ pace, config }} onChange={setPace} />
-      <Projection {...{ pace, config }} />
-      <RewardsCard>{tipFor(t, pace, config)}</RewardsCard>
+      <Projection {...{ pace, config }} available={balance.availableBalance} />
+      <RewardsCard>{tipFor(t, pace, config, balance.availableBalance)}</RewardsCard>
       <BadgeProgressSummary balance={balance} />
       <RewardsCard title={t('How digital rewards work:')} className="gap-2">
         {ACTIVITIES.map(({ kind, action }) => (

@@ -1,6 +1,5 @@
 import { STANDARD_REWARD_RULES } from '@protocol/partners/rewards'
 import { useQuery } from '@tanstack/react-query'
-import { subDays } from 'date-fns'
 import { Coins, Trophy } from 'lucide-react'
 import { QueryStatusNotice } from '@/components/money/QueryStatusNotice'
 import { Badge } from '@/components/ui/Badge'
@@ -90,6 +89,10 @@ function ActivityRow({ actionType, description, createdAt, tokensAmount }: Token
   )
 }
 
+/** Monday at midnight UTC, from which the server's weekly total counts. */
+const startOfRewardWeek = (now: Date) =>
+  Date.UTC(now.getUTCFullYear(), now.getUTCMonth(), now.getUTCDate() - ((now.getUTCDay() + 6) % 7))
+
 function ThisWeek({ total }: { total: number }) {
   const t = useTranslation()
   const query = useQuery({
@@ -97,7 +100,7 @@ function ThisWeek({ total }: { total: number }) {
     queryFn: () => rewardsApi.getTransactions(20),
     staleTime: 30_000,
   })
-  const sinceMs = subDays(query.dataUpdatedAt, 7).getTime()
+  const sinceMs = startOfRewardWeek(new Date(query.dataUpdatedAt))
   const recent = query.data?.filter(
     ({ status, createdAt }) => status === 'confirmed' && Date.parse(createdAt) >= sinceMs,
   )

@@ -9,21 +9,26 @@ export type Pace = Record<RewardActivity, number>
 export const rateOf = (config: RewardsConfig, activity: RewardActivity): number =>
   config[`${activity}_reward`]
 
-/** What a pace earns in digital rewards, and after how many weeks that can be withdrawn: 0 for never. */
-export function projectEarnings(pace: Pace, config: RewardsConfig) {
+/**
+ * What a pace earns in digital rewards, and after how many weeks it and what somebody has can be withdrawn: 0 for at
+ * once, or for never.
+ */
+export function projectEarnings(pace: Pace, config: RewardsConfig, available = 0) {
   const weekly =
     pace.host * config.host_reward + pace.invite * config.invite_reward + pace.attend * config.attend_reward
   const weeklyUsd = weekly * config.token_price_usd
   // Rounded first, so that a division that comes out even does not cost a week.
-  const weeks = weeklyUsd > 0 ? Math.ceil(Number((config.min_withdrawal_usd / weeklyUsd).toFixed(6))) : 0
+  const missingUsd = Math.max(0, config.min_withdrawal_usd - available * config.token_price_usd)
+  const weeks = weeklyUsd > 0 ? Math.ceil(Number((missingUsd / weeklyUsd).toFixed(6))) : 0
   return { weekly, monthly: weekly * 4.33, yearly: weekly * 52, weeks }
 }
 
 /** The advice for a pace: the first that applies. */
-export function tipFor(t: Translate, pace: Pace, config: RewardsConfig): string {
-  const { weekly, weeks } = projectEarnings(pace, config)
+export function tipFor(t: Translate, pace: Pace, config: RewardsConfig, available = 0): string {
+  const { weekly, weeks } = projectEarnings(pace, config, available)
   if (pace.host === 0) return `💡 ${t('Host events to maximize earnings')}`
   if (pace.invite < 4) return `💡 ${t('Inviting more people raises your earnings quickly')}`
+  if (weeks === 0) return `✅ ${t("You're eligible to withdraw!")}`
   if (weekly < 10)
     return t('Keep building your activity to reach {amount} faster!', {
       amount: `$${formatTokenAmount(config.min_withdrawal_usd, 0)}`,
