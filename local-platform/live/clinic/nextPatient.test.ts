@@ -258,22 +258,27 @@ it.each(['let in while they said goodbye', 'let in too early, and called in agai
   },
 )
 
-it('lets a patient wait again who was let in too early, also when only their phone has slept since', async () => {
-  const { doctor, admitPatient } = await openConsultingHours()
-  const see = async (name: string) => {
-    const { invite } = await planAppointment(`${name}’s check-up`)
-    return (await admitPatient(name, undefined, invite)).enter()
-  }
-  await see('Pia')
-  const peter = await see('Peter')
-  peter.cut()
-  await doctor.next('meeting-state:participant-connection')
-  await test.moveClock(10 * 60_000)
-  await doctor.next('meeting-state:participant-left')
-  await peter.connect()
-  expect(await peter.join()).not.toBe('in')
-  expect((await peter.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
-})
+it.each(['their appointments', 'the invitation of the doctor'])(
+  'lets a patient wait again who was let in too early, also when only their phone has slept since: by %s',
+  async (way) => {
+    const { doctor, admitPatient } = await openConsultingHours()
+    const see = async (name: string) => {
+      const { invite } = way.includes('appointments')
+        ? await planAppointment(`${name}’s check-up`)
+        : { invite: undefined }
+      return (await admitPatient(name, undefined, invite)).enter()
+    }
+    await see('Pia')
+    const peter = await see('Peter')
+    peter.cut()
+    await doctor.next('meeting-state:participant-connection')
+    await test.moveClock(10 * 60_000)
+    await doctor.next('meeting-state:participant-left')
+    await peter.connect()
+    expect(await peter.join()).not.toBe('in')
+    expect((await peter.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
+  },
+)
 
 it('does not name the patient for whom the doctor has opened the room to another one', async () => {
   const [pia, peter] = [await planAppointment('Pia’s check-up'), await planAppointment('Peter’s check-up')]

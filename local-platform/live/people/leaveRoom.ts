@@ -1,4 +1,5 @@
 import { leaveBreakouts } from '../breakouts/breakoutPlaces'
+import { currentHandoffOf, listPatients } from '../clinic/handoffs'
 import { forgetFormerGuests, noteAbsence } from '../doors/forgetAbsentGuests'
 import type { Live } from '../live'
 import { endSession } from '../session/runSession'
@@ -48,10 +49,15 @@ export function keepPlaceForAWhile(live: Live, room: LiveRoom, place: Place) {
   place.stay = live.platform.clock.after(KEPT_PLACE_MS, () => leaveRoom(live, room, place, 'connection_lost'))
 }
 
-/** Whether a patient who has gone has left that of another appointment there, into whose visit nobody comes back unasked. */
-const isWithAnotherPatient = ({ places }: LiveRoom, { appointmentId: own }: Place): boolean =>
-  own !== undefined &&
-  [...places.values()].some(({ standing, appointmentId = own }) => standing === null && appointmentId !== own)
+/**
+ * Whether a patient's link was lost while others are with the doctor. Nobody knows whether these are family, so the doctor lets
+ * them in again.
+ */
+function hasLeftPatients({ platform, rooms }: Live, room: LiveRoom, { standing, person }: Place): boolean {
+  if (rooms.find(room.id)?.record.kind !== 'visit' || standing) return false
+  const isSpecialist = currentHandoffOf(platform, room)?.claim?.participantId === person.participantId
+  return !isSpecialist && listPatients(platform, room).length > 0
+}
 
 /** Takes somebody out of the room, and everything with them that only lasts while they are there. */
 export function leaveRoom(live: Live, room: LiveRoom, place: Place, reason: LeaveReason) {
@@ -74,7 +80,7 @@ export function leaveRoom(live: Live, room: LiveRoom, place: Place, reason: Leav
   noteGone(room, state, place, lastSeenAt)
   noteAbsence(state, participantId, place, reason === 'left' ? null : lastSeenAt)
   forgetFormerGuests(room, state)
-  if (isWithAnotherPatient(room, place))
+  if (reason === 'connection_lost' && hasLeftPatients(live, room, place))
     state.admittedIds = state.admittedIds.filter((id) => id !== participantId)
   const isOther = (entry: { participantId?: unknown }) => entry.participantId !== participantId
   state.raisedHands = state.raisedHands.filter(isOther)

@@ -53,7 +53,6 @@ export function takePlace(
     signInId: caller?.signIn.id ?? grant.signInId,
     standing,
     isOfEventOnly: record && isOfEventOnly(caller, record),
-    appointmentId: grant.appointmentId,
     clientSessionId: shortText(payload.clientSessionId, 128),
     joinAttemptId: Number.isSafeInteger(payload.joinAttemptId) ? payload.joinAttemptId : 0,
     presenterKey: before?.presenterKey ?? live.platform.records.nextId(),

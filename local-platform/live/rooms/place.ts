@@ -17,8 +17,6 @@ export interface PlaceRecord {
   standing: Standing
   /** As a co-host of the event that is held: what was there before it is not for them. */
   isOfEventOnly?: boolean
-  /** In a clinic: by whose link the patient has come. */
-  appointmentId?: string
   /** The page that holds the place: it keeps this id over all of its connections. */
   clientSessionId: string
   /** The latest join of that page that is stored. */
