@@ -7,7 +7,8 @@ import { oneOf } from '../ground/storage/conditions'
 import { recordKind, type Stored } from '../ground/storage/records'
 import { isForAllWhoCome, type Talk } from '../live/people/talks'
 import type { Platform } from '../platform'
-import { pickItems, pickOfTalks } from './pickOfTalks'
+import type { Absence } from '../live/people/absences'
+import { pickItems, pickOfTalks, wasMadeWithin } from './pickOfTalks'
 import { writeRecap } from './writeRecap'
 
 /** A moment of a visit. What was made later has a greater id. */
@@ -20,6 +21,8 @@ export interface Moment {
 export interface VisitPart {
   from?: Moment
   until?: Moment
+  /** While they were out, others spoke with the hosts. */
+  missed?: readonly Absence[]
 }
 
 /** One visit of the assistant to a meeting, as the live room hands it over. */
@@ -130,12 +133,19 @@ export function endOxaSession(platform: Platform, visitId: string): void {
 
 /** What is from the time of whoever was there only for a time. */
 function readPart(userId: string, session: StoredOxaSession): StoredOxaSession {
-  const { from, until } = (userId !== session.ownerId && session.parts?.[userId]) || {}
-  if (!from && !until) return session
+  const { from, until, missed = [] } = (userId !== session.ownerId && session.parts?.[userId]) || {}
+  if (!from && !until && missed.length === 0) return session
   const isBetween = (value: number | string, key: 'id' | 'at') =>
     (!from || value >= from[key]) && (!until || value <= until[key])
-  const workspace = pickItems(session.workspace, ({ id }) => isBetween(id, 'id'))
-  const commands = session.commands.filter(({ at }) => isBetween(new Date(at).getTime(), 'at'))
+  const isMissed = (time: number) => missed.some((one) => one.from <= time && time < one.to)
+  const workspace = pickItems(
+    session.workspace,
+    (item) => isBetween(item.id, 'id') && !wasMadeWithin(missed, item),
+  )
+  const commands = session.commands.filter(({ at }) => {
+    const time = new Date(at).getTime()
+    return isBetween(time, 'at') && !isMissed(time)
+  })
   return { ...session, workspace, commands, recap: session.recap && writeRecap(session.roomName, workspace) }
 }
 

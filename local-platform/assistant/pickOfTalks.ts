@@ -1,4 +1,6 @@
 import { EMPTY_OXA_WORKSPACE, type OxaWorkspace } from '@protocol/oxa/workspace'
+import { idTimeOf } from '../ground/storage/ids'
+import type { Absence } from '../live/people/absences'
 import type { Talk } from '../live/people/talks'
 
 type Item = { id: string }
@@ -15,6 +17,12 @@ export function pickOfTalks(
     const talk = talks.findLast(({ firstId = '' }) => firstId <= id)
     return !talk || wanted.has(talk)
   })
+}
+
+/** Whether something may be from such a time: its id tells no more than the second. */
+export function wasMadeWithin(absences: readonly Absence[], { id }: Item): boolean {
+  const madeAt = idTimeOf(id)
+  return absences.some(({ from, to }) => from < madeAt + 1000 && madeAt < to)
 }
 
 /** Some of what a workspace holds. A title shows with what stands under it. */

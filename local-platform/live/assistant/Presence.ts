@@ -3,7 +3,7 @@ import type { OxaLine } from '@protocol/oxa/records'
 import { EMPTY_OXA_WORKSPACE, oxaPresentedPayload, type OxaWorkspace } from '@protocol/oxa/workspace'
 import type { OxaEditor } from '@protocol/oxa/workspaceEdits'
 import { endOxaSession, type Moment, saveOxaSession, type VisitPart } from '../../assistant/oxaSessions'
-import { pickItems, pickOfTalks } from '../../assistant/pickOfTalks'
+import { pickItems, pickOfTalks, wasMadeWithin } from '../../assistant/pickOfTalks'
 import { isViewerId } from '@protocol/room/viewers'
 import type { Platform } from '../../platform'
 import { isInTalk } from '../people/talks'
@@ -182,7 +182,9 @@ export class Presence {
   #partsOfThoseWhoAreThere(onAir: Moment | undefined, latest: Moment): Record<string, VisitPart | undefined> {
     const partOf = (place: Place): VisitPart | undefined => {
       if (isFromAudience(place, onAir)) return { from: onAir }
-      return place.isOfEventOnly ? { until: latest } : undefined
+      if (place.isOfEventOnly) return { until: latest }
+      const missed = this.room.state?.absences?.[place.person.participantId]
+      return missed && { missed }
     }
     const there = [...this.room.places.values()].filter((place) => isExpected(place, latest.at))
     return Object.fromEntries(there.map((place) => [place.person.accountUserId ?? '', partOf(place)]))
@@ -193,10 +195,13 @@ export class Presence {
     const { state } = this.room
     const place = this.room.placeOf(participantId)
     const onAir = state ? onAirOf(state, visit) : undefined
-    const workspace =
+    const broadcast =
       place && isFromAudience(place, onAir)
         ? pickItems(visit.workspace, ({ id }) => id >= onAir.id)
         : visit.workspace
+    const missed = state?.absences?.[participantId] ?? []
+    const workspace =
+      missed.length > 0 ? pickItems(broadcast, (item) => !wasMadeWithin(missed, item)) : broadcast
     return pickOfTalks(workspace, state?.talks ?? [], (talk) => isInTalk(this.room, participantId, talk))
   }
 
@@ -271,7 +276,7 @@ export class Presence {
     const { state } = room
     if (!state) return
     const notice = { meetingId: room.key, oxaSessionId: visit.id, workspace: visit.workspace }
-    if (state.sessionType === 'meeting' && (state.talks?.length ?? 0) < 2)
+    if (state.sessionType === 'meeting' && (state.talks?.length ?? 0) < 2 && !state.absences)
       return room.tell('oxa:workspace', notice)
     for (const place of room.places.values()) {
       const { participantId } = place.person

@@ -61,16 +61,23 @@ it('gives whoever joins others, or comes back to them, all that they have writte
 
 it('keeps from the next guest, who was let in too early, what the one before has written while they were out again', async () => {
   const own = (name: string) => visit(name, { door: { registrationDevice: `browser of ${name}` } })
+  // Ids never go back in time, and those of the tests before may be ahead.
+  await test.moveClock(60_000)
   const hana = await test.host().enter()
   const ada = await own('Ada')
   const early = await own('Bea')
   await say(early, 'Am I early?')
   await leave(early)
+  await hana.ask('oxa:invite')
   await say(ada, 'My husband must not know')
+  await hana.ask('oxa:edit', { op: 'todos_update', args: { add: [{ text: 'File the divorce' }] } })
+  await test.moveClock(62_000)
   await leave(ada)
   const bea = await own('Bea')
   expect(await readsIn(bea)).toEqual(['Am I early?'])
-  // Nor does whoever joins her.
+  expect((await bea.ask('oxa:sync')).workspace.todos).toEqual([])
+  // Nor does she in a new tab, nor whoever joins her.
+  expect(await readsIn(await own('Bea'))).toEqual(['Am I early?'])
   expect(await readsIn(await own('Ben'))).toEqual(['Am I early?'])
   await hana.ask('meeting-state:message-reaction', {
     messageId: 'My husband must not know',
