@@ -1,12 +1,12 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { digestOf } from '../../ground/oneTimeSecrets'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
-import { USERS } from '../users/users'
+import { TEAM_MEMBERS, USERS } from '../users/users'
 import { GRANTS } from './grants'
 
 let platform: TestPlatform
 beforeAll(async () => {
-  platform = await startTestPlatform()
+  platform = await startTestPlatform({ seed: 'checks' })
 })
 afterAll(() => platform.stop())
 
@@ -36,6 +36,22 @@ it('connects a registered service with the account of whoever is signed in', asy
   expect(await comeBack()).toContain('Halvo is not connected')
   expect(await comeBack({ cookie })).toContain('Your automations work with host@example.com.')
   expect(await comeBack({ cookie })).toContain('Halvo is not connected')
+})
+
+it('takes no connection along into the next workspace of whoever has left a team', async () => {
+  const { records } = platform
+  const member = records
+    .of(TEAM_MEMBERS)
+    .list()
+    .find(({ status }) => status === 'active')
+  const user = records.of(USERS).need(member?.userId ?? '')
+  const { wish } = await startConnecting()
+  const token = await platform.signIn(user.email)
+  await platform.call('POST', '/api/oauth/authorize', { token, body: wish })
+  expect(records.of(GRANTS).count({ ownerId: user.id })).toBe(1)
+  const owner = await platform.signIn(records.of(USERS).need(member?.ownerId ?? '').email)
+  await platform.call('DELETE', `/api/team/members/${member?.id}`, { token: owner })
+  expect(records.of(GRANTS).count({ ownerId: user.id })).toBe(0)
 })
 
 it('begins no connection by a link or a form on the page of somebody else', async () => {

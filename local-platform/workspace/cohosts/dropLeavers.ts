@@ -1,5 +1,6 @@
 import { listOf, recordOf, textOf } from '@protocol/fields'
 import { readWebinarSettings, writeWebinarSettings } from '@/public/model/webinar/settingCopies'
+import { GRANTS } from '../../accounts/oauth/grants'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { type EventRecord, sessionsIn } from '../../events/eventRecords'
 import { setRegistrationStatus } from '../../events/registrations/decisions'
@@ -71,6 +72,8 @@ function dropLeaver(platform: Platform, ownerId: string, userId: string) {
   takeHandoffEmail(platform, owner, email)
   takeAgencyMail(platform, owner, email)
   tellOfLeaversConnections(platform, { ownerId, createdBy: userId })
+  // What an automation may do here, it could do in the workspace that they join next.
+  records.of(GRANTS).removeWhere({ ownerId: userId })
   const rooms = records.of(ROOMS)
   for (const { id, coHostIds } of rooms.list({ ownerId }))
     if (coHostIds?.includes(userId)) rooms.update(id, { coHostIds: without(coHostIds, userId) })
