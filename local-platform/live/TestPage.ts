@@ -39,6 +39,7 @@ export class TestPage {
   readonly room: string
   grant: string | null
   attempt = 0
+  hasBeenIn = false
   heard: { event: string; notice: Any }[] = []
   /** The same, also what `next` is done with. */
   readonly everHeard: { event: string; notice: Any }[] = []
@@ -102,6 +103,9 @@ export class TestPage {
 
   joinPayload(more: Partial<JoinPayload> = {}): JoinPayload {
     this.attempt += 1
+    const { scheduledMeetingId = null } = { ...this.settings.join, ...more }
+    // As a host's page: it has come for a session until the room has let it in.
+    const isLaunch = this.settings.token && scheduledMeetingId && !this.hasBeenIn
     return {
       meetingId: this.room,
       participantId: this.participantId,
@@ -116,7 +120,8 @@ export class TestPage {
       isHost: Boolean(this.settings.token),
       sessionName: '',
       sessionType: '',
-      scheduledMeetingId: null,
+      scheduledMeetingId,
+      ...(isLaunch && { launchScheduledMeetingId: scheduledMeetingId }),
       clientSessionId: this.clientSessionId,
       clientKind: 'desktop',
       callInterrupted: false,
@@ -135,6 +140,7 @@ export class TestPage {
       ['meeting-state:join-saved', 'meeting-state:admission-required'],
       ({ joinAttemptId }) => joinAttemptId === payload.joinAttemptId,
     )
+    this.hasBeenIn ||= !end.reason
     return end.reason ?? 'in'
   }
 

@@ -83,6 +83,7 @@ export interface JoinPayload {
   sessionName: string
   sessionType: string
   scheduledMeetingId: string | null
+  /** Only when a host has come for it now, and not when their page comes back. */
   launchScheduledMeetingId?: string
   clientSessionId: string
   resumeSessionId?: string

@@ -67,8 +67,6 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
 
   const isCohost = entersAsCohost(state, participantId, place.standing)
   if (isCohost && !state.cohostIds.includes(participantId)) state.cohostIds.push(participantId)
-  if (standing)
-    state.hostPages = [...new Set([...(state.hostPages ?? []), place.clientSessionId])].slice(-200)
   applyRole(state, place)
   if (!isNewSession && state.eventId !== eventBefore)
     takeSettings({ live, room, state, place, id: participantId })

@@ -123,8 +123,6 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   currentVisit?: CurrentVisit
   /** In an ordinary meeting; absent until a guest has come. */
   talks?: readonly Talk[]
-  /** Pages on which hosts have been in: their addresses may name an event that is over. Absent until one has. */
-  hostPages?: readonly string[]
   /** The scheduled session that is held, when the hosts came by its link. */
   eventId: string | null
   /** The event after which hosts have a call: their pages' addresses still name it, and do not begin it again. */
@@ -133,8 +131,6 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   guestLostAt?: number
   /** Of an event that came while guests of another were there: the session is called so once its own people come. */
   nextSessionName?: string
-  /** The events that hosts have left for this one: pages of colleagues who came along still name them. */
-  leftEventIds?: readonly string[]
   /** Of an event that came into a running session: when the talk had begun that went on then. */
   eventSince?: number
   /** By the registration's id. */

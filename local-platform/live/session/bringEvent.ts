@@ -74,18 +74,6 @@ function isHeld(live: Live, entrant: Entrant, state: RoomState, next: EventRecor
   return isCall || isAwaited || !isDue(next, now)
 }
 
-/**
- * Whether a host who has left another event for this one may go back: they are alone, and have only opened the wrong link.
- * Else it was an old page, which is loaded anew or wakes up.
- */
-const isUntouched = ({ platform }: Live, { room, grant }: Entrant, state: RoomState): boolean =>
-  !state.talks?.length &&
-  state.messages.length === 0 &&
-  Object.values(state.stages).every(({ elements }) => elements.length === 0) &&
-  [...room.places.values()].every(
-    (place) => place.person.accountUserId === grant.accountUserId || !isExpected(place, platform.clock.now()),
-  )
-
 /** Ends the session for all but the hosts who are there, and are hosts of the next event, too. */
 function leaveFormerEvent(live: Live, { room, grant }: Entrant, state: RoomState, next: EventRecord) {
   const sessionCoHosts = readWebinarSettings(next).co_host_emails
@@ -95,23 +83,11 @@ function leaveFormerEvent(live: Live, { room, grant }: Entrant, state: RoomState
     socket !== null && accountUserId !== grant.accountUserId && (!standing || isHostOfNext(accountUserId))
   const staying = [...room.places.values()].filter((place) => isHost(state, place) && staysOn(place))
   const mayReturn = (id: string) => id === grant.participantId || isHostOfNext(state.identities[id])
-  const seatThoseWhoStay = goOnWith(live, room, staying, mayReturn)
-  const leftEventIds = [...(state.leftEventIds ?? []), state.eventId ?? ''].filter((id) => id !== next.id)
-  return (following: RoomState) => {
-    following.leftEventIds = leftEventIds
-    seatThoseWhoStay(following)
-  }
+  return goOnWith(live, room, staying, mayReturn)
 }
 
-/** A page may know the running session before it first comes in; one that was in only comes back, as when a laptop wakes up. */
-const isBack = (
-  { sessionId, hostPages = [] }: RoomState,
-  { resumeSessionId, clientSessionId }: JoinPayload,
-) =>
-  !!resumeSessionId && (resumeSessionId !== sessionId || hostPages.includes(shortText(clientSessionId, 128)))
-
 /**
- * A host comes by the link of an event. After another event, it begins a session of its own, in which hosts who are in the
+ * A host has come for an event. After another event, it begins a session of its own, in which hosts who are in the
  * room find themselves, too: the answer seats them there. Only guests first finish their call. A room in which hosts have
  * been among themselves, without an event, becomes that of this one, with all that they have prepared.
  */
@@ -122,9 +98,10 @@ export function bringEvent(
 ): ReturnType<typeof goOnWith> | null {
   const { room, grant, standing } = entrant
   const { state } = room
-  const event = sessionsIn(live.platform).get(eventOf(live, room, payload))
-  if (!state || !event || !standing || event.id === state.formerEventId || isBack(state, payload)) return null
-  if (state.leftEventIds?.includes(event.id) && !isUntouched(live, entrant, state)) return null
+  const event = payload.launchScheduledMeetingId
+    ? sessionsIn(live.platform).get(eventOf(live, room, payload))
+    : null
+  if (!state || !event || !standing) return null
   if (standing === 'admin' && isAccountDemoted(state, grant.accountUserId ?? '')) return null
   const { eventId } = state
   const sessionType = plannedKindOf(live.platform, event.id) ?? state.sessionType
@@ -132,6 +109,8 @@ export function bringEvent(
   if (eventId && isHeld(live, entrant, state, event)) return null
   const isNext = eventId !== null || hasHadAudience(state)
   const isCall = isWithGuests(live, entrant, state)
+  // The call with somebody after it does not become the event again.
+  if (isCall && event.id === state.formerEventId) return null
   // What guests have left is not for the event's co-hosts.
   const isAfterGuests = isBetweenGuests(room) && areGuestsGone(live, room, state)
   const isOver = isNext ? !isHeld(live, entrant, state, event) : isAfterGuests

@@ -14,6 +14,8 @@ async function plan(title: string, more: object = {}) {
   const { id } = (await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
   return { join: { scheduledMeetingId: id, sessionName: title } }
 }
+/** A page that is loaded anew, or whose host presses "Rejoin session", has still the address of its event. */
+const COMES_BACK = { launchScheduledMeetingId: undefined }
 const say = (page: TestPage, message: string) =>
   page.ask('meeting-state:chat-message', { message: { id: message, message } })
 const namesIn = async (page: TestPage) => {
@@ -123,7 +125,7 @@ it('leaves a colleague what they have begun when the owner loads the page of the
   const ada = await page('Ada', { token: await platform.signIn('ada@example.com'), ...show }).enter()
   await say(ada, 'Prepared')
   const { sessionId: resumeSessionId } = await hana.next('meeting-state:session-reset')
-  const again = await host({ join: { ...former.join, resumeSessionId } }).enter()
+  const again = await host({ join: { ...former.join, resumeSessionId, ...COMES_BACK } }).enter()
   const { sessionName, sessionType, chatMessages } = (await again.snapshot()).body.snapshot
   expect([sessionName, sessionType, chatMessages.length]).toEqual(['Show', 'webinar', 1])
 })
@@ -137,7 +139,7 @@ it('is not brought back by the page of the former event while the next guest is 
   await laptop.next('meeting-state:ended')
   await page('Cem').enter()
   const { sessionId: resumeSessionId } = (await phone.snapshot()).body.snapshot
-  const again = await host({ join: { ...former.join, resumeSessionId } }).enter()
+  const again = await host({ join: { ...former.join, resumeSessionId, ...COMES_BACK } }).enter()
   expect((await again.snapshot()).body.snapshot).toMatchObject({
     sessionId: resumeSessionId,
     sessionName: 'Cem',
@@ -149,6 +151,17 @@ it('is not brought back by the page of the former event while the next guest is 
   ).body
   const statusOf = (id: string) => sessions.find((one: { id: string }) => one.id === id).currentStatus
   expect(statusOf(former.join.scheduledMeetingId)).toBe('ended')
+})
+
+it('goes back to the event that is due when its host has opened another one by mistake', async () => {
+  const { host, page, platform } = test
+  const [today, nextWeek] = [await plan('Today'), await plan('Next week')]
+  await host(today).enter()
+  const ada = await page('Ada', { token: await platform.signIn('ada@example.com') }).enter()
+  await host(nextWeek).enter()
+  await say(ada, 'Is this the right one?')
+  const hana = await host(today).enter()
+  expect((await hana.snapshot()).body.snapshot.sessionName).toBe('Today')
 })
 
 it('is called after an event also when its host was in the room before, but not under the guests of another', async () => {

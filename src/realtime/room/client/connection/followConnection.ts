@@ -11,6 +11,7 @@ import type { Snapshots } from '../snapshot/Snapshots'
 import type { Joining } from './Joining'
 import type { Refusals } from './Refusals'
 import { Timer } from './Timer'
+import { noteLaunch } from './launches'
 
 /** A page that is not let in again soon learns from the room's state what has happened. */
 const LATE_JOIN_MS = 2_000
@@ -53,6 +54,7 @@ export function followConnection(room: Room, { joining, refusals, roster, snapsh
   socket.on('meeting-state:admission-required', refusals.take)
   joining.onJoined = (hasMoved) => {
     refusals.forget()
+    noteLaunch(room)
     store.set({ roomServiceUnavailable: false, accountSignInLapsed: false, isMeetingEnded: false })
     enterChannel(room)
     room.repeatMediaState()

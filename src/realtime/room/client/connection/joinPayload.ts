@@ -7,6 +7,7 @@ import { getWarmHandoffCredentials } from '../../credentials/clinic/warmHandoffC
 import { registrationDeviceFields } from '../../credentials/registration/registrationDevice'
 import type { Room } from '../Room'
 import { isCallInterrupted } from './callInterruptions'
+import { launchOf } from './launches'
 import { listSeenRemovals } from './seenRemovals'
 
 /** Who this page is and what lets it in, as it stands at this moment. */
@@ -54,7 +55,8 @@ export const describeJoin = (payload: JoinPayload) => ({
 })
 
 export function makeJoinPayload(room: Room, joinAttemptId: number): JoinPayload {
-  const { meetingId, launchScheduledMeetingId } = room.inputs
+  const { meetingId } = room.inputs
+  const launchScheduledMeetingId = launchOf(room)
   const resumeSessionId = room.getSessionId()
   return {
     ...describeOwnSeat(room),
