@@ -168,7 +168,7 @@ export default function PlatformAnnouncements({ canWrite }: StaffTabProps) {
       </AdminPanelHeader>
       {!canWrite && (
         <Alert severity="info" role="note">
-          {t('Read-only: only super admins can publish, edit, or take down announcements.')}
+          {t('Read-only: only super admins and admins can publish, edit, or take down announcements.')}
         </Alert>
       )}
       <AdminList query={query} isEmpty={announcements.length === 0} emptyIcon={Megaphone} words={words}>
