@@ -59,20 +59,23 @@ function describeAmount(t: Translate, purchase: PurchaseNotification): string {
   return isTip ? t('Tip: {amount}', { amount }) : t('Total: {amount}', { amount })
 }
 
-/** The newest of several notices in one line, until the host unfolds them. */
+/** Several notices in one line, until the host unfolds them. */
 export function FoldedPurchases({
-  newest,
-  count,
+  notices,
   isUnfolded,
   onUnfold,
 }: {
-  newest: PurchaseNotification
-  count: number
+  notices: readonly PurchaseNotification[]
   isUnfolded: boolean
   onUnfold: (isUnfolded: boolean) => void
 }) {
   const t = useTranslation()
-  const { Icon, title } = describe(t, newest)
+  const described = notices.map((notice) => describe(t, notice))
+  const newest = described.at(-1)
+  if (!newest) return null
+  const { Icon } = newest
+  // An order that is yet to be paid is no purchase.
+  const isOfOneKind = described.every(({ title }) => title === newest.title)
   return (
     <button
       type="button"
@@ -81,8 +84,8 @@ export function FoldedPurchases({
       onClick={() => onUnfold(!isUnfolded)}
     >
       <Icon aria-hidden className="size-4 text-success" />
-      <span className="font-medium">{title}</span>
-      {count > 1 && <Badge variant="success">{count}</Badge>}
+      <span className="font-medium">{isOfOneKind ? newest.title : t('News of your sales')}</span>
+      {notices.length > 1 && <Badge variant="success">{notices.length}</Badge>}
       <ChevronDown aria-hidden className={cn('size-4 text-muted-foreground', isUnfolded && 'rotate-180')} />
     </button>
   )

@@ -59,9 +59,7 @@ export default function PurchaseNotices() {
       className="pointer-events-none fixed top-16 left-0 z-50 flex max-h-[calc(100dvh-10rem)] max-w-full flex-col items-start gap-3 overflow-x-hidden overflow-y-auto p-4 pb-12"
     >
       <LoadBoundary>
-        {(isUnfolded || isFolded) && (
-          <FoldedPurchases {...{ newest, isUnfolded }} count={notices.length} onUnfold={setUnfolded} />
-        )}
+        {(isUnfolded || isFolded) && <FoldedPurchases {...{ notices, isUnfolded }} onUnfold={setUnfolded} />}
         {isUnfolded ? notices.map(draw) : isWhole && draw(newest)}
       </LoadBoundary>
     </div>
