@@ -26,7 +26,7 @@ const shared = (some: readonly Absence[], others: readonly Absence[]): Absence[]
     )
     .filter(({ from, to }) => from < to)
 
-/** Whoever comes to others for the first time reads what these do: nothing that all of them have missed. */
+/** Whoever joins others reads what these do: nothing that all of them have missed. */
 function absencesOfThoseThere(
   room: LiveRoom,
   { absences = {} }: RoomState,
@@ -49,7 +49,7 @@ export function noteBack(
   isVisit: boolean,
 ) {
   if (place.standing) return
-  const { leftOthersAt = {}, absences = {}, awayUntil = {}, personKeys, messages } = state
+  const { leftOthersAt = {}, absences = {}, personKeys, messages } = state
   const { participantId } = place.person
   const isThem = (id: string) => isSamePerson(personKeys[id], personKeys[participantId])
   // Also in a new tab, while the place of the former one is still kept.
@@ -62,10 +62,9 @@ export function noteBack(
   }
   const formerId = Object.keys(leftOthersAt).findLast(isThem)
   if (formerId === undefined) {
-    const isNew = !Object.keys(personKeys).some(
-      (id) => isThem(id) && (id !== participantId || id in awayUntil),
-    )
-    return note(isNew ? absencesOfThoseThere(room, state, place) : own)
+    const isOwn = (other: Place) => other !== place && isThem(other.person.participantId)
+    const isNewTab = [...room.places.values()].some(isOwn)
+    return note(isNewTab ? own : [...own, ...absencesOfThoseThere(room, state, place)])
   }
   const { [formerId]: from = 0, ...others } = leftOthersAt
   const to = Math.max(platform.clock.now(), (messages.at(-1)?.serverTs ?? 0) + 1)

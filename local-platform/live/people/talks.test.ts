@@ -64,6 +64,7 @@ it('keeps from the next guest, who was let in too early, what the one before has
   // Ids never go back in time, and those of the tests before may be ahead.
   await test.moveClock(60_000)
   const hana = await test.host().enter()
+  await leave(await own('Rita'))
   const ada = await own('Ada')
   const early = await own('Bea')
   await say(early, 'Am I early?')
@@ -78,7 +79,7 @@ it('keeps from the next guest, who was let in too early, what the one before has
   expect((await bea.ask('oxa:sync')).workspace.todos).toEqual([])
   // Nor does she in a new tab, nor whoever joins her.
   expect(await readsIn(await own('Bea'))).toEqual(['Am I early?'])
-  expect(await readsIn(await own('Ben'))).toEqual(['Am I early?'])
+  for (const name of ['Ben', 'Rita']) expect(await readsIn(await own(name)), name).toEqual(['Am I early?'])
   await hana.ask('meeting-state:message-reaction', {
     messageId: 'My husband must not know',
     emoji: '👍',
