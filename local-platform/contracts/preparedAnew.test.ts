@@ -47,15 +47,11 @@ it('prepares a template, and what was made from it, from the upload when the way
   const again = await manager.uploadPdf(pdf, { ...freshKey(), sha256, pages })
   expect((await manager.readPdf(again.documentId)).size).toBe(pdf.size)
 
-  // Stored when pictures did not name their upload, and later without the upload.
+  // The upload is lost: a picture is none to make pictures from.
   const files = test.platform.records.of(CONTRACT_FILES)
-  const { uploadId } = files.need(documentId)
-  for (const loseUpload of [false, true]) {
-    way.raisedBy += 1
-    if (loseUpload) files.removeWhere({ id: uploadId })
-    files.update(documentId, { uploadId: undefined })
-    expect((await manager.getTemplate(templateId)).document.sha256).toBe(sha256)
-  }
+  files.removeWhere({ id: files.need(documentId).uploadId })
+  way.raisedBy = 2
+  expect((await manager.getTemplate(templateId)).document.sha256).toBe(sha256)
 })
 
 it('does so with contracts on stage, their duplicates, and copies for other accounts', async () => {
@@ -70,20 +66,22 @@ it('does so with contracts on stage, their duplicates, and copies for other acco
     return digestOf(elements.find((one: Any) => one.id === id).data)
   }
 
-  // An agency has made one, and shares it.
-  const { data } = await createContract()
-  const [{ elements }] = await asHost('GET', '/element/shared-bundles')
-  const { id: sourceElementId } = elements.find(({ type }: Any) => type === 'contract')
-  const { ownerId } = records.of(ELEMENTS).update(sourceElementId, { data })
-  for (const { id } of records.of(FILES).list({ name: containing('nda') }))
-    records.of(FILES).update(id, { ownerId })
-  const taken = await asHost('POST', '/element/shared-contract-copy', { sourceElementId, roomId: 'demo' })
-  // Its account goes with all its files.
-  records.of(FILES).removeWhere({ ownerId })
-
   const own = await createContract()
   const duplicate = await asHost('POST', '/entities/element', { ...own, id: undefined })
   const first = await digestOf(own.data)
+  const files = records.of(FILES)
+  const both = files.list({ name: containing('nda') })
+
+  // An agency shares such a one: whoever takes it gets the upload, too, which outlives theirs.
+  const [{ elements }] = await asHost('GET', '/element/shared-bundles')
+  const { id: sourceElementId } = elements.find(({ type }: Any) => type === 'contract')
+  const agency = records.of(ELEMENTS).update(sourceElementId, { data: own.data })
+  for (const { id } of both) files.update(id, { ownerId: agency.ownerId })
+  const taken = await asHost('POST', '/element/shared-contract-copy', { sourceElementId, roomId: 'demo' })
+  expect(files.list({ name: containing('nda'), ownerId: taken.element.ownerId })).toHaveLength(2)
+
+  // As they were stored before pictures named their upload.
+  for (const { id, ownerId } of both) files.update(id, { ownerId, uploadKey: undefined })
   way.raisedBy = 1
   for (const element of [own, duplicate, taken.element]) expect(await shownOnStage(element)).toBe(first)
 })
