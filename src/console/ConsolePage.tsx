@@ -2,6 +2,7 @@ import { Suspense, useEffect } from 'react'
 import { AskOxaDrawer } from '@/assistant/chat/AskOxaDrawer'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { useIsNarrowViewport } from '@/lib/look/mediaQueries'
+import { forgetLaunchedSession } from '@/lib/rooms/launchedSession'
 import { useWorkspace, WorkspaceProvider } from './access/WorkspaceProvider'
 import { ConsoleMain } from './frame/content/ConsoleMain'
 import { resetFrame } from './frame/frameState'
@@ -34,7 +35,10 @@ function ConsoleFrame() {
   const isPhone = useIsNarrowViewport()
   const isResolved = !useWorkspace().access.tabAccessUnresolved
   useConsoleKeys()
-  useEffect(() => resetFrame, [])
+  useEffect(() => {
+    forgetLaunchedSession()
+    return resetFrame
+  }, [])
   return (
     <div className="hv-app">
       {!isPhone && <DockedSidebar />}

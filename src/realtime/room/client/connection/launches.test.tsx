@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { forgetLaunchedSession } from '@/lib/rooms/launchedSession'
 import type { Room } from '../Room'
 import { launchOf, noteLaunch } from './launches'
 
@@ -13,4 +14,6 @@ it('has come for a session until the room has let it in, and again once it has c
     return launch
   })
   expect(launches).toEqual(['panel', null, 'next week', 'panel', null, 'panel'])
+  forgetLaunchedSession()
+  expect(launchOf(pageOf('panel'))).toBe('panel')
 })
