@@ -83,13 +83,15 @@ export function answerWaitingGuests(live: Live, socket: Socket) {
       knowsPassword: true,
       lacksAccount: record.privacyMode && !caller,
     }
-    answerJoin(
-      live,
-      socket,
-      asking,
-      entryRefusal(facts, describeDoor(live, room, { mustWait, specialist })),
-      meetingId,
-    )
+    const doorRefusal = entryRefusal(facts, describeDoor(live, room, { mustWait, specialist }))
+    // Who has waited since another event, and is back after a lost link, still waits for a host.
+    const isOfRoom =
+      facts.isManager ||
+      facts.isAdmitted ||
+      facts.isSpeaker ||
+      live.isRegistered(room, proofs.registrationToken)
+    const isKeptWaiting = doorRefusal === null && known?.decision === null && !isOfRoom
+    answerJoin(live, socket, asking, isKeptWaiting ? 'WAITING_ROOM_REQUIRED' : doorRefusal, meetingId)
     live.peopleChanged.emit(room)
   })
 
