@@ -46,7 +46,9 @@ describe('the wizard', () => {
 
   it('promises only reminders that can still be sent', () => {
     const remindersAt = (time: string) => remindersToCome(state, null, Date.parse(time)).length
-    expect(['2027-03-01T09:00Z', '2027-03-01T12:00Z', '2027-03-02T09:30Z'].map(remindersAt)).toEqual([2, 1, 0])
+    expect(['2027-03-01T09:00Z', '2027-03-01T12:00Z', '2027-03-02T09:30Z'].map(remindersAt)).toEqual([
+      2, 1, 0,
+    ])
   })
 
   it('changes the title of a running webinar without touching its status or what only the record holds', () => {
