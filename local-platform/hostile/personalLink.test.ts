@@ -95,5 +95,7 @@ it('files no question under the address of another registered person', async () 
       .body
     return test.platform.records.of(QUESTIONS).need(id).askerEmail
   }
-  expect([await ask('rita@example.com'), await ask('paul@example.com')]).toEqual(['rita@example.com', ''])
+  // It is known who sits there, whatever address they type.
+  for (const typed of ['rita@example.com', 'paul@example.com', ''])
+    expect(await ask(typed)).toBe('rita@example.com')
 })
