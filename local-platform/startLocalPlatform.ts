@@ -70,7 +70,8 @@ export async function startLocalPlatform(options: LocalPlatformOptions): Promise
 async function startIn(dataFolder: string, options: LocalPlatformOptions): Promise<LocalPlatform> {
   if (options.fresh) forgetData(dataFolder)
   // An upload may take as long as it takes, but nobody needs long to say what they want.
-  const server = createServer({ requestTimeout: 0, headersTimeout: 60_000 })
+  // Kept connections outlast what browsers and proxies use again: one that closes just then fails a request.
+  const server = createServer({ requestTimeout: 0, headersTimeout: 60_000, keepAliveTimeout: 75_000 })
   // Open pages keep their connections for minutes; a server that is told to stop must not wait for them.
   const hangUp = limitConnections(server)
   limitUnfinished(server)
