@@ -74,7 +74,7 @@ test('clips are made from lines of the transcript, for another network, and from
   await hana.reads('2 segments selected · Duration: 0:19')
   await hana.presses('Create & Repurpose')
   for (const name of [/Key insight/, /Full story/, /YouTube/, /Instagram/, /TikTok/]) await tick(name)
-  await hana.presses('Prepare 1 Draft Plans')
+  await hana.presses('Prepare 1 Draft Plan')
   await hana.presses('Save 1 Draft')
   await hana.reads('Repurposed clips created!')
   await hana.presses('Cancel')
