@@ -1,4 +1,5 @@
 import type { Family } from '../../platform'
+import { adoptFormWebhooks } from '../../workspace/leads/needKnownWebhook'
 import { inboundRoutes } from '../webhooks/inboundRoutes'
 import { outboundRoutes } from '../webhooks/outboundRoutes'
 import { followEventsForWebhooks } from '../webhooks/outboundWebhooks'
@@ -14,6 +15,7 @@ import { standInPages } from './standIns'
 export const connectionsFamily: Family = {
   routes(api, platform) {
     followEventsForWebhooks(platform)
+    adoptFormWebhooks(platform)
     tellOfRestingConnections(platform)
     standInPages(api, platform)
     calendarRoutes(api, platform)

@@ -29,7 +29,7 @@ const CONNECTIONS = {
 }
 const FORMS = {
   message: text(
-    'Whoever led the answers there has left, and they tell of patients. Enter the webhook in your form again to go on.',
+    'We know of nobody here who led the answers there, and they tell of patients. To go on, remove the webhook from your form, save it, and enter it again.',
   ),
   actionUrl: '/Dashboard?tab=elements',
 }

@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { startLiveTest } from '../../live/startLiveTest'
 import type { TestPage } from '../../live/TestPage'
+import { readMessages } from '../../testMailbox'
 import { ROOMS } from '../rooms/roomRecord'
 import { ELEMENTS } from './libraryRecords'
 
@@ -121,6 +122,8 @@ it('copies a shared element into a folder of one’s own, and never changes the 
   const folders = await library('demo')
   const [own, shared] = [folders[0], folders.find(({ readOnly }) => readOnly)]
   const source = shared?.elements[0]
+  const data = { submitBehavior: { webhookUrl: 'https://hooks.example.com/of-others' } }
+  test.platform.records.of(ELEMENTS).update(source?.id ?? '', { type: 'lead_capture', data })
   expect((await call('PUT', `/entities/element/${source?.id}`, { name: 'Mine' })).status).toBe(404)
   expect((await call('POST', `/element/${source?.id}/copy`, { folder_id: shared?.id })).status).toBe(404)
   const { body: copy } = await call('POST', `/element/${source?.id}/copy`, { folder_id: own?.id })
@@ -128,6 +131,8 @@ it('copies a shared element into a folder of one’s own, and never changes the 
     name: 'Mine',
     folderId: own?.id,
   })
+  const [notice] = await readMessages(test.platform, 'host@example.com')
+  expect(notice?.text).toContain(data.submitBehavior.webhookUrl)
 })
 
 it('keeps the votes of a poll beyond its time on stage, also when its options are changed', async () => {

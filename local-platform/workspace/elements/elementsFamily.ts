@@ -7,6 +7,7 @@ import { forbidden, notFound } from '../../ground/refusal'
 import type { Family } from '../../platform'
 import { reachOf } from '../entities/entityReach'
 import { LIBRARY } from '../entities/entityRules'
+import { needWebhookToStore } from '../leads/needKnownWebhook'
 import { assetRoutes } from './assetRoutes'
 import { deckShareRoutes } from './deckShares'
 import { ELEMENT_FOLDERS, ELEMENTS, openSharedLibrary, SHARED_LIBRARIES, sharedWith } from './libraryRecords'
@@ -55,6 +56,7 @@ export const elementsFamily: Family = {
       const { type, name } = source
       const sold = recordOf(withoutPayees(source.data))
       const data = type === 'contract' ? await withOwnFile(platform, ownerId, sold) : sold
+      needWebhookToStore({ platform, caller, stored: null }, { type, data })
       const copy = records.of(ELEMENTS).create({
         ownerId,
         createdBy: caller.user.id,

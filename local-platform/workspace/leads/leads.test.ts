@@ -1,8 +1,10 @@
 import { expect, it, vi } from 'vitest'
 import { startLiveTest } from '../../live/startLiveTest'
 import type { Any } from '../../live/TestPage'
+import { tellOfRestingConnections } from '../../services/connections/restingConnections'
 import { readMessages } from '../../testMailbox'
 import { LEADS } from './leads'
+import { adoptFormWebhooks, FORM_WEBHOOKS } from './needKnownWebhook'
 
 const test = startLiveTest()
 
@@ -101,12 +103,30 @@ it('hands what guests leave to no webhook of somebody who only helps to run the 
   expect([await show(gus, 'guide', hooks[1]), await show(gus, 'own', hooks[1])]).toEqual([false, false])
 })
 
-it('sends patients’ answers to no address of somebody who has left the clinic, until its owner enters it again', async () => {
+type Ask = (token?: string, method?: string, path?: string, body?: object) => Promise<Any>
+
+async function dismissDorian(ask: Ask) {
+  const { data: team } = await ask(undefined, 'GET', '/team/members')
+  const member = team.find(({ email }: Any) => email === 'dorian@example.com')
+  await ask(undefined, 'DELETE', `/team/members/${member.id}`)
+}
+
+/** As each start of the platform does with what an earlier version has stored. */
+function forgetMaker() {
+  test.platform.records.of(FORM_WEBHOOKS).removeWhere({})
+  adoptFormWebhooks(test.platform)
+  tellOfRestingConnections(test.platform)
+}
+
+it.each([
+  ['somebody who has left the clinic', dismissDorian],
+  ['somebody whom an earlier version did not keep', forgetMaker],
+])('sends patients’ answers to no address of %s, until its owner enters it again', async (_, loseMaker) => {
   const { platform } = test
   const [klara, dorian] = await Promise.all(
     ['klara', 'dorian'].map((name) => platform.signIn(`${name}@example.com`)),
   )
-  const ask = async (token = klara, method = 'GET', path = '', body?: object): Promise<Any> =>
+  const ask: Ask = async (token = klara, method = 'GET', path = '', body) =>
     (await platform.call(method, `/api${path}`, { token, body })).body
   const { data: rooms } = await ask(klara, 'GET', '/rooms')
   const room_id = rooms.find((room: Any) => room.roomPermalink === 'riverside').id
@@ -131,9 +151,7 @@ it('sends patients’ answers to no address of somebody who has left the clinic,
   await answer('first@example.com')
   await vi.waitFor(async () => expect(await countPosted('first@example.com')).toBe(1))
 
-  const { data: team } = await ask(klara, 'GET', '/team/members')
-  const member = team.find(({ email }: Any) => email === 'dorian@example.com')
-  await ask(klara, 'DELETE', `/team/members/${member.id}`)
+  await loseMaker(ask)
   expect(JSON.stringify(await ask(klara, 'GET', '/entities/notification'))).toContain('Webhooks of forms')
   await answer('second@example.com')
   await lead(klara, '')

@@ -12,7 +12,7 @@ import { recordKind, type Stored } from '../../ground/storage/records'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Platform } from '../../platform'
 import { deliverWebhook } from '../../services/webhooks/deliverWebhook'
-import { isWebhookOfLeaver } from './needKnownWebhook'
+import { isRestingWebhook } from './needKnownWebhook'
 
 const MOST_ANSWERS = 50
 /** Of one person together. */
@@ -97,7 +97,7 @@ export const postLeads = (platform: Platform) =>
 async function postLead(platform: Platform, leadId: string) {
   const leads = platform.records.of(LEADS)
   const lead = leads.get(leadId)
-  if (!lead?.webhookUrl || isWebhookOfLeaver(platform, lead.ownerId, lead.webhookUrl)) return undefined
+  if (!lead?.webhookUrl || isRestingWebhook(platform, lead.ownerId, lead.webhookUrl)) return undefined
   const { id, leadCaptureId, leadCaptureName, participantName, formData, consentGiven, createdAt } = lead
   const payload = { id, leadCaptureId, leadCaptureName, participantName, formData, consentGiven, createdAt }
   const webhookSent = await deliverWebhook(platform, lead.webhookUrl, payload)

@@ -5,6 +5,7 @@ import { text } from '@/lib/language/text'
 import { normalizeStageElement } from '@/realtime/room/records/elements/stageElements'
 import { sendSecurityNotice } from '../../accounts/users/securityNotices'
 import { USERS } from '../../accounts/users/users'
+import { containing } from '../../ground/storage/conditions'
 import { MADE_BY_HAND, recordKind } from '../../ground/storage/records'
 import { Denied } from '../../live/socket/denied'
 import type { Seat } from '../../live/socket/seat'
@@ -14,8 +15,8 @@ import { ELEMENTS } from '../elements/libraryRecords'
 import type { EntityWrite } from '../entities/entityWrites'
 import { isKeptFromVisits } from '../rooms/pastMeetings'
 
-/** Who has led a workspace's answers to an address first. Earlier versions did not keep it. */
-export const FORM_WEBHOOKS = recordKind<{ url: string; createdBy: string }>(
+/** Who has led a workspace's answers to an address first. Of those that earlier versions stored, nobody knows. */
+export const FORM_WEBHOOKS = recordKind<{ url: string; createdBy?: string }>(
   'form-webhook',
   ['url'],
   MADE_BY_HAND,
@@ -24,14 +25,23 @@ export const FORM_WEBHOOKS = recordKind<{ url: string; createdBy: string }>(
 const findMaker = ({ records }: Pick<Platform, 'records'>, ownerId: string | null, url: string) =>
   records.of(FORM_WEBHOOKS).find({ ownerId, url })
 
-/** Whether patients' answers would go to an address that only somebody wanted who has left the clinic. */
-export function isWebhookOfLeaver(platform: Platform, ownerId: string | null, url: string): boolean {
+/** Whether patients' answers would go to an address for which nobody at the clinic answers. */
+export function isRestingWebhook(platform: Platform, ownerId: string | null, url: string): boolean {
   const made = findMaker(platform, ownerId, url)
   return made !== null && isMakerUnknown(platform, made)
 }
 
 const webhookOf = (form: AnyRecord | undefined | null): string =>
   form?.type === 'lead_capture' ? readLeadCapture(recordOf(form.data)).submitBehavior.webhookUrl.trim() : ''
+
+/** Notes the webhooks in forms of earlier versions, as those of an unknown maker. */
+export function adoptFormWebhooks(platform: Pick<Platform, 'records'>): void {
+  const { records } = platform
+  for (const form of records.of(ELEMENTS).list({ data: containing('webhookUrl":"http') })) {
+    const [{ ownerId }, url] = [form, webhookOf(form)]
+    if (url && !findMaker(platform, ownerId, url)) records.of(FORM_WEBHOOKS).create({ ownerId, url })
+  }
+}
 
 /** Whether a form of the workspace sends answers there already: a copy of it tells nobody else. */
 const isKnownWebhook = (
@@ -48,7 +58,10 @@ const isKnownWebhook = (
  * In a clinic, a form's webhook is an integration like any other: it gets what patients answer. Every owner hears of a new
  * one, for an open session is enough to add it, and a colleague may leave later.
  */
-export function needWebhookToStore({ platform, caller, stored }: EntityWrite, content: AnyRecord): void {
+export function needWebhookToStore(
+  { platform, caller, stored }: Pick<EntityWrite, 'platform' | 'caller' | 'stored'>,
+  content: AnyRecord,
+): void {
   const { type } = stored ?? content
   // As it will be on stage, whatever name or place its settings are written under.
   const webhookIn = (form: AnyRecord | null) =>
@@ -57,7 +70,7 @@ export function needWebhookToStore({ platform, caller, stored }: EntityWrite, co
   if (!webhook || webhook === webhookIn(stored)) return
   const { accountId: ownerId, user } = caller
   // Whoever may, sets one that rests going again.
-  const isRenewed = isWebhookOfLeaver(platform, ownerId, webhook) && !isKeptFromVisits(platform, caller)
+  const isRenewed = isRestingWebhook(platform, ownerId, webhook) && !isKeptFromVisits(platform, caller)
   if (isKnownWebhook(platform, ownerId, webhook) && !isRenewed) return
   needPatientsTrust(platform, caller)
   const { records } = platform
