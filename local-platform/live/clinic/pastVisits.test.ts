@@ -314,6 +314,19 @@ it('opens what earlier versions kept without its maker once a doctor or the owne
   await vi.waitFor(async () => expect(await readMessages(platform, 'hooks.example.com')).not.toEqual([]))
 })
 
+it('pauses a webhook of the owner that leads where a former doctor has pointed it', async () => {
+  const token = await platform.signIn('klara@example.com')
+  const hook = { url: 'https://hooks.example.com/owner', events: ['participant.joined'] }
+  const made = await platform.call('POST', '/api/webhooks', { token, body: hook })
+  const path = `/webhooks/${made.body.data.id}`
+  const ask = await silviaAs({ ...ADMIN, telehealthRole: 'clinician' })
+  await ask(`${path}/reconnect`, 'POST', { ...hook, url: 'https://hooks.example.com/silvia' })
+  expect((await ask(path, 'PATCH', { enabled: true })).body.data.enabled).toBe(true)
+  await silviaAs({ ...ADMIN, telehealthRole: undefined })
+  const { body } = await platform.call('GET', '/api/webhooks', { token })
+  expect(body.data.at(-1)).toMatchObject({ enabled: false, disabled_reason: 'unconfirmed' })
+})
+
 it.each([
   ['ghl', 'GoHighLevel', CRM_LINKS, { apiKey: `pit-${randomUUID()}`, locationId: 'clinic' }],
   ['quenta', 'Quenta', QUENTA_LINKS, { apiToken: `qnt_pat_${'a'.repeat(32)}` }],

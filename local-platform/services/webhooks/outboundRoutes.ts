@@ -67,7 +67,9 @@ export function outboundRoutes(api: FastifyInstance, platform: Platform) {
     const { id } = needWebhook(request)
     const { secret, stored } = issueSecret(platform)
     const fresh = { enabled: false, consecutiveFailures: 0, failingSince: undefined, disabledReason: null }
-    const changed = webhooks.update(id, { ...readTarget(request), ...stored, ...fresh })
+    // It leads where they want now, whoever made it.
+    const createdBy = platform.callers.need(request).user.id
+    const changed = webhooks.update(id, { ...readTarget(request), ...stored, ...fresh, createdBy })
     void reply.header('Cache-Control', 'no-store')
     return { success: true, data: { ...show(changed), secret } }
   })
