@@ -85,6 +85,23 @@ it('takes the way back from somebody who left early, once the others have finish
   expect(screen.queryByRole('link', { name: 'Rejoin session' })).toBeNull()
 })
 
+it('offers no way back into a webinar that is over, though its hosts are still in the room', async () => {
+  let isOver = false
+  const recap = () => ({ recap: isOver ? { status: 'ready' } : { status: 'live', liveSinceMs: 1_000 } })
+  const inviteUrl = `/Viewer?room=demo&type=webinar&webinarId=${ID}`
+  open(
+    { reason: 'left', room: 'demo', meeting: ID, inviteUrl, sessionId: 's1' },
+    { 'GET /meeting/session-recap': recap },
+  )
+  await screen.findByRole('link', { name: 'Rejoin session' })
+  expect(screen.getByRole('heading', { level: 1 }).textContent).toContain('You left the webinar')
+  await screen.findByText('Length so far')
+  isOver = true
+  window.dispatchEvent(new Event('online'))
+  await screen.findByText('This webinar has ended, so rejoining is no longer available.')
+  expect(screen.queryByRole('link', { name: 'Rejoin session' })).toBeNull()
+})
+
 it('tries a slow server three times, then leaves it to the person to check again', async () => {
   vi.useFakeTimers()
   vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => {

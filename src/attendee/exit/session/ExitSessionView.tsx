@@ -14,7 +14,8 @@ import { NextSessionCard } from '../recap/NextSessionCard'
 import { LEFT_RECAP_WAIT_MS, RECAP_WAIT_MS, type SessionRecapState } from '../recap/RecapWatcher'
 import { SessionSummaryCard } from '../recap/SessionSummaryCard'
 import { useSessionRecapWatcher } from '../recap/useSessionRecapWatcher'
-import { useRejoinCheck } from '../rejoin/useRejoinCheck'
+import { parseInvitePath } from '../rejoin/invitePaths'
+import { useRejoinCheck, type WayBack } from '../rejoin/useRejoinCheck'
 import { describeExit, type ExitFacts, type ExitWords } from './describeExit'
 import { ExitFooter } from './ExitFooter'
 import { FeedbackCard } from './FeedbackCard'
@@ -51,10 +52,13 @@ export function ExitSessionView({ params }: { params: ExitParams }) {
     enabled: hasRecap,
     waitMs,
   })
-  const wayBack = useRejoinCheck(params, recap.status === 'ready' || recap.status === 'stale')
+  const isAudience = params.isWebinar && parseInvitePath(params.inviteUrl).route === 'viewer'
+  const check = useRejoinCheck(params, recap.status === 'ready' || recap.status === 'stale')
+  // Its hosts may still be in the room, and that is all that the check can see.
+  const wayBack: WayBack = isAudience && recap.status === 'ready' && 'path' in check ? { at: 'ended' } : check
   const branding = useExitBranding(roomKey)
 
-  const endedBy = whoEnded(recap, hasRecap)
+  const facts = { reason, isClinicVisit, isAudience, isLiveStream, endedBy: whoEnded(recap, hasRecap) }
   const hasNumbers = recap.status !== 'loading' && recap.status !== 'unavailable'
   const invitesToHost =
     !isClinicVisit && !isSignedIn && (branding.at === 'product' || branding.at === 'loading')
@@ -62,9 +66,7 @@ export function ExitSessionView({ params }: { params: ExitParams }) {
     <div className="exit-glow flex min-h-dvh flex-col gap-8 px-4 pt-12 pb-4 text-center">
       <main className="m-auto flex w-full max-w-xl flex-col items-center gap-4">
         <header className="mb-4 flex w-full flex-col items-center gap-5">
-          <Headline
-            {...describeExit({ reason, wayBack: wayBack.at, isClinicVisit, isLiveStream, endedBy })}
-          />
+          <Headline {...describeExit({ ...facts, wayBack: wayBack.at })} />
           <WayBackActions params={params} wayBack={wayBack} isSignedIn={isSignedIn} />
         </header>
         {hasRecap && (reason !== 'left' || hasNumbers) && <SessionSummaryCard state={recap} />}

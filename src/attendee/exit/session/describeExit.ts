@@ -6,6 +6,8 @@ export interface ExitFacts {
   reason: string
   wayBack: WayBack['at']
   isClinicVisit: boolean
+  /** They watched a webinar or a live stream. */
+  isAudience?: boolean
   isLiveStream?: boolean
   /** Who ended the meeting; "unknown" while the recap may still say. */
   endedBy: 'you' | 'host' | 'unknown'
@@ -28,6 +30,16 @@ const ENDED_HEADINGS = {
   host: text('The host ended this meeting'),
   unknown: text('Meeting ended'),
 }
+const LEFT_HEADINGS = {
+  meeting: text('You left the meeting'),
+  webinar: text('You left the webinar'),
+  liveStream: text('You left the live stream'),
+}
+const NO_REJOINING = {
+  meeting: text('This meeting has ended, so rejoining is no longer available.'),
+  webinar: text('This webinar has ended, so rejoining is no longer available.'),
+  liveStream: text('This live stream has ended, so rejoining is no longer available.'),
+}
 const ENDED_EXPLANATIONS = {
   you: text('You ended this session for everyone.'),
   host: text('The host ended this session for everyone.'),
@@ -40,7 +52,11 @@ const OWN_SENTENCES = new Map([
   ['visit_state_recovering', text('The visit is being restored. Try again in a moment.')],
 ])
 
-function headlineOf({ reason, wayBack, isClinicVisit, isLiveStream, endedBy }: ExitFacts): Headline {
+const kindOf = ({ isAudience, isLiveStream }: ExitFacts) =>
+  !isAudience ? 'meeting' : isLiveStream ? 'liveStream' : 'webinar'
+
+function headlineOf(facts: ExitFacts): Headline {
+  const { reason, wayBack, isClinicVisit, isLiveStream, endedBy } = facts
   const says = (badge: string, ...heading: [string, string]) => ({ badge, heading })
   if (reason === 'rate_limited' && wayBack !== 'previous-ended') {
     const words = says(text('Connection Slowed'), text('Connection slowed'), text('You were disconnected'))
@@ -57,12 +73,13 @@ function headlineOf({ reason, wayBack, isClinicVisit, isLiveStream, endedBy }: E
   if (reason === 'ended' && !isClinicVisit)
     return says(text('Meeting ended'), ENDED_HEADINGS[endedBy], text('See you next time'))
   if (reason === 'left' && wayBack !== 'ended' && wayBack !== 'previous-ended')
-    return says(text('You Left'), text('You left the meeting'), text('Ready when you are'))
+    return says(text('You Left'), LEFT_HEADINGS[kindOf(facts)], text('Ready when you are'))
   return says(text('Session Complete'), text('Thanks for joining'), SESSION_COMPLETE)
 }
 
-function explanationOf({ reason, wayBack, isClinicVisit, endedBy }: ExitFacts): string | null {
-  if (wayBack === 'ended') return text('This meeting has ended, so rejoining is no longer available.')
+function explanationOf(facts: ExitFacts): string | null {
+  const { reason, wayBack, isClinicVisit, endedBy } = facts
+  if (wayBack === 'ended') return NO_REJOINING[kindOf(facts)]
   if (wayBack === 'previous-ended')
     return text(
       'This session has ended. You can return to the room to wait for the host to start the next one.',

@@ -68,7 +68,7 @@ function QuestionList({
       <EmptyState
         icon={MessageCircleQuestion}
         className="my-auto"
-        title={<span role="status">{status || t('No questions yet. Be the first to ask!')}</span>}
+        title={<span role="status">{status || t('No questions shared yet. Ask yours!')}</span>}
       />
     )
   return (
@@ -141,7 +141,7 @@ export function AudienceQaPanel(props: AudienceQaPanelProps) {
           chosen={tab}
           onChoose={setTab}
           names={{
-            all: t('All Questions ({count})', { count: list.questions.length }),
+            all: t('Questions ({count})', { count: list.questions.length }),
             ask: t('Ask Question'),
           }}
         />

@@ -30,10 +30,15 @@ function readZone(event: LandingEvent): string {
   return zone ? normalizeTimeZone(zone, 'UTC') : getViewerTimeZone()
 }
 
+/** The kind of event, for headings: "Webinar". */
+export function readTypeLabel(event: LandingEvent): string {
+  const type = firstText(event, 'type') || (isMeetingNoun(event) ? 'meeting' : 'webinar')
+  return type.replaceAll('_', ' ').replace(/\b\w/g, (letter) => letter.toUpperCase())
+}
+
 /** What the host wrote for a landing page, whatever shape the record has. */
 export function readLandingContent(event: LandingEvent) {
   const [tagline, description] = [firstText(event, 'hero_subheadline'), firstText(event, 'description')]
-  const type = firstText(event, 'type') || (isMeetingNoun(event) ? 'meeting' : 'webinar')
   const zone = readZone(event)
   const speakers = recordsOf(event.speakers)
     .map((one): Person => ({
@@ -55,7 +60,7 @@ export function readLandingContent(event: LandingEvent) {
     tagline,
     subheadline: tagline || description,
     extraDescription: tagline && description !== tagline ? description : '',
-    typeLabel: type.replaceAll('_', ' ').replace(/\b\w/g, (letter) => letter.toUpperCase()),
+    typeLabel: readTypeLabel(event),
     zone,
     startText: event.date_time_start ? formatEventTimeForVisitor(event.date_time_start, zone) : '',
     minutes: numberOrNull(event.duration_minutes),

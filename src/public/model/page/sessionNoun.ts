@@ -37,13 +37,11 @@ const MEETING_SENTENCES = [
   text(
     'Automatic confirmation emails are off. Ask your host for your join link, or come back here when the meeting starts.',
   ),
-  text("We've emailed your join link. You can also join from this page when the meeting starts."),
+  text("We've emailed your join link. If you can't find it, come back here when the meeting starts."),
   text(
-    "You're registered. No automatic confirmation email was sent. Add this to your calendar to keep your link, or come back here when the meeting starts.",
+    "You're registered. No automatic confirmation email was sent. Come back here when the meeting starts to get your join link.",
   ),
-  text(
-    "You're registered. Add this to your calendar to keep your link, or come back here when the meeting starts.",
-  ),
+  text("You're registered. Come back here when the meeting starts to get your join link."),
   text("You're registered. Check back here when the meeting starts, or use the join link from your host."),
 ]
 
@@ -82,13 +80,11 @@ const LIVE_STREAM_SENTENCES = [
   text(
     'Automatic confirmation emails are off. Ask your host for your join link, or come back here when the live stream starts.',
   ),
-  text("We've emailed your join link. You can also join from this page when the live stream starts."),
+  text("We've emailed your join link. If you can't find it, come back here when the live stream starts."),
   text(
-    "You're registered. No automatic confirmation email was sent. Add this to your calendar to keep your link, or come back here when the live stream starts.",
+    "You're registered. No automatic confirmation email was sent. Come back here when the live stream starts to get your join link.",
   ),
-  text(
-    "You're registered. Add this to your calendar to keep your link, or come back here when the live stream starts.",
-  ),
+  text("You're registered. Come back here when the live stream starts to get your join link."),
   text(
     "You're registered. Check back here when the live stream starts, or use the join link from your host.",
   ),

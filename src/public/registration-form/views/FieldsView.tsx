@@ -2,6 +2,7 @@ import { firstText } from '@protocol/fields'
 import { Spinner } from '@/components/ui/Spinner'
 import { PRODUCT_NAME } from '@/lib/branding/productBrand'
 import { useBrandAppName } from '@/lib/branding/WhiteLabelBrandingProvider'
+import { readTypeLabel } from '../../model/landing/landingContent'
 import { readQuestions } from '../../model/page/registrationQuestions'
 import { type ShownForm, useShownForm } from '../formContext'
 import { BackToAccess, FormTitle, VerifyLink, WideButton } from '../pieces/controls'
@@ -35,7 +36,7 @@ function EditorialHeading() {
     <header className="flex flex-col gap-1 border-b pb-5">
       <p className="editorial-caps flex justify-between gap-4 text-muted-foreground">
         <span>{eventState.is_ended ? t('Watch the replay') : t('Reserve seat')}</span>
-        <span>{t(firstText(event, 'type').replaceAll('_', ' ')) || t('live')}</span>
+        <span>{t(readTypeLabel(event))}</span>
       </p>
       <h2 className="editorial-serif text-3xl">
         {t('Free')} · {status}

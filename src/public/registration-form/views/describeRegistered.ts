@@ -30,7 +30,7 @@ const LIVE_EMAILS_OFF = text(
   'The webinar is live now. Use the link from your host, or tap below to email it to yourself.',
 )
 const LINK_EMAILED = text(
-  "We've emailed your join link. You can also join from this page when the webinar starts.",
+  "We've emailed your join link. If you can't find it, come back here when the webinar starts.",
 )
 
 /** What a registered visitor reads in the card and embedded looks. */
@@ -74,14 +74,12 @@ function describeFresh(
   if (confirmationSent) return LINK_EMAILED
   if (emails === 'off') {
     return text(
-      "You're registered. No automatic confirmation email was sent. Add this to your calendar to keep your link, or come back here when the webinar starts.",
+      "You're registered. No automatic confirmation email was sent. Come back here when the webinar starts to get your join link.",
     )
   }
   return confirmationQueued && emails === 'on'
     ? QUEUED
-    : text(
-        "You're registered. Add this to your calendar to keep your link, or come back here when the webinar starts.",
-      )
+    : text("You're registered. Come back here when the webinar starts to get your join link.")
 }
 
 /** The same in the editorial look, which says one thing only. */

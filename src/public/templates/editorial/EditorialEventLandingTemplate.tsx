@@ -63,7 +63,7 @@ function Host({ host }: { host: NonNullable<ReturnType<typeof editorialHostProfi
         {host.stats.map(([value, label]) => (
           <div key={label} className="flex flex-col-reverse gap-1">
             <dt className="editorial-caps text-muted-foreground">{t(label)}</dt>
-            <dd className="editorial-serif text-4xl">{t(value)}</dd>
+            <dd className="editorial-serif text-4xl">{value}</dd>
           </div>
         ))}
       </dl>
@@ -136,9 +136,9 @@ export function EditorialEventLandingTemplate(page: LandingProps) {
             subtitle={content.extraDescription}
           >
             <ol className="divide-y">
-              {segments.map(({ time, title, tag }) => (
-                <li key={time} className="flex items-baseline gap-5 py-5">
-                  <span className="editorial-caps shrink-0 text-muted-foreground">{time}</span>
+              {segments.map(({ number, title, tag }) => (
+                <li key={number} className="flex items-baseline gap-5 py-5">
+                  <span className="editorial-caps shrink-0 text-muted-foreground">{number}</span>
                   <span className="editorial-serif flex-1 text-2xl sm:text-3xl">{title}</span>
                   <span className="editorial-caps shrink-0 text-primary max-sm:hidden">{t(tag)}</span>
                 </li>

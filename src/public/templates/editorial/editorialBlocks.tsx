@@ -130,7 +130,7 @@ export function EditorialCountdownTiles(page: LandingProps) {
 
 /** A poster of the session; the host's picture lies over it when there is one. */
 export function EditorialHeroVisual({
-  content: { image, logo, name },
+  content: { image, logo, name, typeLabel },
   date,
 }: {
   content: LandingContent
@@ -141,7 +141,7 @@ export function EditorialHeroVisual({
     <div className="editorial-poster relative flex aspect-4/5 flex-col justify-between overflow-hidden rounded-3xl p-7 text-(--paper) shadow-2xl">
       <div className="editorial-sheen absolute -inset-y-10 left-1/4 w-1/2 bg-linear-to-r from-transparent via-(--brand-accent)/15 to-transparent" />
       <p className="editorial-caps flex flex-wrap justify-between gap-x-2 *:whitespace-nowrap">
-        <span>{t('[ LIVE SESSION · 4/5 ]')}</span>
+        <span>[ {t(typeLabel)} ]</span>
         <span>{date}</span>
       </p>
       <div>

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { translate } from '@/lib/language/translate'
 import type { LandingContent } from '../../model/landing/landingContent'
 import type { LandingProps } from '../../registration-form/registrationTypes'
-import { editorialSeatsLabel } from './editorialContent'
+import { editorialHostProfile, editorialSeatsLabel } from './editorialContent'
 
 it.each([
   [0, 'Join the waitlist'],
@@ -20,4 +20,21 @@ it.each([
 ])('asks nobody onto a waitlist that there is not: %j %j', (event, eventState, expected) => {
   const page = { event, eventState } as LandingProps
   expect(editorialSeatsLabel(page, { seatsLeft: 0 } as LandingContent, translate)).toBe(expected)
+})
+
+it('says only what the host has entered: no capacity without a limit, no segments without an agenda', () => {
+  const host = { name: 'June Ashby' }
+  const content = {
+    speakers: [host],
+    agenda: [],
+    bullets: ['A mug'],
+    seats: null,
+  } as unknown as LandingContent
+  const statsOf = (changes = {}) => editorialHostProfile({ ...content, ...changes })?.stats
+  expect(statsOf()).toEqual([[1, 'Hosts']])
+  expect(statsOf({ seats: 60, agenda: ['Clay', 'Fire'] })).toEqual([
+    [1, 'Hosts'],
+    [60, 'Capacity'],
+    [2, 'Segments'],
+  ])
 })

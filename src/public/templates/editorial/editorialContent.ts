@@ -26,7 +26,7 @@ export function editorialAgendaSegments({ agenda, bullets }: LandingContent) {
   const tagOf = (position: number) =>
     agenda.length === 0 ? text('Highlight') : position === 0 ? text('Start{#when}') : text('Session')
   return (agenda.length > 0 ? agenda : bullets).map((title, position) => ({
-    time: `${String(position).padStart(2, '0')}:00`,
+    number: String(position + 1).padStart(2, '0'),
     title,
     tag: tagOf(position),
   }))
@@ -41,11 +41,11 @@ export function editorialHostProfile(content: LandingContent) {
     .join('')
     .toUpperCase()
   const stats = [
-    [String(content.speakers.length), text('Hosts')],
-    [content.seats ? `${content.seats}+` : text('Live'), text('Capacity')],
-    [String(editorialAgendaSegments(content).length || 1), text('Segments')],
+    [content.speakers.length, text('Hosts')],
+    [content.seats, text('Capacity')],
+    [content.agenda.length, text('Segments')],
   ] as const
-  return { ...host, initials, stats }
+  return { ...host, initials, stats: stats.filter(([count]) => count) }
 }
 
 /** The headline in two lines: its last word stands alone. */
