@@ -14,9 +14,7 @@ export function SignedOutScreen() {
   return (
     <NoticeScreen
       title={t("You're signed out")}
-      message={t(
-        "See you soon. Sign in again whenever you like, and we'll bring you right back to this page.",
-      )}
+      message={t("When you sign in again, we'll bring you right back to this page.")}
     >
       <Button asChild size="lg">
         <a href={buildSignInLink(SIGN_IN_PAGE, { returnTo: pathname + search + hash })}>{t('Sign in')}</a>

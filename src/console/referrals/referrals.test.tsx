@@ -110,23 +110,15 @@ it('reads the summary again when the method was saved and the tax form then fail
   expect([onSaved.mock.calls.length, onClose.mock.calls.length]).toEqual([1, 0])
 })
 
-it('says that the payout history is lost while it keeps the request button off, and reads it again', async () => {
-  let isDown = false
-  fakeApi({
-    'GET /affiliate/payouts': () => (isDown ? refusal(500) : { data: { rows: [], pending: null } }),
-    'POST /affiliate/payouts': () => {
-      isDown = true
-      return refusal(500)
-    },
-  })
+function renderPayouts({ available, payoutsEnabled }: { available: number; payoutsEnabled: boolean }) {
   const summary = {
     affiliate: { ...ACCOUNT, method: 'rally', referralWallet: WALLET },
-    commissions: { available: 10_000 },
+    commissions: { available },
     rewards: {},
     runs: RUNS,
-    payoutsEnabled: true,
+    payoutsEnabled,
   } as ReferralProgramSummary
-  render(
+  return render(
     <QueryClientProvider client={new QueryClient({ defaultOptions: { queries: { retry: false } } })}>
       <PayoutRequestPanel
         program="referral"
@@ -136,6 +128,32 @@ it('says that the payout history is lost while it keeps the request button off, 
       />
     </QueryClientProvider>,
   )
+}
+
+it.each([
+  [10_000, true, true],
+  [9_999, true, false],
+  [10_000, false, false],
+])(
+  'names the day of a payout of %d cents only where it can be requested',
+  (available, payoutsEnabled, isNamed) => {
+    fakeApi({ 'GET /affiliate/payouts': () => ({ data: { rows: [], pending: null } }) })
+    const { container, unmount } = renderPayouts({ available, payoutsEnabled })
+    expect(container.textContent.includes('Request by')).toBe(isNamed)
+    unmount()
+  },
+)
+
+it('says that the payout history is lost while it keeps the request button off, and reads it again', async () => {
+  let isDown = false
+  fakeApi({
+    'GET /affiliate/payouts': () => (isDown ? refusal(500) : { data: { rows: [], pending: null } }),
+    'POST /affiliate/payouts': () => {
+      isDown = true
+      return refusal(500)
+    },
+  })
+  renderPayouts({ available: 10_000, payoutsEnabled: true })
   const button = (name: string) => screen.getByRole<HTMLButtonElement>('button', { name })
   const canRequest = () => !button('Request $100.00 payout').disabled
   await waitFor(() => expect(canRequest()).toBe(true))

@@ -60,31 +60,36 @@ function RequestOffer({
   offer,
   run,
   isStudio,
+  isPaused,
   onRequest,
-}: Proposal & { isStudio: boolean; onRequest?: () => void }) {
+}: Proposal & { isStudio: boolean; isPaused: boolean; onRequest?: () => void }) {
   const t = useTranslation()
   const { feeCents, valueCents, missing } = offer
+  // A destination can be added in time; nobody can promise the minimum.
+  const canBePaid = !isPaused && !missing.includes('minimum')
   return (
     <div className="flex flex-col gap-2">
       <Button size="lg" wrap disabled={!onRequest} onClick={onRequest}>
         {t('Request {amount} payout', { amount })}
       </Button>
-      <div className="text-center">
-        <Note>
-          {t('Request by {date} and it’s paid on {payout}.', {
-            date: formatUtcShortDate(run.windowEnd),
-            payout: formatUtcLongDate(run.payDate),
-          })}
-        </Note>
-        {feeCents !== null && valueCents > feeCents && (
+      {canBePaid && (
+        <div className="text-center">
           <Note>
-            {t('You receive {net} after the {fee} PayPal fee.', {
-              net: formatCentsAsUsd(valueCents - feeCents),
-              fee: formatCentsAsUsd(feeCents),
+            {t('Request by {date} and it’s paid on {payout}.', {
+              date: formatUtcShortDate(run.windowEnd),
+              payout: formatUtcLongDate(run.payDate),
             })}
           </Note>
-        )}
-      </div>
+          {feeCents !== null && valueCents > feeCents && (
+            <Note>
+              {t('You receive {net} after the {fee} PayPal fee.', {
+                net: formatCentsAsUsd(valueCents - feeCents),
+                fee: formatCentsAsUsd(feeCents),
+              })}
+            </Note>
+          )}
+        </div>
+      )}
       {missing.length > 0 && (
         <ul className="mt-2 flex flex-col gap-1.5 text-sm">
           {describeGaps(t, offer, isStudio).map((gap) => (
@@ -167,7 +172,12 @@ export function PayoutRequestPanel(props: PayoutRequestPanelProps) {
         {history.data?.pending ? (
           <PayoutRequestSummary request={history.data.pending} isStudio={isStudio} />
         ) : (
-          <RequestOffer {...current} isStudio={isStudio} onRequest={canRequest ? propose : undefined} />
+          <RequestOffer
+            {...current}
+            isStudio={isStudio}
+            isPaused={!payoutsEnabled}
+            onRequest={canRequest ? propose : undefined}
+          />
         )}
         <Button variant="outline" wrap onClick={() => setSettingUp(true)}>
           {setupLabel(t, offer, isOrvaneMember)}
