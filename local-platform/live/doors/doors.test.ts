@@ -5,6 +5,7 @@ import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
 
 const test = startLiveTest()
+const DAY_MS = 86_400_000
 const refusal = (code: string) => ({ status: 403, body: { code } })
 
 it('opens with the host, and shows a guest no more than a guest may see', async () => {
@@ -71,8 +72,30 @@ it('tells a tab that its meeting is over, but not when it comes for the next one
   const lookUp = async () =>
     (await test.platform.call('GET', '/api/element/meeting-by-name?name=demo', { headers })).body.meeting
   expect(await lookUp()).toMatchObject({ meetingEnded: true, previousSessionEnded: true })
-  await test.moveClock(7 * 86_400_000)
+  await test.moveClock(7 * DAY_MS)
   expect(await lookUp()).toMatchObject({ meetingEnded: false, previousSessionEnded: true })
+})
+
+it('calls a meeting over to whoever opens its link on a later day, unless another one of its name is planned', async () => {
+  const token = await test.platform.signIn()
+  const { id: room_id, name } = test.platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
+  const plan = async (aheadMs: number) => {
+    const scheduled_start = new Date(Date.now() + aheadMs).toISOString()
+    const body = { title: 'Board', room_id, scheduled_start, session_type: 'meeting' }
+    return (await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body.id
+  }
+  const isOver = async (eventName = 'Board') => {
+    const query = new URLSearchParams({ name: room_id, eventName })
+    return (await test.platform.call('GET', `/api/element/meeting-by-name?${query}`)).body.meeting
+      .meetingEnded
+  }
+  const meeting = `/api/entities/scheduled-meeting/${await plan(0)}`
+  await test.platform.call('PUT', meeting, { token, body: { status: 'completed' } })
+  expect(await isOver()).toBe(false)
+  await test.moveClock(DAY_MS)
+  expect([await isOver(), await isOver('Lunch'), await isOver(name)]).toEqual([true, false, false])
+  await plan(2 * DAY_MS)
+  expect(await isOver()).toBe(false)
 })
 
 it('never calls a room over to its host, who can open it again', async () => {

@@ -2,7 +2,7 @@ import { recordOf } from '@protocol/fields'
 import { canPresentRole } from '@protocol/roles'
 import type { FastifyInstance } from 'fastify'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
-import { firstText, isSessionOf, sessionsIn } from '../../events/eventRecords'
+import { firstText, isSessionOf, sessionsIn, startingWithin } from '../../events/eventRecords'
 import { needsRegistration } from '../../events/eventSettings'
 import { badRequest } from '../../ground/refusal'
 import { type Fields, queryOf } from '../../ground/http/fields'
@@ -11,13 +11,15 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import { whiteLabelOf } from '../../partners/agency/agencies'
 import { acceptCoHostInvite } from '../../workspace/cohosts/roomCoHosts'
 import { roleOf } from '../rooms/roles'
-import { standingOf } from '../rooms/roomRecords'
+import { roomKeyOf, standingOf } from '../rooms/roomRecords'
 import type { Room } from '../../workspace/rooms/roomRecord'
 import { isEventOver } from '../session/isEventOver'
 import { chooseKind, isRehearsal } from '../session/kinds'
 import { type AdmissionGrant, readGrant } from './admissionGrants'
 import { grantIn } from './tokenRoutes'
+import { oneOf, within } from '../../ground/storage/conditions'
 import { idTimeOf } from '../../ground/storage/ids'
+import type { Stored } from '../../ground/storage/records'
 import { readField } from '../../ground/storage/spellings'
 
 /** All that a visitor learns of a room's record. A setting that their pages need is added here. */
@@ -98,6 +100,17 @@ function hasPart({ state }: LiveRoom, accountUserId: string | undefined): boolea
 /** Whoever opens a room's link this long after they came in means its next meeting. */
 const MEANT_FOR_MS = 12 * 3_600_000
 
+/** Whether a guest's link was made for a meeting that was held on an earlier day. A room's own link carries the room's name. */
+function isOfPastMeeting({ platform }: Live, record: Stored<Room>, title: string): boolean {
+  if (!title || title === record.name || record.kind === 'visit') return false
+  const sessions = sessionsIn(platform)
+  const meant = { ownerId: record.ownerId, roomId: oneOf([record.id, roomKeyOf(record)]), title }
+  const now = platform.clock.now()
+  const wasHeld = sessions.count({ ...meant, endedAt: within({ before: new Date(now).toISOString() }) }) > 0
+  const open = startingWithin({ from: now - MEANT_FOR_MS })
+  return wasHeld && open.every((time) => sessions.count({ ...meant, ...time }) === 0)
+}
+
 /** Finds a room by the name in a link, and says what a page needs to know before anybody enters. */
 export function lookupRoute(api: FastifyInstance, live: Live) {
   api.get('/element/meeting-by-name', (request) => {
@@ -115,6 +128,7 @@ export function lookupRoute(api: FastifyInstance, live: Live) {
     // Whoever runs the room can open it again at any time.
     const isOver = grants.length > 0 && !isInside && !standing
     const isMeant = grants.some(({ id }) => platform.clock.now() - idTimeOf(id) < MEANT_FOR_MS)
+    const isPast = !standing && isOfPastMeeting(live, record, query.text('eventName'))
     const authRequired = Boolean(record.privacyMode) && !caller
     // A personal link, or one that names its webinar, says by itself where its owner belongs.
     const isPlainLink = !query.text('webinarId') && !query.text('r')
@@ -137,7 +151,7 @@ export function lookupRoute(api: FastifyInstance, live: Live) {
         ...(!standing && isCallOfBroadcaster(live, room, record) && { sessionType: 'meeting' }),
         ownerBrand: whiteLabelOf(platform, room.ownerId),
         isNow: room.state !== null,
-        meetingEnded: isOver && isMeant && room.state === null,
+        meetingEnded: ((isOver && isMeant) || isPast) && room.state === null,
         previousSessionEnded: isOver,
         role: standing === 'owner' ? 'host' : standing === 'admin' ? 'cohost' : 'guest',
         // Where the host keeps people muted, as by a preset, newcomers start muted too.
