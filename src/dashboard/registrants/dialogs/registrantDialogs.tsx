@@ -85,7 +85,7 @@ export function AddRegistrantDialog(props: DialogProps<NewRegistrant>) {
     props.onClose,
   )
   const description = t(
-    'They take a seat right away, without approval. With confirmation emails on, they are emailed their join link.',
+    'While seats are free, they take one right away, without approval. With confirmation emails on, they are emailed their join link.',
   )
   return (
     <TitledDialog title={t('Add registrant')} description={description} onClose={close}>

@@ -128,8 +128,9 @@ export function ScheduleCalendar(props: ScheduleCalendarProps) {
   const days = useMemo(() => buildMonthGrid(shown, meetings), [shown, meetings])
   const chosen = days.find(({ key }) => key === dayKeyOf(shown))
 
+  /** Nothing can be planned on a day that has passed. */
   const adderOf = ({ key, isInMonth }: CalendarDay) =>
-    canCreateMeetings && isInMonth && onSelectDate ? () => onSelectDate(key) : undefined
+    canCreateMeetings && isInMonth && key >= today && onSelectDate ? () => onSelectDate(key) : undefined
   function drop(session: SessionRecord, day: string) {
     setDragged(null)
     onDragDrop?.(session, day)
