@@ -10,7 +10,7 @@ import { eventPageRefetchInterval, isGone, retryEventPageQuery } from '../model/
 import { registrationTargetId } from '../model/event-state/eventPageRecord'
 import { linkedSessionId } from '../model/landing/eventPage'
 import { brandColorFields, type LandingEvent } from '../model/landing/landingEvent'
-import { computeLandingEventState } from '../model/landing/landingState'
+import { computeLandingEventState, hasNothingLeft } from '../model/landing/landingState'
 import { landingBrandColors, resolveLandingTemplate } from '../model/page/landingTemplate'
 import { sessionNounOf } from '../model/page/sessionNoun'
 import { EndedBanner, NotLoadedYet, PageBanner } from '../register/pageBanners'
@@ -22,6 +22,7 @@ import { LandingTemplate } from '../templates/LandingTemplate'
 import { captureReferral, readEventAttribution } from './attribution'
 import { loadEventLandingPage, readShownRecord, submitEventRegistration } from './eventPageRequests'
 
+const NO_REPLAY = text('A replay is not available for this event.')
 const NOT_CONNECTED = text(
   'Registration is not open yet. This event page is being connected to its live room or webinar.',
 )
@@ -84,7 +85,9 @@ function LoadedPage({
     return answer
   }
   const unavailableMessage =
-    (!eventState.is_ended && eventState.registration_message) || (meetingId ? '' : NOT_CONNECTED)
+    (!eventState.is_ended && eventState.registration_message) ||
+    (hasNothingLeft(eventState) && NO_REPLAY) ||
+    (meetingId ? '' : NOT_CONNECTED)
   const joinAddress = eventState.is_live ? firstText(event, 'live_join_url') : ''
   return (
     <>

@@ -13,7 +13,7 @@ import { resolveLandingTemplate } from '../model/page/landingTemplate'
 import { formatOnOffUnknown } from '../model/page/registrationEmails'
 import { sessionNounOf } from '../model/page/sessionNoun'
 import { buildPostEventReplayPath } from '../model/replay/replayPaths'
-import { isReplayAccessPossible } from '../model/replay/replayState'
+import { hasNothingLeft } from '../model/landing/landingState'
 import { useSessionNounTranslator } from '../replay/useSessionNounTranslator'
 import { LandingTemplate } from '../templates/LandingTemplate'
 import { EndedBanner, NotLoadedYet, PageBanner } from './pageBanners'
@@ -54,9 +54,7 @@ function WebinarPage({ webinar, address }: { webinar: AnyRecord; address: URLSea
     [id, ref, src],
   )
 
-  const { is_ended: isEnded, replay_status, replay_access, replay_share_token } = eventState
-  const hasNothingLeft = isEnded && !isReplayAccessPossible(replay_status, replay_access, replay_share_token)
-  const wayOn = hasNothingLeft
+  const wayOn = hasNothingLeft(eventState)
     ? buildPostEventReplayPath(firstText(webinar, 'registration_target_id') || id)
     : liveJoinPath(webinar)
   if (wayOn) return <Navigate to={wayOn} replace />
@@ -70,7 +68,7 @@ function WebinarPage({ webinar, address }: { webinar: AnyRecord; address: URLSea
   })
   return (
     <div style={fonts}>
-      {notice && !isEnded && (
+      {notice && !eventState.is_ended && (
         <PageBanner>
           <strong className="block font-semibold">{t(notice.title)}</strong>
           {t(notice.body)}

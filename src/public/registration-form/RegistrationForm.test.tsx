@@ -58,6 +58,10 @@ it.each([
     'Registration closed',
   ],
   [{ ...ENDED, replay_signup: false }, 'Verify & watch the replay'],
+  [
+    { ...ENDED, replay_status: 'unavailable', replay_signup: false },
+    'A replay is not available for this event.',
+  ],
 ])('shows the next step for %j', (fields, words) => {
   render(<RegistrationForm {...pageOf(fields)} />)
   expect(screen.getByText(words)).toBeTruthy()

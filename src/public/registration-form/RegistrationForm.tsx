@@ -7,7 +7,7 @@ import { FormContext, type FormLook } from './formContext'
 import { chooseEmailSetting, chooseView, type FormView, readFormFacts } from './formFacts'
 import { RegistrationFlow } from './RegistrationFlow'
 import type { LandingProps } from './registrationTypes'
-import { CancelledCard, ClosedCard, OpenAccessPanel } from './views/AccessPanels'
+import { CancelledCard, ClosedCard, OpenAccessPanel, OverCard } from './views/AccessPanels'
 import { FieldsView } from './views/FieldsView'
 import { RegisteredCard, WaitingCard } from './views/RegisteredCard'
 import { RegistrationVerifyForm } from './views/RegistrationVerifyForm'
@@ -29,6 +29,7 @@ const VIEWS: Record<FormView, ComponentType> = {
   replay: ReplayAccessCard,
   waiting: WaitingCard,
   registered: RegisteredCard,
+  over: OverCard,
   verify: RegistrationVerifyForm,
   'open-access': OpenAccessPanel,
   closed: ClosedCard,

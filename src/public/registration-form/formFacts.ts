@@ -1,6 +1,6 @@
 import { text } from '@/lib/language/text'
 import { isPastScheduledEnd } from '../model/event-state/eventQuestions'
-import { isReplaySignupClosed } from '../model/landing/landingState'
+import { hasNothingLeft, isReplaySignupClosed } from '../model/landing/landingState'
 import { type EmailSetting, formatOnOffUnknown } from '../model/page/registrationEmails'
 import type { FormState } from './RegistrationFlow'
 import { isWaiting, type LandingProps } from './registrationTypes'
@@ -47,6 +47,7 @@ export type FormView =
   | 'replay'
   | 'waiting'
   | 'registered'
+  | 'over'
   | 'verify'
   | 'open-access'
   | 'closed'
@@ -59,6 +60,7 @@ export function chooseView({ event, eventState: state }: LandingProps, form: For
   if (isListed && state.is_cancelled) return 'cancelled'
   if (standing.at === 'submitted' && isWaiting(standing.outcome)) return 'waiting'
   if (isListed) return state.is_ended ? 'replay' : 'registered'
+  if (hasNothingLeft(state)) return 'over'
   if (isReplaySignupClosed(state) || form.isVerifyOpen) return 'verify'
   const wasMissed = state.registration_state === 'closed' && isPastScheduledEnd(event)
   if (event.open_access && state.can_join && !state.is_live && !form.isOptionalOpen && !wasMissed)

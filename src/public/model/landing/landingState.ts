@@ -1,6 +1,7 @@
 import { firstText, numberOrNull } from '@protocol/fields'
 import { computeEventPageState, type EventPageState } from '../event-state/computeEventPageState'
 import { nextRecurringOccurrence } from '../event-state/nextRecurringOccurrence'
+import { isReplayAccessPossible } from '../replay/replayState'
 import { type EventLike, fieldsOf, firstInstant } from '../eventFields'
 
 /** The state of an event's page, with what only a landing page shows. */
@@ -46,6 +47,11 @@ export function computeLandingEventState(event: EventLike, now = Date.now()): La
       Boolean(fields.show_limited_seats) && seatsLeft !== null && fewSeats !== null && seatsLeft <= fewSeats,
   }
 }
+
+/** Whether an event is over and has left nothing to watch, now or later. */
+export const hasNothingLeft = (state: LandingState): boolean =>
+  state.is_ended &&
+  !isReplayAccessPossible(state.replay_status, state.replay_access, state.replay_share_token)
 
 /** Whether only those who registered before the end may watch the replay. */
 export const isReplaySignupClosed = (state: LandingState): boolean =>

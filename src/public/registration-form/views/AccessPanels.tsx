@@ -48,6 +48,17 @@ export function ClosedCard() {
   )
 }
 
+/** For an event that nobody can watch any more. */
+export function OverCard() {
+  const { t, look } = useShownForm()
+  return (
+    <div role="status" className="flex flex-col gap-2 text-center">
+      {look !== 'embedded' && <FormTitle>{t('This webinar has ended')}</FormTitle>}
+      <p className="text-muted-foreground">{t('A replay is not available for this event.')}</p>
+    </div>
+  )
+}
+
 /** For somebody who had registered before the host called the event off. */
 export function CancelledCard() {
   const { t } = useShownForm()

@@ -1,5 +1,6 @@
 import { useTranslation } from '@/lib/language/translate'
 import { type LandingContent, readLandingContent } from '../../model/landing/landingContent'
+import { hasNothingLeft } from '../../model/landing/landingState'
 import { RegistrationForm } from '../../registration-form/RegistrationForm'
 import type { LandingProps } from '../../registration-form/registrationTypes'
 import { LandingFrame } from '../pieces/LandingFrame'
@@ -104,7 +105,8 @@ export function EditorialEventLandingTemplate(page: LandingProps) {
   const host = editorialHostProfile(content)
   const canRegister = !page.registrationUnavailableMessage && eventState.registration_state === 'open'
   const { is_ended: isEnded } = eventState
-  const registerLabel = isEnded ? t('Watch the replay') : event.open_access ? t('How to join') : t('Register')
+  const endedLabel = hasNothingLeft(eventState) ? t(eventState.label) : t('Watch the replay')
+  const registerLabel = isEnded ? endedLabel : event.open_access ? t('How to join') : t('Register')
   const links = [
     ['agenda', segments.length > 0 ? t('Agenda') : ''],
     ['host', host ? t('Host') : ''],
