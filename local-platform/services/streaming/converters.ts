@@ -58,7 +58,12 @@ export class Converters {
       }
     })
     const converters = started.filter(({ state }) => state === 'running')
-    state.converters = [...kept, ...converters.map((one) => ({ ...one, starter }))]
+    state.converters = kept
+    // A channel takes one stream. A page that was loaded anew doesn't know that it has one already.
+    const isSentAnew = ({ destinationId }: Converter) =>
+      destinationId !== undefined && converters.some((one) => one.destinationId === destinationId)
+    if (kept.some(isSentAnew)) this.#end(room, isSentAnew)
+    state.converters = [...state.converters, ...converters.map((one) => ({ ...one, starter }))]
     // Nobody takes a meeting anywhere without the others seeing it, whatever their page says.
     if (converters.length > 0 && !state.isLiveStreaming) this.#tellWhetherLive(room, state)
     room.changed()

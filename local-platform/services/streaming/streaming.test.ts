@@ -200,6 +200,9 @@ it('goes live only to usable destinations, says that nothing is sent, and gives 
     'hush-hush',
   )
 
+  await ask('/agora/streaming/start', { destinationIds })
+  expect((await ask('/agora/streaming/stop')).body.results, 'each channel gets one stream').toHaveLength(3)
+
   expect((await ask('/agora/streaming/layout', { layoutRevision: 2 })).status).toBe(200)
   expect((await ask('/agora/streaming/layout', { layoutRevision: 1 })).status).toBe(409)
   await ask('/agora/streaming/start', { platforms: [typed], replaceExisting: true })

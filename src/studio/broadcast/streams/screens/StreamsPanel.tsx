@@ -48,8 +48,9 @@ export default function StreamsPanel() {
   const [isOpen, setIsOpen] = useState(false)
   const active = streams.filter(isStreamActive).length
   const failed = streams.filter(({ status }) => status === 'error').length
+  const isUnlisted = streams.length === 0 && isRoomLive
   const counts = [
-    t('{count} active', { count: active }),
+    isUnlisted ? t('Live') : t('{count} active', { count: active }),
     failed > 0 && t('{count} failed', { count: failed }),
   ]
     .filter(Boolean)
@@ -82,7 +83,7 @@ export default function StreamsPanel() {
           <p className="text-xs text-muted-foreground tabular-nums">{counts}</p>
         </div>
         <section aria-label={t('Multi-Stream Manager')} className="max-h-[50dvh] overflow-y-auto">
-          {streams.length === 0 && isRoomLive && <UnlistedStreams endsWithWebinar={webinarLive} />}
+          {isUnlisted && <UnlistedStreams endsWithWebinar={webinarLive} />}
           {streams.length === 0 && !isRoomLive && (
             <p className={EMPTY_CLASSES}>
               {pending.length > 0
