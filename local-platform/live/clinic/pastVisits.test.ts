@@ -120,6 +120,10 @@ it.each([
     { type: 'leadCapture', settings: webhook },
   ])
     expect((await ask('/entities/element', 'POST', form)).status).toBe(isDoctor ? 201 : 403)
+  // Settings show through on stage once the data says nothing of it.
+  const hidden = { type: 'lead_capture', data: { submitBehavior: {} }, settings: webhook }
+  const { id } = (await ask('/entities/element', 'POST', hidden)).body
+  expect((await ask(`/entities/element/${id}`, 'PUT', { data: {} })).status).toBe(isDoctor ? 200 : 403)
 })
 
 it('opens what was said in a clinic’s quick meetings to no receptionist who calls their room a webinar', async () => {

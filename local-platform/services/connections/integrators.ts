@@ -32,7 +32,7 @@ export function findIntegratedAccount(platform: Platform, userId: string): strin
  */
 export function isMakerUnknown(
   platform: Pick<Platform, 'records'>,
-  { ownerId, createdBy }: Stored<{ createdBy?: string }>,
+  { ownerId, createdBy }: Pick<Stored<{ createdBy?: string }>, 'ownerId' | 'createdBy'>,
 ): boolean {
   const { records } = platform
   const accountId = ownerId ?? ''

@@ -136,8 +136,8 @@ it.each([
       data: { formConfig: { fields: [{ name: 'email', type: 'email' }] }, submitBehavior: { webhookUrl } },
     })
   const doctor = await test.page('Klara', { room: 'riverside', token: klara }).enter()
-  const answer = async (email: string) => {
-    const { type, data } = await ask(klara, 'GET', `/entities/element/${id}`)
+  const answer = async (email: string, form?: object) => {
+    const { type, data } = { ...(await ask(klara, 'GET', `/entities/element/${id}`)), ...form }
     await doctor.ask('meeting-state:element-add', { element: { id, type, data }, stageScope: '' })
     const body = { leadCaptureId: id, formData: { email }, admissionGrant: doctor.grant }
     expect((await platform.call('POST', '/api/leads/submit', { body })).status).toBe(200)
@@ -154,9 +154,13 @@ it.each([
   await loseMaker(ask)
   expect(JSON.stringify(await ask(klara, 'GET', '/entities/notification'))).toContain('Webhooks of forms')
   await answer('second@example.com')
+  // As a scene may hold it.
+  await answer('scene@example.com', {
+    data: { submitBehavior: { webhookUrl: 'https://hooks.example.com/scene' } },
+  })
   await lead(klara, '')
   await lead(klara, 'https://hooks.example.com/clinic')
   await answer('third@example.com')
   await vi.waitFor(async () => expect(await countPosted('third@example.com')).toBe(1))
-  expect(await countPosted('second@example.com')).toBe(0)
+  expect([await countPosted('second@example.com'), await countPosted('scene@example.com')]).toEqual([0, 0])
 })

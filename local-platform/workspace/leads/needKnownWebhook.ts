@@ -25,11 +25,12 @@ export const FORM_WEBHOOKS = recordKind<{ url: string; createdBy?: string }>(
 const findMaker = ({ records }: Pick<Platform, 'records'>, ownerId: string | null, url: string) =>
   records.of(FORM_WEBHOOKS).find({ ownerId, url })
 
-/** Whether patients' answers would go to an address for which nobody at the clinic answers. */
-export function isRestingWebhook(platform: Platform, ownerId: string | null, url: string): boolean {
-  const made = findMaker(platform, ownerId, url)
-  return made !== null && isMakerUnknown(platform, made)
-}
+/**
+ * Whether patients' answers would go to an address for which nobody at the clinic answers. Only forms of the library name
+ * one that somebody answers for, wherever else a form on stage has come from.
+ */
+export const isRestingWebhook = (platform: Platform, ownerId: string | null, url: string): boolean =>
+  isMakerUnknown(platform, findMaker(platform, ownerId, url) ?? { ownerId })
 
 const webhookOf = (form: AnyRecord | undefined | null): string =>
   form?.type === 'lead_capture' ? readLeadCapture(recordOf(form.data)).submitBehavior.webhookUrl.trim() : ''
@@ -62,12 +63,10 @@ export function needWebhookToStore(
   { platform, caller, stored }: Pick<EntityWrite, 'platform' | 'caller' | 'stored'>,
   content: AnyRecord,
 ): void {
-  const { type } = stored ?? content
-  // As it will be on stage, whatever name or place its settings are written under.
-  const webhookIn = (form: AnyRecord | null) =>
-    webhookOf(normalizeStageElement({ ...form, type } as StageElement))
-  const webhook = webhookIn(content)
-  if (!webhook || webhook === webhookIn(stored)) return
+  // As it will be on stage, whatever name or place its settings are written under, and whatever of it is sent now.
+  const webhookIn = (form: AnyRecord) => webhookOf(normalizeStageElement(form as StageElement))
+  const webhook = webhookIn({ ...stored, ...content })
+  if (!webhook || (stored && webhook === webhookIn(stored))) return
   const { accountId: ownerId, user } = caller
   // Whoever may, sets one that rests going again.
   const isRenewed = isRestingWebhook(platform, ownerId, webhook) && !isKeptFromVisits(platform, caller)
