@@ -70,7 +70,7 @@ function mailInvitation(
     changed: [
       'Updated invitation',
       'Something has changed',
-      `${host} has changed “${title}”. This is how it stands now.`,
+      `${host} has changed “${title}”. This is how it stands now. It takes ${Math.round(readSchedule(session).durationMs / 60_000)} minutes.`,
     ],
     cancelled: [
       'Cancelled',

@@ -7,7 +7,9 @@ export const ACCESS_LEVELS = {
   private: {
     icon: Lock,
     label: text('Private{#recording}'),
-    description: text('Only the owner can open this recording.'),
+    description: text(
+      'The link is off. Only you, the admins of its room and the co-hosts of its webinar can open this recording.',
+    ),
   },
   registered: {
     icon: Users,

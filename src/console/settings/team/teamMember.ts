@@ -9,7 +9,7 @@ export const ROLE_LABELS = { admin: text('Admin'), cohost: text('Co-host') }
 
 /** What each role that can be given may do. */
 export const ROLE_EXPLANATIONS = {
-  admin: text('Manage room settings, webinars, and recordings, and run the room.'),
+  admin: text('Manage room settings and webinars, watch recordings, and run the room.'),
   cohost: text('Use co-host controls during a live session.'),
 }
 

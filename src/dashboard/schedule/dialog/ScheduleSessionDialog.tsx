@@ -88,7 +88,8 @@ function OpenDialog({
       title={t(stored ? words.editTitle : words.newTitle)}
       description={
         stored
-          ? t(describeClosed(stored)) || t('Invited people are told when the time or the title changes.')
+          ? t(describeClosed(stored)) ||
+            t('Invited people are told when you change the time, the title, the description or the room.')
           : t('Pick a time and invite your guests.')
       }
       form={form}
