@@ -83,13 +83,23 @@ it('gives no place before the second factor is proven', async () => {
   expect(await roleOf(await proveBy(await start()))).toBe('cohost')
 })
 
-it('refuses somebody who would lose sight of rooms or sales, and keeps the invite open', async () => {
+it('refuses somebody who would lose sight of rooms, sales or signatures, and keeps the invite open', async () => {
   const invite = await tokenFor(NORA)
   const ownerId = platform.records.of(USERS).find({ email: NORA })?.id ?? ''
   const answer = () => accept(invite, { mode: 'signin', password: PASSWORD })
   const kindOf = (name: string) => platform.records.of(recordKind<AnyRecord>(name))
-  for (const [name, paidAt] of [['room'], ['order', new Date().toISOString()]] as const) {
-    const { id } = kindOf(name).create({ ownerId, paidAt })
+  const now = new Date().toISOString()
+  const business = [
+    ['room', {}],
+    ['order', { paidAt: now }],
+    ['entity:contract', { signedAt: now }],
+    [
+      'entity:element',
+      { type: 'contract', data: { signatures: [{ party: 'participant', signed_at: now }] } },
+    ],
+  ] as const
+  for (const [name, fields] of business) {
+    const { id } = kindOf(name).create({ ownerId, ...fields })
     expect((await answer()).status).toBe(409)
     kindOf(name).remove(id)
   }

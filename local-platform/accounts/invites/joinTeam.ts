@@ -3,7 +3,10 @@ import { type User, TEAM_MEMBERS } from '../users/users'
 import { Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { COPIES } from '../../contracts/copies/copyRecord'
+import { UPLOADED_CONTRACTS } from '../../contracts/earlier/uploadedContracts'
+import { isSignedByGuest } from '../../contracts/element/storedContracts'
 import { ORDERS } from '../../commerce/orders/orders'
+import { ELEMENTS } from '../../workspace/elements/libraryRecords'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { within } from '../../ground/storage/conditions'
@@ -31,6 +34,8 @@ function hasBusiness({ records }: Platform, ownerId: string): boolean {
     records.of(ROOMS).find({ ownerId }) !== null ||
     records.of(ORDERS).find(sales) !== null ||
     records.of(COPIES).find({ ownerId, isDeleted: false }) !== null ||
+    records.of(UPLOADED_CONTRACTS).find({ ownerId, signedAt: within({ from: '0' }) }) !== null ||
+    records.of(ELEMENTS).list({ ownerId, type: 'contract' }).some(isSignedByGuest) ||
     records.of(RECORDINGS).find({ ownerId }) !== null
   )
 }

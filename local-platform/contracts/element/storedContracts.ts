@@ -165,8 +165,11 @@ export function reviseContract(write: EntityWrite): AnyRecord {
   return { ...content, data: { ...data, status: statusOf(data, before) } }
 }
 
-export function needNoGuestSignature({ data }: AnyRecord): void {
-  if (signatureOfParty(readContractData(data), 'participant'))
+export const isSignedByGuest = ({ data }: AnyRecord): boolean =>
+  signatureOfParty(readContractData(data), 'participant') !== undefined
+
+export function needNoGuestSignature(contract: AnyRecord): void {
+  if (isSignedByGuest(contract))
     throw new Refusal(409, text('A guest has signed this contract, so it stays in your library.'))
 }
 
