@@ -1,6 +1,7 @@
 import type { AnyRecord } from '@protocol/fields'
 import { StudioGateScreen } from '@/entry/status-screens/StudioGateScreen'
 import { useStartLabel } from '@/entry/status-screens/useStartLabel'
+import { NEVER_STARTED, wasNeverStarted } from '@/public/model/event-state/eventQuestions'
 import type { EventBrand } from './usePublicWebinar'
 
 interface BeforeStartProps {
@@ -18,6 +19,7 @@ export default function BeforeStart({ brand, title, webinar }: BeforeStartProps)
       colors={brand.colors}
       roomName={title}
       startLabel={startLabel}
+      {...(wasNeverStarted(webinar) && { reason: NEVER_STARTED, next: null })}
     />
   )
 }

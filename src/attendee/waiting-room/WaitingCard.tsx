@@ -5,12 +5,13 @@ import { useStartLabel } from '@/entry/status-screens/useStartLabel'
 import { WaitingPage } from '@/entry/status-screens/WaitingPage'
 import { useTranslation } from '@/lib/language/translate'
 import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
+import { wasNeverStarted } from '@/public/model/event-state/eventQuestions'
 import { readEventStart } from '@/public/model/event-state/readEventStart'
 import { toInstant } from '@/public/model/eventFields'
 import { describeWait, type WaitFacts, type WaitingState } from './describeWait'
 import type { EventBrand } from './usePublicWebinar'
 
-export interface WaitingCardProps extends Omit<WaitFacts, 'msToStart'> {
+export interface WaitingCardProps extends Omit<WaitFacts, 'msToStart' | 'isMissed'> {
   state: WaitingState
   brand: EventBrand
   /** Its title and scheduled start are shown. */
@@ -40,7 +41,8 @@ export function WaitingCard({ state, brand, event, children, ...facts }: Waiting
   const t = useTranslation()
   const now = Number(useMinuteBoundaryClock())
   const startsAt = toInstant(readEventStart(event))
-  const words = describeWait(state, { ...facts, msToStart: startsAt === null ? null : startsAt - now })
+  const msToStart = startsAt === null ? null : startsAt - now
+  const words = describeWait(state, { ...facts, msToStart, isMissed: wasNeverStarted(event, now) })
   return (
     <WaitingPage ownerBrand={brand.owner} colors={brand.colors} next={words.next && <p>{t(words.next)}</p>}>
       <div role="status" className="flex flex-col gap-2">

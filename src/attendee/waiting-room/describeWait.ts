@@ -1,4 +1,5 @@
 import { text } from '@/lib/language/translate'
+import { NEVER_STARTED } from '@/public/model/event-state/eventQuestions'
 import type { Obstacle } from '../join/Visit'
 
 export type WaitingState = Extract<Obstacle, { is: 'waiting' }>['reason']
@@ -68,15 +69,19 @@ export interface WaitFacts {
   /** The host lets people in one by one. */
   isHeld?: boolean
   msToStart?: number | null
+  /** Its time has passed, and nobody has started it. */
+  isMissed?: boolean
   isServiceDown?: boolean
 }
 
 export function describeWait(state: WaitingState, facts: WaitFacts = {}): WaitWords {
-  const { isHeld, msToStart = null, isServiceDown } = facts
+  const { isHeld, msToStart = null, isMissed, isServiceDown } = facts
   const words = { ...WAITING_STATE_COPY[state] }
   if (state === 'not-started' && msToStart !== null && msToStart <= SOON_MS) words.reason = ANY_MOMENT
   if (state === 'not-started' && isHeld)
     words.next = text('Connected · once it starts, the host will let you in')
+  if (state === 'not-started' && isMissed)
+    return { title: text('Waiting for the host to start'), reason: NEVER_STARTED }
   if (isServiceDown)
     words.reason = text(
       'The waiting room is temporarily unavailable. Keep this page open while we reconnect.',

@@ -3,7 +3,10 @@ import { type ReactNode, useId } from 'react'
 import { text, useTranslation } from '@/lib/language/translate'
 import { WaitingPage, type WaitingPageProps } from './WaitingPage'
 
-export interface StudioGateScreenProps extends Pick<WaitingPageProps, 'ownerBrand' | 'colors' | 'footer'> {
+export interface StudioGateScreenProps extends Pick<
+  WaitingPageProps,
+  'ownerBrand' | 'colors' | 'footer' | 'next'
+> {
   roomName?: string
   /** When the session is planned to begin, as it is shown. */
   startLabel?: string

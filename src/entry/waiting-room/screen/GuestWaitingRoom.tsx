@@ -3,6 +3,7 @@ import type { OwnerBrand } from '@/lib/branding/ownerBrand'
 import { useOwnerBrandTitle } from '@/lib/branding/ownerBrand'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import { cn } from '@/lib/look/classNames'
+import { NEVER_STARTED, wasNeverStarted } from '@/public/model/event-state/eventQuestions'
 import type { EventLike } from '@/public/model/eventFields'
 import { preloadMediaEngine } from '@/realtime/media/loadMediaEngine'
 import {
@@ -96,6 +97,7 @@ export function GuestWaitingRoom(props: GuestWaitingRoomProps) {
         roomName={props.title || props.sessionTitle || ''}
         startLabel={startLabel}
         reason={notice.reason}
+        {...(wasNeverStarted(props.event) && { reason: NEVER_STARTED, next: null })}
         footer={
           <div className="flex flex-col items-center gap-6">
             <HostNote {...props} />

@@ -1,5 +1,7 @@
+import { text } from '@/lib/language/text'
 import { fieldsOf, firstFilled, firstInstant, type EventLike } from '../eventFields'
 import { computeEventPageState } from './computeEventPageState'
+import { nextRecurringOccurrence } from './nextRecurringOccurrence'
 import { normalizeEventStatus } from './normalizeEventStatus'
 
 /** Whether an event was never published, as it is stored: a record without a status counts as a draft, too. */
@@ -20,4 +22,15 @@ export function isPastScheduledEnd(event: EventLike, now = Date.now()): boolean 
   const start = firstInstant(fields, 'scheduled_start', 'scheduledStartTime', 'date_time_start')
   const minutes = Number(firstFilled(fields, 'duration_minutes', 'duration') ?? 60)
   return start !== null && start + minutes * 60_000 < now
+}
+
+export const NEVER_STARTED = text(
+  "The planned time is over, and the host hasn't started. Ask them whether there is a new date.",
+)
+
+/** Whether an event's time has passed, and no other date of it is to come, while nobody has started it. */
+export function wasNeverStarted(event: EventLike, now = Date.now()): boolean {
+  const isOpen = computeEventPageState(event, now).lifecycle === 'published'
+  const next = nextRecurringOccurrence(event, now)
+  return isOpen && isPastScheduledEnd(event, now) && (!next || next.exhausted)
 }

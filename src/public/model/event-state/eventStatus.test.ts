@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { computeEventPageState } from './computeEventPageState'
-import { isDraftEvent, isPastScheduledEnd } from './eventQuestions'
+import { isDraftEvent, isPastScheduledEnd, wasNeverStarted } from './eventQuestions'
 import { nextRecurringOccurrence } from './nextRecurringOccurrence'
 import { normalizeEventStatus } from './normalizeEventStatus'
 
@@ -141,4 +141,15 @@ it.each([
   [{}, false],
 ])('%j is past its planned end: %s', (event, expected) => {
   expect(isPastScheduledEnd(event, NOW)).toBe(expected)
+})
+
+it.each([
+  [{ scheduled_start: at(-2) }, true],
+  [{ scheduled_start: at(-0.5) }, false],
+  [{ scheduled_start: at(-2), status: 'live' }, false],
+  [{ scheduled_start: at(-2), ended_at: at(-1) }, false],
+  [{ scheduled_start: at(-2), status: 'cancelled' }, false],
+  [{ scheduled_start: at(-2), recurringEvent: true, timezone: 'UTC' }, false],
+])('%j was never started: %s', (event, expected) => {
+  expect(wasNeverStarted({ status: 'scheduled', ...event }, NOW)).toBe(expected)
 })

@@ -3,6 +3,7 @@ import { ArrowRight, CalendarPlus, Mail } from 'lucide-react'
 import { useState } from 'react'
 import { Spinner } from '@/components/ui/Spinner'
 import { openLinkInNewWindow } from '@/lib/platform/openLinks'
+import { NEVER_STARTED, wasNeverStarted } from '../../model/event-state/eventQuestions'
 import { buildCalendarTemplateLink } from '../calendarLink'
 import { useShownForm } from '../formContext'
 import { TextButton, WideButton } from '../pieces/controls'
@@ -101,20 +102,18 @@ function UntilTheStart() {
 
 /** For somebody with a seat: how their link reaches them, and what to do until it is time. */
 export function RegisteredCard() {
-  const { t, flow, look, standing, values, emails, eventState, needsPersonalLink, linkMail } = useShownForm()
+  const form = useShownForm()
+  const { t, flow, look, event, standing, values, emails, eventState, needsPersonalLink, linkMail } = form
   const outcome = standing.at === 'submitted' ? standing.outcome : null
   const describe = look === 'editorial' ? describeRegisteredEditorially : describeRegistered
-  const { title, lines } = describe({
-    outcome,
-    emails,
-    isLive: eventState.is_live,
-    needsPersonalLink,
-    isLinkSent: linkMail === 'sent',
-  })
+  const isLinkSent = linkMail === 'sent'
+  const words = describe({ outcome, emails, isLive: eventState.is_live, needsPersonalLink, isLinkSent })
+  const isMissed = eventState.can_join && wasNeverStarted(event)
+  const lines = isMissed ? [NEVER_STARTED] : words.lines
   return (
     <>
       {look !== 'editorial' && <LiveNotice />}
-      <Outcome title={t(title)}>
+      <Outcome title={t(words.title)}>
         {lines.map((line) =>
           line.includes('{email}') ? (
             <WithEmail key={line} sentence={t(line)} email={values.email} />
@@ -123,7 +122,13 @@ export function RegisteredCard() {
           ),
         )}
       </Outcome>
-      {needsPersonalLink ? <EmailMyLink /> : eventState.is_live ? <JoinNow /> : <UntilTheStart />}
+      {needsPersonalLink ? (
+        <EmailMyLink />
+      ) : eventState.is_live ? (
+        <JoinNow />
+      ) : (
+        !isMissed && <UntilTheStart />
+      )}
       <TextButton onClick={flow.resetRegistrant}>{t('Not you? Register with a different email')}</TextButton>
     </>
   )
