@@ -12,6 +12,7 @@ import { normalizeRecording } from '../record/recording'
 import type { ShareUpdate } from '../record/recordingRequests'
 import { MeetingShareModal } from './recap/MeetingShareModal'
 import { RecordingSharingDialog } from './settings/RecordingSharingDialog'
+import { lastDayOf, shareUpdateOf } from './settings/saveSharing'
 import { openRecordingShareWindow } from './shareLinks'
 
 vi.mock('@/lib/platform/clipboard', () => ({ copyTextWithFallback: vi.fn<() => Promise<boolean>>() }))
@@ -19,6 +20,7 @@ const clipboard = vi.mocked(copyTextWithFallback)
 beforeEach(() => void clipboard.mockReset().mockResolvedValue(true))
 afterEach(() => {
   cleanup()
+  vi.unstubAllEnvs()
   vi.unstubAllGlobals()
   vi.restoreAllMocks()
 })
@@ -53,6 +55,14 @@ test('new copies of a recording or folder leave what was typed, and bring the re
   expect(valueOf('Folder Name')).toBe('Typed')
   rerender(folderDialog('b'))
   expect(valueOf('Folder Name')).toBe('Folder b')
+})
+
+test("a link's last day is the host's own day, wherever they are", () => {
+  vi.stubEnv('TZ', 'America/Los_Angeles')
+  const { expiresAt } = shareUpdateOf({ expires_at: '2099-05-01' })
+  expect(new Date(expiresAt ?? '')).toEqual(new Date(2099, 4, 1, 23, 59, 59, 999))
+  expect(lastDayOf(expiresAt ?? '')).toBe('2099-05-01')
+  expect(shareUpdateOf({ expires_at: expiresAt }).expiresAt).toBe(expiresAt)
 })
 
 test.each([

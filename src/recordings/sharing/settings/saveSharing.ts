@@ -1,4 +1,5 @@
 import type { AnyRecord } from '@protocol/fields'
+import { parseDateText, toDateText } from '@/lib/time/clockTexts'
 import type { AccessType, Recording } from '../../record/recording'
 import {
   recordingDetailRequest,
@@ -15,6 +16,13 @@ export interface SharingForm {
   download_enabled: boolean
 }
 
+/** A link is shared until its last day is over on the host's own clock. */
+export const endOfLastDay = (day: string): string => new Date(`${day}T23:59:59.999`).toISOString()
+
+/** The last day of a link that expires then; one without a time is that day already. */
+export const lastDayOf = (expiresAt: string): string =>
+  parseDateText(expiresAt) ? expiresAt : toDateText(new Date(expiresAt))
+
 /** The share settings that a form or a recording names. */
 export const shareUpdateOf = ({
   access_type,
@@ -23,7 +31,7 @@ export const shareUpdateOf = ({
 }: Partial<SharingForm>): ShareUpdate => ({
   ...(access_type && { isPublic: access_type !== 'private', requiresAuth: access_type === 'registered' }),
   allowDownload: download_enabled,
-  expiresAt: expires_at,
+  expiresAt: expires_at && parseDateText(expires_at) ? endOfLastDay(expires_at) : expires_at,
 })
 
 /** Stores what was edited in the sharing dialog. A changed name is saved first; when that fails, nothing is shared. */

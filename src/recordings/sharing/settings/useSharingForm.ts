@@ -8,7 +8,7 @@ import { toast } from '@/lib/toasts/toast'
 import { isPastExpiry, type Recording } from '../../record/recording'
 import { recordingShareUrl, shareSettingsFromResponse, shareTokenFromResponse } from '../shareLinks'
 import { useBriefly } from '../useBriefly'
-import type { SharingForm } from './saveSharing'
+import { endOfLastDay, lastDayOf, type SharingForm } from './saveSharing'
 
 /** The link as the server has it. */
 type SavedLink = Pick<Recording, 'share_token' | 'access_type' | 'expires_at'>
@@ -16,7 +16,7 @@ type SavedLink = Pick<Recording, 'share_token' | 'access_type' | 'expires_at'>
 const formOf = ({ title, access_type, expires_at, download_enabled }: Recording): SharingForm => ({
   name: title,
   access_type,
-  expires_at: expires_at?.split('T')[0] ?? null,
+  expires_at: expires_at && lastDayOf(expires_at),
   download_enabled,
 })
 
@@ -131,7 +131,6 @@ export function useSharingForm(
   return { form, edit, link, isExpired, isSaving, isCopied, needsCopy, copy, save }
 }
 
-/** A link is shared until its last day is over. */
-const isPastDay = (day: string | null) => day !== null && isPastExpiry(`${day}T23:59:59.999Z`)
+const isPastDay = (day: string | null) => day !== null && isPastExpiry(endOfLastDay(day))
 
 export type Sharing = ReturnType<typeof useSharingForm>
