@@ -80,6 +80,17 @@ it('keeps a half-written note while its ticket is on another list', async () => 
   expect(await screen.findByDisplayValue('Call her')).toBeTruthy()
 })
 
+it('shows what a colleague has done meanwhile, once their decision refuses another', async () => {
+  const request = { id: USER_ID, email: 'bea@example.com', status: 'open', phones: [], methods: [] }
+  const lists = [[], [request]]
+  open('/?platformTab=mfa-help', {
+    'GET /mfa-help': () => ({ data: { items: lists.pop() ?? [] } }),
+    [`POST /mfa-help/${USER_ID}/dismiss`]: () => refusal(409),
+  })
+  await press('Dismiss')
+  await screen.findByText('No one is waiting. 🎉')
+})
+
 it('asks nothing about a user whose id is none', async () => {
   const sent = open('/?platformTab=users&platformUser=..%2Fstats', {})
   await screen.findByText('User not found')

@@ -6,7 +6,7 @@ import type { Platform } from '../../platform'
 import { matureCommissions } from './customerPayments'
 import { DAY_MS, dayOf } from './payoutCalendar'
 import { completePayout, failPayout, IS_OPEN, missRun, PAYOUTS, type StoredPayout } from './payouts'
-import { alertAbout } from './systemAlerts'
+import { alertAbout, mailLateOperators } from './systemAlerts'
 
 /** The switch "payouts.paused" makes the programme a preview: nothing is requested, nothing is sent. */
 export const arePayoutsEnabled = ({ faults }: Platform): boolean => !faults.switched('payouts.paused')
@@ -69,7 +69,7 @@ export function catchUp(platform: Platform) {
   })
 }
 
-/** Payees and staff hear of each payout day when it is over, also while nobody looks. */
+/** Payees and staff hear of each payout day when it is over, also while nobody looks, and of failed deletions. */
 export function catchUpDaily(platform: Platform) {
   const { clock, events } = platform
   let callOff = () => {}
@@ -78,6 +78,7 @@ export function catchUpDaily(platform: Platform) {
     callOff = clock.after(DAY_MS - (clock.now() % DAY_MS), () => {
       arrange()
       catchUp(platform)
+      platform.records.together(() => mailLateOperators(platform))
     })
   }
   arrange()

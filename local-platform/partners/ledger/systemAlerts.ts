@@ -56,6 +56,13 @@ function mailOperators({ records, outbox, clock }: Platform, { id, data }: Store
   records.of(SYSTEM_ALERTS).update(id, { data: { ...data, ...outcome } })
 }
 
+/** Mails about deletions that failed while there was nobody to be told. */
+export function mailLateOperators(platform: Platform) {
+  const open = platform.records.of(SYSTEM_ALERTS).list({ status: oneOf(['new', 'acknowledged']) })
+  for (const alert of open)
+    if (alert.data.error && !alert.data.notificationSentAt) mailOperators(platform, alert)
+}
+
 /** Does a deletion that the disk may refuse. Staff hear of a refusal; the answer says whether all is gone. */
 export function deleteOrAlert(
   platform: Platform,

@@ -3,7 +3,14 @@ import type { Stored } from '../../ground/storage/records'
 import { type Books, type EntryReason, LEDGER_ENTRIES, type LedgerEntry, toUnits } from '../ledger/ledger'
 import { PAYOUTS, type StoredPayout } from '../ledger/payouts'
 
-const ACTION_TYPES: Partial<Record<EntryReason, string>> = { streak: 'bonus', milestone: 'bonus' }
+const ACTION_TYPES: Partial<Record<EntryReason, string>> = {
+  streak: 'bonus',
+  milestone: 'bonus',
+  paid: 'withdrawal',
+}
+
+/** What staff and users read an entry as. */
+export const actionTypeOf = (reason: EntryReason): string => ACTION_TYPES[reason] ?? reason
 
 /** A withdrawal is one transaction, whose status says how it ended. */
 function statusOf({ records }: Books, { reason, subjectId = '' }: LedgerEntry): string {
@@ -18,7 +25,7 @@ function showTransaction(books: Books, entry: Stored<LedgerEntry>) {
   return {
     id,
     userId: ownerId,
-    actionType: ACTION_TYPES[reason] ?? reason,
+    actionType: actionTypeOf(reason),
     tokensAmount: toUnits(to === 'available' ? amount : -amount),
     status: statusOf(books, entry),
     eventId: reason === 'withdrawal' ? undefined : subjectId,

@@ -4,6 +4,7 @@ import { noneOf, within } from '../../ground/storage/conditions'
 import { LEDGER_ENTRIES, toUnits } from '../../partners/ledger/ledger'
 import { DAY_MS, dayOf } from '../../partners/ledger/payoutCalendar'
 import { priceOf } from '../../partners/rewards/rewardPrice'
+import { actionTypeOf } from '../../partners/rewards/transactions'
 import type { Platform } from '../../platform'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 
@@ -19,10 +20,7 @@ async function listRewardRows({ records }: Platform, from: string): Promise<Dail
   const groups = new Map<string, Required<DailyRewardCostRow>>()
   const entries = await listInPieces(records.of(LEDGER_ENTRIES), match, { orderBy: 'at', descending: true })
   for (const entry of entries) {
-    const _id = {
-      day: entry.at.slice(0, 10),
-      actionType: entry.reason === 'paid' ? 'withdrawal' : entry.reason,
-    }
+    const _id = { day: entry.at.slice(0, 10), actionType: actionTypeOf(entry.reason) }
     const key = `${_id.day} ${_id.actionType}`
     const group = groups.get(key) ?? { _id, count: 0, amount: 0, issued: 0 }
     const isIssued = entry.from === 'platform'

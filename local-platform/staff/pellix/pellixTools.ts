@@ -5,9 +5,9 @@ import { listChanges } from '../operations/changelog'
 import { readCosts } from '../operations/costs'
 import { readStats } from '../overview/readStats'
 import { countIssuedRewards } from '../overview/rewardFigures'
+import { countHoldings } from '../overview/usage'
 import { namedLike } from '../users/findUsers'
 import { showUserRow } from '../users/staffUsers'
-import { ROOMS } from '../../workspace/rooms/roomRecord'
 
 /** One thing that Pellix can look up. No language model is asked here: the words of a question choose the tools. */
 export interface PellixTool {
@@ -46,15 +46,16 @@ function readSoughtUser(question: string) {
   return search ? { search } : null
 }
 
-function describeUsers(platform: Platform, { search = '' }: Record<string, string>): string {
+async function describeUsers(platform: Platform, { search = '' }: Record<string, string>): Promise<string> {
   const users = platform.records.of(USERS)
   const total = users.count(namedLike(search))
   if (total === 0) return `No account matches “${cell(search)}”.`
-  const rows = users.list(namedLike(search), { limit: MOST_USERS }).map((user) => {
+  const rows: (string | number)[][] = []
+  for (const user of users.list(namedLike(search), { limit: MOST_USERS })) {
     const { name, email, status, lastLogin } = showUserRow(user)
-    const rooms = platform.records.of(ROOMS).count({ ownerId: user.id })
-    return [name, email, status, rooms, lastLogin?.slice(0, 10) ?? 'never']
-  })
+    const { rooms } = await countHoldings(platform, user.id)
+    rows.push([name, email, status, rooms, lastLogin?.slice(0, 10) ?? 'never'])
+  }
   const found = total === 1 ? 'One account matches' : `${total} accounts match`
   const cut = total > rows.length ? ` These are the first ${rows.length}.` : ''
   return `${found} “${cell(search)}”.${cut}\n\n${markdownTable(['Name', 'Email', 'Status', 'Rooms', 'Last active'], ...rows)}`
@@ -105,7 +106,7 @@ export const PELLIX_TOOLS: readonly PellixTool[] = [
   { name: 'find_user', inputFor: readSoughtUser, run: describeUsers },
   {
     name: 'system_health',
-    inputFor: whenAsked(/\b(health\w*|status|uptime|memory|fail\w*|live|how many|users)\b/i),
+    inputFor: whenAsked(/\b(health\w*|status|uptime|memory|fail\w*|live|users)\b/i),
     run: describeHealth,
   },
   { name: 'costs', inputFor: whenAsked(/\b(costs?|spen[dt]\w*|rewards?|bills?)\b/i), run: describeCosts },

@@ -55,8 +55,9 @@ function readChange({ clock, records }: Platform, { body, staff }: StaffCall, ti
   }
   const status = choiceOf(body.text('status'), TICKET_STATUSES, null)
   if (!status) throw badRequest('There is no such ticket status.')
-  const isDone = status === 'resolved' || status === 'closed'
-  const resolvedAt = isDone ? (ticket.resolvedAt ?? clock.isoNow()) : null
+  const solvedAt = status === 'resolved' ? clock.isoNow() : null
+  // What is closed without an answer was never resolved.
+  const resolvedAt = status === 'resolved' || status === 'closed' ? (ticket.resolvedAt ?? solvedAt) : null
   return { changes: { status, resolvedAt }, summary: `Status: ${ticket.status} → ${status}` }
 }
 

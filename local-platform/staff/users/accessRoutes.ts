@@ -2,6 +2,7 @@ import { choiceOf, cutText } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { openDeletions } from '../../accounts/deletion/deletions'
 import { closeChallenges } from '../../accounts/second-factor/challenges'
+import { tellOfNewAccess } from '../../accounts/users/tellOfNewAccess'
 import { USERS } from '../../accounts/users/users'
 import { normalizeEmail } from '../../ground/http/fields'
 import { badRequest, notFound } from '../../ground/refusal'
@@ -76,6 +77,7 @@ export function accessRoutes(routes: StaffRoutes, platform: Platform) {
     if (isAdmin && !adminRole) throw badRequest('There is no such staff role.')
     if (isAdmin) needConfirmedAddress(user)
     users.update(user.id, { adminRole })
+    tellOfNewAccess(platform, user.id)
     return { audit: aboutUser(user, adminRole ? `Staff role: ${adminRole}` : 'Removed the staff role') }
   })
 

@@ -80,6 +80,14 @@ it('takes the controls of a running room from a removed member, even while they 
   expect(await mute()).toMatchObject({ reason: 'not_allowed' })
 })
 
+it('has the open pages of somebody read again what they may see, once staff have changed their role', async () => {
+  const vera = await test.page('Vera', { token: (await as('vera@example.com')).token }).connect()
+  const userId = test.platform.records.of(USERS).find({ email: 'vera@example.com' })?.id
+  const stella = await as('stella@example.com')
+  await stella.call('POST', `/admin/platform/users/${userId}/admin-role`, { isAdmin: false })
+  await vera.next(ACCESS_CHANGED_NOTICE)
+})
+
 it('leaves no controls to the device of an account that staff have paused', async () => {
   const ada = await test.page('Ada', { token: (await as('ada@example.com')).token }).enter()
   const gus = await test.page('Gus').enter()

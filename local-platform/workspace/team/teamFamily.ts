@@ -1,8 +1,7 @@
-import { ACCESS_CHANGED_NOTICE } from '@protocol/teamRoles'
 import { textOf } from '@protocol/fields'
 import { isClosed } from '../../accounts/users/closedAccounts'
+import { tellOfNewAccess } from '../../accounts/users/tellOfNewAccess'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
-import { roomOfSignIn } from '../../ground/sockets/openSockets'
 import { liveOf } from '../../live/live'
 import { grantNewStanding } from '../../live/people/grantNewStanding'
 import { withdrawLostStanding } from '../../live/people/withdrawLostStanding'
@@ -12,14 +11,14 @@ import { teamRoutes } from './teamRoutes'
 /** The team of a workspace, and what a change of rights does to those who are at work. */
 export const teamFamily: Family = {
   routes(api, platform) {
-    const { events, records, signIns, sockets } = platform
+    const { events, records } = platform
     teamRoutes(api, platform)
 
     events.on('access.changed', ({ ownerId, data }) => {
       const userId = textOf(data.userId)
       withdrawLostStanding(liveOf(platform), ownerId, userId)
       grantNewStanding(liveOf(platform), ownerId, userId)
-      for (const { id } of signIns.listOf(userId)) sockets.to(roomOfSignIn(id)).emit(ACCESS_CHANGED_NOTICE)
+      tellOfNewAccess(platform, userId)
     })
 
     // A closed account's device may still come back as a guest, and would find its role in the meeting.

@@ -5,7 +5,7 @@ import { accessMayHaveChanged } from '@/lib/session/accessChanges'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { fetchTeamMe } from '@/lib/session/teamMembership'
 import { getUserId, type User } from '@/lib/session/user'
-import { isRecordOwner } from '@/lib/staffRoles'
+import { isPlatformAdmin, isRecordOwner } from '@/lib/staffRoles'
 import { ACCOUNT_QUERY, type WorkspaceAccount } from '../data/account'
 import { CONSOLE_QUERY_RULES, createConsoleClient, type ConsoleClient } from '../data/consoleClient'
 import { describeAccess, type ConsoleAccess } from './consoleAccess'
@@ -57,7 +57,7 @@ export function WorkspaceProvider({ children }: { children: ReactNode }) {
     queryFn: () => fetchTeamMe(checkAppState),
     enabled: account !== null && user !== null && !isRecordOwner(user, account),
   })
-  useAccessChanges(Boolean(membership || user?.clientId))
+  useAccessChanges(Boolean(membership || user?.clientId) || isPlatformAdmin(user))
   const hasFailed = hasAccountFailed || hasMembershipFailed
 
   const workspace = useMemo((): Workspace => {

@@ -17,6 +17,9 @@ import { findScreen, type Screen } from './screens'
 /** The `tab` values whose screens everybody gets, so that they need not wait for the access check. */
 const ACCESS_PENDING_SECTIONS = ['', 'dashboard', 'account', 'settings', 'support']
 
+/** No workspace owner could open these to anybody. */
+const FOR_STAFF = ['system', 'referrals-management']
+
 /** Sub-tabs whose lists lack patients' visits for most of a clinic's team. */
 const LISTS_OF_VISITS = ['sessions', 'recordings', 'clips', 'orders', 'leads', 'signed-contracts']
 
@@ -66,7 +69,9 @@ export function SectionScreen() {
   if (access.tabAccessUnresolved && !ACCESS_PENDING_SECTIONS.includes(place.tabValue))
     return <LoaderScene variant="page" label={t('Checking access…')} />
   if (!access.canAccessTab(place.section)) {
-    const refusal = t("Your workspace role can't open this section. Ask your workspace owner for access.")
+    const refusal = FOR_STAFF.includes(place.section)
+      ? t('Your account does not have platform admin access.')
+      : t("Your workspace role can't open this section. Ask your workspace owner for access.")
     return (
       <EmptyState
         className={IN_THE_MIDDLE}

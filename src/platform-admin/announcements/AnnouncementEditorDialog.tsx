@@ -140,7 +140,7 @@ function AnnouncementFields({
       {line('starts_at', t('Starts (optional)'), { type: 'datetime-local' })}
       {line('expires_at', t('Auto-hides (optional)'), { type: 'datetime-local' })}
       {toggle('dismissible', t('Users can dismiss it'))}
-      {toggle('is_active', isNew ? t('Publish immediately') : t('Active'))}
+      {toggle('is_active', isNew && !form.starts_at ? t('Publish immediately') : t('Active'))}
     </div>
   )
 }

@@ -75,12 +75,14 @@ function AnnouncementItem({
 function useRowActions(reread: () => Promise<unknown>) {
   const t = useTranslation()
   const [confirmingId, setConfirmingId] = useState<string | null>(null)
-  const toggle = useAction(async ({ id, is_active }: StaffAnnouncement) => {
-    await platformAdminApi.updateAnnouncement(id, { is_active: !is_active })
-    toast.success(is_active ? t('Announcement taken down') : t('Announcement published'))
-    await reread()
+  const toggle = useAction(async ({ id, is_active, expires_at }: StaffAnnouncement) => {
+    await platformAdminApi.updateAnnouncement(id, { is_active: !is_active }).finally(reread)
+    if (is_active) toast.success(t('Announcement taken down'))
+    else if (expires_at && Date.parse(expires_at) <= Date.now())
+      toast.warning(t('Nobody sees this announcement: its time is over. Edit it to show it again.'))
+    else toast.success(t('Announcement published'))
   })
-  const remove = useAction((id: string) => platformAdminApi.deleteAnnouncement(id).then(reread), {
+  const remove = useAction((id: string) => platformAdminApi.deleteAnnouncement(id).finally(reread), {
     done: t('Announcement deleted'),
   })
   return { toggle, remove, confirmingId, setConfirmingId }

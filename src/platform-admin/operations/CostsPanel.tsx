@@ -74,10 +74,10 @@ export default function CostsPanel() {
     <>
       <AdminPageHeader
         title={t('Costs')}
-        subtitle={t(
+        subtitle={`${t(
           'Estimated dollar cost of digital reward, recording, and storage usage (digital rewards valued at {value} each, storage at {value2}/GB-mo)',
           { value: price(rewardPrice), value2: price(storageRate) },
-        )}
+        )} · ${t('Days begin at midnight UTC')}`}
       />
       <PlatformMetrics>
         <PlatformMetricCard

@@ -121,7 +121,10 @@ export default function PlatformDashboard({ canSeeAffiliateAdmin }: StaffTabProp
     return <AdminErrorState label={t('Dashboard data failed to load')} onRetry={query.refetch} />
   return (
     <>
-      <AdminPageHeader title={t('Platform Dashboard')} subtitle={t('Halvo operating overview')} />
+      <AdminPageHeader
+        title={t('Platform Dashboard')}
+        subtitle={`${t('Halvo operating overview')} · ${t('Days begin at midnight UTC')}`}
+      />
       <TestDataNotice {...query.data} />
       <MainFigures {...query.data} />
       <Breakdown stats={query.data} showsAffiliates={canSeeAffiliateAdmin} />

@@ -68,11 +68,12 @@ function RequestRow({ request, children }: { request: MfaHelpRequest; children: 
 function useDecisions() {
   const t = useTranslation()
   const cache = useQueryClient()
+  // Also after a refusal: a colleague may have been quicker.
   const reread = () => cache.invalidateQueries({ queryKey: MFA_HELP_KEY })
-  const dismiss = useAction((id: string) => platformAdminApi.dismissMfaHelp(id).then(reread), {
+  const dismiss = useAction((id: string) => platformAdminApi.dismissMfaHelp(id).finally(reread), {
     failed: t('Couldn’t dismiss the request.'),
   })
-  const help = (id: string) => platformAdminApi.clearMfaHelp(id).then(reread)
+  const help = (id: string) => platformAdminApi.clearMfaHelp(id).finally(reread)
   const clear = useAction(help, {
     done: t('2FA cleared. They can sign in and set it up again now.'),
     failed: t('Couldn’t clear 2FA.'),

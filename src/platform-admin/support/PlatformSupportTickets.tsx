@@ -34,9 +34,12 @@ function useTicketUpdate() {
   const t = useTranslation()
   const cache = useQueryClient()
   async function update(ticketId: string, change: TicketChange) {
-    await platformAdminApi.updateSupportTicket(ticketId, change)
-    toast.success('note' in change ? t('Internal note saved.') : t('Ticket status updated.'))
-    await cache.invalidateQueries({ queryKey: TICKETS_KEY })
+    try {
+      await platformAdminApi.updateSupportTicket(ticketId, change)
+      toast.success('note' in change ? t('Internal note saved.') : t('Ticket status updated.'))
+    } finally {
+      await cache.invalidateQueries({ queryKey: TICKETS_KEY })
+    }
   }
   return useAction(update, { failed: t('Couldn’t update support ticket.') })
 }

@@ -13,7 +13,7 @@ export function refreshUserLists(cache: QueryClient): void {
     void cache.invalidateQueries({ queryKey, refetchType: 'all' })
 }
 
-/** A change of one account. It is done once the screen shows the server's new state. */
+/** A change of one account. It is done, or refused, once the screen shows the server's new state. */
 export function useUserChange<Args extends unknown[]>(
   userId: string,
   request: (...args: Args) => Promise<unknown>,
@@ -22,11 +22,14 @@ export function useUserChange<Args extends unknown[]>(
   const t = useTranslation()
   const cache = useQueryClient()
   async function change(...args: Args) {
-    await request(...args)
-    refreshUserLists(cache)
-    await Promise.all(
-      [userKey(userId), sessionsKey(userId)].map((queryKey) => cache.invalidateQueries({ queryKey })),
-    )
+    try {
+      await request(...args)
+    } finally {
+      refreshUserLists(cache)
+      await Promise.all(
+        [userKey(userId), sessionsKey(userId)].map((queryKey) => cache.invalidateQueries({ queryKey })),
+      )
+    }
   }
   return useAction(change, { done: done ?? t('Saved') })
 }

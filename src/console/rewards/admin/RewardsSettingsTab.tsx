@@ -27,7 +27,7 @@ function priceSettings(t: Translate, config: ServerRewardsConfig & RewardRules):
     [
       t('Current digital reward price'),
       `$${tokenPrice.toFixed(4)} USD`,
-      t('Daily sync from Rally (RLY) via CoinGecko, floored at $0.40'),
+      t('The price of Rally (RLY) at the last sync, floored at $0.40'),
     ],
     syncedAt
       ? [

@@ -95,8 +95,12 @@ export function SystemAlertsPanel() {
         words={{
           loading: t('Loading your data…'),
           failed: t('This page could not load. Please try again.'),
-          empty: t('No {value} alerts', { value: t(ALERT_STATUS_FILTERS.get(status) ?? '').toLowerCase() }),
-          emptyMessage: t('All clear for now.'),
+          empty:
+            status === 'all'
+              ? t('No alerts yet')
+              : t('No {value} alerts', { value: t(ALERT_STATUS_FILTERS.get(status) ?? '').toLowerCase() }),
+          // Others may be waiting while these are none.
+          emptyMessage: status === 'new' || status === 'all' ? t('All clear for now.') : undefined,
         }}
       >
         <ul className="flex flex-col gap-3">

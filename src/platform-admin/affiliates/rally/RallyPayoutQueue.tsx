@@ -66,9 +66,12 @@ export function RallyPayoutQueue() {
         words={{
           loading: t('Loading your data…'),
           failed: t('This page could not load. Please try again.'),
-          empty: t('No Rally payouts {value}', {
-            value: t(PAYOUT_QUEUE_STATUSES.get(status) ?? '').toLowerCase(),
-          }),
+          empty:
+            status === 'all'
+              ? t('No Rally payouts yet')
+              : t('No Rally payouts {value}', {
+                  value: t(PAYOUT_QUEUE_STATUSES.get(status) ?? '').toLowerCase(),
+                }),
           emptyMessage: t('Payouts appear when affiliates request Rally withdrawals.'),
         }}
       >

@@ -138,7 +138,7 @@ export default function HealthPanel({ role }: Pick<StaffTabProps, 'role'>) {
       </ul>
       <FieldSection title={t('Deploy')} fields={fields.deploy} />
       <FieldSection title={t('Process & Host')} fields={fields.host} />
-      <FieldSection title="MongoDB" fields={fields.database}>
+      <FieldSection title={t('Database')} fields={fields.database}>
         {databaseError && (
           <ErrorText severity="warning">
             {t('Detailed database statistics could not be read. Connection health is shown above.')}
@@ -150,7 +150,7 @@ export default function HealthPanel({ role }: Pick<StaffTabProps, 'role'>) {
           </AdminDisclosure>
         )}
       </FieldSection>
-      <FieldSection title={t('Realtime (Socket.IO Redis)')} fields={fields.realtime} />
+      <FieldSection title={t('Realtime')} fields={fields.realtime} />
       <FailedRecordingsDialog open={isDialogOpen} onClose={() => setIsDialogOpen(false)} />
     </>
   )
