@@ -1,15 +1,16 @@
 import { text } from '@/lib/language/text'
 import type { ElementKind } from '@/lib/elements/elementKinds'
 import { readCta } from '../records/cta/cta'
-import { lacksPrice } from './lacksPrice'
+import { lacksPrice, mayMisreadPrice, UNKNOWN_CURRENCY } from './lacksPrice'
 
-/** An amount in a currency that is not the US dollar. */
-const OTHER_CURRENCY = /[€£¥₹]|\d ?(?:euros?|eur|pounds|gbp|yen|reais|brl|pesos|mxn|francs|chf|rupees|inr)\b/i
+const EUROS_OR_POUNDS = /[€£]|\d ?(?:euros?|eur|pounds|gbp)\b/i
 
 /** What a host has to settle before a new element goes on stage, in English; null where nothing is open. */
 export function whatIsOpen(kind: ElementKind, data: unknown, prompt: string): string | null {
   if (kind === 'checkout' && lacksPrice(data, prompt)) return text('Set a price before it goes on stage.')
-  if (kind === 'auction' && OTHER_CURRENCY.test(prompt))
+  if (kind === 'checkout' && mayMisreadPrice(data, prompt))
+    return text('Check the price before it goes on stage.')
+  if (kind === 'auction' && (EUROS_OR_POUNDS.test(prompt) || UNKNOWN_CURRENCY.test(prompt)))
     return text('Auctions run in US dollars. Check the amounts before it goes on stage.')
   return null
 }
