@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { startLiveTest } from '../../live/startLiveTest'
 import type { Any } from '../../live/TestPage'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { sessionsIn } from '../eventRecords'
 import { registrationsIn } from '../registrations/registration'
@@ -156,6 +157,24 @@ describe('the door of a webinar', () => {
     const webinarId = eventOf('Product tour')
     await launch(webinarId)
     expect(await sam.ask()).toMatchObject({ code: 'WEBINAR_REGISTRATION_REQUIRED', webinarId })
+  })
+
+  it('shows a live stream to everybody in a room whose own waiting room is on, unless the event asks for one', async () => {
+    const webinarId = eventOf('Product tour')
+    const session = sessionsIn(live.platform)
+    session.update(webinarId, { sessionType: 'live_stream', requireRegistration: false })
+    const [room] = live.platform.records.of(ROOMS).list({ roomPermalink: 'show' })
+    live.platform.records.of(ROOMS).update(room?.id ?? '', { waitingRoomEnabled: true })
+    const host = await live.host({ room: 'show', join: { scheduledMeetingId: webinarId } }).enter()
+    host.tell('meeting-state:livestream-update', { isLiveStreaming: true })
+    await host.next('meeting-state:livestream-changed')
+    const sam = attendee('Sam', { webinarId })
+    expect(await sam.watch()).toHaveProperty('viewerState')
+    expect(await sam.ask()).toMatchObject({ admitted: true })
+    session.update(webinarId, { waitingRoomEnabled: true })
+    expect(await attendee('Ivy', { webinarId }).ask()).toMatchObject({
+      code: 'WEBINAR_WAITING_ROOM_REQUIRED',
+    })
   })
 
   it('keeps people in the waiting room that an event asks for, until the host lets them in', async () => {

@@ -16,7 +16,7 @@ import { calledId, findAdmission } from '../../live/waiting-room/findAdmission'
 import { proofsIn } from '../../live/waiting-room/guestProofs'
 import { arrived } from '../../live/waiting-room/reviewWaitingRoom'
 import { waitingRoomOf } from '../../live/waiting-room/waitingRoomOf'
-import { readRegistrationSettings } from '../eventSettings'
+import { hasWaitingRoom, readRegistrationSettings } from '../eventSettings'
 import { chooseSource } from './chooseSource'
 import { isPaused } from '../../live/session/kinds'
 import { broadcastStatusOf, findAskedEvent, webinarEnded } from './findAskedEvent'
@@ -96,6 +96,14 @@ const CALLED_HERE: Partial<Record<EntryRefusal, string>> = {
   ROOM_NOT_STARTED: 'WEBINAR_BROADCAST_NOT_LIVE',
 }
 
+/** The room's own waiting room is for its meetings: a live stream has one for its audience only if the event asks for it. */
+function doorOf({ live, room, record, event }: Asking) {
+  const door = describeDoor(live, room)
+  const isOfStream = room.state?.sessionType === 'livestream' && event?.id === room.state.eventId
+  const isOfRoom = record.waitingRoomEnabled && !door.isLocked && !hasWaitingRoom(event ?? {})
+  return isOfStream && isOfRoom ? { ...door, hasWaitingRoom: false } : door
+}
+
 /** Throws unless the door is open for this person, or will be as soon as the broadcast begins. */
 function passDoor(asking: Asking) {
   const { live, room, record, event, body, id, accountUserId, standing, wasAdmitted } = asking
@@ -118,7 +126,7 @@ function passDoor(asking: Asking) {
   const entrant = describeEntrant(live, room, person)
   const reason = entryRefusal(
     { ...entrant, isAdmitted, isIdentityInUse: false, knowsPassword: true },
-    describeDoor(live, room),
+    doorOf(asking),
   )
   const isPutOut = entrant.isBanned || entrant.removedForMs > 0
   if (reason && (status === 'live' || isPutOut)) {
