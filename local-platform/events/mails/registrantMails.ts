@@ -7,7 +7,15 @@ import { nextPiece } from '../../ground/inPieces'
 import { noneOf, within } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
 import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
-import { nextStartOf, nounOf, readMailSettings, readSchedule, readSetting, titleOf } from '../eventSettings'
+import {
+  nextStartOf,
+  nounOf,
+  readMailSettings,
+  readRegistrationSettings,
+  readSchedule,
+  readSetting,
+  titleOf,
+} from '../eventSettings'
 import { personalLinkOf } from '../registrations/personalLinks'
 import {
   hasSeat,
@@ -66,6 +74,9 @@ function wordingsOf({ clock }: Platform, session: EventRecord) {
   const watchLine = lastDay
     ? `You can watch it until the end of ${describeDay(lastDay)}.`
     : 'Watch it whenever it suits you.'
+  const askedLine = readRegistrationSettings(session).passcode
+    ? "If the page asks who you are, use this email address and the passcode of the event. If you don't have it, ask the host."
+    : 'If the page asks who you are, use this email address.'
   const reminder: Wording = {
     subject: `Starting ${wait}: ${title}`,
     heading: `We start ${wait}`,
@@ -174,7 +185,7 @@ function wordingsOf({ clock }: Platform, session: EventRecord) {
     replay: {
       subject: `Watch the replay: ${title}`,
       heading: 'The replay is ready',
-      lines: [`${watchLine} If the page asks who you are, use this email address.`],
+      lines: [`${watchLine} ${askedLine}`],
       button: 'replay',
     },
   } satisfies Record<string, Wording>

@@ -90,7 +90,7 @@ it('offers no way back into a webinar that is over, though its hosts are still i
   const recap = () => ({ recap: isOver ? { status: 'ready' } : { status: 'live', liveSinceMs: 1_000 } })
   const inviteUrl = `/Viewer?room=demo&type=webinar&webinarId=${ID}`
   open(
-    { reason: 'left', room: 'demo', meeting: ID, inviteUrl, sessionId: 's1' },
+    { reason: 'left', room: 'demo', meeting: ID, inviteUrl, sessionId: 's1', session: 'webinar' },
     { 'GET /meeting/session-recap': recap },
   )
   await screen.findByRole('link', { name: 'Rejoin session' })

@@ -16,8 +16,16 @@ export interface ExitParams {
   webinarId: string
   /** Refusals speak of a webinar unless the address says that it is a meeting. */
   isWebinar: boolean
-  isLiveStream: boolean
+  /** What the session was, for those who took part in it. */
+  kind: SessionKind
 }
+
+export type SessionKind = 'meeting' | 'webinar' | 'liveStream'
+
+const KINDS: ReadonlyMap<string, SessionKind> = new Map([
+  ['webinar', 'webinar'],
+  ['live-stream', 'liveStream'],
+])
 
 /** Whether a number can name a run of a room: the time at which it began. */
 export const isRunId = (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) > 0
@@ -44,6 +52,6 @@ export function readExitParams(search: string): ExitParams {
     inviteUrl: first('inviteUrl'),
     webinarId: first('webinar', 'webinarId', 'webinar_id'),
     isWebinar: first('session') !== 'meeting',
-    isLiveStream: first('session') === 'live-stream',
+    kind: KINDS.get(first('session')) ?? 'meeting',
   }
 }

@@ -56,12 +56,13 @@ describe('leaving', () => {
   })
 
   it.each([
-    ['meeting', 'meeting'],
-    ['livestream', 'meeting'],
-    ['webinar', null],
-  ])('tells somebody who is banned from a %s what it was', (sessionType, told) => {
+    ['meeting', 'banned', 'meeting'],
+    ['livestream', 'banned', 'meeting'],
+    ['livestream', 'ended', 'live-stream'],
+    ['webinar', 'ended', 'webinar'],
+  ])('tells the exit page of a %s (%s) what it was', (sessionType, reason, told) => {
     const { studio } = createTestStudio({ entry: { sessionType } })
-    expect(new URL(studioExitUrl(studio, 'banned'), 'http://x').searchParams.get('session')).toBe(told)
+    expect(new URL(studioExitUrl(studio, reason), 'http://x').searchParams.get('session')).toBe(told)
   })
 
   it('moves on when the room socket never answers', async () => {

@@ -34,7 +34,7 @@ function whoEnded({ endedByYou, status }: SessionRecapState, hasRecap: boolean):
 
 /** The exit page of somebody who took part: what happened, the way back, the numbers, and what comes next. */
 export function ExitSessionView({ params }: { params: ExitParams }) {
-  const { roomId: roomKey, sessionId, runStartMs, isLiveStream } = params
+  const { roomId: roomKey, sessionId, runStartMs, kind } = params
   const reason = toExitReason(params.reason)
   const { user, isLoadingAuth } = useAuth()
   const viewer = { authReady: !isLoadingAuth, viewerId: isLoadingAuth ? '' : getUserId(user) }
@@ -58,7 +58,7 @@ export function ExitSessionView({ params }: { params: ExitParams }) {
   const wayBack: WayBack = isAudience && recap.status === 'ready' && 'path' in check ? { at: 'ended' } : check
   const branding = useExitBranding(roomKey)
 
-  const facts = { reason, isClinicVisit, isAudience, isLiveStream, endedBy: whoEnded(recap, hasRecap) }
+  const facts = { reason, isClinicVisit, kind, endedBy: whoEnded(recap, hasRecap) }
   const hasNumbers = recap.status !== 'loading' && recap.status !== 'unavailable'
   const invitesToHost =
     !isClinicVisit && !isSignedIn && (branding.at === 'product' || branding.at === 'loading')

@@ -1,14 +1,13 @@
 import { toExitReason } from '@/entry/links/exit/exitReasons'
 import { text } from '@/lib/language/translate'
+import type { SessionKind } from '../exitParams'
 import type { WayBack } from '../rejoin/useRejoinCheck'
 
 export interface ExitFacts {
   reason: string
   wayBack: WayBack['at']
   isClinicVisit: boolean
-  /** They watched a webinar or a live stream. */
-  isAudience?: boolean
-  isLiveStream?: boolean
+  kind: SessionKind
   /** Who ended the meeting; "unknown" while the recap may still say. */
   endedBy: 'you' | 'host' | 'unknown'
 }
@@ -26,9 +25,21 @@ export interface ExitWords extends Headline {
 
 const SESSION_COMPLETE = text('Session complete')
 const ENDED_HEADINGS = {
-  you: text('You ended this meeting'),
-  host: text('The host ended this meeting'),
-  unknown: text('Meeting ended'),
+  meeting: {
+    you: text('You ended this meeting'),
+    host: text('The host ended this meeting'),
+    unknown: text('Meeting ended'),
+  },
+  webinar: {
+    you: text('You ended this webinar'),
+    host: text('The host ended this webinar'),
+    unknown: text('Webinar ended'),
+  },
+  liveStream: {
+    you: text('You ended this live stream'),
+    host: text('The host ended this live stream'),
+    unknown: text('Live stream ended'),
+  },
 }
 const LEFT_HEADINGS = {
   meeting: text('You left the meeting'),
@@ -52,11 +63,9 @@ const OWN_SENTENCES = new Map([
   ['visit_state_recovering', text('The visit is being restored. Try again in a moment.')],
 ])
 
-const kindOf = ({ isAudience, isLiveStream }: ExitFacts) =>
-  !isAudience ? 'meeting' : isLiveStream ? 'liveStream' : 'webinar'
-
 function headlineOf(facts: ExitFacts): Headline {
-  const { reason, wayBack, isClinicVisit, isLiveStream, endedBy } = facts
+  const { reason, wayBack, isClinicVisit, kind, endedBy } = facts
+  const ended = ENDED_HEADINGS[kind]
   const says = (badge: string, ...heading: [string, string]) => ({ badge, heading })
   if (reason === 'rate_limited' && wayBack !== 'previous-ended') {
     const words = says(text('Connection Slowed'), text('Connection slowed'), text('You were disconnected'))
@@ -66,20 +75,20 @@ function headlineOf(facts: ExitFacts): Headline {
     return says(text('Removed by the host'), text('The host removed you'), text('from this session'))
   if (reason === 'handoff_changed')
     return says(text('Specialist request ended'), text('Specialist request ended'), SESSION_COMPLETE)
-  if (reason === 'webinar-ended' && isLiveStream)
-    return says(text('Live stream ended'), text('The host ended this live stream'), text('Thanks for coming'))
-  if (reason === 'webinar-ended')
-    return says(text('Webinar ended'), text('The host ended this webinar'), text('Thanks for coming'))
+  if (reason === 'webinar-ended') {
+    const { unknown, host } = ENDED_HEADINGS[kind === 'liveStream' ? kind : 'webinar']
+    return says(unknown, host, text('Thanks for coming'))
+  }
   if (reason === 'ended' && !isClinicVisit)
-    return says(text('Meeting ended'), ENDED_HEADINGS[endedBy], text('See you next time'))
+    return says(ended.unknown, ended[endedBy], text('See you next time'))
   if (reason === 'left' && wayBack !== 'ended' && wayBack !== 'previous-ended')
-    return says(text('You Left'), LEFT_HEADINGS[kindOf(facts)], text('Ready when you are'))
+    return says(text('You Left'), LEFT_HEADINGS[kind], text('Ready when you are'))
   return says(text('Session Complete'), text('Thanks for joining'), SESSION_COMPLETE)
 }
 
 function explanationOf(facts: ExitFacts): string | null {
   const { reason, wayBack, isClinicVisit, endedBy } = facts
-  if (wayBack === 'ended') return NO_REJOINING[kindOf(facts)]
+  if (wayBack === 'ended') return NO_REJOINING[facts.kind]
   if (wayBack === 'previous-ended')
     return text(
       'This session has ended. You can return to the room to wait for the host to start the next one.',

@@ -18,7 +18,7 @@ export interface ExitFacts extends RoomLocation {
   sessionId?: string | null
   /** When the run of the session began that the person was in. */
   runStartMs?: number | null
-  /** Refusals then speak of a meeting, not of a webinar. */
+  /** Whether the exit page speaks of a meeting or of a webinar; refusals speak of a webinar when this is not known. */
   isMeeting?: boolean
   /** The exit page then speaks of a live stream. */
   isLiveStream?: boolean
@@ -38,6 +38,6 @@ export function buildExitPageUrl({ reason = 'left', ...facts }: ExitFacts): stri
     meeting: meetingId,
     roomDocument: roomDocumentId,
     inviteUrl: isRejoinableExitReason(reason) ? canonicalRoomPath(facts) : null,
-    session: isMeeting ? 'meeting' : isLiveStream ? 'live-stream' : null,
+    session: isLiveStream ? 'live-stream' : isMeeting ? 'meeting' : isMeeting === false ? 'webinar' : null,
   })
 }

@@ -36,6 +36,8 @@ export function studioExitUrl(studio: Studio, reason: string): string {
     sessionId: liveSessionId || snapshot?.sessionId,
     runStartMs: snapshot?.webinarLaunchedAt ?? meetingStartedAt,
     isMeeting: isMeeting(studio),
+    // A refusal knows only meetings and webinars.
+    isLiveStream: reason !== 'banned' && studio.role.get().isStream,
   })
 }
 
