@@ -157,7 +157,7 @@ function ExtraFields({ values, set }: FieldsProps<CampaignFields>) {
     <>
       <SettingToggleRow
         label={t('Include Recording Link')}
-        hint={t('Add webinar recording URL')}
+        hint={t('Paste the link below. Left empty, the emails have none.')}
         checked={values.include_recording}
         onChange={(include_recording) => set({ include_recording })}
       >
@@ -179,7 +179,7 @@ function ExtraFields({ values, set }: FieldsProps<CampaignFields>) {
       </Field>
       <SettingToggleRow
         label={t('Sync to CRM')}
-        hint={t('Update contact records')}
+        hint={t('A note for yourself: sending changes no contact records.')}
         checked={values.sync_to_crm}
         onChange={(sync_to_crm) => set({ sync_to_crm })}
       >
