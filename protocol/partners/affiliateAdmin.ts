@@ -131,6 +131,8 @@ export interface PayoutReviewRow {
   taxFormUploadedAt?: string
   taxFormCheckedAt?: string
   reviewHold?: 'commission_refunded'
+  /** What a refund has left of a request that it holds up. */
+  owedCents?: number
   /** The day that its member was promised at first, when nobody approved it by then. */
   missedPayDate?: string
 }

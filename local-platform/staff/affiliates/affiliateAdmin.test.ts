@@ -89,7 +89,12 @@ describe('a payout is made once', () => {
 
   it('and not at all after a refund: rejecting gives back what is left', async () => {
     const { _id: id } = await ownRequest('hollis')
-    expect(await read('/rally-payouts?status=reconciliation_required')).toMatchObject([{ _id: id }])
+    const [queued] = await read('/rally-payouts?status=reconciliation_required')
+    expect(queued).toMatchObject({ _id: id })
+    // Both lists name one amount.
+    expect((await read('/operations')).requests.referral).toContainEqual(
+      expect.objectContaining({ _id: id, owedCents: queued.usdAmountCents }),
+    )
     expect([
       await review(id, 'approve'),
       await complete(id),

@@ -61,6 +61,7 @@ export const listReviewRows = (platform: Platform, program: PayoutProgram): Payo
         taxFormUploadedAt: tax?.uploadedAt,
         taxFormCheckedAt: tax?.checkedAt,
         reviewHold,
+        owedCents: reviewHold && payout.reserved,
         missedPayDate: missedPayDateOf(payout),
       }
     })

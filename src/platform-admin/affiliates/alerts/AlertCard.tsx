@@ -40,7 +40,7 @@ const STATUS_LOOKS = new Map<string, { label: string; variant: BadgeProps['varia
   ['resolved', { label: text('Resolved{#alert}'), variant: 'success' }],
 ])
 
-function DeliveryDetails({ data }: { data: AnyRecord }) {
+function DeliveryDetails({ data, isOpen }: { data: AnyRecord; isOpen: boolean }) {
   const t = useTranslation()
   const retry =
     data.notificationError === 'admin_notification_not_configured'
@@ -48,9 +48,10 @@ function DeliveryDetails({ data }: { data: AnyRecord }) {
       : t('Delivery has not been confirmed. It will retry automatically.')
   return (
     <div className="flex flex-col gap-1 rounded-lg bg-foreground/4 p-3 text-xs text-muted-foreground">
-      {data.notificationSentAt ? (
+      {Boolean(data.notificationSentAt) && (
         <p className="font-medium text-success">{t('Notification accepted by the delivery service')}</p>
-      ) : (
+      )}
+      {isOpen && !data.notificationSentAt && (
         <>
           <p className="font-medium text-warning">{t('Operator notification pending')}</p>
           <p>{retry}</p>
@@ -82,7 +83,9 @@ export function AlertCard({ alert, children }: { alert: SystemAlert; children: R
         <p className="text-xs text-muted-foreground">
           {t('Created{#alert}')} {createdAt ? formatAdminDateTime(createdAt) : t('unknown')}
         </p>
-        {DELETION_ALERT_KINDS.includes(type) && <DeliveryDetails data={data} />}
+        {DELETION_ALERT_KINDS.includes(type) && (
+          <DeliveryDetails data={data} isOpen={status !== 'resolved'} />
+        )}
         {acknowledgedAt && (
           <p className="text-xs text-muted-foreground">
             {t('Acknowledged {value}', { value: formatAdminDateTime(acknowledgedAt) })}

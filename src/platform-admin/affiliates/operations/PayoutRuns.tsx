@@ -11,6 +11,7 @@ import { Facts, ReferralsSectionCard } from '@/components/money/ReferralsCards'
 import { DataTable, type DataTableColumn } from '@/components/tables/DataTable'
 import { Badge } from '@/components/ui/Badge'
 import { text, useTranslation } from '@/lib/language/translate'
+import { TwoLines } from '../../kit/lists'
 import { AdminEmptyState, AdminErrorState } from '../../kit/states'
 import { PayoutReviewActions } from './PayoutReviewActions'
 
@@ -50,8 +51,13 @@ function PayoutRequestsTable({ label, rows, program, canReview }: PayoutRequests
   const t = useTranslation()
   if (rows.length === 0) return <AdminEmptyState compact label={t('No requests are waiting for review.')} />
   const isStudio = program === 'studio'
-  const amountOf = ({ units, amountCents }: PayoutReviewRow) =>
-    isStudio ? t('{amount} rewards', { amount: formatRewardAmount(units) }) : formatCentsAsUsd(amountCents)
+  const amountOf = ({ units, amountCents, owedCents }: PayoutReviewRow) => {
+    if (isStudio) return t('{amount} rewards', { amount: formatRewardAmount(units) })
+    // The Rally queue shows what is still owed.
+    const owed =
+      owedCents !== undefined && t('{amount} after the refund', { amount: formatCentsAsUsd(owedCents) })
+    return <TwoLines first={formatCentsAsUsd(amountCents)} second={owed} />
+  }
   const methodOf = ({ method }: PayoutReviewRow) => {
     if (isStudio || method === 'rally') return t('Rally Digital Rewards')
     return method === 'paypal' ? 'PayPal' : 'ACH'

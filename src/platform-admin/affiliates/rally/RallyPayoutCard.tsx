@@ -13,6 +13,8 @@ const STATUS_LOOKS = new Map<string, { label: string; variant: BadgeProps['varia
   ['processing', { label: text('Processing'), variant: 'secondary' }],
   ['completed', { label: text('Completed'), variant: 'success' }],
   ['reconciliation_required', { label: text('Being reviewed'), variant: 'destructive' }],
+  ['rejected', { label: text('Rejected'), variant: 'secondary' }],
+  ['failed', { label: text('Failed'), variant: 'destructive' }],
 ])
 
 interface ReceiptFormProps {
