@@ -229,6 +229,22 @@ describe('a visit', () => {
     }
   })
 
+  it('says of a clinic’s appointments only when they are', async () => {
+    const plan = {
+      ownerId: idOf('klara'),
+      scheduledStart: '2027-01-05T09:00:00.000Z',
+      sessionType: 'meeting',
+    }
+    const sessions = platform.records.of(entityKind('scheduled-meeting'))
+    sessions.create({ ...plan, title: 'Zoe Quandahl', invitees: [{ email: 'quandahl@example.org' }] })
+    sessions.create({ ...plan, title: 'Open evening', sessionType: 'webinar' })
+    for (const screen of ['dashboard', 'events']) {
+      const shown = JSON.stringify(await read(`${await visit('klara')}/${screen}`))
+      expect([screen, shown.toLowerCase().includes('quandahl')]).toEqual([screen, false])
+      for (const title of ['Planned appointment', 'Open evening']) expect(shown).toContain(title)
+    }
+  })
+
   it('finds addresses in the longest texts at once: a customer could have staff stop the platform by a look', async () => {
     const question = `${'a-'.repeat(31)}.`.repeat(14_000)
     const elements = platform.records.of(entityKind('element'))

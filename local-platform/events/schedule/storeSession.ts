@@ -34,7 +34,7 @@ export interface Planner {
 }
 
 /** An appointment's title says who comes. Rooms are listed by name, and a clinic's also to its agency. */
-const VISIT_ROOM_NAME = 'Planned appointment'
+export const VISIT_ROOM_NAME = 'Planned appointment'
 
 /** What a room that serves one session takes over from it. */
 function roomSettingsOf(session: AnyRecord, kind?: string): Omit<Room, 'roomPermalink'> {
@@ -112,6 +112,10 @@ function invitesOutsiders({ records }: Platform, session: EventRecord): boolean 
   return [...invitees, ...co_host_emails, ...presenter_emails].some((email) => !insiders.includes(email))
 }
 
+/** In a clinic, whatever else is planned may be a patient's appointment. */
+export const isForAudience = (platform: Pick<Platform, 'records'>, session: EventRecord): boolean =>
+  ['webinar', 'live_stream'].includes(typeOf(session)) || needsRegistration(platform, session)
+
 /**
  * In a clinic, colleagues who are no clinicians are kept from what patients say by the kind of the room: none of them
  * takes an appointment out of the rooms for visits, or invites a patient elsewhere. The team meets wherever it likes.
@@ -123,12 +127,10 @@ export function needVisitRoom(
   before: EventRecord | null = null,
 ) {
   if (!isKeptFromVisits(platform, colleague)) return
-  const isForAudience = (session: EventRecord) =>
-    ['webinar', 'live_stream'].includes(typeOf(session)) || needsRegistration(platform, session)
   const isUnguarded = (session: EventRecord) =>
     firstText(session, 'room_id') !== '' &&
     !isVisit(platform, session) &&
-    !isForAudience(session) &&
+    !isForAudience(platform, session) &&
     invitesOutsiders(platform, session)
   const isNew = isUnguarded(saved) && !(before && isUnguarded(before))
   const hasLeft = before !== null && isVisit(platform, before) && !isVisit(platform, saved)

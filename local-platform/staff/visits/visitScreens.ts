@@ -6,15 +6,17 @@ import type { AccountViewScreenId } from '@protocol/staff'
 import type { Caller } from '../../accounts/users/callers'
 import type { EventRecord } from '../../events/eventRecords'
 import { showSession } from '../../events/schedule/showSession'
+import { isForAudience, VISIT_ROOM_NAME } from '../../events/schedule/storeSession'
 import { Fields } from '../../ground/http/fields'
 import { inPieces, listInPieces } from '../../ground/inPieces'
+import { readField } from '../../ground/storage/spellings'
 import type { Platform } from '../../platform'
 import { mayByRole, reachOf } from '../../workspace/entities/entityReach'
 import { withoutPatients } from '../../workspace/elements/withoutPatients'
 import { ENTITY_RULES, entityKind } from '../../workspace/entities/entityRules'
 import { pageOfRecordings } from '../../workspace/recordings/libraryRoutes'
 import { RECORDING_FOLDERS } from '../../workspace/recordings/recordingRecords'
-import { anyColleagueOf } from '../../workspace/rooms/pastMeetings'
+import { anyColleagueOf, isKeptFromVisits } from '../../workspace/rooms/pastMeetings'
 import { roomsInReach } from '../../workspace/rooms/roomAccess'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { roomViewFor } from '../../workspace/rooms/showRooms'
@@ -55,9 +57,22 @@ async function listOwn<T extends AnyRecord = AnyRecord>(platform: Platform, cust
 const showEach = <Item, Shown>(items: readonly Item[], show: (item: Item) => Shown) =>
   inPieces(items, SHOWN_AT_ONCE, (some) => some.map(show))
 
+const SHOWN_OF_APPOINTMENTS =
+  'id sessionType status currentStatus startedAt endedAt roomId scheduledStart scheduledEnd durationMinutes timezone recurringEvent frequency recurrenceEndDate excludedDates createdAt updatedAt'.split(
+    ' ',
+  )
+
+/** A session of a customer. What a clinic plans without an audience says in each of its words who is a patient, and why. */
+function showVisitedSession(platform: Platform, session: EventRecord): unknown {
+  const hasPatients = isKeptFromVisits(platform, anyColleagueOf(session.ownerId))
+  if (!hasPatients || isForAudience(platform, session)) return withoutDoors(showSession(platform, session))
+  const shown = SHOWN_OF_APPOINTMENTS.map((name) => [name, readField(session, name)])
+  return { ...Object.fromEntries(shown), title: VISIT_ROOM_NAME }
+}
+
 const listSessions = async (platform: Platform, customer: Caller) =>
   showEach(await listOwn<EventRecord>(platform, customer, 'scheduled-meeting'), (session) =>
-    withoutDoors(showSession(platform, session)),
+    showVisitedSession(platform, session),
   )
 
 async function readRooms(platform: Platform, customer: Caller) {
