@@ -93,7 +93,7 @@ function refuseClosed({ clock, records }: Platform, { acceptedAt, expiresAt, mem
   const isPending = records.of(TEAM_MEMBERS).get(memberId)?.status === 'pending'
   if (!isPending) throw notFound('This invite link is no longer valid.')
   if (Date.parse(expiresAt) <= clock.now())
-    throw new Refusal(410, 'Invites work for seven days. Ask for a new one, and it comes by email.')
+    throw new Refusal(410, 'Invites work for seven days. Whoever invited you can send a new one.')
 }
 
 async function readNewcomer(platform: Platform, { email }: TeamMember, body: Fields): Promise<User> {

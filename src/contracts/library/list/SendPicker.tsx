@@ -4,6 +4,7 @@ import { Button } from '@/components/ui/Button'
 import { SearchField } from '@/components/ui/SearchField'
 import { type Translate, useTranslation } from '@/lib/language/translate'
 import { ContractDialog } from '../../core/dialog/ContractDialog'
+import { isSignerRole } from '../../core/document/roles'
 import type { LibraryRow } from '../rows/libraryRows'
 import { shortDate } from './LibraryDate'
 
@@ -16,8 +17,8 @@ interface SendPickerProps {
 }
 
 function describeTemplate(t: Translate, { recipients, updatedAt }: LibraryRow): string {
-  const values = { count: recipients.length, date: shortDate(updatedAt) }
-  return recipients.length === 1
+  const values = { count: recipients.filter(isSignerRole).length, date: shortDate(updatedAt) }
+  return values.count === 1
     ? t('1 signer role · Updated {date}', values)
     : t('{count} signer roles · Updated {date}', values)
 }

@@ -1,3 +1,4 @@
+import { isContractLinkOpen } from '@protocol/contracts/expiry'
 import type { SavedContractTemplate } from '@protocol/contracts/records'
 import {
   CONTRACT_ATTACHMENT_MAX_BYTES,
@@ -204,7 +205,11 @@ export class BatchSend {
     const isAnother = template.templateId !== before.templateId
     const setup = {
       ...rules.fittedTo(before, template),
-      ...(isAnother && { sequential: template.settings.sequential, expiry: null }),
+      ...(isAnother && {
+        sequential: template.settings.sequential,
+        // A date of the template applies until it has passed.
+        expiry: isContractLinkOpen(template.expiresAt) ? template.expiresAt : null,
+      }),
     }
     this.state.patch({ template, setup, block: null })
     if (!previous) this.state.patch({ baseline: fingerprintOf(setup), status: text('Nothing sent yet.') })

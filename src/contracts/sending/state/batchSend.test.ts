@@ -107,6 +107,15 @@ it('blocks a draft whose template has changed until the new revision is taken', 
   expect(results).toHaveLength(1)
 })
 
+it.each([
+  ['still to come', '2999-01-03T22:59:00.000Z', '2999-01-03T22:59:00.000Z'],
+  ['past', '2020-01-03T22:59:00.000Z', null],
+])('a deadline of the template that is %s applies to its links, too', async (_, expiresAt, expiry) => {
+  const getTemplate = async () => ({ ...template, expiresAt })
+  const { form } = await openForm({ api: { getTemplate } })
+  expect(form.state.get().setup.expiry).toBe(expiry)
+})
+
 it('follows a send that runs in another tab', async () => {
   const first = (await openForm()).form
   first.addPeople([person('Fay')])
