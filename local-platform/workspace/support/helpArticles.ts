@@ -27,7 +27,7 @@ const HELP_ARTICLES: readonly HelpArticle[] = [
     id: 'recordings',
     title: text('Where are my recordings?'),
     body: text(
-      'They appear under Recordings once they are processed. A recording stays private until you switch its share link on.',
+      'They appear under Recordings once they are processed. A recording stays private until you switch its share link on, but whoever registered for a webinar can watch its replay.',
     ),
   },
   {
@@ -53,7 +53,7 @@ const HELP_ARTICLES: readonly HelpArticle[] = [
     id: 'refunds',
     title: text('How do I refund an order?'),
     body: text(
-      'Find it under Monetize, Orders, and choose Refund, for all of the money or a part. Payments through Stripe and PayPal go back by themselves; any other you return yourself.',
+      'Find it under Monetize, Orders, and choose Refund, for all of the money or, unless it came through PayPal, a part. Payments through Stripe and PayPal go back by themselves; any other you return yourself.',
     ),
   },
   {
