@@ -264,4 +264,12 @@ it('tells nobody of a patient who is no doctor of the clinic', { timeout: 600_00
   }
   become({ role: 'cohost', allRooms: false, roomIds: [roomId], telehealthRole: 'sales' })
   expect(await walkAs({ token: tokens.silvia }, sessionId), 'a colleague of this room').toEqual([])
+
+  const plan = { title: `Check-up of ${NAME}`, room_id: roomId, scheduled_start: new Date().toISOString() }
+  await visit.ask('POST', '/entities/scheduled-meeting', plan)
+  for (const who of ['other', 'alma', 'adam', 'cole'])
+    expect([who, await walkAs({ token: tokens[who] }, sessionId)], 'an appointment').toEqual([
+      who,
+      who === 'alma' ? ['/api/agency/handoff-history'] : [],
+    ])
 })
