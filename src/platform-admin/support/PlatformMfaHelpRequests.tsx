@@ -113,7 +113,11 @@ export default function PlatformMfaHelpRequests({ canWrite }: StaffTabProps) {
     <>
       <AdminPageHeader
         title={t('2FA help requests')}
-        subtitle={t('Customers who lost their sign-in code. Check who they are first, then clear their 2FA.')}
+        subtitle={
+          canWrite
+            ? t('Customers who lost their sign-in code. Check who they are first, then clear their 2FA.')
+            : t('Your role can only view this.')
+        }
       />
       <AdminChoices
         label={t('Filter by status')}

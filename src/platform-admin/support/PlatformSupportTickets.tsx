@@ -76,9 +76,13 @@ export default function PlatformSupportTickets({ canWrite, onSelectUser }: Staff
       <AdminPanelHeader
         query={list.query}
         title={t('Support tickets')}
-        subtitle={t(
-          'Signed-in customer tickets saved in Halvo Studio. Read details, reply by email, or update status directly.',
-        )}
+        subtitle={
+          canWrite
+            ? t(
+                'Signed-in customer tickets saved in Halvo Studio. Read details, reply by email, or update status directly.',
+              )
+            : t('Your role can only view this.')
+        }
       />
       <AdminChoices
         label={t('Filter by status')}
