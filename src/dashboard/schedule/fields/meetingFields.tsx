@@ -68,7 +68,11 @@ export function StartFields({
 }
 
 /** Who is invited. */
-export function InviteeFields({ values, set, form }: Props<'invitees' | 'typedInvitee'> & WithForm) {
+export function InviteeFields({
+  values,
+  set,
+  form,
+}: Props<'invitees' | 'typedInvitee' | 'require_registration'> & WithForm) {
   const t = useTranslation()
   function add() {
     const { list, error } = addInvitee(values.invitees, values.typedInvitee)
@@ -79,7 +83,11 @@ export function InviteeFields({ values, set, form }: Props<'invitees' | 'typedIn
     <InviteeField
       name="invitee"
       label={t('Invite people')}
-      help={t('They get a calendar invitation with the link to join.')}
+      help={
+        values.require_registration
+          ? t('They get a calendar invitation with the link to register.')
+          : t('They get a calendar invitation with the link to join.')
+      }
       error={form.errorOf('invitee')}
       list={values.invitees}
       onListChange={(invitees) => set({ invitees })}
