@@ -32,11 +32,18 @@ import { withWonCode } from './wonCode'
 
 const LARGEST_ELEMENT = 2_000_000
 const LARGEST_CHANGE = 500_000
+/** Of all stages of a room together: each change of a stage stores all of it, and everybody waits for that. */
+const LARGEST_STAGES = 8_000_000
 const LARGEST_SPIN = 10_000
 const MOST_PRODUCTS = 200
 
 /** Numbers a change of a stage: pages put changes and whole stages into order by it. */
 const nextRevision = (stage: Stage) => (stage.revision += 1)
+
+/** Refuses what hosts add to an element, or as one, when their stages hold too much. */
+function needSpaceOnStage({ state: { stages } }: Seat, added: object) {
+  needSize([Object.values(stages).map(({ elements }) => elements), added], LARGEST_STAGES)
+}
 
 function needElement(stage: Stage, elementId: unknown): StageElement {
   const element = stage.elements.find(({ id }) => id === shortText(elementId, 128))
@@ -100,6 +107,7 @@ function putOnStage(
   if (sent.type === 'poll' && seat.state.hostControls.pollsOff)
     throw new Denied('disabled_by_host', text('This session has no polls.'))
   let element = renewElement(shown, sent)
+  needSpaceOnStage(seat, element)
   if (PRESENTER_KEY_ELEMENT_TYPES.includes(element.type)) {
     element._presenterKey = presenterKeyFor(seat, shown, takeOver === true)
   }
@@ -153,6 +161,7 @@ export const elementHandlers: Handlers = {
     const { scope, stage } = needStage(seat, payload)
     const element = needElement(stage, elementId)
     const changes = forStage(element, recordOf(config))
+    needSpaceOnStage(seat, changes)
     needPayeesToShow(seat, { id: element.id, type: element.type, config: changes })
     element.config = needSize({ ...element.config, ...changes }, LARGEST_ELEMENT)
     const notice = { elementId: element.id, _stageScope: scope, _stageRevision: nextRevision(stage) }
@@ -174,7 +183,9 @@ export const elementHandlers: Handlers = {
     if (allowed.length === 0 || element.type === 'contract') return
     needManager(seat)
     if (element.type === 'presentation') needPresenter(seat, element)
-    changeElementData(seat.room, on, element, withWonCode(element, Object.fromEntries(allowed)))
+    const changes = Object.fromEntries(allowed)
+    needSpaceOnStage(seat, changes)
+    changeElementData(seat.room, on, element, withWonCode(element, changes))
   },
 
   'meeting-state:stage-sync': (payload, seat) => {

@@ -56,6 +56,20 @@ it('holds one element of a type, and keeps what people did with one that is edit
   expect((await gus.snapshot()).body.snapshot.activeElements).toMatchObject([{ id: 'e2' }])
 })
 
+it('holds no more on its stages than is stored in a moment, in whatever steps it comes', async () => {
+  const hana = await test.host().enter()
+  const add = async (id: string, letters: number) =>
+    (await show(hana, { id, type: `kind-${id}`, data: { text: 'x'.repeat(letters) } })).ok
+  expect(await add('small', 1)).toBe(true)
+  for (const id of ['a', 'b', 'c']) expect(await add(id, 1_900_000)).toBe(true)
+  expect([await add('d', 1_900_000), await add('e', 1_900_000)]).toEqual([true, false])
+  const config = { text: 'x'.repeat(400_000) }
+  const grown = await hana.ask('meeting-state:element-update', { elementId: 'small', config, stageScope: '' })
+  expect(grown).toMatchObject({ reason: 'too_large' })
+  await hana.ask('meeting-state:element-remove', { elementId: 'a', stageScope: '' })
+  expect(await add('e', 1_900_000)).toBe(true)
+})
+
 it('shows no votes that nobody has cast', async () => {
   const hana = await test.host().enter()
   const poll = (...options: object[]) => ({
