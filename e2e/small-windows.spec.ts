@@ -1,3 +1,4 @@
+import { makePdf, storeFile } from './support/mediaFiles'
 import { expect, test } from './support/test'
 
 test.use({ equipment: 'sized' })
@@ -55,4 +56,22 @@ test('in a small window with panels open, nothing that a host needs is cut or co
       expect(slide.bottom <= card.y || slide.right <= card.x, 'no card lies on the slide').toBe(true)
     })
   }
+})
+
+test('between open panels, a card stands beside the slides of its own host', async ({ person, platform }) => {
+  const hana = await person('Hana', { signedIn: true, viewport: { width: 1366, height: 768 } })
+  const fileUrl = await storeFile(platform.origin, hana.token, makePdf('talk.pdf', 2))
+  await hana.hasElement({ type: 'presentation', name: 'Talk', data: { fileUrl } })
+  const data = { question: 'Which day suits you?', options: OPTIONS.map((text) => ({ text })) }
+  await hana.hasElement({ type: 'poll', name: 'Days', data })
+  await hana.enters()
+  await hana.opensPeople()
+  await hana.putsOnStage('Talk')
+  await hana.putsOnStage('Days')
+  const room = async () => {
+    const slide = await hana.page.getByRole('img', { name: 'Presentation page 1 of 2' }).boundingBox()
+    const poll = await hana.page.getByRole('region', { name: 'Which day suits you?' }).boundingBox()
+    return slide && poll && { isFree: slide.x + slide.width <= poll.x, isReadable: slide.width > 250 }
+  }
+  await expect.poll(room).toEqual({ isFree: true, isReadable: true })
 })

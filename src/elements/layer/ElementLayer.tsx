@@ -22,7 +22,7 @@ import { DESIGNED_LAYER, rendererOf, type ElementPlace } from './elementRenderer
 import type { ElementStage, ShownElement } from './ElementStage'
 import { StagedElementNotice } from './StagedElementNotice'
 import { NO_CARDS, useCardReport } from './useCardReport'
-import { NO_CONTROLS, useContentRoom } from './useContentRoom'
+import { BESIDE_PEOPLE, NO_CONTROLS, useContentRoom } from './useContentRoom'
 import { useWithLeaving, type DrawnElement } from './useWithLeaving'
 
 const BOX = 'pointer-events-none absolute inset-0'
@@ -49,6 +49,8 @@ const UNDER_BAND = {
 } as CSSProperties
 
 const LOW_STAGE_PX = 352
+/** On a narrower stage a card of full width would lie on the slides. */
+const ROOMY_WIDTH_PX = 736
 
 /** Whether cards stand one under the other. Between open panels a wide window has an upright stage, too. */
 const isUprightStage = ({ width, height }: { width: number; height: number }) =>
@@ -204,9 +206,11 @@ export function ElementLayer({ elements, stage }: ElementLayerProps) {
   const pager = useLive(contentRoom, (room) => room.pager)
   // What fills the stage hides the gallery, and its page buttons with it.
   const isGalleryHidden = staying.some(({ type }) => rendererOf(type)?.place === 'content')
+  const isNarrowBesideSlides =
+    !isUpright && stageSize.width < ROOMY_WIDTH_PX && staying.some(({ type }) => BESIDE_PEOPLE.includes(type))
   const shareOf = (kind: string) => ({
     isUpright,
-    place: placeOf(kind, drawn, { hasDesignedCards, isUpright }),
+    place: placeOf(kind, drawn, { hasDesignedCards, isUpright, isNarrowBesideSlides }),
   })
   return (
     <div

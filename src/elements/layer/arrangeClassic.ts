@@ -75,7 +75,12 @@ export interface SharedPlace {
 interface StageShape {
   hasDesignedCards: boolean
   isUpright: boolean
+  /** Slides or a document stand on a stage that is too narrow for a card of full width beside them. */
+  isNarrowBesideSlides?: boolean
 }
+
+/** The percentage of a narrow stage that a card leaves to slides. */
+const SLIDES_SHARE = 51
 
 function shareOf(kind: string, shown: readonly string[], isUpright: boolean) {
   const weights = isUpright && shown.some((other) => other in LARGE_CARDS) ? ON_UPRIGHT_PHONES : LARGE_CARDS
@@ -102,10 +107,12 @@ function roomForTimer(kind: string, elements: readonly StageElement[], isAt: (si
 export function placeOf(
   kind: string,
   elements: readonly StageElement[],
-  { hasDesignedCards, isUpright }: StageShape,
+  { hasDesignedCards, isUpright, isNarrowBesideSlides }: StageShape,
 ): SharedPlace | null {
   const shown = [...elements.map(({ type }) => type), ...(hasDesignedCards ? [DESIGNED_CARDS] : [])]
   const share = shareOf(kind, shown, isUpright)
+  const isSingle = kind in LARGE_CARDS && kind !== DESIGNED_CARDS && !share.before && !share.after
+  if (isNarrowBesideSlides && isSingle) share.before = SLIDES_SHARE
   const isAtRight = share.before > 0 ? share.after === 0 : RIGHT_HAND.includes(kind)
   const isAt = (side?: string) =>
     isUpright || (side === 'right' ? isAtRight : share.after > 0 && !share.before)

@@ -5,7 +5,8 @@ import { STAGE_VARIABLES } from '@/stage/chrome'
 import { contentRoom } from '@/stage/contentRoom'
 import { bandsOf } from './arrangeClassic'
 
-const BESIDE_PEOPLE = ['presentation', 'image']
+/** What stands beside the people where there is room for both. */
+export const BESIDE_PEOPLE = ['presentation', 'image']
 const CLEAR_OF_BANDS = [...BESIDE_PEOPLE, 'video']
 
 /** Inside a part of the stage, its controls and bands are already kept clear of. */

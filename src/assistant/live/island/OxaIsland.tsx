@@ -70,7 +70,11 @@ function PillWords({
       <span translate="no" className="font-semibold">
         Oxa
       </span>
-      {!compact && <span className="text-muted-foreground">{status}</span>}
+      {!compact && (
+        <span className="text-muted-foreground [@media(max-height:479px)]:[[data-shows-content]~*_&]:sr-only">
+          {status}
+        </span>
+      )}
     </span>
   )
 }
