@@ -99,7 +99,8 @@ export function AuctionFigures({
   ]
   const caption = 'text-xs text-muted-foreground'
   return (
-    <div className="rounded-xl border bg-card tabular-nums">
+    // On a phone held sideways only one thing is in view over the bid, and that is what it has to beat.
+    <div className="rounded-xl border bg-card tabular-nums [@media(max-height:479px)]:order-first">
       <dl className="flex items-end justify-between gap-4 px-4 py-3">
         <div className="min-w-0">
           <dt className={caption}>
@@ -119,7 +120,7 @@ export function AuctionFigures({
           </dd>
         </div>
       </dl>
-      <div className="flex min-h-10 items-center justify-between gap-3 border-t px-4">
+      <div className="flex min-h-10 flex-wrap items-center justify-between gap-x-3 gap-y-1 border-t px-4 py-1.5">
         <dl className="flex gap-4">
           {counts.map((figure) => (
             <div key={figure.caption} className="flex items-baseline gap-1.5">

@@ -95,6 +95,7 @@ export default function ProductShowcaseStage({ element, isStaged, stage, onClose
       aria-label={showcase.name}
       data-showcase-bar={isBar || undefined}
       data-showcase-fullscreen={isFullscreen || undefined}
+      data-showcase-alone={(!embedded && !isFullscreen && !isBar && mode !== 'grid') || undefined}
       className={cn(
         'absolute inset-0 p-2 [container:showcase/size] sm:p-4',
         backdrop && 'pointer-events-auto',
@@ -104,7 +105,10 @@ export default function ProductShowcaseStage({ element, isStaged, stage, onClose
         paddingBottom: isHost ? 'calc(var(--hv-control-shelf, 0px) + 0.5rem)' : undefined,
       }}
     >
-      <div ref={measureRoom} className={cn('flex size-full', showcasePlacementAlignment(placement))}>
+      <div
+        ref={measureRoom}
+        className={cn('showcase-room flex size-full', showcasePlacementAlignment(placement))}
+      >
         <div
           ref={ref}
           className={cn(

@@ -34,7 +34,7 @@ function Carousel({ showcase, view, onBuy, isLarge }: ShowcaseProductsProps & { 
     return () => clearTimeout(timer)
   }, [activeIndex])
   const product = showcase.products[shownIndex] ?? showcase.products[0]
-  const edge = 'absolute top-1/3 -translate-y-1/2'
+  const edge = 'showcase-arrow absolute top-1/3 -translate-y-1/2'
   return (
     <div className="relative mx-auto flex min-h-0 w-full flex-col overflow-x-clip in-data-showcase-fullscreen:max-w-lg">
       {/* A new card is a new scroll area, so it starts at its top. */}
@@ -60,7 +60,7 @@ function Carousel({ showcase, view, onBuy, isLarge }: ShowcaseProductsProps & { 
             isAlone
             icon={ChevronRight}
             label={t('Next product')}
-            className={`${edge} right-2`}
+            className={`${edge} showcase-next right-2`}
             onClick={() => view.step(1)}
           />
         </>

@@ -35,7 +35,9 @@ export function SceneBox({ item }: { item: SceneCanvasItem }) {
       return (
         <div className="hv-scene-box bg-brand-purple">
           <p className="truncate font-bold">{words}</p>
-          {item.title && <p className="truncate text-[0.75em] text-white/80">{t(item.title)}</p>}
+          {item.title && (
+            <p className="truncate text-[max(0.75em,0.6875rem)] text-white/80">{t(item.title)}</p>
+          )}
         </div>
       )
     case 'cta':
@@ -43,7 +45,7 @@ export function SceneBox({ item }: { item: SceneCanvasItem }) {
     case 'qa':
       return (
         <div className="hv-scene-box bg-stage-tile">
-          <p className="text-[0.65em] font-semibold tracking-widest text-white/60 uppercase">
+          <p className="text-[max(0.65em,0.6875rem)] font-semibold tracking-wide text-white/60 uppercase">
             {t('Question')}
           </p>
           <p className="line-clamp-3 font-medium">{words}</p>
