@@ -66,5 +66,5 @@ it('draws among the audience when that is its source', () => {
   const { press, sent, hear, outcomeAfter } = host({ ...WHEEL, eligibility: { source: 'all_viewers' } })
   press()
   hear({ _spinState: sent()[0] })
-  expect(outcomeAfter(3200)).toMatch(/confirm(Gus|Cleo)$/)
+  expect(outcomeAfter(3200)).toMatch(/announced yet(Gus|Cleo)$/)
 })

@@ -56,8 +56,17 @@ function useCelebration({ isAnnounced, wheel, segments, discRef }: Wheel) {
   }, [isAnnounced])
 }
 
-function Outcome({ winner, isSpinning, isAnnounced, wheel, code, message }: Wheel & { message: string }) {
+function Outcome({
+  winner,
+  isSpinning,
+  isAnnounced,
+  approve,
+  wheel,
+  code,
+  message,
+}: Wheel & { message: string }) {
   const t = useTranslation()
+  const held = approve ? t('Not announced yet') : t('Waiting for the host to confirm')
   if (!winner)
     return (
       <div role="status" className="spin-wheel-outcome">
@@ -66,7 +75,7 @@ function Outcome({ winner, isSpinning, isAnnounced, wheel, code, message }: Whee
     )
   return (
     <div role="status" className="spin-wheel-outcome" data-result={isAnnounced ? 'announced' : 'held'}>
-      <p className="spin-wheel-note">{isAnnounced ? t(message) : t('Waiting for the host to confirm')}</p>
+      <p className="spin-wheel-note">{isAnnounced ? t(message) : held}</p>
       <p className="spin-wheel-winner">{winner.label}</p>
       {isAnnounced && wheel.outcomeMode === 'rewards' && winner.description && (
         <p className="spin-wheel-subtitle">{winner.description}</p>
