@@ -14,6 +14,8 @@ export interface CustomerPayment {
   paidCents: number
   paidAt?: string
   earnedCents: number
+  /** The referrer's rate when it was paid; payments of earlier versions have none. */
+  commissionPercent?: number
   state: ReferralPaymentState
   maturesAt?: string
   /** The request that pays the commission out. */

@@ -11,7 +11,7 @@ import { book, type Books, type Pocket } from '../ledger/ledger'
 import { DAY_MS } from '../ledger/payoutCalendar'
 import { holdPayout, PAYOUTS } from '../ledger/payouts'
 import { alertAbout } from '../ledger/systemAlerts'
-import { affiliateOf } from './affiliates'
+import { affiliateOf, commissionPercentOf } from './affiliates'
 
 /** A customer whom somebody sent; that referrer owns the record. */
 export interface Referral {
@@ -62,7 +62,8 @@ export function creditPayment(
     const decidedBy = staffId ?? affiliate.rateSetBy
     book(books, ownerId, { ...commission, amount, subjectId: id, at: paidAt, staffId: decidedBy })
     const maturesAt = daysAfter(paidAt, isAnnual ? 60 : 30)
-    return payments.update(id, { ownerId, earnedCents: amount, state: 'Maturing', maturesAt })
+    const earned = { earnedCents: amount, commissionPercent: commissionPercentOf(affiliate) }
+    return payments.update(id, { ownerId, ...earned, state: 'Maturing', maturesAt })
   })
 }
 

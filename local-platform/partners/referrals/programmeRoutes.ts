@@ -81,7 +81,8 @@ function showPayment(
   const { id, paidAt, customerId, tier, monthNumber, paidCents, earnedCents, state, maturesAt } = payment
   const bought = { customer: nameOf(platform, customerId), plan: formatSubscriptionTier(tier) }
   // Whole cents: a tenth of a percent is as exact as they tell.
-  const commissionPercent = earnedCents ? Number(((earnedCents / paidCents) * 100).toFixed(1)) : percentNow
+  const earnedPercent = earnedCents ? Number(((earnedCents / paidCents) * 100).toFixed(1)) : percentNow
+  const commissionPercent = payment.commissionPercent ?? earnedPercent
   const earned = { paidCents, earnedCents, commissionPercent }
   return { _id: id, date: paidAt, ...bought, monthNumber, ...earned, state, maturesAt }
 }
