@@ -18,7 +18,7 @@ import { arrived } from '../../live/waiting-room/reviewWaitingRoom'
 import { waitingRoomOf } from '../../live/waiting-room/waitingRoomOf'
 import { hasWaitingRoom, readRegistrationSettings } from '../eventSettings'
 import { chooseSource } from './chooseSource'
-import { isPaused } from '../../live/session/kinds'
+import { isPaused, plannedKindOf } from '../../live/session/kinds'
 import { broadcastStatusOf, findAskedEvent, webinarEnded } from './findAskedEvent'
 import { joinQueue } from './seatQueue'
 
@@ -99,9 +99,11 @@ const CALLED_HERE: Partial<Record<EntryRefusal, string>> = {
 /** The room's own waiting room is for its meetings: a live stream has one for its audience only if the event asks for it. */
 function doorOf({ live, room, record, event }: Asking) {
   const door = describeDoor(live, room)
-  const isOfStream = room.state?.sessionType === 'livestream' && event?.id === room.state.eventId
-  const isOfRoom = record.waitingRoomEnabled && !door.isLocked && !hasWaitingRoom(event ?? {})
-  return isOfStream && isOfRoom ? { ...door, hasWaitingRoom: false } : door
+  if (!event || event.id !== room.state?.eventId || door.isLocked) return door
+  const isStream = plannedKindOf(live.platform, event.id) === 'livestream'
+  return isStream && record.waitingRoomEnabled && !hasWaitingRoom(event)
+    ? { ...door, hasWaitingRoom: false }
+    : door
 }
 
 /** Throws unless the door is open for this person, or will be as soon as the broadcast begins. */
