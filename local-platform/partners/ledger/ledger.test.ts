@@ -75,6 +75,18 @@ describe('commission', () => {
     expect(own).toMatchObject([{ state: 'Awaiting Orvane', earnedCents: 0 }])
   })
 
+  it('tells of a refunded payment at which rate it had earned, whatever the rate is now', async () => {
+    const rafael = await as('rafael')
+    const email = 'ingrid.sato@customers.example.com'
+    await live.fault({ switch: 'billing.paid', email, cents: 1_000 })
+    await live.fault({ switch: 'billing.refunded', email })
+    const affiliates = live.platform.records.of(AFFILIATES)
+    const id = affiliates.list().find(({ shareSlug }) => shareSlug === 'rafael-moreno')?.id ?? ''
+    affiliates.update(id, { customCommissionRate: 0.05 })
+    const { rows } = (await rafael.get('/affiliate/payments?status=Refunded')).data
+    expect(rows).toMatchObject([{ earnedCents: 0, commissionPercent: 10 }])
+  })
+
   it('keeps older links working and never hands out a name twice', async () => {
     const [petra, rafael] = [await as('petra'), await as('rafael')]
     const rename = async (who: typeof petra, name: string) =>
