@@ -43,7 +43,7 @@ const ANSWERS: readonly [subject: RegExp, answer: string | typeof judgeFigures][
   [
     /attribut|track|atribu/i,
     text(
-      'Your link carries a code of your own. Whoever opens it counts as your click, and what they do in the session within a day counts as your conversion.',
+      'Your link carries a code of your own. Whoever opens it counts as your click, and as your conversion once they join the session within a day.',
     ),
   ],
   [

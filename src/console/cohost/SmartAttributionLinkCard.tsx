@@ -9,7 +9,7 @@ import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
 const STEPS = [
   text('Share this link on social media, email, or messaging apps'),
   text('Anyone who clicks gets automatically attributed to you'),
-  text('Track all clicks, attendees, and conversions in your dashboard'),
+  text('Your dashboard counts its clicks, and as conversions those who join within a day'),
 ]
 
 interface SmartLinkProps {
@@ -81,7 +81,7 @@ export function SmartAttributionLinkCard({
       </div>
       <p className="flex items-center gap-2 text-xs text-success">
         <span aria-hidden className="size-2 rounded-full bg-success motion-safe:animate-breathe" />
-        {t('Backend Tracking Active')}
+        {t('Clicks are counted')}
       </p>
     </Card>
   )

@@ -142,9 +142,7 @@ export function AnalyticsTab({ entries }: CoHostRooms) {
       </Section>
       <Section title={t('Trend Detail')}>
         <p className="text-muted-foreground">
-          {t(
-            'Daily click and conversion trends require timestamped click/conversion rows from the backend. Current verified aggregate totals are shown in the room summaries.',
-          )}
+          {t('There are no figures for single days. The totals stand beside each room.')}
         </p>
       </Section>
     </>

@@ -43,7 +43,7 @@ const ORVANE_CARDS = [
   {
     title: text('Your referral rewards come from Orvane'),
     body: text(
-      'As a Orvane member, the people you refer earn you referral rewards through Orvane, paid through Tramwick Pay. Halvo Studio doesn’t pay a separate commission, but your referrals still show on your Conversions tab.',
+      'As an Orvane member, the people you refer earn you referral rewards through Orvane, paid through Tramwick Pay. Halvo Studio doesn’t pay a separate commission, but your referrals still show on your Conversions tab.',
     ),
   },
   STUDIO_REWARDS_CARD,

@@ -53,14 +53,14 @@ export function ReferralConversionsTab({ payoutsEnabled, ...member }: ReferralCo
       {member.isOrvaneMember && (
         <Note>
           {t(
-            'As a Orvane affiliate, your rewards for these conversions are paid by Orvane through Tramwick Pay. The payouts you request here are for your Studio Rewards.',
+            'As an Orvane affiliate, your rewards for these conversions are paid by Orvane through Tramwick Pay. The payouts you request here are for your Studio Rewards.',
           )}
         </Note>
       )}
       {!member.isOrvaneMember && payoutsEnabled && (
         <Note>
           {t(
-            'Each commission matures 30 days after the customer’s payment clears, or 60 days for annual plans. A refund before then cancels it. Commissions continue for as long as the customer keeps paying.',
+            'Each commission matures 30 days after the customer’s payment clears, or 60 days for annual plans. A refund before it is paid out to you cancels it. Commissions continue for as long as the customer keeps paying.',
           )}
         </Note>
       )}

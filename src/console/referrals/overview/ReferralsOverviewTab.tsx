@@ -113,7 +113,7 @@ function EarningsSources({ summary, isOrvaneMember, openTab }: ReferralsOverview
             heading={t('Referral rewards through Orvane')}
             lines={[
               t(
-                'As a Orvane member, your referral rewards are paid by Orvane through Tramwick Pay. Halvo Studio pays no separate commission.',
+                'As an Orvane member, your referral rewards are paid by Orvane through Tramwick Pay. Halvo Studio pays no separate commission.',
               ),
             ]}
             value={t('In Tramwick Pay')}
@@ -197,7 +197,7 @@ export function ReferralsOverviewTab(props: ReferralsOverviewTabProps) {
       <div className="grid gap-3 lg:grid-cols-2">
         <LinkActivity summary={summary} />
         <EarningsSources {...props} />
-        <ReferralsSectionCard title={t('Next payout run')} className="gap-1">
+        <ReferralsSectionCard title={t('Next payout run for new requests')} className="gap-1">
           <p className="text-xl font-semibold tracking-tight">
             {t('{date} (UTC)', { date: formatUtcLongDate(payDate) })}
           </p>

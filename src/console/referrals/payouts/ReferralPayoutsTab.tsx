@@ -30,7 +30,7 @@ export function ReferralPayoutsTab({ kind, setKind, ...panel }: ReferralPayoutsT
       id: 'referral',
       content: describeKind(
         t('Referral payout'),
-        t('{percent}% commission: {amount} ready', {
+        t('{percent}% commission: {amount} available', {
           percent: affiliate.commissionPercent,
           amount: formatCentsAsUsd(commissions.available),
         }),
@@ -41,7 +41,7 @@ export function ReferralPayoutsTab({ kind, setKind, ...panel }: ReferralPayoutsT
       id: 'studio',
       content: describeKind(
         t('Studio Rewards payout'),
-        `${t('{amount} Digital Rewards ready', { amount: formatRewardAmount(rewards.available) })} (~${rewardsValue})`,
+        `${t('{amount} Digital Rewards available', { amount: formatRewardAmount(rewards.available) })} (~${rewardsValue})`,
         t('Rally Digital Rewards only. Paid once a month, on the 30th.'),
       ),
     },

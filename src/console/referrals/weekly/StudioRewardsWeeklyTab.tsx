@@ -78,8 +78,9 @@ function ReadyToPayOut({ available, rate, minimumUSD }: WeeklyRewardsPage) {
   const t = useTranslation()
   const valueCents = rewardsValueCents(available, rate)
   const lackingCents = minimumUSD * 100 - valueCents
+  const title = lackingCents > 0 ? t('Added up so far') : t('Ready to pay out')
   return (
-    <ReferralsSectionCard title={t('Ready to pay out')} className="gap-2 border-success/30 bg-success/6">
+    <ReferralsSectionCard title={title} className="gap-2 border-success/30 bg-success/6">
       <p className="text-sm">
         <b className="text-2xl font-semibold text-success tabular-nums">{formatRewardAmount(available)}</b>{' '}
         {t('Digital Rewards')} (~{formatCentsAsUsd(valueCents)})

@@ -29,9 +29,10 @@ function AgencyLiveUrlCard({ agency: { customUrl, domainVerified, sslActive } = 
   const t = useTranslation()
   const isLive = Boolean(customUrl && domainVerified && sslActive)
   const Icon = isLive ? ShieldCheck : Globe
-  const line = isLive
+  const invitation = customUrl?.startsWith('https:')
     ? t('Share this secure URL with your clients:')
-    : !customUrl && t('Connect a branded domain when you are ready.')
+    : t('Share this URL with your clients:')
+  const line = isLive ? invitation : !customUrl && t('Connect a branded domain when you are ready.')
   return (
     <Card
       className={cn(

@@ -57,7 +57,9 @@ function GoingLive({
       {step.error && <Alert>{step.error}</Alert>}
       {sslActive ? (
         <SuccessLine>
-          {t('The certificate is active. Your members sign in at {address}', { address: customUrl })}
+          {customUrl?.startsWith('https:')
+            ? t('The certificate is active. Your members sign in at {address}', { address: customUrl })
+            : t('Your members sign in at {address}', { address: customUrl })}
         </SuccessLine>
       ) : (
         <div className="flex flex-wrap gap-2">
