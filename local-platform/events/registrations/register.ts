@@ -40,7 +40,7 @@ export function register(
   circumstances: Circumstances = {},
 ): Admission {
   if (isVisit(platform, session))
-    throw badRequest(text('Registration is not required. Please use the meeting link from the host.'))
+    throw badRequest(text('Registration is not required. Please use the link from the host.'))
   const admission = platform.records.together((): Admission => {
     const known = findRegistration(platform, session.id, person.email)
     if (known) return { result: 'duplicate', registration: known }

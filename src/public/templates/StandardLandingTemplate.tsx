@@ -20,7 +20,7 @@ function chooseFormHeading(page: LandingProps, hasReplayAccess: boolean): string
   if (state.is_draft || state.is_cancelled) return ''
   if (!state.is_ended) {
     const isFull = event.no_seat_left === true && !event.waitlist_enabled
-    const saysNothing = event.open_access || state.registration_state === 'closed' || isFull
+    const saysNothing = event.open_access || !state.can_register || isFull
     return saysNothing ? '' : firstText(event, 'form_title') || text('Save your spot')
   }
   if (!hasReplay(page)) return text('This webinar has ended')

@@ -158,7 +158,7 @@ export function AudienceQaPanel(props: AudienceQaPanelProps) {
           <div className="p-1">
             <h3 className="text-base font-semibold">{t('Ask a Question')}</h3>
             <p className="mt-1 mb-5 text-sm text-muted-foreground">
-              {t('Submit your questions before or during the webinar. Upvote questions you want answered.')}
+              {t('Submit your questions during the session. Upvote questions you want answered.')}
             </p>
             <AskForm {...asking} />
           </div>

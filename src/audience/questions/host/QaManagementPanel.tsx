@@ -41,7 +41,7 @@ function AskButton({ folderId }: { folderId: string }) {
       <DialogContent>
         <DialogHeader>
           <DialogTitle>{t('Ask a Question')}</DialogTitle>
-          <DialogDescription>{t('Submit your questions before or during the webinar.')}</DialogDescription>
+          <DialogDescription>{t('Submit your questions during the session.')}</DialogDescription>
         </DialogHeader>
         <AudienceQaPanel submitOnly folderId={folderId} onSubmitted={() => setIsOpen(false)} />
       </DialogContent>

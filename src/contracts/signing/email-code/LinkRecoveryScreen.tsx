@@ -26,7 +26,7 @@ function NewLinkRequest({ recovery: { link, request }, onRequest }: LinkRecovery
   if (link.requestedAt) {
     const message =
       request === 'sent'
-        ? { text: text('Request sent. {name} will email you a new link.'), vars: { name } }
+        ? { text: text('Request sent. {name} can now email you a new link.'), vars: { name } }
         : {
             text: text('You already requested a new link on {date}.'),
             vars: { date: formatMoment(link.requestedAt) },
@@ -42,7 +42,7 @@ function NewLinkRequest({ recovery: { link, request }, onRequest }: LinkRecovery
         {isSending ? t('Sending request…') : t('Request a new link')}
       </Button>
       <p className="-mt-2 wrap-anywhere text-muted-foreground">
-        {t('{name} is notified and will email you a new link.', { name })}
+        {t('{name} is notified and can email you a new link.', { name })}
       </p>
       {request === 'failed' && <NoticeLine notice={NOT_CONFIRMED} className="w-full" />}
     </>

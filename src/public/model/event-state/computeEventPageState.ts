@@ -44,7 +44,7 @@ const MESSAGES = {
   cancelled: text('This event has been cancelled.'),
   replayOver: text('The replay is no longer available.'),
   replayForRegistered: text('Replay access is for registered attendees.'),
-  notRequired: text('Registration is not required. Please use the meeting link from the host.'),
+  notRequired: text('Registration is not required. Please use the link from the host.'),
   closed: text('Registration for this event has closed.'),
   notOpen: text('Registration for this event has not opened yet.'),
 } as const

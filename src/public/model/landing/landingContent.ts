@@ -2,7 +2,7 @@ import { firstText, isRecord, listOf, numberOrNull, recordOf, trimmedTextOf } fr
 import { text } from '@/lib/language/text'
 import { formatEventTimeForVisitor } from '@/lib/time/eventTime'
 import { getViewerTimeZone, normalizeTimeZone } from '@/lib/time/timeZones'
-import { isMeetingNoun } from '../page/sessionNoun'
+import { sessionNounOf } from '../page/sessionNoun'
 import type { LandingEvent } from './landingEvent'
 
 export interface Person {
@@ -32,7 +32,7 @@ function readZone(event: LandingEvent): string {
 
 /** The kind of event, for headings: "Webinar". */
 export function readTypeLabel(event: LandingEvent): string {
-  const type = firstText(event, 'type') || (isMeetingNoun(event) ? 'meeting' : 'webinar')
+  const type = firstText(event, 'type') || sessionNounOf(event)
   return type.replaceAll('_', ' ').replace(/\b\w/g, (letter) => letter.toUpperCase())
 }
 

@@ -17,6 +17,7 @@ it.each([
 it.each([
   [{ waitlist_enabled: false }, {}, 'All spots are taken'],
   [{ waitlist_enabled: true }, { is_ended: true, label: 'Replay' }, 'Replay'],
+  [{}, { state: 'registration_closed', label: 'Registration closed' }, 'Registration closed'],
 ])('asks nobody onto a waitlist that there is not: %j %j', (event, eventState, expected) => {
   const page = { event, eventState } as LandingProps
   expect(editorialSeatsLabel(page, { seatsLeft: 0 } as LandingContent, translate)).toBe(expected)

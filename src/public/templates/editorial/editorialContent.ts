@@ -12,7 +12,8 @@ export function editorialSeatsLabel(
   { seats, seatsLeft }: LandingContent,
   t: Translate,
 ): string {
-  if (eventState.is_ended) return t(eventState.label)
+  const { is_ended, is_cancelled, state } = eventState
+  if (is_ended || is_cancelled || state === 'registration_closed') return t(eventState.label)
   if (seatsLeft !== null && seatsLeft <= 0)
     return event.waitlist_enabled === false ? t('All spots are taken') : t('Join the waitlist')
   if (seatsLeft === 1) return t('1 seat left')
