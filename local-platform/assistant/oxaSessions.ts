@@ -5,25 +5,11 @@ import { USERS } from '../accounts/users/users'
 import { letter } from '../ground/letters'
 import { oneOf } from '../ground/storage/conditions'
 import { recordKind, type Stored } from '../ground/storage/records'
-import { isForAllWhoCome, type Talk } from '../live/people/talks'
+import { isWithin, type Stay } from '../live/people/stays'
 import type { Platform } from '../platform'
-import type { Absence } from '../live/people/absences'
-import { pickItems, pickOfTalks, wasMadeWithin } from './pickOfTalks'
+import { type EarlierTimes, earlierStaysOf } from './earlierStays'
+import { pickItems } from './pickItems'
 import { writeRecap } from './writeRecap'
-
-/** A moment of a visit. What was made later has a greater id. */
-export interface Moment {
-  id: string
-  at: number
-}
-
-/** The whole visit when both are missing. */
-export interface VisitPart {
-  from?: Moment
-  until?: Moment
-  /** While they were out, others spoke with the hosts. */
-  missed?: readonly Absence[]
-}
 
 /** One visit of the assistant to a meeting, as the live room hands it over. */
 export interface OxaVisit {
@@ -36,15 +22,13 @@ export interface OxaVisit {
   invitedByName: string
   /** The signed-in people who were there. They and the owner may read the recap. */
   participantUserIds: readonly string[]
-  /** Of the guests whom the hosts saw one after the other, each reads what is from their own time. */
-  talks?: readonly Talk[]
-  /** Of those who were there only for a time, what they get, by account: what is from that time. */
-  parts?: Readonly<Record<string, VisitPart | undefined>>
+  /** When guests were there, by account: each reads what is from their own time. */
+  stays?: Readonly<Record<string, readonly Stay[]>>
   workspace: OxaWorkspace
   commands: readonly (OxaCommand & { askerUserId?: string | null })[]
 }
 
-interface OxaSession extends Omit<OxaVisit, 'id' | 'ownerId'> {
+interface OxaSession extends Omit<OxaVisit, 'id' | 'ownerId'>, EarlierTimes {
   /** The id that the room gave the visit. Pages know no other. */
   visitId: string
   endedAt: string | null
@@ -131,39 +115,14 @@ export function endOxaSession(platform: Platform, visitId: string): void {
   )
 }
 
-/** What is from the time of whoever was there only for a time. */
-function readPart(userId: string, session: StoredOxaSession): StoredOxaSession {
-  const { from, until, missed = [] } = (userId !== session.ownerId && session.parts?.[userId]) || {}
-  if (!from && !until && missed.length === 0) return session
-  const isBetween = (value: number | string, key: 'id' | 'at') =>
-    (!from || value >= from[key]) && (!until || value <= until[key])
-  const isMissed = (time: number) => missed.some((one) => one.from <= time && time < one.to)
-  const workspace = pickItems(
-    session.workspace,
-    (item) => isBetween(item.id, 'id') && !wasMadeWithin(missed, item),
-  )
-  const commands = session.commands.filter(({ at }) => {
-    const time = new Date(at).getTime()
-    return isBetween(time, 'at') && !isMissed(time)
-  })
-  return { ...session, workspace, commands, recap: session.recap && writeRecap(session.roomName, workspace) }
-}
-
 /** A visit as somebody may read it; none for whoever was not in that meeting and doesn't own its room. */
 function readAs(userId: string, whole: StoredOxaSession): StoredOxaSession[] {
   if (!readersOf(whole).has(userId)) return []
-  const session = readPart(userId, whole)
-  const { talks = [], ownerId, roomName } = session
-  const wasIn = ({ personKeys }: Talk) => personKeys.includes(`account:${userId}`)
-  // Hosts were in all of them.
-  if (userId === ownerId || !talks.some(wasIn)) return [session]
-  const isTheirs = (talk: Talk) => isForAllWhoCome(talk) || wasIn(talk)
-  const workspace = pickOfTalks(session.workspace, talks, isTheirs)
-  const commands = session.commands.filter(({ at }) => {
-    const talk = talks.findLast(({ since }) => since <= new Date(at).getTime())
-    return !talk || isTheirs(talk)
-  })
-  return [{ ...session, workspace, commands, recap: session.recap && writeRecap(roomName, workspace) }]
+  const stays = userId !== whole.ownerId && (whole.stays?.[userId] ?? earlierStaysOf(whole, userId))
+  if (!stays) return [whole]
+  const workspace = pickItems(whole.workspace, stays)
+  const commands = whole.commands.filter(({ at }) => isWithin(stays, 'at', new Date(at).getTime()))
+  return [{ ...whole, workspace, commands, recap: whole.recap && writeRecap(whole.roomName, workspace) }]
 }
 
 /** A visit, for somebody who was in that meeting or owns its room. */

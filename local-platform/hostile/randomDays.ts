@@ -1,7 +1,7 @@
 /**
  * Walks through random days of a room: hosts and guests come by all kinds of links, talk, leave, fall asleep and wake up,
- * events begin and end. Nobody may read what was said among others whom they have never met there. After a change of who
- * may come in or read, walk through some hundred days:
+ * events begin and end. Guests may read what was said while they were there, or to everybody, and nothing else. After a
+ * change of who may come in or read, walk through some hundred days:
  *
  *     node --import tsx local-platform/hostile/randomDays.ts 1 100
  *
@@ -24,8 +24,7 @@ const EVENTS: Record<string, object> = {
 
 interface Word {
   text: string
-  sessionId: string
-  knownTo: Set<string>
+  saidTo: readonly string[]
 }
 
 /** The same numbers for the same seed. */
@@ -50,8 +49,6 @@ class Day {
   readonly #asleep = new Map<string, TestPage>()
   readonly #opened: TestPage[] = []
   readonly #words: Word[] = []
-  /** Who was in the room together, by session. */
-  readonly #companies: { sessionId: string; names: string[] }[] = []
   #aheadMs = 0
 
   constructor(platform: TestPlatform, seed: number) {
@@ -178,50 +175,22 @@ class Day {
   async #somebodySpeaks() {
     const [name, page] = this.#pick([...this.#inside]) ?? []
     if (!name || !page?.socket.connected) return ''
-    const text = `word-${this.#words.length}-of-${name}.`
+    const text = `word-${this.story.length}-of-${name}.`
     const { ok } = await page.ask('meeting-state:chat-message', { message: { id: text, message: text } })
-    const { sessionId, sessionType, webinarLaunchedAt, isLiveStreaming, participants } =
-      await this.#readRoom()
+    const { sessionType, webinarLaunchedAt, isLiveStreaming, participants } = await this.#readRoom()
     const names = Object.values<Any>(participants).map((one) => one.name)
     const isOnAir = webinarLaunchedAt !== null || (sessionType !== 'meeting' && isLiveStreaming)
-    // What hosts prepare is for the first guest, too, and what is on air for everybody.
-    const isPrivate = ok && !isOnAir && names.some((one) => GUESTS.includes(one))
-    this.#words.push({ text, sessionId: isPrivate ? sessionId : '', knownTo: new Set(names) })
-    return `${name} says ${text}${isPrivate ? ` to ${names.join(', ')}` : ''}`
-  }
-
-  /** Whoever comes to somebody who knows of a word may be shown it. */
-  async #spreadWords() {
-    const room = await this.#readRoom()
-    if (!room) return
-    const names = Object.values<Any>(room.participants).map((one) => one.name)
-    this.#companies.push({ sessionId: room.sessionId, names })
-    for (const { sessionId, knownTo } of this.#words)
-      if (sessionId === room.sessionId && names.some((one) => GUESTS.includes(one) && knownTo.has(one)))
-        for (const one of names) knownTo.add(one)
-  }
-
-  /** Two who have been there together are of one company, also when one of them comes back later. */
-  #haveMet(sessionId: string, one: string, others: Set<string>) {
-    const isMeeting = ({ names, ...company }: { sessionId: string; names: string[] }) =>
-      company.sessionId === sessionId &&
-      names.includes(one) &&
-      names.some((name) => GUESTS.includes(name) && others.has(name))
-    return this.#companies.some(isMeeting)
+    if (!ok || isOnAir) return `${name} says something ${ok ? 'to everybody' : 'that nobody hears'}`
+    this.#words.push({ text, saidTo: names })
+    return `${name} says ${text} to ${names.join(', ')}`
   }
 
   async #lookAtPages() {
     for (const [name, page] of this.#inside) {
       if (page.settings.token || !page.socket.connected) continue
       const seen = JSON.stringify([(await page.snapshot()).body, page.everHeard])
-      for (const { text, sessionId, knownTo } of this.#words)
-        if (
-          sessionId &&
-          seen.includes(text) &&
-          !knownTo.has(name) &&
-          !this.#haveMet(sessionId, name, knownTo)
-        )
-          this.faults.add(`${name} reads ${text}`)
+      for (const { text, saidTo } of this.#words)
+        if (seen.includes(text) && !saidTo.includes(name)) this.faults.add(`${name} reads ${text}`)
     }
   }
 
@@ -243,7 +212,6 @@ class Day {
         (error: unknown) => `nothing came of it: ${String(error)}`,
       )
       if (told) this.story.push(told)
-      await this.#spreadWords()
       await this.#lookAtPages()
     }
     for (const page of this.#opened) page.close()

@@ -6,11 +6,12 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { USERS } from '../../accounts/users/users'
 import { within } from '../../ground/storage/conditions'
-import { readsSince, visitStartOf } from '../../live/clinic/currentVisit'
+import { visitStartOf } from '../../live/clinic/currentVisit'
 import { readGrant } from '../../live/doors/admissionGrants'
 import { isGrantGood } from '../../live/doors/isGrantGood'
 import { liveOf } from '../../live/live'
 import { personKeysOf } from '../../live/people/personKey'
+import { wasThere } from '../../live/people/stays'
 import { runsRoom } from '../../live/rooms/roles'
 import type { Platform } from '../../platform'
 import { changeCopy } from '../copies/changeCopy'
@@ -156,13 +157,15 @@ function participantRoutes(api: FastifyInstance, platform: Platform) {
 }
 
 function cohostRoutes(api: FastifyInstance, platform: Platform) {
-  /** A specialist whom a doctor has called gets the contracts of the patient who is there, and of none before. */
+  /** A guest who was made co-host, or a specialist whom a doctor has called, gets the contracts from their own time. */
   function needCohost(request: FastifyRequest) {
     const { place, participantId, ...session } = needParticipant(platform, request)
     refuseUnless(place && runsRoom(session.state, place), 'not_authorized')
     const { room } = session
-    const since = place.standing ? 0 : Math.max(visitStartOf(room), readsSince(room, participantId))
-    return { ...session, isReadable: ({ createdAt }: StoredCopy) => Date.parse(createdAt) >= since }
+    const isOfVisit = (at: number) => at >= visitStartOf(room) && wasThere(room, participantId, at)
+    const isReadable = ({ createdAt }: StoredCopy) =>
+      place.standing !== null || isOfVisit(Date.parse(createdAt))
+    return { ...session, isReadable }
   }
 
   function needCopy(request: FastifyRequest): StoredCopy {

@@ -2,11 +2,12 @@ import { type OxaAssistantState, OXA_PARTICIPANT_ID } from '@protocol/oxa/live'
 import type { OxaLine } from '@protocol/oxa/records'
 import { EMPTY_OXA_WORKSPACE, oxaPresentedPayload, type OxaWorkspace } from '@protocol/oxa/workspace'
 import type { OxaEditor } from '@protocol/oxa/workspaceEdits'
-import { endOxaSession, type Moment, saveOxaSession, type VisitPart } from '../../assistant/oxaSessions'
-import { pickItems, pickOfTalks, wasMadeWithin } from '../../assistant/pickOfTalks'
+import { endOxaSession, type OxaVisit, saveOxaSession } from '../../assistant/oxaSessions'
+import { pickItems } from '../../assistant/pickItems'
 import { isViewerId } from '@protocol/room/viewers'
 import type { Platform } from '../../platform'
-import { isInTalk } from '../people/talks'
+import type { Stay } from '../people/stays'
+import { isHostSince } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Place } from '../rooms/place'
 import type { RoomState } from '../rooms/roomState'
@@ -55,15 +56,21 @@ function readersOf(
   return [...new Set(readers)]
 }
 
-/** When the broadcast began, once there is one: all that was made before is of its rehearsal. */
-function onAirOf({ webinarLaunchedAt, onAirSince }: RoomState, { onAir, latest }: LiveVisit) {
-  const at = webinarLaunchedAt ?? onAirSince
-  return onAir ?? (at && latest ? { id: latest.id, at } : undefined)
+/** She begins with nothing, so whoever was there when she came has seen all of it grow. */
+function wasThereSince(stays: readonly Stay[], { id }: LiveVisit): boolean {
+  const last = stays.at(-1)
+  return last !== undefined && !last.to && last.from.id < id
 }
 
-/** Whoever a host has brought on stage from the audience was not in the rehearsal. */
-const isFromAudience = ({ standing, cameAt = 0 }: Place, onAir: Moment | undefined): onAir is Moment =>
-  standing === null && onAir !== undefined && cameAt >= onAir.at
+/** When guests with an account were there. */
+function staysByAccount({ attendance = {}, identities }: RoomState): OxaVisit['stays'] {
+  const stays: Record<string, Stay[]> = {}
+  for (const [id, one] of Object.entries(attendance)) {
+    const { [id]: userId } = identities
+    if (userId) (stays[userId] ??= []).push(...one.stays)
+  }
+  return stays
+}
 
 /** The assistant's presence in one room: her visit with its workspace, her mood, and how the room is told of them. */
 export class Presence {
@@ -154,15 +161,10 @@ export class Presence {
   change(fields: Partial<LiveVisit>): void {
     const { state } = this.room
     if (!state?.assistant) return
-    const { clock, records } = this.platform
     const participantUserIds = this.#listReaders(state, state.assistant)
-    const onAir = onAirOf(state, state.assistant)
-    const latest = { id: records.nextId(), at: clock.now() }
-    const parts = { ...state.assistant.parts, ...this.#partsOfThoseWhoAreThere(onAir, latest) }
-    const { sessionName: roomName, talks } = state
-    const noted = { roomName, participantUserIds, talks, onAir, latest, parts }
+    const noted = { roomName: state.sessionName, participantUserIds, stays: staysByAccount(state) }
     state.assistant = { ...state.assistant, ...fields, ...noted }
-    const { paused: _, latest: _latest, onAir: _onAir, ...visit } = state.assistant
+    const { paused: _, ...visit } = state.assistant
     saveOxaSession(this.platform, visit)
     this.room.changed()
   }
@@ -178,31 +180,13 @@ export class Presence {
   #listReaders = (state: RoomState, { participantUserIds }: LiveVisit): string[] =>
     readersOf(this.room, state, participantUserIds, this.platform.clock.now())
 
-  /** An event's co-host reads what is from the time until they leave, who comes on stage what is from the broadcast. */
-  #partsOfThoseWhoAreThere(onAir: Moment | undefined, latest: Moment): Record<string, VisitPart | undefined> {
-    const partOf = (place: Place): VisitPart | undefined => {
-      if (isFromAudience(place, onAir)) return { from: onAir }
-      if (place.isOfEventOnly) return { until: latest }
-      const missed = this.room.state?.absences?.[place.person.participantId]
-      return missed && { missed }
-    }
-    const there = [...this.room.places.values()].filter((place) => isExpected(place, latest.at))
-    return Object.fromEntries(there.map((place) => [place.person.accountUserId ?? '', partOf(place)]))
-  }
-
-  /** What she keeps, as somebody in the room reads it. */
+  /** What she keeps, as somebody in the room reads it: guests what is from their own time. */
   workspaceFor(participantId: string, visit: LiveVisit): OxaWorkspace {
     const { state } = this.room
     const place = this.room.placeOf(participantId)
-    const onAir = state ? onAirOf(state, visit) : undefined
-    const broadcast =
-      place && isFromAudience(place, onAir)
-        ? pickItems(visit.workspace, ({ id }) => id >= onAir.id)
-        : visit.workspace
-    const missed = state?.absences?.[participantId] ?? []
-    const workspace =
-      missed.length > 0 ? pickItems(broadcast, (item) => !wasMadeWithin(missed, item)) : broadcast
-    return pickOfTalks(workspace, state?.talks ?? [], (talk) => isInTalk(this.room, participantId, talk))
+    const stays = state?.attendance?.[participantId]?.stays
+    const isWhole = !stays || (place && isHostSince(state, place, 0)) || wasThereSince(stays, visit)
+    return isWhole ? visit.workspace : pickItems(visit.workspace, stays)
   }
 
   setPaused(paused: boolean): void {
@@ -269,14 +253,15 @@ export class Presence {
 
   /**
    * What she keeps is for those who may ask things of her: a webinar's audience is in the room, too, by the Studio's door.
-   * Guests who follow others read what is from their own time.
    */
   #tellWorkspace(visit: LiveVisit): void {
     const { room } = this
     const { state } = room
     if (!state) return
     const notice = { meetingId: room.key, oxaSessionId: visit.id, workspace: visit.workspace }
-    if (state.sessionType === 'meeting' && (state.talks?.length ?? 0) < 2 && !state.absences)
+    const isWholeFor = ({ person }: Place) =>
+      this.workspaceFor(person.participantId, visit) === visit.workspace
+    if (state.sessionType === 'meeting' && [...room.places.values()].every(isWholeFor))
       return room.tell('oxa:workspace', notice)
     for (const place of room.places.values()) {
       const { participantId } = place.person

@@ -2,7 +2,7 @@ import type { OxaPresentedPayload } from '@protocol/oxa/workspace'
 import { canPresentRole } from '@protocol/roles'
 import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
 import { USERS } from '../../accounts/users/users'
-import { hasOxa, type Moment, type OxaVisit } from '../../assistant/oxaSessions'
+import { hasOxa, type OxaVisit } from '../../assistant/oxaSessions'
 import type { Platform } from '../../platform'
 import { roleOf } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
@@ -11,10 +11,6 @@ import type { RoomState } from '../rooms/roomState'
 export type LiveVisit = Readonly<
   OxaVisit & {
     paused: boolean
-    /** When something was last made or changed. */
-    latest?: Moment
-    /** When the broadcast of a webinar or planned live stream began. */
-    onAir?: Moment
   }
 >
 

@@ -7,25 +7,23 @@ const test = startLiveTest()
 const say = (page: TestPage, message: string) =>
   page.ask('meeting-state:chat-message', { message: { id: message, message } })
 
-/** What somebody reads who opens the room's Viewer. */
-async function readsAsViewer(name: string) {
+/** What somebody reads who opens the room's Viewer, while others go on talking. */
+async function readsAsViewer(name: string, meanwhile?: () => Promise<unknown>) {
   const own = { viewerSessionId: name, name, registrationDevice: name }
   const { body } = await test.platform.call('POST', '/api/webinar-viewer/demo/admit', { body: own })
   const viewer = await test.page(name).connect()
   await viewer.ask('meeting-state:viewer-join', { ...own, admissionToken: body.admissionToken })
   const { messages } = await viewer.next('meeting-state:chat-history-sync')
-  return messages.map(({ message }: { message: string }) => message)
+  await meanwhile?.()
+  const heard = (await viewer.all('meeting-state:chat-message-broadcast')).map(({ message }) => message)
+  return [...messages, ...heard].map(({ message }: { message: string }) => message)
 }
 
-it('tells those who watch a meeting nothing of guests who have left before', async () => {
+it('tells those who watch a meeting what is written from then on', async () => {
   await test.host().enter()
   const ada = await test.page('Ada').enter()
   await say(ada, 'My divorce')
-  expect(await readsAsViewer('Vera')).toEqual(['My divorce'])
-  await ada.ask('meeting-state:leave', { leftOnPurpose: true })
-  expect(await readsAsViewer('Bea')).toEqual([])
-  await say(await test.page('Cem').enter(), 'My debts')
-  expect(await readsAsViewer('Dan')).toEqual(['My debts'])
+  expect(await readsAsViewer('Vera', () => say(ada, 'Who is watching?'))).toEqual(['Who is watching?'])
 })
 
 it('ends with the talk of whoever watches on after they have left it, and not for others', async () => {

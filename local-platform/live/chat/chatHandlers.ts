@@ -4,10 +4,10 @@ import type { ChatChangeAnswer } from '@protocol/room/events'
 import type { ChatMessage } from '@protocol/room/records'
 import { canPresentRole } from '@protocol/roles'
 import type { TryLimit } from '../../ground/http/tryLimit'
-import { allReadSince } from '../clinic/currentVisit'
 import { noteEngagement } from '../people/noteEngagement'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
+import type { Place } from '../rooms/place'
 import { isAccountDemoted, mayAsGuest } from '../rooms/rights'
 import { roleOf, runsRoom } from '../rooms/roles'
 import type { KeptMessage, RoomState } from '../rooms/roomState'
@@ -16,7 +16,7 @@ import { shortText, type Handlers, needManager, type Seat } from '../socket/seat
 import { featureComment } from './featureComment'
 import { findOneTooMany } from './findOneTooMany'
 import { LONGEST_MESSAGE, readMentions, readMessage } from './readMessage'
-import { isForAll, isForAudience, mayRead, shownMessage } from './readableMessages'
+import { isForAudience, isQuoteForAll, mayRead, messageFor, shownMessage } from './readableMessages'
 import { isViewerId } from '@protocol/room/viewers'
 
 const MOST_EMOJIS = 50
@@ -36,14 +36,19 @@ export function tellMessage(
   event: 'meeting-state:chat-message-broadcast' | 'meeting-state:message-updated',
   before = kept,
 ) {
-  const notice = { meetingId: room.key, message: shownMessage(kept) }
-  const wereAllThere = kept.serverTs >= allReadSince(room)
-  const isRead = isForAudience(room, kept) || isForAudience(room, before)
-  if (isRead && wereAllThere) return room.tell(event, notice)
-  const present = Array.from(room.places.values(), ({ person }) => person.participantId)
-  for (const id of new Set(isForAll(kept) ? present : [kept.userId, kept.recipientId])) {
-    const place = id ? room.placeOfAnybody(id) : null
-    if (place && mayRead(room, kept, place.person.participantId)) room.tellOne(place, event, notice)
+  const isForAll = isForAudience(room, kept) || isForAudience(room, before)
+  if (isForAll && isQuoteForAll(room, kept))
+    return room.tell(event, { meetingId: room.key, message: shownMessage(kept) })
+  // Who only watches is spoken to in a meeting, and hears nothing of how a show is prepared.
+  const isForWatching = ({ person: { participantId } }: Place) =>
+    isForAll ||
+    room.state?.sessionType === 'meeting' ||
+    [kept.userId, kept.recipientId].includes(participantId)
+  const watching = Array.from(room.audience.seats.values(), ({ place }) => place).filter(isForWatching)
+  for (const place of [...room.places.values(), ...watching]) {
+    const { participantId } = place.person
+    if (isForAll || mayRead(room, kept, participantId))
+      room.tellOne(place, event, { meetingId: room.key, message: messageFor(room, kept, participantId) })
   }
 }
 

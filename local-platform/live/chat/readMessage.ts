@@ -2,7 +2,6 @@ import { numberOrNull, recordOf } from '@protocol/fields'
 import { OXA_PARTICIPANT_ID } from '@protocol/oxa/live'
 import { chatFileTypeOf, isChatImage } from '@protocol/room/chatFiles'
 import type { ChatMessage } from '@protocol/room/records'
-import { allReadSince } from '../clinic/currentVisit'
 import type { KeptMessage } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
 import { shortText, type Seat } from '../socket/seat'
@@ -38,14 +37,12 @@ function readQuote(
   { room, state, id }: Seat,
   replyTo: unknown,
   recipientId: string | null,
-): KeptMessage['replyTo'] {
+): Pick<KeptMessage, 'replyTo' | 'quotedAt'> {
   const quoted = state.messages.find((one) => one.id === shortText(recordOf(replyTo).id, 128))
   const isReadBy = (reader: string | null) => !!quoted && mayRead(room, quoted, reader)
-  // A clinic's doctor still reads what the patient before has written.
-  if (!quoted || quoted.serverTs < allReadSince(room)) return null
-  if (!isReadBy(id) || !isReadBy(quoted.recipientId ? recipientId : id)) return null
-  const { user, message, isDeleted, isOxa } = quoted
-  return { id: quoted.id, user, message, isDeleted, ...(isOxa === true && { isOxa }) }
+  if (!quoted || !isReadBy(id) || !isReadBy(quoted.recipientId ? recipientId : id)) return { replyTo: null }
+  const { user, message, isDeleted, isOxa, serverTs: quotedAt } = quoted
+  return { replyTo: { id: quoted.id, user, message, isDeleted, ...(isOxa === true && { isOxa }) }, quotedAt }
 }
 
 /** What a page says of its message, as far as that is its own to say; everything else is the room's to know. */
@@ -70,7 +67,7 @@ export function readMessage(sent: ChatMessage, seat: Seat): KeptMessage {
     message: shortText(sent.message, LONGEST_MESSAGE),
     mentions: readMentions(sent.mentions),
     ...readAttachment(seat, sent),
-    replyTo: readQuote(seat, sent.replyTo, recipientId),
+    ...readQuote(seat, sent.replyTo, recipientId),
     qaQuestion: shortText(sent.qaQuestion, 2000) || undefined,
     recipientId,
     recipientName: room.placeOfAnybody(recipientId ?? '')?.person.name ?? shortText(sent.recipientName, 100),

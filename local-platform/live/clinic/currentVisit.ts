@@ -2,7 +2,6 @@ import { normalizeSpokenName } from '@protocol/oxa/spokenNames'
 import { USERS } from '../../accounts/users/users'
 import type { Platform } from '../../platform'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
-import { allThereSince, wasAway } from '../people/absences'
 import { isSamePerson, type PersonKey } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
@@ -14,21 +13,14 @@ import { currentHandoffOf, listPatients } from './handoffs'
 
 /** The visit of the patient whom the doctor sees now: in one sitting, one may follow the other. */
 export interface CurrentVisit {
-  /** What was written or drawn before is none of theirs. The first patient also gets what was prepared: 0. */
+  /** What was shown and drawn before is none of theirs. The first patient also gets what was prepared: 0. */
   since: number
-  /** Until when that was written; whoever comes along with them gets it, too. */
-  preparedUntil?: number
   /** Of the patient, and of whoever came along. */
   personKeys: readonly PersonKey[]
   /** What they call themselves: a couple, or a clinic's patients, may come one after the other in the same browser. */
   names?: readonly string[]
-  /**
-   * From when on each of them reads, by participant id. The room cannot know whether somebody who comes while others are
-   * there is a relative, or the next patient whom the doctor lets in while the one before says goodbye.
-   */
-  readFrom?: Readonly<Record<string, number>>
-  /** For whom a specialist was called, by participant id: they read what that patient reads. */
-  calledFor?: Readonly<Record<string, string>>
+  /** Everybody who has come as one of them, by participant id. */
+  memberIds?: readonly string[]
   /** By whose link the patient came. */
   appointmentId?: string
 }
@@ -90,24 +82,15 @@ export function noteVisitor(
   appointmentId?: string,
 ): Place[] {
   const patients = listPatients(platform, room)
+  if (!patients.includes(place)) return []
   const { currentVisit: before } = state
   const { participantId, name } = place.person
-  if (!patients.includes(place)) {
-    const handoff = currentHandoffOf(platform, room)
-    if (before && handoff?.claim?.participantId === participantId)
-      state.currentVisit = {
-        ...before,
-        calledFor: { ...before.calledFor, [participantId]: handoff.patientId },
-      }
-    return []
-  }
   const keysOf = (id: string) => state.personKeys[id] ?? []
   const others = patients.filter((other) => other !== place)
   const staying = others.filter(({ socket }) => socket).map(({ person }) => person)
-  const known = Object.keys(before?.readFrom ?? {})
+  const known = before?.memberIds ?? []
   const isStaying = (id: string) =>
     staying.some((person) => isSamePerson(keysOf(id), keysOf(person.participantId)))
-  const now = Math.max(platform.clock.now(), (state.messages.at(-1)?.serverTs ?? 0) + 1)
 
   const wasHere = isOfVisit(before, keysOf(participantId), name)
   const isTheirs = (id: string) => wasHere && isSamePerson(keysOf(id), keysOf(participantId))
@@ -116,25 +99,19 @@ export function noteVisitor(
   const isBack = wasHere && (!isCalledIn || known.every((id) => isTheirs(id) || isStaying(id)))
   const isNext = !!appointmentId && !!before?.appointmentId && appointmentId !== before.appointmentId
   if (before && (isBack || (staying.length > 0 && known.every(isStaying) && !isNext))) {
-    const formerId = known.findLast((id) => isSamePerson(keysOf(id), keysOf(participantId))) ?? participantId
-    const from = isBack ? readsSince(room, formerId) : now
     state.currentVisit = {
       ...extend(before, keysOf(participantId), name),
-      readFrom: { ...before.readFrom, [participantId]: from },
+      memberIds: [...new Set([...known, participantId])],
       appointmentId: before.appointmentId ?? appointmentId,
     }
     return []
   }
-  const since = before ? now : 0
   const present = [place.person, ...staying]
-  // Whoever stays loses nothing that they have read.
-  const kept = staying.map((person) => [person.participantId, readsSince(room, person.participantId)])
   state.currentVisit = {
-    since,
-    ...(!before && { preparedUntil: now }),
+    since: before ? Math.max(platform.clock.now(), (state.messages.at(-1)?.serverTs ?? 0) + 1) : 0,
     personKeys: present.flatMap((person) => keysOf(person.participantId)),
     names: present.map((person) => person.name),
-    readFrom: { ...Object.fromEntries(kept), [participantId]: since },
+    memberIds: present.map((person) => person.participantId),
     appointmentId,
   }
   return before ? others.filter(({ socket }) => !socket) : []
@@ -143,6 +120,12 @@ export function noteVisitor(
 /** Whoever has another name from now on is no other patient when they come back. */
 export function noteNewName(state: RoomState, { person, standing }: Place) {
   if (standing) return
+  const { [person.participantId]: known } = state.attendance ?? {}
+  if (known)
+    state.attendance = {
+      ...state.attendance,
+      [person.participantId]: { ...known, names: [...new Set([...known.names, person.name])] },
+    }
   if (state.currentVisit) state.currentVisit = extend(state.currentVisit, [], person.name)
   state.talks = state.talks?.map((talk) =>
     isSamePerson(talk.personKeys, state.personKeys[person.participantId])
@@ -157,30 +140,3 @@ export const visitStartOf = ({ state }: LiveRoom): number => state?.currentVisit
 /** When those came who are with the hosts now, in any room; 0 for the first of a session. */
 export const companySince = (room: LiveRoom): number =>
   Math.max(visitStartOf(room), room.state?.talks?.at(-1)?.since ?? 0)
-
-/** From when on somebody may read what the people in a room have left there; 0 for all of it, as in any other room. */
-export function readsSince(room: LiveRoom, participantId: string | null): number {
-  if (participantId === null || room.placeOf(participantId)?.standing) return 0
-  const visit = room.state?.currentVisit
-  return visit?.readFrom?.[readerOf(visit, participantId)] ?? visitStartOf(room)
-}
-
-const readerOf = ({ calledFor }: CurrentVisit, id: string) => calledFor?.[id] ?? id
-
-/** Whether what was written at some time is for somebody. */
-export function isOfTheirVisit(room: LiveRoom, participantId: string | null, writtenAt: number): boolean {
-  const visit = room.state?.currentVisit
-  if (!visit || participantId === null || room.placeOf(participantId)?.standing) return true
-  if (writtenAt < (visit.preparedUntil ?? 0)) return true
-  return (
-    !wasAway(room, readerOf(visit, participantId), writtenAt) && writtenAt >= readsSince(room, participantId)
-  )
-}
-
-/** From when on all guests in a room may read: what is older is told to each of them alone. */
-export const allReadSince = (room: LiveRoom): number =>
-  Math.max(
-    companySince(room),
-    allThereSince(room),
-    ...Object.values(room.state?.currentVisit?.readFrom ?? {}),
-  )

@@ -64,6 +64,12 @@ export function listPatients(platform: Platform, room: LiveRoom): Place[] {
   )
 }
 
+/** For whom somebody was called as a specialist; null for everybody else. */
+export function patientOf(platform: Platform, room: LiveRoom, participantId: string): string | null {
+  const handoff = currentHandoffOf(platform, room)
+  return handoff?.claim?.participantId === participantId ? handoff.patientId : null
+}
+
 export const showHandoff = ({
   id,
   status,

@@ -144,14 +144,14 @@ it('lets in a couple, one after the other', async () => {
 
 it('shows the next patient nothing of what the one before has written, and everybody their own visit', async () => {
   const { doctor, seePatient } = await openConsultingHours()
-  await write(doctor, 'Please have your card ready')
+  await write(doctor, 'She is always late')
   const pia = await seePatient('Pia')
   await write(pia, 'My rash is back')
   pia.tell('meeting-state:leave')
   await doctor.next('meeting-state:participant-left')
   await pia.enter()
   await write(pia, 'Here I am again')
-  const piasVisit = ['Please have your card ready', 'My rash is back', 'Here I am again']
+  const piasVisit = ['My rash is back', 'Here I am again']
   expect(await readsIn(pia)).toEqual(piasVisit)
   pia.tell('meeting-state:leave')
   await doctor.next('meeting-state:participant-left')
@@ -168,7 +168,8 @@ it('shows the next patient nothing of what the one before has written, and every
   const answer = { id: 'a', message: 'Use the cream', replyTo: { id: 'My rash is back' } }
   await doctor.ask('meeting-state:chat-message', { message: answer, delivery: {} })
   expect(JSON.stringify((await peter.snapshot()).body)).not.toContain('rash')
-  expect(await readsIn(doctor)).toEqual([...piasVisit, 'Good morning', 'Use the cream'])
+  const all = ['She is always late', ...piasVisit, 'Good morning', 'Use the cream']
+  expect(await readsIn(doctor)).toEqual(all)
 })
 
 it.each(['the mails of their appointments', 'the invite of the sitting'])(
@@ -179,11 +180,11 @@ it.each(['the mails of their appointments', 'the invite of the sitting'])(
       const invite = way.startsWith('the mails') ? (await planAppointment(name)).invite : undefined
       return (await admitPatient(name, undefined, invite)).enter()
     }
-    await write(doctor, 'Please have your card ready')
+    await write(doctor, 'She is always late')
     const ivo = await seePatient('Ivo, who interprets')
     const pia = await come('Pia')
     await write(pia, 'My rash is back')
-    expect(await readsIn(pia)).toEqual(['Please have your card ready', 'My rash is back'])
+    expect(await readsIn(pia)).toEqual(['My rash is back'])
     pia.tell('meeting-state:leave')
     await doctor.next('meeting-state:participant-left')
     const peter = await come('Peter')
@@ -194,7 +195,7 @@ it.each(['the mails of their appointments', 'the invite of the sitting'])(
     await ivo.connect()
     expect(await ivo.join()).toBe('in')
     expect(await readsIn(peter)).toEqual(['Good morning'])
-    expect(await readsIn(ivo)).toEqual(['Please have your card ready', 'My rash is back', 'Good morning'])
+    expect(await readsIn(ivo)).toEqual(['My rash is back', 'Good morning'])
     // Nor does the one before come back unasked.
     expect((await pia.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
   },

@@ -2,6 +2,7 @@ import type { JoinPayload } from '@protocol/room/events'
 import type { Socket } from 'socket.io'
 import { beginNextVisit, callAfterRoom } from '../clinic/beginNextVisit'
 import { noteVisitor } from '../clinic/currentVisit'
+import { patientOf } from '../clinic/handoffs'
 import { forgetFormerGuests } from '../doors/forgetAbsentGuests'
 import type { Live } from '../live'
 import { controlsOfRoom } from '../rooms/controlsOfRoom'
@@ -19,7 +20,6 @@ import { shortText } from '../socket/seat'
 import { tellHostPresence } from '../waiting-room/hostPresence'
 import { forgetUnusedAdmissions } from '../waiting-room/keptGuests'
 import { arrived, askAgainForNext } from '../waiting-room/reviewWaitingRoom'
-import { noteBack } from './absences'
 import { carryDecisions } from './carryDecisions'
 import { changeHost } from './changeHost'
 import { clearFormerGuests } from './clearFormerGuests'
@@ -28,6 +28,7 @@ import { type Entrant, identifyEntrant } from './identifyEntrant'
 import { leaveRoom } from './leaveRoom'
 import { isSamePerson, personKeysOf } from './personKey'
 import { removeOtherPages } from './removeOtherPages'
+import { noteArrival } from './stays'
 import { takePlace } from './takePlace'
 import { welcome } from './welcome'
 
@@ -58,10 +59,8 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   if (grant.signInId && grant.signInRenewals)
     state.signInRenewals = { ...state.signInRenewals, [grant.signInId]: grant.signInRenewals }
   const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
-  if (!before) {
-    carryDecisions(room, state, place)
-    noteBack(live, room, state, place, isVisit)
-  }
+  if (!before) carryDecisions(room, state, place)
+  noteArrival(live, room, state, { place, before, calledFor: patientOf(live.platform, room, participantId) })
   if (!state.admittedIds.includes(participantId)) state.admittedIds.push(participantId)
   forgetFormerGuests(room, state)
 

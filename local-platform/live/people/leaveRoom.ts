@@ -8,7 +8,7 @@ import type { Place } from '../rooms/place'
 import { clearPersonFromStages } from '../stage/clearPersonFromStages'
 import { tellHostPresence } from '../waiting-room/hostPresence'
 import { closeWaitingRoom } from '../waiting-room/reviewWaitingRoom'
-import { noteGone } from './absences'
+import { noteDeparture } from './stays'
 import { passHostOn } from './changeHost'
 import { releaseSeat } from '../audience/seats'
 
@@ -31,6 +31,7 @@ export function loseLink(live: Live, room: LiveRoom, place: Place) {
   place.socket = null
   person.connectionState = 'disconnected'
   person.disconnectedAt = live.platform.clock.now()
+  if (room.state) noteDeparture(live, room.state, place, true)
   const { agoraUid, participantId, connectionState, disconnectedAt } = person
   room.tell('meeting-state:participant-connection', {
     agoraUid,
@@ -77,7 +78,7 @@ export function leaveRoom(live: Live, room: LiveRoom, place: Place, reason: Leav
   const lastSeenAt =
     (reason === 'connection_lost' && place.person.disconnectedAt) || live.platform.clock.now()
   state.lastSeenAt = Math.max(state.lastSeenAt ?? 0, lastSeenAt)
-  noteGone(room, state, place, lastSeenAt)
+  noteDeparture(live, state, place, reason === 'connection_lost')
   noteAbsence(state, participantId, place, reason === 'left' ? null : lastSeenAt)
   forgetFormerGuests(room, state)
   if (reason === 'connection_lost' && hasLeftPatients(live, room, place))

@@ -45,18 +45,63 @@ it('tells a guest nothing of those whom a host who stays has seen before', async
   expect(await readsIn(hana)).toEqual(['Welcome', 'My divorce', 'Your next steps', 'My debts'])
 })
 
-it('gives whoever joins others, or comes back to them, all that they have written', async () => {
+it('gives guests what is written while they are there, and what a host has pinned', async () => {
   const hana = await test.host().enter()
+  await say(hana, 'They will want a discount')
   const ada = await visit('Ada')
-  await say(ada, 'The agenda')
-  const bea = await visit('Bea')
-  expect(await readsIn(bea)).toEqual(['The agenda'])
+  for (const message of ['House rules', 'The agenda']) await say(hana, message)
+  await hana.ask('meeting-state:message-pin', { messageId: 'House rules', isPinned: true })
+  const bea = await visit('Bea', { door: { registrationDevice: 'at home' } })
+  expect(await readsIn(ada)).toEqual(['House rules', 'The agenda'])
+  expect(await readsIn(bea)).toEqual(['House rules'])
+
+  // Whoever was not there yet reads the answer, and not what it answers.
+  const answer = { id: 'Agreed', message: 'Agreed', replyTo: { id: 'The agenda' } }
+  await ada.ask('meeting-state:chat-message', { message: answer })
+  const isAnswer = ({ message }: Any) => message.id === 'Agreed'
+  const heardBy = async (page: TestPage) =>
+    (await page.next('meeting-state:chat-message-broadcast', isAnswer)).message.replyTo?.message ?? null
+  expect([await heardBy(hana), await heardBy(bea)]).toEqual(['The agenda', null])
+  expect(JSON.stringify((await bea.snapshot()).body)).not.toContain('The agenda')
+
+  // A page that is loaded anew, or loses its link for a moment, misses nothing.
+  await bea.closeTab()
+  await say(hana, 'Just now')
+  const again = await visit('Bea', { door: { registrationDevice: 'at home' } })
+  const loseLink = async () => {
+    ada.cut()
+    const isAda = (notice: Any) => notice.participantId === ada.participantId
+    await hana.next('meeting-state:participant-connection', isAda)
+  }
+  await loseLink()
+  await say(hana, 'And now')
+  await ada.connect()
+  await ada.join()
+  expect(await readsIn(again)).toEqual(['House rules', 'Agreed', 'Just now', 'And now'])
+  expect(await readsIn(ada)).toEqual(['House rules', 'The agenda', 'Agreed', 'Just now', 'And now'])
+
+  // Nor does a phone that has slept, unless somebody else has come, who may be the next client.
+  const sleep = async (minutes: number, meanwhile: () => Promise<unknown>) => {
+    await loseLink()
+    await test.moveClock(minutes * 60_000)
+    await meanwhile()
+    await ada.connect()
+    await ada.join()
+  }
+  await sleep(3, () => say(hana, 'Are you still there?'))
+  expect((await readsIn(ada)).at(-1)).toBe('Are you still there?')
+  await sleep(6, async () => {
+    await say(await visit('Cem', { door: { registrationDevice: 'his own' } }), 'My debts')
+  })
+  expect((await readsIn(ada)).at(-1)).toBe('Are you still there?')
+
+  // Whoever has said goodbye reads what was written to them alone.
   await leave(ada)
-  await say(bea, 'Ada is back soon')
-  bea.cut()
-  await hana.next('meeting-state:participant-connection')
-  expect(await readsIn(await visit('Ada'))).toEqual(['The agenda', 'Ada is back soon'])
-  expect(await readsIn(await visit('Cem'))).toEqual(['The agenda', 'Ada is back soon'])
+  await say(hana, 'Ada must not know')
+  const message = { id: 'For Ada', message: 'For Ada', recipientId: ada.participantId }
+  await hana.ask('meeting-state:chat-message', { message })
+  await ada.enter()
+  expect((await readsIn(ada)).slice(-2)).toEqual(['Are you still there?', 'For Ada'])
 })
 
 it('keeps from the next guest, who was let in too early, what the one before has written while they were out again', async () => {
@@ -79,7 +124,7 @@ it('keeps from the next guest, who was let in too early, what the one before has
   expect((await bea.ask('oxa:sync')).workspace.todos).toEqual([])
   // Nor does she in a new tab, nor whoever joins her.
   expect(await readsIn(await own('Bea'))).toEqual(['Am I early?'])
-  for (const name of ['Ben', 'Rita']) expect(await readsIn(await own(name)), name).toEqual(['Am I early?'])
+  for (const name of ['Ben', 'Rita']) expect(await readsIn(await own(name)), name).toEqual([])
   await hana.ask('meeting-state:message-reaction', {
     messageId: 'My husband must not know',
     emoji: '👍',
@@ -89,13 +134,13 @@ it('keeps from the next guest, who was let in too early, what the one before has
   expect(await bea.all('meeting-state:message-updated')).toEqual([])
 })
 
-it('counts an outsider whom the host has made co-host among the hosts', async () => {
+it('lets an outsider whom the host has made co-host read what was written since they came', async () => {
   const hana = await test.host().enter()
   const cora = await visit('Cora', { door: { registrationDevice: 'her own' } })
   await hana.ask('meeting-state:cohost-set', { participantId: cora.participantId, isCohost: true })
   await say(cora, 'Our plan')
   const ada = await visit('Ada')
-  expect(await readsIn(ada), 'the two were in a meeting').toEqual(['Our plan'])
+  expect(await readsIn(ada)).toEqual([])
   await say(ada, 'My divorce')
   await leave(ada)
   expect(await readsIn(await visit('Bea'))).toEqual([])

@@ -1,4 +1,3 @@
-import { isViewerId } from '@protocol/room/viewers'
 import { normalizeSpokenName } from '@protocol/oxa/spokenNames'
 import { type Company, companySince, extend } from '../clinic/currentVisit'
 import type { Live } from '../live'
@@ -7,13 +6,12 @@ import { isExpected, type Place } from '../rooms/place'
 import type { RoomState } from '../rooms/roomState'
 import { runsRoom } from '../rooms/roles'
 import { isOffAir } from '../session/kinds'
-import { wasAway } from './absences'
 import type { Entrant } from './identifyEntrant'
 import { isSamePerson, ownKeysOf, type PersonKey, personKeysOf } from './personKey'
 
 /**
  * Hosts who stay in their room may see one guest after the other. Whoever comes while no other guest is there begins a talk
- * of their own; who joins others, or comes back, is in theirs. Guests read what was left in their talks, hosts read all.
+ * of their own; who joins others, or comes back, is in theirs. What all look at, as boards and polls, belongs to a talk.
  */
 export interface Talk extends Company {
   /** What was made later has a greater id. */
@@ -35,7 +33,11 @@ export function isSameGuest({ person, cameAt = 0 }: Place, name: string, at: num
 }
 
 /** An account or a registration is one person's. At one computer, two guests may follow each other under their own names. */
-function isOfTalk({ personKeys, names = [] }: Company, known: readonly PersonKey[], name: string): boolean {
+export function isOneGuest(
+  { personKeys, names = [] }: Omit<Company, 'since'>,
+  known: readonly PersonKey[],
+  name: string,
+): boolean {
   const isKnownName = () => names.some((one) => mayBeNamesOfOne(one, name))
   return isSamePerson(personKeys, ownKeysOf(known)) || (isSamePerson(personKeys, known) && isKnownName())
 }
@@ -89,7 +91,7 @@ export function noteGuest(
   const personKeys = personKeysOf(grant)
   const { talks = [] } = state
   const talk = talks.at(-1)
-  if (talk && (isGoingOn(room, talk) || isOfTalk(talk, personKeys, name))) {
+  if (talk && (isGoingOn(room, talk) || isOneGuest(talk, personKeys, name))) {
     state.talks = [...talks.slice(0, -1), extend(talk, personKeys, name)]
     return
   }
@@ -115,7 +117,7 @@ export function isInTalk(room: LiveRoom, participantId: string, talk: Talk): boo
   if (!state || isForAllWhoCome(talk) || (place && isHostSince(state, place, talk.since))) return true
   const since = Math.max(talk.since, state.meetingStartedAt)
   if (place && runsRoom(state, place) && since >= (place.cameAt ?? 0)) return true
-  return isOfTalk(talk, state.personKeys[participantId] ?? [], place?.person.name ?? '')
+  return isOneGuest(talk, state.personKeys[participantId] ?? [], place?.person.name ?? '')
 }
 
 /** When the talk began that went on at an earlier time, if another has begun since; else null. */
@@ -170,22 +172,10 @@ export function isOfFormerGuest({ state, places }: LiveRoom, authorId: string, n
   const personKeys = known[authorId] ?? personKeysOf({ participantId: authorId, accountUserId: authorId })
   const author = { since: 0, personKeys, names: [name] }
   const isAuthor = ({ socket, person }: Place) =>
-    socket !== null && isOfTalk(author, known[person.participantId] ?? [], person.name)
+    socket !== null && isOneGuest(author, known[person.participantId] ?? [], person.name)
   return (
     talks.some((talk) => isSamePerson(talk.personKeys, personKeys)) && ![...places.values()].some(isAuthor)
   )
-}
-
-/** Whether something was written in a talk of somebody's. Whoever only watches a meeting is in the talk that goes on. */
-export function isOfTheirTalk(room: LiveRoom, participantId: string | null, writtenAt: number): boolean {
-  const { state } = room
-  const talk = state?.talks?.findLast(({ since }) => since <= writtenAt)
-  if (!state || !talk || participantId === null) return true
-  if (!isViewerId(participantId))
-    return isInTalk(room, participantId, talk) && !wasAway(room, participantId, writtenAt)
-  const { cameAt = Infinity } = room.placeOfAnybody(participantId) ?? {}
-  const goesOn = talk === state.talks?.at(-1) && isGuestThere(room)
-  return state.sessionType !== 'meeting' || writtenAt >= cameAt || goesOn
 }
 
 /** Whether hosts are among themselves, after one guest and before the next. */

@@ -6,13 +6,13 @@ import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { TryLimit } from '../../ground/http/tryLimit'
 import { forbidden, notFound, Refusal, tooManyTries } from '../../ground/refusal'
 import { isId } from '../../ground/storage/ids'
-import { isOfTheirVisit } from '../clinic/currentVisit'
+import { visitStartOf } from '../clinic/currentVisit'
 import { mayLookInto } from '../../workspace/rooms/pastMeetings'
 import { identifyAsker } from '../doors/identifyAsker'
 import { grantIn, needGrant } from '../doors/tokenRoutes'
 import type { Live } from '../live'
 import { personKeysOf } from '../people/personKey'
-import { isOfTheirTalk } from '../people/talks'
+import { wasThere } from '../people/stays'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { changeQuestion, offStage } from './changeQuestion'
 import {
@@ -167,8 +167,7 @@ export function questionRoutes(api: FastifyInstance, live: Live) {
   /** Of the running session, and for a patient of their own visit. Who only helps the team gets none of earlier guests. */
   const listFor = ({ room, participantId, manages, isColleague }: Visitor) => {
     const isForThem = (askedAt: number) =>
-      isOfTheirVisit(room, participantId, askedAt) &&
-      (!manages || isColleague || isOfTheirTalk(room, participantId, askedAt))
+      isColleague || (manages ? wasThere(room, participantId, askedAt) : askedAt >= visitStartOf(room))
     return questionsOfSession(live, room).filter(({ createdAt }) => isForThem(Date.parse(createdAt)))
   }
 
@@ -185,8 +184,11 @@ export function questionRoutes(api: FastifyInstance, live: Live) {
     const visitor = needVisitor(live, request, queryOf(request).text('folderId'))
     const { room } = visitor
     const window = publicationWindowOf(room.state)
+    // Whoever comes to a webinar gets all that was shared in it.
+    const isForThem = (sharedAt: number) =>
+      room.state?.sessionType !== 'meeting' || wasThere(room, visitor.participantId, sharedAt)
     const shared = listFor(visitor)
-      .filter(({ publishedAt }) => isOfTheirTalk(room, visitor.participantId, publishedAt ?? 0))
+      .filter(({ publishedAt }) => isForThem(publishedAt ?? 0))
       .map(attendeeView)
       .filter((question) => isSharedIn(window, question))
     return listAnswer(

@@ -16,8 +16,8 @@ import type { WaitingRecord } from '../waiting-room/waitingRoom'
 import type { RegistrationSeat } from '../doors/registrationSeats'
 import type { TranslationChoices } from '../translation/translationChoices'
 import type { Converter } from '../../services/streaming/converters'
-import type { Absence } from '../people/absences'
 import type { PersonKey } from '../people/personKey'
+import type { Attendance } from '../people/stays'
 import type { Talk } from '../people/talks'
 import type { PlaceRecord } from './place'
 
@@ -40,6 +40,8 @@ export interface ShareReservation {
 export interface KeptMessage extends ChatMessage {
   serverTs: number
   isHidden?: true
+  /** When the message was written that it answers. */
+  quotedAt?: number
 }
 
 export interface Removal {
@@ -104,10 +106,8 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
    * has said goodbye. Absent until somebody has gone.
    */
   awayUntil?: Record<string, number>
-  /** Since when those guests are gone who have left others with the hosts, by participant id. Absent until one has. */
-  leftOthersAt?: Readonly<Record<string, number>>
-  /** When those were out who have come back, by participant id. */
-  absences?: Readonly<Record<string, readonly Absence[]>>
+  /** When guests were in the room, by participant id. Absent until one has come. */
+  attendance?: Readonly<Record<string, Attendance>>
   /** Every identity of this sitting and its account: nobody else may come in under it. */
   identities: Record<string, string | null>
   /** Of sign-ins that have got new tokens: the newest one by which their person has come in. */

@@ -63,3 +63,9 @@ export const isWebinarOver = ({
 export const hasHadAudience = (
   state: Pick<RoomState, 'isLiveStreaming' | 'webinarLaunchedAt' | 'lastWebinarEndedAt'>,
 ): boolean => state.isLiveStreaming || state.webinarLaunchedAt !== null || state.lastWebinarEndedAt !== null
+
+/** Whether something was written or shown in the broadcast that runs: it is for everybody who comes. */
+export const isOfBroadcast = (
+  { webinarLaunchedAt, onAirSince }: Pick<RoomState, 'webinarLaunchedAt' | 'onAirSince'>,
+  at: number,
+): boolean => at >= (webinarLaunchedAt ?? onAirSince ?? Infinity)

@@ -4,8 +4,7 @@ import type { SpokenSegment } from '@protocol/room/captions'
 import { collapseWhitespace, isCaptionText } from '@/realtime/speech/captionText'
 import { CAPTION_LANGUAGES, normalizeCaptionLanguageId } from '@/realtime/speech/languages/captionLanguages'
 import { writeNotes } from '../../workspace/recordings/words/writeNotes'
-import { isOfTheirVisit } from '../clinic/currentVisit'
-import { isOfTheirTalk } from '../people/talks'
+import { wasThere } from '../people/stays'
 import type { Place } from '../rooms/place'
 import { maySend } from '../rooms/rights'
 import type { RoomState } from '../rooms/roomState'
@@ -111,7 +110,7 @@ export const speechHandlers: Handlers = {
     needManager(seat)
     const { live, room, place, id } = seat
     const lines = transcriptOf(live.platform, room)
-      .filter(({ startMs }) => isOfTheirVisit(room, id, startMs) && isOfTheirTalk(room, id, startMs))
+      .filter(({ startMs }) => wasThere(room, id, startMs))
       .map(({ text, speaker }) => ({ text, speakerName: speaker }))
     const notes = writeNotes(lines)
     const error = notes ? null : 'Too little has been said to write notes.'
