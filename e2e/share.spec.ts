@@ -94,7 +94,9 @@ test('the computer’s sound is shared without its screen, and the host stops wh
   await expect(hana.page.getByRole('region', { name: 'Shared screen' })).toHaveCount(0)
 })
 
-test('on a phone two fingers enlarge a shared screen, and it fills the display', async ({ person }) => {
+test('on a phone two fingers enlarge a shared screen, and it fills the display under the captions', async ({
+  person,
+}) => {
   const [hana, gus] = [await person('Hana', { signedIn: true }), await person('Gus', { phone: true })]
   await hana.enters()
   await gus.enters()
@@ -118,8 +120,13 @@ test('on a phone two fingers enlarge a shared screen, and it fills the display',
   await gus.button('Reset zoom on the shared content').tap()
   await expect.poll(enlargement).toBe(1)
 
+  await gus.presses('More')
+  await gus.turnsCaptionsOn()
+  await hana.speaks('Look at the green one.')
   await gus.button('Fullscreen').tap()
   await expect(gus.page.locator(':fullscreen [data-share-picture]')).toBeVisible()
+  // Captions lie in the browser's own layer above it.
+  await expect(gus.page.locator(':popover-open').getByText('Look at the green one.')).toBeVisible()
   await gus.button('Exit fullscreen').tap()
   await expect(gus.page.locator(':fullscreen')).toHaveCount(0)
 })

@@ -1,4 +1,5 @@
 import { Settings2, X } from 'lucide-react'
+import { useRef } from 'react'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
@@ -7,6 +8,7 @@ import { findCaptionLanguage } from '@/realtime/speech/languages/captionLanguage
 import '../captions.css'
 import type { CaptionSegment } from '../lines/captionLines'
 import { LiveCaptionLines } from './LiveCaptionLines'
+import { useAboveFullscreen } from './useAboveFullscreen'
 
 interface BarProps {
   /** An English sentence about why no captions come. */
@@ -60,8 +62,13 @@ export function LiveCaptionsBar({
 }: BarProps) {
   const t = useTranslation()
   const isUntranslated = captions.at(-1)?.translationFailed === true
+  const placeRef = useRef<HTMLDivElement>(null)
+  useAboveFullscreen(placeRef)
   return (
-    <div className="dark @container mx-auto mt-2 mb-[var(--studio-canvas-bottom-inset,0px)] w-[92%] max-w-190 shrink-0">
+    <div
+      ref={placeRef}
+      className="captions-place dark @container mx-auto mt-2 mb-[var(--studio-canvas-bottom-inset,0px)] w-[92%] max-w-190 shrink-0"
+    >
       <div className="captions-bar flex flex-wrap items-center justify-center gap-x-3 rounded-2xl border bg-stage-tile px-3 py-2 text-foreground @[40rem]:flex-nowrap @[40rem]:pl-5">
         {(captions.length > 0 || !statusMessage) && (
           <LiveCaptionLines

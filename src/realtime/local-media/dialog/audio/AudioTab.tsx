@@ -98,7 +98,9 @@ function ProcessingSection() {
       <SettingSwitch
         name="originalSound"
         label={t('Original sound')}
-        help={t('Sends your microphone unprocessed, for instruments and singing.')}
+        help={t(
+          'Leaves instruments and singing as they are. With headphones on, turn echo cancellation off, too.',
+        )}
       />
       {isIosDevice() && (
         <SettingSwitch name="bluetoothHeadsetMic" label={t('Use my Bluetooth headset’s microphone')} />

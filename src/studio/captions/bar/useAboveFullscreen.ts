@@ -1,0 +1,24 @@
+import { type RefObject, useEffect } from 'react'
+import { getFullscreenElement } from '@/lib/platform/fullscreen'
+
+/** Keeps an element in sight while something that doesn't contain it fills the screen, such as a shared screen. */
+export function useAboveFullscreen(ref: RefObject<HTMLElement | null>): void {
+  useEffect(() => {
+    const element = ref.current
+    // Older browsers have no layer above what fills the screen.
+    if (!element || !('showPopover' in element)) return undefined
+    const follow = () => {
+      const filling = getFullscreenElement(document)
+      // What is shown last lies on top.
+      element.popover = null
+      if (!filling || filling.contains(element)) return
+      element.popover = 'manual'
+      element.showPopover()
+    }
+    follow()
+    const listening = new AbortController()
+    for (const name of ['fullscreenchange', 'webkitfullscreenchange'])
+      document.addEventListener(name, follow, listening)
+    return () => listening.abort()
+  }, [ref])
+}
