@@ -116,7 +116,7 @@ function NavGroups({ isCollapsed }: Collapsible) {
       {workspaceEmpty && !isCollapsed && (
         <Alert severity="info" icon={false} title={t('Limited workspace access')} className="text-xs">
           {t(
-            'Your account is signed in but has no workspace role yet, so the Workspace sections are hidden. Contact your workspace owner or support if you expect to see them.',
+            'Your account is signed in but has no workspace role, so the Workspace sections are hidden. Contact your workspace owner or support if you expect to see them.',
           )}
         </Alert>
       )}
