@@ -61,7 +61,7 @@ export default function PrompterStage({ element, stage, onClose }: ElementRender
   const shown = <PrompterWindow key={runKey} prompter={prompter} onClose={onClose} />
   if (stage.view === 'preview') return <div className="pointer-events-none absolute inset-3">{shown}</div>
   return createPortal(
-    <div className="pointer-events-none fixed inset-x-2 top-16 bottom-2 z-45">{shown}</div>,
+    <div className="prompter-page pointer-events-none fixed inset-x-2 top-16 bottom-2 z-45">{shown}</div>,
     document.body,
   )
 }
