@@ -32,11 +32,16 @@ function WeeklyBonusBreakdown({ week }: { week: StudioRewardsWeek }) {
   const t = useTranslation()
   return (
     <ul className="text-xs text-muted-foreground empty:hidden">
-      {bonusesOf(week).map(([label, units]) => (
-        <li key={label}>
-          {t('{label}: {amount} rewards', { label: t(label), amount: formatRewardAmount(units) })}
-        </li>
-      ))}
+      {bonusesOf(week).map(([label, units]) => {
+        const values = { label: t(label), amount: formatRewardAmount(units) }
+        return (
+          <li key={label}>
+            {values.amount === '1.00'
+              ? t('{label}: {amount} reward', values)
+              : t('{label}: {amount} rewards', values)}
+          </li>
+        )
+      })}
     </ul>
   )
 }
