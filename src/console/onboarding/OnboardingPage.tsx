@@ -23,7 +23,7 @@ const STEP_NAMES = [...OPENING_STEPS, ...FEATURE_STEPS.map(({ name }) => name)]
 const askToSkip = () =>
   confirmDialog({
     title: text('Skip the tour?'),
-    description: text('You can always access help from the Settings menu.'),
+    description: text('You can always find help under Support.'),
     badge: text('Quick tour'),
     confirmLabel: text('Skip tour'),
     cancelLabel: text('Continue tour'),
