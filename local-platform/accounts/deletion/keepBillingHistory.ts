@@ -1,14 +1,17 @@
 import { CUSTOMER_PAYMENTS } from '../../partners/ledger/customerPayments'
 import { PAYOUTS } from '../../partners/ledger/payouts'
+import { endPayoutAlerts } from '../../partners/ledger/systemAlerts'
 import { REFERRALS } from '../../partners/referrals/commissions'
 import type { Platform } from '../../platform'
 
 /** What customers have paid outlives the account that earned from it, and a deleted customer renews no more. */
-export function keepBillingHistory({ events, records }: Platform) {
+export function keepBillingHistory(platform: Platform) {
+  const { events, records } = platform
   events.on('account.deleting', ({ ownerId: userId }) => {
     const [payments, referrals] = [records.of(CUSTOMER_PAYMENTS), records.of(REFERRALS)]
     const isOnItsWay = (payoutId = '') => !!records.of(PAYOUTS).get(payoutId)?.submittedAt
     records.together(() => {
+      endPayoutAlerts(platform, userId, 'The account was deleted.')
       for (const { id, state, payoutId } of payments.list({ ownerId: userId })) {
         // A commission that was sent stays booked: nobody else earns it once more.
         const isSent = state === 'Paid' || (state === 'Requested' && isOnItsWay(payoutId))

@@ -282,6 +282,11 @@ describe('a payout', () => {
     expect(pending).toMatchObject({ status: 'pending', missedPayDate: run.payDate })
     expect(pending.run.payDate > run.payDate).toBe(true)
     expect(countNews()).toEqual([1, 1])
+    // Nobody is asked to look at it once it has been decided.
+    const path = `/admin/affiliates/payout-requests/referral/${payoutId}/reject`
+    await (await as('stella')).send('POST', path, { reason: 'Test' })
+    const raised = records.of(SYSTEM_ALERTS).list()
+    expect(raised.filter(({ data }) => data.payoutId === payoutId)).toMatchObject([{ status: 'resolved' }])
   })
 })
 

@@ -15,7 +15,7 @@ import { notify } from '../../workspace/notifications/notificationsFamily'
 import { CUSTOMER_PAYMENTS, type CustomerPayment } from './customerPayments'
 import { book, type Books, toUnits } from './ledger'
 import { runFor } from './payoutCalendar'
-import { alertAbout } from './systemAlerts'
+import { alertAbout, endPayoutAlerts } from './systemAlerts'
 
 /** A request to be paid. Every screen of users and staff shows this one record. */
 export interface Payout {
@@ -186,7 +186,8 @@ function close(books: Books, id: string, outcome: Partial<Payout>): StoredPayout
   const { records, clock } = books
   const isPaid = outcome.status === 'completed'
   return records.together(() => {
-    const { ownerId, program, reserved, reviewHold } = needOpen(books, id)
+    const open = needOpen(books, id)
+    const { ownerId, program, reserved, reviewHold } = open
     if (isPaid && reviewHold) throw new Refusal(409, 'A refund changed this payout. It can only be rejected.')
     const move = isPaid
       ? ({ to: 'paid', reason: 'paid' } as const)
@@ -204,6 +205,8 @@ function close(books: Books, id: string, outcome: Partial<Payout>): StoredPayout
       processedAt: now,
       ...(isPaid && { completedAt: outcome.completedAt ?? now }),
     })
+    if (missedPayDateOf(open) || reviewHold || open.status === 'reconciliation_required')
+      endPayoutAlerts(books, id, isPaid ? 'The payout was paid.' : 'The payout went back to the balance.')
     tellPayee(books, closed)
     return closed
   })

@@ -1,7 +1,7 @@
 import type { AnyRecord } from '@protocol/fields'
 import { USERS } from '../../accounts/users/users'
 import { letter } from '../../ground/letters'
-import { noneOf, oneOf } from '../../ground/storage/conditions'
+import { containing, noneOf, oneOf } from '../../ground/storage/conditions'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import type { StoredFile } from '../../services/files/fileStore'
@@ -36,6 +36,15 @@ export function alertAbout(
   const message = `${user.name} (${user.email}): ${what}`
   if (books.records.of(SYSTEM_ALERTS).find({ status: oneOf(['new', 'acknowledged']), message })) return null
   return raiseAlert(books, { type, message, data: { ...data, userId } })
+}
+
+/** Ends the alerts about a payout, or about all payouts of a user: what they ask of staff can't be done any more. */
+export function endPayoutAlerts({ records, clock }: Books, id: string, resolutionNotes: string) {
+  const alerts = records.of(SYSTEM_ALERTS)
+  const open = alerts.list({ status: oneOf(['new', 'acknowledged']), data: containing(id) })
+  for (const { id: alertId, data } of open)
+    if (data.payoutId)
+      alerts.update(alertId, { status: 'resolved', resolvedAt: clock.isoNow(), resolutionNotes })
 }
 
 /** What somebody wanted deleted must not wait until staff happen to look. */

@@ -85,7 +85,7 @@ export default function ChangelogPanel() {
         words={{
           loading: t('Loading changelog'),
           failed: t('Failed to load changelog'),
-          empty: t('No changelog entries yet'),
+          empty: category ? t('No changes of this kind yet') : t('No changelog entries yet'),
         }}
       >
         <ul className="flex flex-col gap-3">
