@@ -11,6 +11,7 @@ import {
 } from '@/public/model/webinar/settingCopies'
 import { registrationEmailsEnabled } from '@/public/model/page/registrationEmails'
 import { readQuestions, type RegistrationQuestion } from '@/public/model/page/registrationQuestions'
+import { isLiveStreamType } from '@/public/model/page/sessionNoun'
 import type { Platform } from '../platform'
 import { firstText, isVisit, readFirst } from './eventRecords'
 
@@ -64,8 +65,12 @@ export function readStartingControls(session: AnyRecord): Partial<HostControls> 
 export const nounOf = (session: AnyRecord) =>
   firstText(session, 'session_type') === 'meeting' ? 'meeting' : 'webinar'
 
+/** What emails call it. */
+export const sessionWordOf = (session: AnyRecord): string =>
+  isLiveStreamType(firstText(session, 'session_type')) ? 'live stream' : nounOf(session)
+
 export const titleOf = (session: AnyRecord): string =>
-  firstText(session, 'title', 'name', 'roomName') || `Untitled ${nounOf(session)}`
+  firstText(session, 'title', 'name', 'roomName') || `Untitled ${sessionWordOf(session)}`
 
 export interface RegistrationSettings {
   /** Null for no limit. */

@@ -1,5 +1,4 @@
 import { textOf } from '@protocol/fields'
-import { isoToZonedLocal } from '@/lib/time/wallClock'
 import { buildPostEventReplayPath } from '@/public/model/replay/replayPaths'
 import { mayTellOf } from '../../accounts/invites/mailLimits'
 import { dueKind } from '../../ground/dueWork'
@@ -9,11 +8,11 @@ import type { Platform } from '../../platform'
 import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
 import {
   nextStartOf,
-  nounOf,
   readMailSettings,
   readRegistrationSettings,
   readSchedule,
   readSetting,
+  sessionWordOf,
   titleOf,
 } from '../eventSettings'
 import { personalLinkOf } from '../registrations/personalLinks'
@@ -26,6 +25,7 @@ import {
 import { raiseVersion } from '../registrations/seats'
 import { calendarFileOf } from './calendarFile'
 import { deliver, type Delivery } from './deliver'
+import { describeDates, describeDay } from './describeDates'
 import { eventLetter } from './eventLetter'
 
 interface Wording {
@@ -44,24 +44,9 @@ function describeWait(session: EventRecord, now: number): string {
   return minutes < 90 ? 'in one hour' : `in ${Math.round(minutes / 60)} hours`
 }
 
-const describeDay = (day: string) =>
-  new Date(`${day}T12:00:00Z`).toLocaleDateString('en-US', { dateStyle: 'full', timeZone: 'UTC' })
-
-/** Which dates of a series do not take place, and when it ends. */
-function describeDates(session: EventRecord, now: number): string[] {
-  const { zone, series } = readSchedule(session)
-  if (!series.recurringEvent) return []
-  const today = isoToZonedLocal(now, zone).slice(0, 10)
-  const cancelled = series.excludedDates.filter((day) => day >= today).map(describeDay)
-  return [
-    ...(cancelled.length > 0 ? [`There is no ${nounOf(session)} on:\n${cancelled.join('\n')}`] : []),
-    ...(series.recurrenceEndDate ? [`The series ends on ${describeDay(series.recurrenceEndDate)}.`] : []),
-  ]
-}
-
 /** All that the platform writes to registered people by itself. */
 function wordingsOf({ clock }: Platform, session: EventRecord) {
-  const [title, noun, settings] = [titleOf(session), nounOf(session), readMailSettings(session)]
+  const [title, noun, settings] = [titleOf(session), sessionWordOf(session), readMailSettings(session)]
   const joinLine = `Your personal link below takes you into the ${noun}.`
   const newLinkLine =
     'Your registration stays as it is, but your earlier link no longer works. Please use the one below.'
@@ -87,14 +72,18 @@ function wordingsOf({ clock }: Platform, session: EventRecord) {
     confirmation: {
       subject: settings.confirmationSubject || `You're registered: ${title}`,
       heading: "You're registered",
-      lines: [settings.confirmationBody || `Your seat is saved. ${joinLine}`, settings.confirmationNote],
+      lines: [
+        settings.confirmationBody || `Your seat is saved. ${joinLine}`,
+        ...dates,
+        settings.confirmationNote,
+      ],
       button: 'join',
       calendar: 'add',
     },
     approved: {
       subject: `You're in: ${title}`,
       heading: 'You have a seat',
-      lines: [`The host has confirmed your registration. ${joinLine}`, settings.confirmationNote],
+      lines: [`The host has confirmed your registration. ${joinLine}`, ...dates, settings.confirmationNote],
       button: 'join',
       calendar: 'add',
     },
@@ -103,6 +92,7 @@ function wordingsOf({ clock }: Platform, session: EventRecord) {
       heading: 'You have a seat',
       lines: [
         `You were on the waitlist, and there is a seat for you now. ${joinLine}`,
+        ...dates,
         settings.confirmationNote,
       ],
       button: 'join',
@@ -225,7 +215,7 @@ export function mailRegistrant(
       links: [{ label: 'Watch the replay', address: platform.origin + replayPath }],
     }),
     ...(link && {
-      links: [{ label: `Join the ${nounOf(session)}`, address: link }],
+      links: [{ label: `Join the ${sessionWordOf(session)}`, address: link }],
       smallPrint: 'The link holds your seat, so please keep it to yourself.',
     }),
     ...(file && { attachments: [file] }),

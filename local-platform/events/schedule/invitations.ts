@@ -7,6 +7,7 @@ import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
 import { needsRegistration, readSchedule, titleOf } from '../eventSettings'
 import { calendarFileOf } from '../mails/calendarFile'
 import { deliver, type Delivery } from '../mails/deliver'
+import { describeDates } from '../mails/describeDates'
 import { eventLetter } from '../mails/eventLetter'
 import { putOutOfRoom } from '../registrations/putOutOfRoom'
 import { inviteSpeaker, speakerLinkOf, speakersIn } from '../speakers/speakers'
@@ -88,6 +89,7 @@ function mailInvitation(
       role === 'co-host' && link
         ? `Open your link while you are signed in as ${to}, and you can help to run it.`
         : '',
+      ...(link ? describeDates(session, platform.clock.now()) : []),
       firstText(session, 'description'),
     ].filter(Boolean),
     links: link

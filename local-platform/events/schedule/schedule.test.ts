@@ -108,6 +108,12 @@ describe('sessions', () => {
     expect((await mailsTo(email)).at(-1)).toMatchObject({ subject, text: expect.stringContaining(words) })
   })
 
+  it('calls a live stream what it is', async () => {
+    const { id } = await plan({ session_type: 'live_stream' })
+    await ask('POST', '/api/auth/pre-register', { meetingId: id, firstName: 'Bo', email: 'stream@x.io' })
+    expect((await mailsTo('stream@x.io'))[0]?.text).toContain('takes you into the live stream')
+  })
+
   it('invites to one series, and tells each person only what changes for them', async () => {
     const series = {
       recurringEvent: true,
@@ -116,6 +122,7 @@ describe('sessions', () => {
       excludedDates: ['2037-03-16'],
     }
     const { id, inviteEmailResults } = await plan({
+      session_type: 'meeting',
       room_id: 'demo',
       invitees: [{ email: 'A@x.io' }, { email: 'b@x.io' }, { email: 'dropped@x.io' }],
       ...series,
@@ -132,6 +139,7 @@ describe('sessions', () => {
       'Cancelled: Weekly',
     ])
     expect(mails[0]?.text).toContain('Every week')
+    expect(mails[1]?.text).toContain('There is no meeting on:\nMonday, March 16, 2037')
     // Nobody reads for whom their appointment is now.
     for (const former of ['b@x.io', 'dropped@x.io'])
       expect((await mailsTo(former)).map(({ subject }) => subject)).toEqual([

@@ -21,8 +21,10 @@ const OXA_RECAP_PROMPTS = [
   text('How did the meeting go?'),
 ]
 
-function RecapLink({ session: { id, recap }, title }: { session: OxaSessionRecap; title: string }) {
+function RecapLink({ session, title }: { session: OxaSessionRecap; title: string }) {
   const t = useTranslation()
+  const { id, recap, status, recapPending } = session
+  const isToCome = status === 'active' || recapPending
   return (
     <Link
       to={recapPagePath(id)}
@@ -40,7 +42,9 @@ function RecapLink({ session: { id, recap }, title }: { session: OxaSessionRecap
         />
       </span>
       <span className="line-clamp-4 text-sm text-muted-foreground empty:hidden">
-        {recap ? recap.summary : t('Open her notes and workspace from this meeting.')}
+        {recap && recap.summary}
+        {!recap && isToCome && t('Open her notes and workspace from this meeting.')}
+        {!recap && !isToCome && t('There wasn’t enough in this meeting for a recap.')}
       </span>
       <RecapChips decisions={recap?.decisions?.length} actionItems={recap?.actionItems?.length} />
     </Link>

@@ -73,7 +73,10 @@ export function MeetingEditForm({ values, set, form, streaming, rooms, isNew }: 
             value={values.room_id}
             onChange={(room_id) => set({ room_id })}
           />
-          <Fields.InviteeFields {...fields} />
+          <Fields.InviteeFields
+            {...fields}
+            mustRegister={isPrivate || (!isVisit && values.require_registration)}
+          />
         </>
       )}
       <div className="flex flex-col gap-3">

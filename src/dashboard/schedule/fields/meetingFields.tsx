@@ -72,7 +72,8 @@ export function InviteeFields({
   values,
   set,
   form,
-}: Props<'invitees' | 'typedInvitee' | 'require_registration'> & WithForm) {
+  mustRegister,
+}: Props<'invitees' | 'typedInvitee'> & WithForm & { mustRegister: boolean }) {
   const t = useTranslation()
   function add() {
     const { list, error } = addInvitee(values.invitees, values.typedInvitee)
@@ -84,7 +85,7 @@ export function InviteeFields({
       name="invitee"
       label={t('Invite people')}
       help={
-        values.require_registration
+        mustRegister
           ? t('They get a calendar invitation with the link to register.')
           : t('They get a calendar invitation with the link to join.')
       }
