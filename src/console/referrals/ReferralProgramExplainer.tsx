@@ -28,7 +28,7 @@ const DIRECT_CARDS = [
   {
     title: text('Commissions mature in 30 days, or 60 for annual plans'),
     body: text(
-      'This makes sure the customer’s billing period has ended without a refund. Studio Rewards don’t mature; they add up right away.',
+      'A refund before then cancels the commission. Studio Rewards don’t mature; they add up right away.',
     ),
   },
   {
