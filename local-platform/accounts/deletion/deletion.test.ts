@@ -58,11 +58,19 @@ it('closes every door that the account had opened to outsiders', async () => {
   expect(await knock()).toEqual(['open', 'open', 'open'])
   await deleteAccounts('host@example.com')
   expect(await knock()).toEqual(['refused', 'refused', 'refused'])
-  // Whoever still has the link to a room meets no stranger there.
-  const ofOther = { token: await test.platform.signIn('other@example.com') }
-  const wish = { roomName: 'Mine', roomPermalink: 'demo' }
-  expect((await call('POST', '/api/rooms', { ...ofOther, body: wish })).status).toBe(409)
 })
+
+it.each([undefined, true])(
+  'leads nobody who still has a link to its rooms to a stranger (unproved address: %s)',
+  async (isAddressUnproved) => {
+    const { call, records, signIn } = test.platform
+    records.of(USERS).update(idOf('host@example.com') ?? '', { isAddressUnproved })
+    await deleteAccounts('host@example.com')
+    const token = await signIn('other@example.com')
+    const body = { roomName: 'Mine', roomPermalink: 'demo' }
+    expect((await call('POST', '/api/rooms', { token, body })).status).toBe(409)
+  },
+)
 
 it('leaves signers what they have signed, also when its owner has signed last a moment ago', async () => {
   const { origin, signIn, records } = test.platform

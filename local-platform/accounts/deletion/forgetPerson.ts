@@ -16,6 +16,7 @@ export function forgetPerson(platform: Platform) {
   const { events, records } = platform
   events.on('account.deleting', ({ ownerId }) => {
     for (const room of records.of(ROOMS).list({ ownerId })) removeRoom(platform, room)
+    reserveForNobody(platform, ownerId)
   })
   events.on('account.deleting', ({ ownerId: userId, data }) => {
     records.of(ENGAGEMENTS).removeWhere({ userId })
@@ -23,7 +24,6 @@ export function forgetPerson(platform: Platform) {
     const user = records.of(USERS).get(userId)
     // What came with an address that they have only typed is somebody else's.
     if (!email || !user || !hasProvedAddress(user)) return
-    reserveForNobody(platform, userId)
     for (const registration of registrationsIn(platform).list({ email }))
       removeRegistration(platform, registration)
     records.of(LEADS).removeWhere({ signer: email })
