@@ -69,6 +69,12 @@ export interface RegistrantBlock {
   external_id: string | null
 }
 
+/** A clinic's form sends its answers there, and nobody is known who answers for that. It gets none until it is resumed. */
+export interface PausedFormWebhook {
+  id: string
+  url: string
+}
+
 export interface InboundRegistrationWebhook {
   id: string
   /** Missing when the webinar was deleted. */

@@ -27,12 +27,6 @@ const CONNECTIONS = {
   ),
   actionUrl: '/Dashboard?tab=integrations',
 }
-const FORMS = {
-  message: text(
-    'We know of nobody here who led the answers there, and they tell of patients. To go on, remove the webhook from your form, save it, and enter it again.',
-  ),
-  actionUrl: '/Dashboard?tab=elements',
-}
 const CLIPS = {
   message: text(
     'They may show visits, and we don’t know who made them. Open them again where you share the clip.',
@@ -63,7 +57,7 @@ export function tellOfRestingConnections(platform: Pick<Platform, 'records'>, le
       resting: ofUnknownMaker(records.of(QUENTA_LINKS).list(leaver)),
     },
     {
-      ...FORMS,
+      ...CONNECTIONS,
       title: text('Webhooks of forms are paused'),
       resting: ofUnknownMaker(records.of(FORM_WEBHOOKS).list(leaver)),
     },

@@ -1,8 +1,10 @@
+import type { PausedFormWebhook } from '@protocol/webhooks'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { bodyOf } from '../../ground/http/fields'
 import { notFound, Refusal } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
+import { FORM_WEBHOOKS } from '../../workspace/leads/needKnownWebhook'
 import { isMakerUnknown, needIntegratedAccount } from '../connections/integrators'
 import {
   addWebhook,
@@ -37,6 +39,24 @@ export function outboundRoutes(api: FastifyInstance, platform: Platform) {
   api.get('/webhooks', (request) => {
     const own = webhooks.list({ ownerId: needIntegratedAccount(platform, request) })
     return { success: true, data: own.filter(({ accessId }) => accessId === null).map(show) }
+  })
+
+  const ofForms = platform.records.of(FORM_WEBHOOKS)
+  /** The webhooks in forms that rest until somebody here answers for them. */
+  const listPausedForms = (ownerId: string) =>
+    ofForms.list({ ownerId }).filter((webhook) => isMakerUnknown(platform, webhook))
+
+  api.get('/webhooks/paused-forms', (request) => {
+    const paused = listPausedForms(needIntegratedAccount(platform, request))
+    return { success: true, data: paused.map(({ id, url }): PausedFormWebhook => ({ id, url })) }
+  })
+
+  api.post('/webhooks/paused-forms/:id/resume', (request: IdRequest) => {
+    const paused = listPausedForms(needIntegratedAccount(platform, request))
+    const webhook = paused.find(({ id }) => id === request.params.id)
+    if (!webhook) throw notFound()
+    ofForms.update(webhook.id, { createdBy: platform.callers.need(request).user.id })
+    return { success: true }
   })
 
   api.post('/webhooks', (request, reply) => {

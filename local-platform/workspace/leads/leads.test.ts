@@ -121,46 +121,55 @@ function forgetMaker() {
 it.each([
   ['somebody who has left the clinic', dismissDorian],
   ['somebody whom an earlier version did not keep', forgetMaker],
-])('sends patients’ answers to no address of %s, until its owner enters it again', async (_, loseMaker) => {
-  const { platform } = test
-  const [klara, dorian] = await Promise.all(
-    ['klara', 'dorian'].map((name) => platform.signIn(`${name}@example.com`)),
-  )
-  const ask: Ask = async (token = klara, method = 'GET', path = '', body) =>
-    (await platform.call(method, `/api${path}`, { token, body })).body
-  const { data: rooms } = await ask(klara, 'GET', '/rooms')
-  const room_id = rooms.find((room: Any) => room.roomPermalink === 'riverside').id
-  const { id } = await ask(klara, 'POST', '/entities/element', { type: 'lead_capture', room_id, data: {} })
-  const lead = (token: string | undefined, webhookUrl: string) =>
-    ask(token, 'PUT', `/entities/element/${id}`, {
-      data: { formConfig: { fields: [{ name: 'email', type: 'email' }] }, submitBehavior: { webhookUrl } },
+])(
+  'sends patients’ answers to no address of %s, until its owner switches it on, whatever else is done with the form',
+  async (_, loseMaker) => {
+    const { platform } = test
+    const [klara, dorian] = await Promise.all(
+      ['klara', 'dorian'].map((name) => platform.signIn(`${name}@example.com`)),
+    )
+    const ask: Ask = async (token = klara, method = 'GET', path = '', body) =>
+      (await platform.call(method, `/api${path}`, { token, body })).body
+    const { data: rooms } = await ask(klara, 'GET', '/rooms')
+    const room_id = rooms.find((room: Any) => room.roomPermalink === 'riverside').id
+    const { id } = await ask(klara, 'POST', '/entities/element', { type: 'lead_capture', room_id, data: {} })
+    const lead = (token: string | undefined, webhookUrl: string) =>
+      ask(token, 'PUT', `/entities/element/${id}`, {
+        data: { formConfig: { fields: [{ name: 'email', type: 'email' }] }, submitBehavior: { webhookUrl } },
+      })
+    const doctor = await test.page('Klara', { room: 'riverside', token: klara }).enter()
+    const answer = async (email: string, form?: object) => {
+      const { type, data } = { ...(await ask(klara, 'GET', `/entities/element/${id}`)), ...form }
+      await doctor.ask('meeting-state:element-add', { element: { id, type, data }, stageScope: '' })
+      const body = { leadCaptureId: id, formData: { email }, admissionGrant: doctor.grant }
+      expect((await platform.call('POST', '/api/leads/submit', { body })).status).toBe(200)
+    }
+    const countPosted = async (email: string) =>
+      (await readMessages(platform, 'hooks.example.com')).filter(({ text }) => text.includes(email)).length
+
+    await lead(dorian, 'https://hooks.example.com/clinic')
+    const [notice] = await readMessages(platform, 'klara@example.com')
+    expect(notice?.text).toContain('https://hooks.example.com/clinic')
+    await answer('first@example.com')
+    await vi.waitFor(async () => expect(await countPosted('first@example.com')).toBe(1))
+
+    await loseMaker(ask)
+    expect(JSON.stringify(await ask(klara, 'GET', '/entities/notification'))).toContain('Webhooks of forms')
+    await answer('second@example.com')
+    // As a scene may hold it.
+    await answer('scene@example.com', {
+      data: { submitBehavior: { webhookUrl: 'https://hooks.example.com/scene' } },
     })
-  const doctor = await test.page('Klara', { room: 'riverside', token: klara }).enter()
-  const answer = async (email: string, form?: object) => {
-    const { type, data } = { ...(await ask(klara, 'GET', `/entities/element/${id}`)), ...form }
-    await doctor.ask('meeting-state:element-add', { element: { id, type, data }, stageScope: '' })
-    const body = { leadCaptureId: id, formData: { email }, admissionGrant: doctor.grant }
-    expect((await platform.call('POST', '/api/leads/submit', { body })).status).toBe(200)
-  }
-  const countPosted = async (email: string) =>
-    (await readMessages(platform, 'hooks.example.com')).filter(({ text }) => text.includes(email)).length
-
-  await lead(dorian, 'https://hooks.example.com/clinic')
-  const [notice] = await readMessages(platform, 'klara@example.com')
-  expect(notice?.text).toContain('https://hooks.example.com/clinic')
-  await answer('first@example.com')
-  await vi.waitFor(async () => expect(await countPosted('first@example.com')).toBe(1))
-
-  await loseMaker(ask)
-  expect(JSON.stringify(await ask(klara, 'GET', '/entities/notification'))).toContain('Webhooks of forms')
-  await answer('second@example.com')
-  // As a scene may hold it.
-  await answer('scene@example.com', {
-    data: { submitBehavior: { webhookUrl: 'https://hooks.example.com/scene' } },
-  })
-  await lead(klara, '')
-  await lead(klara, 'https://hooks.example.com/clinic')
-  await answer('third@example.com')
-  await vi.waitFor(async () => expect(await countPosted('third@example.com')).toBe(1))
-  expect([await countPosted('second@example.com'), await countPosted('scene@example.com')]).toEqual([0, 0])
-})
+    const copy = await ask(klara, 'GET', `/entities/element/${id}`)
+    await ask(klara, 'POST', '/entities/element', { type: copy.type, data: copy.data })
+    await lead(klara, '')
+    await lead(klara, 'https://hooks.example.com/clinic')
+    await answer('copy@example.com')
+    const { data: paused } = await ask(klara, 'GET', '/webhooks/paused-forms')
+    expect(paused).toMatchObject([{ url: 'https://hooks.example.com/clinic' }])
+    await ask(klara, 'POST', `/webhooks/paused-forms/${paused[0].id}/resume`)
+    await answer('third@example.com')
+    await vi.waitFor(async () => expect(await countPosted('third@example.com')).toBe(1))
+    for (const name of ['second', 'scene', 'copy']) expect(await countPosted(`${name}@example.com`)).toBe(0)
+  },
+)

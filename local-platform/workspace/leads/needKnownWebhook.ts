@@ -13,7 +13,6 @@ import { isMakerUnknown, needPatientsTrust } from '../../services/connections/in
 import type { Platform } from '../../platform'
 import { ELEMENTS } from '../elements/libraryRecords'
 import type { EntityWrite } from '../entities/entityWrites'
-import { isKeptFromVisits } from '../rooms/pastMeetings'
 
 /** Who has led a workspace's answers to an address first. Of those that earlier versions stored, nobody knows. */
 export const FORM_WEBHOOKS = recordKind<{ url: string; createdBy?: string }>(
@@ -68,12 +67,10 @@ export function needWebhookToStore(
   const webhook = webhookIn({ ...stored, ...content })
   if (!webhook || (stored && webhook === webhookIn(stored))) return
   const { accountId: ownerId, user } = caller
-  // Whoever may, sets one that rests going again.
-  const isRenewed = isRestingWebhook(platform, ownerId, webhook) && !isKeptFromVisits(platform, caller)
-  if (isKnownWebhook(platform, ownerId, webhook) && !isRenewed) return
+  // One that rests is switched on beside the other integrations: whoever copies or saves a form may not know of it.
+  if (findMaker(platform, ownerId, webhook)) return
   needPatientsTrust(platform, caller)
   const { records } = platform
-  records.of(FORM_WEBHOOKS).removeWhere({ ownerId, url: webhook })
   records.of(FORM_WEBHOOKS).create({ ownerId, url: webhook, createdBy: user.id })
   sendSecurityNotice(platform, records.of(USERS).need(ownerId), {
     subject: 'A form sends its answers to a new address',

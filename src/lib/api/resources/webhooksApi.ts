@@ -19,6 +19,9 @@ export const webhooksApi = {
   test: <Answer = AnyRecord>(id: string): Promise<Answer> => apiRequest<Answer>('POST', pathOf(id, '/test')),
   deliveries: <Answer = AnyRecord>(id: string): Promise<Answer> =>
     apiRequest<Answer>('GET', pathOf(id, '/deliveries')),
+  pausedForms: <Answer = AnyRecord>(): Promise<Answer> => apiRequest<Answer>('GET', '/webhooks/paused-forms'),
+  resumeForm: <Answer = AnyRecord>(id: string): Promise<Answer> =>
+    apiRequest<Answer>('POST', pathOf('paused-forms', `/${encodeURIComponent(id)}/resume`)),
   supportedEvents: <Answer = AnyRecord>(): Promise<Answer> =>
     apiRequest<Answer>('GET', '/webhooks/_meta/events'),
 } as const

@@ -10,6 +10,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { Code, CodeBlock, fillIn } from '../../pieces/literals'
 import { OutboundWebhookRow } from './OutboundWebhookRow'
+import { PausedFormWebhooks } from './PausedFormWebhooks'
 import type { OutboundWebhooks } from './useOutboundWebhooks'
 import { validateWebhookUrl, WEBHOOK_EVENTS, WEBHOOK_PAYLOAD_EXAMPLE } from './webhookEvents'
 
@@ -148,6 +149,7 @@ export function OutboundWebhooksPanel({ outbound }: { outbound: OutboundWebhooks
           retryLabel={t('Retry')}
         />
       )}
+      <PausedFormWebhooks />
       {webhooks.length > 0 && (
         <section>
           <h3 className="mb-2 font-semibold">{t('Saved Webhooks')}</h3>

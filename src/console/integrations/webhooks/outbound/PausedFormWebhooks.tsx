@@ -1,0 +1,24 @@
+import type { PausedFormWebhook } from '@protocol/webhooks'
+import { useQuery } from '@tanstack/react-query'
+import { webhooksApi } from '@/lib/api/resources/webhooksApi'
+import { useTranslation } from '@/lib/language/translate'
+import { PausedLink } from '../../pieces/PausedLink'
+
+/** The webhooks in a clinic's forms that rest until somebody there answers for them. */
+export function PausedFormWebhooks() {
+  const t = useTranslation()
+  const { data: webhooks = [], refetch } = useQuery({
+    queryKey: ['webhooks', 'paused-forms'],
+    queryFn: async () => (await webhooksApi.pausedForms<{ data: PausedFormWebhook[] }>()).data,
+    staleTime: 0,
+  })
+  if (webhooks.length === 0) return null
+  return (
+    <section className="flex flex-col gap-2">
+      <h3 className="font-semibold">{t('Webhooks of forms')}</h3>
+      {webhooks.map(({ id, url }) => (
+        <PausedLink key={id} target={url} resume={() => webhooksApi.resumeForm(id)} onRefresh={refetch} />
+      ))}
+    </section>
+  )
+}
