@@ -2,12 +2,15 @@ import { contractMarksIdOf, type ContractShareView } from '@protocol/contracts/l
 import { type AnyRecord, numberOf, textOf } from '@protocol/fields'
 import { clamp } from '@/lib/numbers'
 import { liveOf } from '../../live/live'
+import { isOfFormerGuest } from '../../live/people/talks'
+import type { LiveRoom } from '../../live/rooms/liveRoom'
 import { runsRoom } from '../../live/rooms/roles'
 import { type Stage, stageOf } from '../../live/rooms/roomState'
 import { Denied, notThere } from '../../live/socket/denied'
 import { type Handlers, needManager, type Seat, shortText } from '../../live/socket/seat'
 import { needStage } from '../../live/stage/needStage'
 import type { Platform } from '../../platform'
+import { COPIES } from '../copies/copyRecord'
 import { findLaunch, scopeOf, signersOf } from './launches'
 
 interface OnStage {
@@ -26,7 +29,7 @@ const viewOf = ({ id, place, live }: Seat, groupId: string, position: AnyRecord)
   leaderParticipantId: id,
 })
 
-function setShare({ room }: Seat, { scope, stage }: OnStage, contractShare: AnyRecord | null) {
+function setShare(room: LiveRoom, { scope, stage }: OnStage, contractShare: AnyRecord | null) {
   const before = textOf(stage.contractShare?.groupId)
   if (before !== contractShare?.groupId && stage.annotation.shareId === contractMarksIdOf(before)) {
     stage.annotation = { shareId: null, strokes: [] }
@@ -41,7 +44,28 @@ function start(seat: Seat, on: OnStage, groupId: string, request: AnyRecord) {
   if (!launch) throw new Denied('invalid_group')
   const shown = on.stage.contractShare
   const position = shown?.groupId === groupId && request.resetPosition !== true ? shown : request
-  setShare(seat, on, { ...viewOf(seat, groupId, position), sessionId: launch.sessionId, title: launch.title })
+  setShare(seat.room, on, {
+    ...viewOf(seat, groupId, position),
+    sessionId: launch.sessionId,
+    title: launch.title,
+  })
+}
+
+/** The next guest is not shown what was launched for those before them: its title and terms may name them. */
+export function endFormerGuestsShares({ records }: Platform, room: LiveRoom) {
+  for (const [scope, stage] of Object.entries(room.state?.stages ?? {})) {
+    const groupId = textOf(stage.contractShare?.groupId)
+    const parties = groupId
+      ? records
+          .of(COPIES)
+          .list({ groupId })
+          .flatMap((copy) => copy.parties)
+      : []
+    const receivers = parties.filter(({ participantId }) => participantId)
+    const isFormer = ({ participantId, name }: (typeof receivers)[number]) =>
+      isOfFormerGuest(room, participantId ?? '', name)
+    if (receivers.length > 0 && receivers.every(isFormer)) setShare(room, { scope, stage }, null)
+  }
 }
 
 function lead(seat: Seat, { scope, stage }: OnStage, groupId: string, position: AnyRecord) {
@@ -61,7 +85,7 @@ export const contractShareHandlers: Handlers = {
     if (request.action === 'start') start(seat, on, groupId, request)
     else if (request.action === 'stop') {
       // A late stop must not take the next contract off the stage.
-      if (isShown || !groupId) setShare(seat, on, null)
+      if (isShown || !groupId) setShare(seat.room, on, null)
     } else if (request.action === 'sync' && isShown) lead(seat, on, groupId, request)
     else throw notThere()
     return { ok: true }

@@ -126,6 +126,10 @@ it('gives the next one at the same computer a copy of their own, and not that of
   const bea = await follow(gus, 'Bea')
   expect((await clientOf(bea).listOwnCopies()).copies).toEqual([])
   await expect(clientOf(bea).getRecipientView(copyId)).rejects.toMatchObject(REFUSED)
+  // What it is called may name Gus, so it has left the stage until the host shows it again.
+  expect((await bea.snapshot()).body.snapshot.contractShare ?? null).toBeNull()
+  expect(await clientOf(bea).joinShared({ groupId })).toEqual({ joined: false })
+  await hana.ask(SHARE, { action: 'start', groupId })
   expect(await clientOf(bea).joinShared({ groupId })).toEqual({ joined: true })
   expect(await hana.ask('meeting-state:contract-signers', { groupId })).toEqual({ participantIds: [] })
   await hana.ask('meeting-state:participant-rename', { participantId, name: 'B. Miller' })

@@ -1,5 +1,6 @@
 import { isManagerRole } from '@protocol/roles'
 import { clearFormerGuestsContracts } from '../../contracts/element/patientContracts'
+import { endFormerGuestsShares } from '../../contracts/live/contractShareHandlers'
 import { releaseSeat } from '../audience/seats'
 import { freeKeptSeats } from '../breakouts/breakoutPlaces'
 import { featureComment } from '../chat/featureComment'
@@ -39,6 +40,7 @@ export function clearFormerGuests(live: Live, room: LiveRoom) {
   endWatchingOfFormerGuests(live, room, state)
   freeKeptSeats(room)
   clearFormerGuestsContracts(room)
+  endFormerGuestsShares(live.platform, room)
   clearFormerVotes(live, room, state)
   const featured = state.messages.find(({ id }) => id === state.featuredMessageId)
   if (featured && isOfFormerGuest(room, featured.userId, featured.userName ?? ''))
