@@ -12,6 +12,8 @@ interface ContentRoom {
   cards: readonly Box[]
   /** Where the buttons stand that turn the gallery's pages. Cards keep clear of them. */
   pager: { right?: number; bottom?: number } | null
+  /** A scene has arranged the stage, and its pictures are too small to carry cards. */
+  hasScene: boolean
   /** A ticker of the host's own words runs along the foot. */
   hasTicker: boolean
 }
@@ -30,5 +32,6 @@ export const contentRoom = createLiveRecord<ContentRoom>({
   taken: {},
   cards: [],
   pager: null,
+  hasScene: false,
   hasTicker: false,
 })

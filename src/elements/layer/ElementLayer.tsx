@@ -124,7 +124,7 @@ const ClassicElement = memo(function ClassicElement({
   )
 })
 
-/** The designed cards follow the tiles, unless they have to share the stage, or tiles are as low as on a phone held sideways. */
+/** The designed cards follow the tiles, unless they share the stage, or a scene or a phone held sideways has small ones. */
 function DesignedElements({
   elements,
   stage,
@@ -137,7 +137,8 @@ function DesignedElements({
       elements.some(({ element, isStaged }) => element === asked && !isStaged)
     return listStageElementsWithPreview({ activeElements, isLive })
   }, [elements])
-  const hasSmallTiles = share.place !== null || isLow
+  const hasScene = useLive(contentRoom, (room) => room.hasScene)
+  const hasSmallTiles = share.place !== null || isLow || hasScene
   const ownStage = useMemo(
     () => (hasSmallTiles ? { ...stage, hasSmallTiles } : stage),
     [stage, hasSmallTiles],

@@ -120,6 +120,15 @@ function usePagerReport(hasPager: boolean, isBeside: boolean) {
   }, [hasPager, isBeside])
 }
 
+/** Tells the cards that a scene has arranged the stage. */
+function useSceneReport(hasScene: boolean) {
+  useLayoutEffect(() => {
+    if (!hasScene) return undefined
+    contentRoom.patch({ hasScene })
+    return () => contentRoom.patch({ hasScene: false })
+  }, [hasScene])
+}
+
 /** Draws a resolved stage, and tells the media engine which pictures that takes. */
 export function ArrangedStage(props: ArrangedStageProps) {
   const { resolution, screen, pinnedId } = props
@@ -140,6 +149,7 @@ export function ArrangedStage(props: ArrangedStageProps) {
   const frameRef = useRef<HTMLDivElement>(null)
   useContentReport(content?.box, frameRef, props.onContentPlaced)
   usePagerReport(!!pages, screen.isCompactPhone)
+  useSceneReport(!!arrangement.sceneBoxes)
   const canReport = size.width > 0 && !resolution.resolutionError
   useVisibleVideoReport(canReport ? listVisibleVideos(shown) : null, props.onVisibleVideoUidsChange)
 
