@@ -23,7 +23,7 @@ test('an agency brands itself and onboards a file, and a new member signs in und
   await alma.presses('Configure Domain')
   await alma.fills('Subdomain', 'portal')
   for (const step of ['Save Domain', 'Verify DNS', 'Generate SSL Certificate']) await alma.presses(step)
-  await alma.reads(/The certificate is active/)
+  await alma.reads(/Your members sign in at/)
 
   await alma.presses('Bulk Onboard')
   const buffer = Buffer.from('First Name;Email\nJosé;jose@example.com\nNobody;no address', 'latin1')
