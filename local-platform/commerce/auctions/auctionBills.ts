@@ -15,7 +15,7 @@ import { checkRefunds, refundOrder, retryRefund } from '../orders/orderRefunds'
 import { type Order, ORDERS } from '../orders/orders'
 import { createOrder, openOrderPayment } from '../orders/placeOrder'
 import { PAYMENTS, paymentUrlOf, sessionIdOf } from '../payments/payments'
-import { type Bill, BILLS, dollarsOf, type Run } from './auctionRecords'
+import { type Bill, BIDDERS, BILLS, dollarsOf, isRunAgain, type Run, winnerOf } from './auctionRecords'
 
 /** A bill with its order. */
 interface Sale {
@@ -58,11 +58,9 @@ function payPageOf(platform: Platform, { terms, ownerId }: Stored<Run>, order: S
   return paymentUrlOf(platform, payments.need(paymentId))
 }
 
-function openSale(
-  platform: Platform,
-  run: Stored<Run>,
-  buyer: Pick<Order, 'customerName' | 'customerEmail'>,
-) {
+type Buyer = Pick<Order, 'customerName' | 'customerEmail'>
+
+function openSale(platform: Platform, run: Stored<Run>, buyer: Buyer) {
   const { item } = run.terms
   const { highestMinor: priceMinor } = run
   const ownerId = run.ownerId ?? ''
@@ -101,7 +99,7 @@ function openSale(
 
 /** Makes the winner's one order over the winning amount, or corrects its details, and answers where it is paid. */
 export function requestPayment(platform: Platform, run: Stored<Run>, sent: AnyRecord) {
-  const { records, events } = platform
+  const { records } = platform
   const buyer = {
     customerName: cleanPersonName(sent.name, 200) || run.highestBidderName,
     customerEmail: line(sent.email, 320),
@@ -110,19 +108,36 @@ export function requestPayment(platform: Platform, run: Stored<Run>, sent: AnyRe
   if (!isUsableEmail(buyer.customerEmail)) throw new Denied('invalid')
   const known = findSale(platform, run.id)
   if (known && known.order.paymentStatus !== 'pending') return undefined
-  const { orderId, payPage } = records.together(() => {
-    const { id: orderId } = known?.order ?? openSale(platform, run, buyer)
-    const order = records.of(ORDERS).update(orderId, { ...buyer, answers: answersWith(shippingAddress) })
-    if (known) records.of(BILLS).update(known.bill.id, { shippingAddress })
-    else {
-      const { ownerId, roomId, id: sessionId, highestBidder } = run
-      const winnerId = highestBidder ?? ''
-      records.of(BILLS).create({ ownerId, roomId, sessionId, winnerId, shippingAddress, orderId })
-    }
-    return { orderId, payPage: payPageOf(platform, run, order) }
+  return records.together(() => {
+    const { bill, order } = known ?? billWinner(platform, run, buyer)
+    records.of(BILLS).update(bill.id, { shippingAddress })
+    const answers = answersWith(shippingAddress)
+    return payPageOf(platform, run, records.of(ORDERS).update(order.id, { ...buyer, answers }))
   })
-  if (!known) events.announce('record.created', run.ownerId ?? '', { kind: ORDERS.name, id: orderId })
-  return payPage
+}
+
+function billWinner(platform: Platform, run: Stored<Run>, buyer: Buyer): Sale {
+  const { records, events } = platform
+  const { ownerId, roomId, id: sessionId, highestBidder } = run
+  return records.together(() => {
+    const order = openSale(platform, run, buyer)
+    const bill = { ownerId, roomId, sessionId, winnerId: highestBidder ?? '', shippingAddress: null }
+    events.announce('record.created', ownerId ?? '', { kind: ORDERS.name, id: order.id })
+    return { order, bill: records.of(BILLS).create({ ...bill, orderId: order.id }) }
+  })
+}
+
+/**
+ * The meeting is over, and with it the stage on which a winner asks to pay: the host finds an order, and the winner gets a
+ * mail if their address is known.
+ */
+export function billAfterSession(platform: Platform, run: Stored<Run>): void {
+  const winnerId = winnerOf(run)
+  if (!winnerId || findSale(platform, run.id) || isRunAgain(platform, run)) return
+  const bidder = platform.records.of(BIDDERS).find({ sessionId: run.id, userId: winnerId })
+  const customerEmail = bidder?.userEmail ?? ''
+  const { order } = billWinner(platform, run, { customerName: run.highestBidderName, customerEmail })
+  if (isUsableEmail(customerEmail)) remindWinner(platform, run, order)
 }
 
 /** Pays a winner back what is left of their money, once however often it is asked for. */

@@ -86,11 +86,15 @@ export const isReserveMet = ({ terms, highestMinor }: Run): boolean =>
 export const winnerOf = (run: Run): string | null =>
   isAuctionOver(run) && isReserveMet(run) ? run.highestBidder : null
 
-/** Whether an order is for a lot that has been put up again since: whoever wins it now gets it. */
+/** Whether an order is for a lot that has been put up again since. */
 export function isUpAgain({ records }: Pick<Platform, 'records'>, orderId: string): boolean {
   const bill = records.of(BILLS).find({ orderId })
   const run = bill && records.of(RUNS).get(bill.sessionId)
-  if (!run) return false
+  return !!run && isRunAgain({ records }, run)
+}
+
+/** Whether a run's lot has been put up again since: whoever wins it now gets it. */
+export function isRunAgain({ records }: Pick<Platform, 'records'>, run: Stored<Run>): boolean {
   const { id, roomId, elementId, terms } = run
   return records
     .of(RUNS)

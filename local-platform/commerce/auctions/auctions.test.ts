@@ -238,6 +238,26 @@ describe('buying and paying', () => {
     expect((await orders())[0]).toMatchObject({ status: 'refunded', refundedAmount: 118.5 })
   })
 
+  it('becomes an order when the meeting ends before its winner has asked to pay, who gets a mail', async () => {
+    const { call, signIn } = live.platform
+    const { hana, eve, bid, ask } = await runAuction()
+    const token = await signIn('other@example.com')
+    const sam = await live.page('Sam', { token }).enter()
+    await bid(eve, 100)
+    await bid(sam, 500)
+    await ask(hana, 'end')
+    const orders = async () =>
+      (await call('GET', '/api/commerce/orders', { token: hana.settings.token })).body.data
+    const known = (await orders()).length
+    await hana.ask('meeting-state:end')
+    await expect.poll(async () => (await orders()).length).toBe(known + 1)
+    expect((await orders())[0]).toMatchObject({ customerName: 'Sam', total: 500, paymentStatus: 'pending' })
+    const [mail] = await readMessages(live.platform, 'other@example.com')
+    expect(mail?.subject).toBe('Payment Reminder: Print')
+    await press(/http\S*\/pay\/\S+/.exec(mail?.text ?? '')?.[0] ?? '', 'pay')
+    expect((await orders())[0]).toMatchObject({ status: 'paid' })
+  })
+
   it('can be marked as paid where the host takes no cards', async () => {
     live.platform.records.of(PAYMENT_ACCOUNTS).removeWhere({})
     const { request, payment } = await soldToGus()

@@ -1,10 +1,11 @@
+import { textOf } from '@protocol/fields'
 import { readAuction } from '@/elements/records/auction/auction'
 import { liveOf } from '../../live/live'
 import type { Family, Platform, Seed } from '../../platform'
 import { drawPicture } from '../../services/integrations/drawPicture'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { ORDERS } from '../orders/orders'
-import { remindWinner } from './auctionBills'
+import { billAfterSession, remindWinner } from './auctionBills'
 import { BILLS, dollarsOf, isUpAgain, RUNS } from './auctionRecords'
 import { endOnTime, isBidder, tellOfStanding } from './auctionsInRooms'
 
@@ -66,6 +67,11 @@ export const auctionsFamily: Family = {
       if (purpose === 'order' && outcome !== 'paid') sendNewPayPage(platform, String(subjectId))
     })
     events.on('order.refunded', ({ data }) => tellOfSale(platform, String(data.orderId), false))
+    events.follow('room.ended', 'unpaid-auctions', ({ data }) => {
+      const session = { roomId: textOf(data.roomId), roomSessionId: textOf(data.sessionId) }
+      for (const run of records.of(RUNS).list({ ...session, status: 'ended' }))
+        billAfterSession(platform, run)
+    })
     for (const run of records.of(RUNS).list({ status: 'active' })) endOnTime(platform, run)
   },
   seed: seedAuctions,

@@ -6,6 +6,7 @@ import type { Place } from '../../live/rooms/place'
 import type { RoomState } from '../../live/rooms/roomState'
 import { changeElementData } from '../../live/stage/elementHandlers'
 import type { Platform } from '../../platform'
+import { billAfterSession } from './auctionBills'
 import { type Run, RUNS } from './auctionRecords'
 import { auctionSlotsOf, closeRun } from './auctionRuns'
 
@@ -52,6 +53,8 @@ export function currentRun(platform: Platform, runId: string): Stored<Run> | nul
   if (run?.status !== 'active' || Date.parse(run.endsAt ?? '') > platform.clock.now()) return run
   const ended = closeRun(platform, runId)
   publishRun(platform, ended)
+  const { state } = liveOf(platform).rooms.byId(ended.roomId) ?? {}
+  if (state?.sessionId !== ended.roomSessionId) billAfterSession(platform, ended)
   return ended
 }
 
