@@ -3,7 +3,9 @@ import {
   buildAttributionSettingsPayload,
   normalizeAttributionSettings,
 } from '@/public/model/landing/attributionSettings'
+import { TestPage } from '../../live/TestPage'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { readMessages } from '../../testMailbox'
 import { entityKind } from '../../workspace/entities/entityRules'
 
 let platform: TestPlatform
@@ -94,6 +96,14 @@ it('gives an address one link, keeps the cap, and lets no stranger manage links'
   expect((await platform.call('POST', '/api/functions/eventShareLinkManager', stranger)).status).toBe(404)
   await manage('remove', { link_id: ada.id })
   expect((await manage('create', { holder_email: 'cy@x.org' })).data).toMatchObject({ holderType: 'tier1' })
+  // What people still come by, and what it has earned, is hers again.
+  const { token: known, linkId } = ada
+  expect((await manage('create', { holder_email: 'ada@x.org', holder_name: 'Ada' })).data).toMatchObject({
+    token: known,
+    linkId,
+    holderName: 'Ada',
+    status: 'active',
+  })
 })
 
 it('counts clicks and registrations once, and only for active links', async () => {
@@ -167,6 +177,28 @@ it('credits a paid order to the link of its buyer, less what is refunded', async
   expect(await purchases()).toMatchObject([{ saleAmount: 40 }])
   await refund(4_000, 950)
   expect(await purchases()).toEqual([])
+})
+
+it('credits what a guest buys in the meeting, whatever address the receipt goes to', async () => {
+  const { id, session, manage, register } = await startCampaign()
+  const { data: ada } = await manage('create', { holder_email: 'ada@x.org' })
+  await register('gus@work.example', ada.token)
+  const mail = (await readMessages(platform, 'gus@work.example')).at(-1)
+  const registrationToken = new URL(/http\S+[?&]r=\S+/.exec(mail?.text ?? '')?.[0] ?? '').searchParams.get(
+    'r',
+  )
+  const room = session.roomId
+  const join = { scheduledMeetingId: session.id }
+  const hana = await new TestPage(platform, 'Hana', { room, token, join }).enter()
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const gus = await new TestPage(platform, 'Gus', { room, join, door: { registrationToken } }).enter()
+  const { orderId, checkoutUrl } = await (await openShop(session))('checkout-session')
+  await gus.ask('checkout:bind-order', { orderId })
+  await fetch(`${checkoutUrl}/pay`, { method: 'POST', redirect: 'manual' })
+  expect(
+    await call('GET', `/entities/event-attribution?event_id=${id}&conversion_type=purchase`),
+  ).toMatchObject([{ linkId: ada.linkId }])
+  for (const page of [hana, gus]) page.close()
 })
 
 it('credits what was ordered within the window, however late the host has the money', async () => {

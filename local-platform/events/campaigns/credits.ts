@@ -4,6 +4,7 @@ import { ATTRIBUTION_WINDOW_HOURS } from '@/public/model/landing/attributionSett
 import { type Order, ORDERS } from '../../commerce/orders/orders'
 import { type Fields, normalizeEmail } from '../../ground/http/fields'
 import type { Stored } from '../../ground/storage/records'
+import { liveOf } from '../../live/live'
 import type { Platform } from '../../platform'
 import { firstText, isSessionOf, sessionsIn } from '../eventRecords'
 import { registrationsIn, type StoredRegistration } from '../registrations/registration'
@@ -61,15 +62,26 @@ function isWithinWindow(
 const keptAmountOf = ({ totalMinor, refundedMinor, currency }: Order) =>
   toMajorUnits(totalMinor - refundedMinor, currency)
 
+/** The registration by which the buyer of an order is in its room, whatever address the receipt goes to. */
+function findRegistrationInRoom(platform: Platform, { roomId = '', buyerId = '' }: Order) {
+  const keys = liveOf(platform).rooms.byId(roomId)?.state?.personKeys[buyerId] ?? []
+  const key = keys.find((one) => one.startsWith('registration:'))
+  return key ? registrationsIn(platform).get(key.slice('registration:'.length)) : null
+}
+
 /** Credits a paid order to the link by which its buyer registered. */
 function creditPurchase(platform: Platform, orderId: string) {
   const order = platform.records.of(ORDERS).need(orderId)
   const { ownerId, roomId, customerEmail } = order
   const credits = creditsIn(platform)
   if (!roomId || !customerEmail || credits.find({ subjectId: orderId })) return
-  const registration = registrationsIn(platform)
-    .list({ ownerId, email: normalizeEmail(customerEmail) }, { descending: true })
-    .find((one) => isWithinWindow(platform, one, order))
+  const registration = [
+    findRegistrationInRoom(platform, order),
+    ...registrationsIn(platform).list(
+      { ownerId, email: normalizeEmail(customerEmail) },
+      { descending: true },
+    ),
+  ].find((one) => one && isWithinWindow(platform, one, order))
   const first = registration && credits.find({ subjectId: registration.id })
   if (!first?.linkId) return
   const { eventId, linkId, track } = first

@@ -36,9 +36,13 @@ function needRoomUnder(platform: Platform, eventId: string, parentToken: string)
 
 /** A second-tier link whose first-tier link was removed: no page can end it any more. */
 const isLeftBehind = (platform: Platform, { eventId, parentToken }: ShareLink) =>
-  parentToken !== undefined && !shareLinksIn(platform).find({ eventId, token: parentToken, status: 'active' })
+  parentToken !== undefined &&
+  !shareLinksIn(platform).find({ eventId, token: parentToken, holderType: 'tier1', status: 'active' })
 
-/** Stores a link with a fresh token. An address holds one link of a campaign; a new one replaces what was left behind. */
+/**
+ * Gives an address its one link of a campaign. Whoever had one before gets that again: people still come by it, and what it
+ * has earned is owed to them.
+ */
 export function addShareLink(platform: Platform, campaign: EventRecord, holder: Holder): Stored<ShareLink> {
   const { id: eventId, ownerId } = campaign
   const links = shareLinksIn(platform)
@@ -49,17 +53,21 @@ export function addShareLink(platform: Platform, campaign: EventRecord, holder: 
   if (held && !isLeftBehind(platform, held))
     throw new Refusal(409, 'This email address already has a link for this campaign.')
   if (holder.parentToken) needRoomUnder(platform, eventId, holder.parentToken)
-  if (held) links.update(held.id, { status: 'removed' })
+  const wish = {
+    holderName: cutText(holder.name.replace(/\s+/g, ' ').trim(), 200),
+    holderType: holder.parentToken ? 'tier2' : 'tier1',
+    parentToken: holder.parentToken,
+    status: 'active',
+  } as const
+  const former = held ?? links.find({ eventId, holderEmail }, { descending: true })
+  if (former) return links.update(former.id, wish)
   return links.create({
+    ...wish,
     eventId,
     ownerId,
     token: randomBytes(6).toString('hex'),
     linkId: `lnk_${randomBytes(8).toString('hex')}`,
     holderEmail,
-    holderName: cutText(holder.name.replace(/\s+/g, ' ').trim(), 200),
-    holderType: holder.parentToken ? 'tier2' : 'tier1',
-    parentToken: holder.parentToken,
-    status: 'active',
   })
 }
 
