@@ -8,6 +8,7 @@ import {
 } from '@/elements/records/selling/checkout'
 import { text } from '@/lib/language/text'
 import { toMinorUnits } from '@/lib/minorUnits'
+import { USERS } from '../../accounts/users/users'
 import { badRequest, naming, notFound } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { entityKind } from '../../workspace/entities/entityRules'
@@ -51,7 +52,8 @@ function readLines(checkout: CheckoutPayload, items: unknown): CheckoutProduct[]
 /** Prices a checkout request from the stored element and the catalogue. Prices that a page sends count for nothing. */
 export function readCart(platform: Platform, sent: AnyRecord): PricedRequest {
   const element = platform.records.of(entityKind('element')).get(idText(sent.elementId))
-  if (!element?.ownerId || element.type !== 'checkout')
+  const seller = platform.records.of(USERS).get(element?.ownerId ?? '')
+  if (!element?.ownerId || element.type !== 'checkout' || seller?.staffBlock === 'disabled')
     throw notFound(text('This checkout is no longer available.'))
   const { ownerId } = element
   const checkout = readCheckout({ name: element.name, ...recordOf(element.data) })

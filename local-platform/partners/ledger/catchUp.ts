@@ -1,6 +1,7 @@
 import type { FastifyRequest } from 'fastify'
 import { formatInEnglish } from '@/lib/minorUnits'
 import type { PayoutRun } from '@protocol/partners/payouts'
+import { USERS } from '../../accounts/users/users'
 import { Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { matureCommissions } from './customerPayments'
@@ -50,7 +51,9 @@ function movePayoutOn(platform: Platform, payout: StoredPayout) {
   const today = dayOf(platform.clock.now())
   if (!run || run.payDate > today || status === 'reconciliation_required') return
   const isDayOver = run.payDate < today
-  if (!approvedAt) {
+  // Whatever staff approved before they closed an account waits until they have decided about that.
+  const isHeld = status === 'pending' && !!platform.records.of(USERS).get(payout.ownerId ?? '')?.staffBlock
+  if (!approvedAt || isHeld) {
     if (isDayOver) missRun(platform, payout)
     return
   }

@@ -1,6 +1,7 @@
 import { payoutOffer } from '@protocol/partners/payoutOffer'
 import type { PayoutProgram } from '@protocol/partners/payouts'
 import { afterEach, describe, expect, it, vi } from 'vitest'
+import { USERS } from '../../accounts/users/users'
 import { sessionsIn } from '../../events/eventRecords'
 import { findRoomRecord } from '../../live/rooms/roomRecords'
 import { startLiveTest } from '../../live/startLiveTest'
@@ -258,6 +259,23 @@ describe('a payout', () => {
     const [{ run: nextRun }] = (await later.payouts('referral')).rows
     const { pendingPayout } = (await later.summary()).affiliate
     expect(pendingPayout.effectiveRun > nextRun.runDate).toBe(true)
+  })
+
+  it('is not sent to an account that staff have closed since they approved it', async () => {
+    const petra = await as('petra')
+    const { run, _id: id } = (await petra.request('referral')).body.data
+    const { records } = live.platform
+    records.of(PAYOUTS).update(id, { approvedAt: new Date().toISOString() })
+    const { userId } = (await petra.summary()).affiliate
+    records.of(USERS).update(userId, { staffBlock: 'disabled' })
+    await live.moveClock(Date.parse(run.payDate) + 1.5 * DAY_MS - Date.now())
+    const alertOf = () =>
+      records
+        .of(SYSTEM_ALERTS)
+        .list()
+        .find(({ data }) => data.payoutId === id)
+    await vi.waitFor(() => expect(alertOf()?.message).toContain('goes to an account that is closed'))
+    expect(records.of(PAYOUTS).need(id).status).toBe('pending')
   })
 
   it('that misses its day says so once to payee and staff, also when nobody looks', async () => {

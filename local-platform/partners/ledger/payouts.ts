@@ -102,10 +102,10 @@ export function missedPayDateOf({ program, requestedAt, run }: Payout): string |
   return run && run.payDate > payDate ? payDate : undefined
 }
 
-/** Nobody approved it in time: it waits for the next run, and payee and staff hear of it. */
+/** Nobody approved it in time, or its payee's account is closed: it waits for the next run, and payee and staff hear of it. */
 export function missRun(books: Books, { id, program, run: missed }: StoredPayout) {
   const payout = books.records.of(PAYOUTS).update(id, { run: runFor(program, books.clock.now()) })
-  const { ownerId, valueCents, requestedAt, reviewHold, run } = payout
+  const { ownerId, valueCents, requestedAt, reviewHold, approvedAt, run } = payout
   const what = `The payout of ${formatInEnglish(valueCents, 'USD')} requested on ${requestedAt.slice(0, 10)}`
   const details = { payoutId: id, valueCents }
   if (reviewHold) {
@@ -114,7 +114,8 @@ export function missRun(books: Books, { id, program, run: missed }: StoredPayout
     return
   }
   const days = `moved from ${missed?.payDate} to ${run?.payDate}.`
-  alertAbout(books, ownerId, 'payout_late', `${what} was not approved in time and ${days}`, details)
+  const why = approvedAt ? 'goes to an account that is closed' : 'was not approved in time'
+  alertAbout(books, ownerId, 'payout_late', `${what} ${why} and ${days}`, details)
   tellPayee(books, payout, 'moved')
 }
 
