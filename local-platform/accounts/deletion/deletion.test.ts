@@ -6,6 +6,7 @@ import { sessionsIn } from '../../events/eventRecords'
 import { registrationsIn } from '../../events/registrations/registration'
 import { startLiveTest } from '../../live/startLiveTest'
 import { CUSTOMER_PAYMENTS } from '../../partners/ledger/customerPayments'
+import { type Payout, PAYOUTS } from '../../partners/ledger/payouts'
 import { SYSTEM_ALERTS } from '../../partners/ledger/systemAlerts'
 import { REFERRALS } from '../../partners/referrals/commissions'
 import { FILES } from '../../services/files/fileStore'
@@ -60,7 +61,20 @@ it('closes every door that the account had opened to outsiders', async () => {
   expect(await knock()).toEqual(['refused', 'refused', 'refused'])
 })
 
-it.each([undefined, true])(
+it('waits while a payout is on its way, which would go with the account', async () => {
+  const ownerId = idOf('host@example.com')
+  const asked = { ownerId, program: 'referral', status: 'pending', valueCents: 50_000 } as const
+  const payout = test.platform.records.of(PAYOUTS).create(asked as unknown as Payout)
+  const token = await test.platform.signIn()
+  const body = { password: PASSWORD, confirmation: 'DELETE' }
+  const ask = async () =>
+    (await test.platform.call('POST', '/api/auth/delete-account', { token, body })).status
+  expect(await ask()).toBe(409)
+  test.platform.records.of(PAYOUTS).update(payout.id, { status: 'completed' })
+  expect(await ask()).toBe(200)
+})
+
+it.each([undefined, true] as const)(
   'leads nobody who still has a link to its rooms to a stranger (unproved address: %s)',
   async (isAddressUnproved) => {
     const { call, records, signIn } = test.platform

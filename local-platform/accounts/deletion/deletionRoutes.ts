@@ -1,15 +1,28 @@
 import type { FastifyInstance } from 'fastify'
+import { text } from '@/lib/language/text'
 import { bodyOf } from '../../ground/http/fields'
-import { badRequest } from '../../ground/refusal'
+import { badRequest, Refusal } from '../../ground/refusal'
+import { openPayoutOf } from '../../partners/ledger/payouts'
 import type { Platform } from '../../platform'
 import { tokenOf } from '../users/callers'
 import type { Deletions } from './deletions'
 
-export function deletionRoutes(api: FastifyInstance, { callers, signIns }: Platform, deletions: Deletions) {
+/** What was asked for goes with the account, and so does the address that it is to be sent to. */
+function needNoPayout(platform: Platform, userId: string) {
+  if (openPayoutOf(platform, userId, 'referral') ?? openPayoutOf(platform, userId, 'studio'))
+    throw new Refusal(
+      409,
+      text('A payout is still on its way to you. Delete your account once you have it, or write to support.'),
+    )
+}
+
+export function deletionRoutes(api: FastifyInstance, platform: Platform, deletions: Deletions) {
+  const { callers, signIns } = platform
   api.post('/auth/delete-account', async (request) => {
     const body = bodyOf(request)
     if (body.text('confirmation') !== 'DELETE') throw badRequest('Type DELETE to confirm.')
     const { user } = await callers.needWithPassword(request, body.text('password'))
+    needNoPayout(platform, user.id)
     return { success: true, ...deletions.start(user.id) }
   })
 

@@ -24,6 +24,7 @@ const COMPLETED: AccountDeletionStatus = { completed: true }
 const WHAT_GOES = [
   text('Your profile, login credentials, and personal settings'),
   text('Your notifications, bookmarks, chat messages, and digital rewards'),
+  text('Commission that you have not been paid'),
   text('Your private rooms, folders, brand kits, Studio assets, and uploaded files'),
   text('Your webinar registrations and lead submissions'),
   text('Your recordings, along with their stored video, transcript, notes, and chat files'),
