@@ -115,7 +115,7 @@ export interface AuctionStanding {
   /** These two: for the winner and those who run the room. */
   winnerName?: string
   payment?: AuctionPayment
-  /** For those who run the room. */
+  /** For those who run the room by their account. */
   bidders?: AuctionParticipant[]
   mayRefund: boolean
 }

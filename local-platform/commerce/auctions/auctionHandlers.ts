@@ -11,13 +11,13 @@ import type { Stored } from '../../ground/storage/records'
 import { breakoutOf } from '../../live/breakouts/breakoutPlaces'
 import { runsRoom, seesAddresses } from '../../live/rooms/roles'
 import { Denied, notAllowed, notThere } from '../../live/socket/denied'
-import { type Handlers, needManager, type Seat, shortText } from '../../live/socket/seat'
+import { type Handlers, type Seat, shortText } from '../../live/socket/seat'
 import { sellsInRoom } from '../account/payees'
 import { findSale, refundSale, remindWinner, requestPayment, showSale } from './auctionBills'
 import { type Run, RUNS, winnerOf } from './auctionRecords'
 import { closeRun, openRun, startOf, termsOf } from './auctionRuns'
 import { currentRun, endOnTime, isBidder, publishRun, tellOfStanding } from './auctionsInRooms'
-import { bidderAt, bidderRows, setBidder } from './bidders'
+import { bidderAt, bidderRows, isAuctioneer, setBidder } from './bidders'
 import { decideBid, decidePurchase } from './decideBid'
 
 /** The run on the stage that somebody stands at; those who run the room may name one on any stage. */
@@ -33,6 +33,10 @@ function findRun({ live, state, place }: Seat, sessionId?: unknown): Stored<Run>
 
 /** Paying money back is for those who may also refund an order. */
 const mayRefund = (seat: Seat): boolean => runsRoom(seat.state, seat.place) && sellsInRoom(seat)
+
+function needAuctioneer(seat: Seat) {
+  if (!isAuctioneer(seat)) throw notAllowed()
+}
 
 function hasWon({ state, id }: Seat, run: Stored<Run>): boolean {
   const winner = winnerOf(run)
@@ -122,7 +126,7 @@ export const auctionHandlers: Handlers = {
   'auction:standing': aboutRun(() => {}),
 
   'auction:start': aboutRun((seat, shown) => {
-    needManager(seat)
+    needAuctioneer(seat)
     if (shown.status === 'active') return
     const { platform } = seat.live
     const { elementId } = shown
@@ -133,7 +137,7 @@ export const auctionHandlers: Handlers = {
   }),
 
   'auction:end': aboutRun((seat, run) => {
-    needManager(seat)
+    needAuctioneer(seat)
     if (!isAuctionOver(run)) publishRun(seat.live.platform, closeRun(seat.live.platform, run.id))
   }),
 
@@ -148,7 +152,7 @@ export const auctionHandlers: Handlers = {
   }),
 
   'auction:set-bidder': aboutRun((seat, run, sent: { sessionId: string; userId: string; terms: unknown }) => {
-    needManager(seat)
+    needAuctioneer(seat)
     const { platform } = seat.live
     const row = bidderRows(seat, run).find(({ user_id }) => user_id === sent.userId)
     if (!row) throw notThere()
@@ -164,7 +168,7 @@ export const auctionHandlers: Handlers = {
   }),
 
   'auction:remind': aboutRun((seat, run) => {
-    needManager(seat)
+    needAuctioneer(seat)
     if (!remindWinner(seat.live.platform, run, needSale(seat, run).order)) throw new Denied('too_many')
   }),
 

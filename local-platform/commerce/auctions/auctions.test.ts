@@ -64,6 +64,19 @@ describe('bidding', () => {
     expect([(await standing(gus)).hasWon, (await standing(eve)).hasWon]).toEqual([false, true])
   })
 
+  it('is held by nobody whom the host has only made co-host: they could win it for its first price', async () => {
+    const { hana, gus, eve, ask, standing, bid } = await runAuction()
+    await hana.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost: true })
+    const [row] = (await standing(hana)).bidders.filter(
+      (one: { user_name: string }) => one.user_name === 'Eve',
+    )
+    const wish = { userId: row.user_id, terms: { status: 'blocked' } }
+    for (const [name, payload] of [['set-bidder', wish], ['end'], ['start']] as const)
+      expect((await ask(gus, name, payload)).reason).toBe('not_allowed')
+    expect((await standing(gus)).bidders).toBeUndefined()
+    expect([(await bid(gus, 100)).accepted, (await bid(eve, 110)).accepted]).toEqual([true, true])
+  })
+
   it('sells nothing under the reserve, which guests never get', async () => {
     const { hana, gus, bid, ask, standing } = await runAuction({ reserve_price: 731.25 })
     await bid(gus, 700)

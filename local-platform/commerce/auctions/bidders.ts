@@ -28,10 +28,14 @@ const newPageRow = (place: Place, former: AuctionParticipant): AuctionParticipan
   ...pickFields(former, [...BIDDER_TERMS, 'total_bids']),
 })
 
+/** Whether somebody holds the auction. A guest whom the host has made co-host bids like all others. */
+export const isAuctioneer = ({ state, place }: Pick<Seat, 'state' | 'place'>): boolean =>
+  runsRoom(state, place) && place.standing !== null
+
 export function bidderAt({ live, state, place, id }: Seat, run: Stored<Run>): Bidding {
   const bidders = live.platform.records.of(BIDDERS)
   const row = newBidderRow(participantOf(place))
-  const isHost = runsRoom(state, place)
+  const isHost = isAuctioneer({ state, place })
   const own = bidders.find({ sessionId: run.id, userId: row.user_id })
   if (own || isHost) return { ...(own ? showBidder(own) : row), isHost }
   const userId = oneOf(otherIdsOf(state, id).map((other) => bidderIdIn(state, other)))

@@ -114,7 +114,8 @@ export function AuctionCard({ facts, stage, desk, standing, onInitiatePayment }:
   const t = useTranslation()
   const [purchaseFault, setPurchaseFault] = useState('')
   const { bid } = stage.actions
-  const isHost = stage.view === 'host'
+  // Who only helps to run the room is told of no bidders, and bids like all others.
+  const isHost = stage.view === 'host' && (!standing || standing.bidders !== undefined)
   const own = describeStanding(t, facts, standing)
   const footer = (
     <>
