@@ -1,5 +1,5 @@
 import type { PersonKey } from '../live/people/personKey'
-import type { Moment, Stay } from '../live/people/stays'
+import { type Moment, momentAt, type Stay } from '../live/people/stays'
 
 interface Span {
   from: number
@@ -12,14 +12,6 @@ export interface EarlierTimes {
   talks?: readonly { since: number; firstId?: string; personKeys: readonly PersonKey[] }[]
   parts?: Readonly<Record<string, { from?: Moment; until?: Moment; missed?: readonly Span[] } | undefined>>
 }
-
-/** An id tells its time to the second. */
-const momentAt = (at: number): Moment => ({
-  id: Math.ceil(at / 1000)
-    .toString(16)
-    .padStart(8, '0'),
-  at,
-})
 
 const without = (stays: readonly Stay[], { from, to }: Span): Stay[] =>
   stays.flatMap((stay) => {

@@ -22,8 +22,8 @@ export interface OxaVisit {
   invitedByName: string
   /** The signed-in people who were there. They and the owner may read the recap. */
   participantUserIds: readonly string[]
-  /** When guests were there, by account: each reads what is from their own time. */
-  stays?: Readonly<Record<string, readonly Stay[]>>
+  /** When people were there, by account: guests read what is from their own time, and hosts (null) all. */
+  stays?: Readonly<Record<string, readonly Stay[] | null>>
   workspace: OxaWorkspace
   commands: readonly (OxaCommand & { askerUserId?: string | null })[]
 }
@@ -118,8 +118,9 @@ export function endOxaSession(platform: Platform, visitId: string): void {
 /** A visit as somebody may read it; none for whoever was not in that meeting and doesn't own its room. */
 function readAs(userId: string, whole: StoredOxaSession): StoredOxaSession[] {
   if (!readersOf(whole).has(userId)) return []
-  const stays = userId !== whole.ownerId && (whole.stays?.[userId] ?? earlierStaysOf(whole, userId))
-  if (!stays) return [whole]
+  const { [userId]: own = [] } = whole.stays ?? {}
+  const stays = whole.stays ? own : earlierStaysOf(whole, userId)
+  if (!stays || userId === whole.ownerId) return [whole]
   const workspace = pickItems(whole.workspace, stays)
   const commands = whole.commands.filter(({ at }) => isWithin(stays, 'at', new Date(at).getTime()))
   return [{ ...whole, workspace, commands, recap: whole.recap && writeRecap(whole.roomName, workspace) }]

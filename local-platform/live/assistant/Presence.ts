@@ -6,8 +6,7 @@ import { endOxaSession, type OxaVisit, saveOxaSession } from '../../assistant/ox
 import { pickItems } from '../../assistant/pickItems'
 import { isViewerId } from '@protocol/room/viewers'
 import type { Platform } from '../../platform'
-import type { Stay } from '../people/stays'
-import { isHostSince } from '../people/talks'
+import { type Stay, staysToRead } from '../people/stays'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Place } from '../rooms/place'
 import type { RoomState } from '../rooms/roomState'
@@ -62,12 +61,14 @@ function wasThereSince(stays: readonly Stay[], { id }: LiveVisit): boolean {
   return last !== undefined && !last.to && last.from.id < id
 }
 
-/** When guests with an account were there. */
-function staysByAccount({ attendance = {}, identities }: RoomState): OxaVisit['stays'] {
-  const stays: Record<string, Stay[]> = {}
-  for (const [id, one] of Object.entries(attendance)) {
-    const { [id]: userId } = identities
-    if (userId) (stays[userId] ??= []).push(...one.stays)
+/** From which times people with an account may read what she keeps. */
+function staysByAccount(room: LiveRoom, state: RoomState): OxaVisit['stays'] {
+  const stays: Record<string, readonly Stay[] | null> = {}
+  for (const id of Object.keys(state.attendance ?? {})) {
+    const { [id]: userId } = state.identities
+    if (!userId) continue
+    const [known = [], own] = [stays[userId], staysToRead(room, state, id)]
+    stays[userId] = known && own && [...known, ...own]
   }
   return stays
 }
@@ -162,7 +163,7 @@ export class Presence {
     const { state } = this.room
     if (!state?.assistant) return
     const participantUserIds = this.#listReaders(state, state.assistant)
-    const noted = { roomName: state.sessionName, participantUserIds, stays: staysByAccount(state) }
+    const noted = { roomName: state.sessionName, participantUserIds, stays: staysByAccount(this.room, state) }
     state.assistant = { ...state.assistant, ...fields, ...noted }
     const { paused: _, ...visit } = state.assistant
     saveOxaSession(this.platform, visit)
@@ -183,10 +184,8 @@ export class Presence {
   /** What she keeps, as somebody in the room reads it: guests what is from their own time. */
   workspaceFor(participantId: string, visit: LiveVisit): OxaWorkspace {
     const { state } = this.room
-    const place = this.room.placeOf(participantId)
-    const stays = state?.attendance?.[participantId]?.stays
-    const isWhole = !stays || (place && isHostSince(state, place, 0)) || wasThereSince(stays, visit)
-    return isWhole ? visit.workspace : pickItems(visit.workspace, stays)
+    const stays = state && staysToRead(this.room, state, participantId)
+    return !stays || wasThereSince(stays, visit) ? visit.workspace : pickItems(visit.workspace, stays)
   }
 
   setPaused(paused: boolean): void {

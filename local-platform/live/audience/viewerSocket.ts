@@ -2,7 +2,7 @@ import { type AnyRecord, recordOf } from '@protocol/fields'
 import type { RoomRequestName } from '@protocol/room/events'
 import type { ViewerJoinAck } from '@protocol/room/viewers'
 import type { Socket } from 'socket.io'
-import { readableMessages, shownMessage } from '../chat/readableMessages'
+import { readableMessages, shownOnStage } from '../chat/readableMessages'
 import { readGrant } from '../doors/admissionGrants'
 import { standingIn } from '../doors/identifyAsker'
 import { isGrantGood } from '../doors/isGrantGood'
@@ -89,7 +89,7 @@ function describeRoom({ room, state, standing }: Joining, seat: ViewerSeat): Vie
     canModerateChat: standing !== null,
     oxa: state.oxa,
     stageLayout: state.stageLayout,
-    featuredComment: featured ? shownMessage(featured) : null,
+    featuredComment: featured ? shownOnStage(featured) : null,
     featuredCommentUpdatedAt: state.featuredCommentUpdatedAt,
     viewerState: viewerStateOf(room, state),
     scene: { activeSceneId, activeLayout, activeSceneCanvasItems, activeSceneBackgroundUrl },

@@ -53,7 +53,13 @@ export function tellMessage(
 }
 
 /** Adds a message to the chat, and tells those who may read it. */
-export function keepMessage({ messageDropped }: Live, room: LiveRoom, state: RoomState, kept: KeptMessage) {
+export function keepMessage(
+  { messageDropped }: Live,
+  room: LiveRoom,
+  state: RoomState,
+  written: KeptMessage,
+) {
+  const kept: KeptMessage = { ...written, ...(state.onAirSince && { isOnAir: true }) }
   const messages = [...state.messages, kept]
   const dropped = findOneTooMany(messages, state.featuredMessageId)
   state.messages = messages.filter((one) => one !== dropped)

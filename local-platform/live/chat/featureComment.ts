@@ -1,7 +1,7 @@
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { KeptMessage, RoomState } from '../rooms/roomState'
-import { shownMessage } from './readableMessages'
+import { shownOnStage } from './readableMessages'
 
 interface On {
   live: Live
@@ -15,7 +15,7 @@ export function featureComment({ state, room, live }: On, comment: KeptMessage |
   state.featuredMessageId = comment?.id ?? null
   state.featuredCommentUpdatedAt = Math.max(live.platform.clock.now(), state.featuredCommentUpdatedAt + 1)
   room.tell('meeting-state:comment-featured', {
-    comment: comment && shownMessage(comment),
+    comment: comment && shownOnStage(comment),
     featuredCommentUpdatedAt: state.featuredCommentUpdatedAt,
   })
   room.changed()

@@ -5,7 +5,7 @@ import type { ChatMessage } from '@protocol/room/records'
 import type { KeptMessage } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
 import { shortText, type Seat } from '../socket/seat'
-import { mayRead } from './readableMessages'
+import { mayRead, wasOnAir } from './readableMessages'
 
 export const LONGEST_MESSAGE = 10_000
 const MOST_MENTIONS = 100
@@ -35,14 +35,15 @@ function readAttachment({ live, room }: Seat, sent: ChatMessage): Pick<KeptMessa
 /** The quoted words are the room's own: nobody is quoted with what they have not written, or in front of others. */
 function readQuote(
   { room, state, id }: Seat,
-  replyTo: unknown,
+  sent: unknown,
   recipientId: string | null,
 ): Pick<KeptMessage, 'replyTo' | 'quotedAt'> {
-  const quoted = state.messages.find((one) => one.id === shortText(recordOf(replyTo).id, 128))
+  const quoted = state.messages.find((one) => one.id === shortText(recordOf(sent).id, 128))
   const isReadBy = (reader: string | null) => !!quoted && mayRead(room, quoted, reader)
   if (!quoted || !isReadBy(id) || !isReadBy(quoted.recipientId ? recipientId : id)) return { replyTo: null }
-  const { user, message, isDeleted, isOxa, serverTs: quotedAt } = quoted
-  return { replyTo: { id: quoted.id, user, message, isDeleted, ...(isOxa === true && { isOxa }) }, quotedAt }
+  const { user, message, isDeleted, isOxa, serverTs } = quoted
+  const replyTo = { id: quoted.id, user, message, isDeleted, ...(isOxa === true && { isOxa }) }
+  return { replyTo, quotedAt: wasOnAir(room, quoted) ? undefined : serverTs }
 }
 
 /** What a page says of its message, as far as that is its own to say; everything else is the room's to know. */

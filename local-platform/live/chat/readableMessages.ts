@@ -19,18 +19,23 @@ function isForComers(room: LiveRoom, { id, isPinned, userId, userName = '' }: Ke
   return id === state.featuredMessageId || (isPinned === true && !isOfFormerGuest(room, userId, userName))
 }
 
+export const wasOnAir = ({ state }: LiveRoom, { isOnAir, serverTs }: KeptMessage): boolean =>
+  isOnAir === true || (state !== null && isOfBroadcast(state, serverTs))
+
 /**
  * Whether a message is also for those who come later. Of what was written before a webinar or live stream went on air, in
- * its rehearsal or in the webinar before, and while it is off air, its audience reads only what a host has pinned or put
+ * its rehearsal or in the webinar before, and while it was off air, its audience reads only what a host has pinned or put
  * on stage.
  */
 export const isForAudience = (room: LiveRoom, message: KeptMessage): boolean =>
-  isForAll(message) &&
-  ((room.state !== null && isOfBroadcast(room.state, message.serverTs)) || isForComers(room, message))
+  isForAll(message) && (wasOnAir(room, message) || isForComers(room, message))
 
 /** The audience of a planned live stream that is off air is not in the talk of those who prepare it. */
 const isSpokenTo = ({ state }: LiveRoom, participantId: string | null): boolean =>
   participantId === null || !state || maySend(state, participantId) || state.onAirSince === undefined
+
+const wasSpokenTo = (room: LiveRoom, participantId: string | null, at: number): boolean =>
+  wasThere(room, participantId, at) && isSpokenTo(room, participantId)
 
 /** Whether somebody in the room may read a message; null is for those who run it from outside. */
 export function mayRead(room: LiveRoom, message: KeptMessage, participantId: string | null): boolean {
@@ -38,16 +43,19 @@ export function mayRead(room: LiveRoom, message: KeptMessage, participantId: str
   if (isForAudience(room, message)) return true
   const isOwn = userId === participantId
   if (isForAll(message))
-    return wasThere(room, participantId, serverTs) && (isOwn || isSpokenTo(room, participantId))
+    return (isOwn && wasThere(room, participantId, serverTs)) || wasSpokenTo(room, participantId, serverTs)
   const isTheirs = isOwn || (!isHidden && recipientId === participantId)
   return participantId !== null && isTheirs && hadCome(room, participantId, serverTs)
 }
 
 /** The message as pages get it. Its author must not learn that nobody else does. */
 export function shownMessage(kept: KeptMessage): ChatMessage {
-  const { isHidden: _, quotedAt: __, ...message } = kept
+  const { isHidden: _, quotedAt: __, isOnAir: ___, ...message } = kept
   return message
 }
+
+/** A message on stage is shown to everybody, and none of what it answers. */
+export const shownOnStage = (kept: KeptMessage): ChatMessage => ({ ...shownMessage(kept), replyTo: null })
 
 /** Whether all who may read a message may also read what it answers. */
 export const isQuoteForAll = ({ state }: LiveRoom, { quotedAt }: KeptMessage): boolean =>
@@ -55,7 +63,7 @@ export const isQuoteForAll = ({ state }: LiveRoom, { quotedAt }: KeptMessage): b
 
 /** The message as one of its readers gets it: who was not there yet reads the answer without the words before it. */
 export const messageFor = (room: LiveRoom, kept: KeptMessage, participantId: string | null): ChatMessage =>
-  isQuoteForAll(room, kept) || wasThere(room, participantId, kept.quotedAt ?? 0)
+  isQuoteForAll(room, kept) || wasSpokenTo(room, participantId, kept.quotedAt ?? 0)
     ? shownMessage(kept)
     : { ...shownMessage(kept), replyTo: null }
 

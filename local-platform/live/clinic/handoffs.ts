@@ -65,9 +65,10 @@ export function listPatients(platform: Platform, room: LiveRoom): Place[] {
 }
 
 /** For whom somebody was called as a specialist; null for everybody else. */
-export function patientOf(platform: Platform, room: LiveRoom, participantId: string): string | null {
+export function patientOf(platform: Platform, room: LiveRoom, participantId: string) {
   const handoff = currentHandoffOf(platform, room)
-  return handoff?.claim?.participantId === participantId ? handoff.patientId : null
+  if (handoff?.claim?.participantId !== participantId) return null
+  return { id: handoff.patientId, name: handoff.patientName }
 }
 
 export const showHandoff = ({

@@ -1,8 +1,7 @@
 import { canPresentRole } from '@protocol/roles'
-import type { Company } from '../clinic/currentVisit'
 import type { Live } from '../live'
 import { isSamePerson } from '../people/personKey'
-import { isForAllWhoCome } from '../people/talks'
+import { guestsOfTalks, isForAllWhoCome } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { roleOf } from '../rooms/roles'
@@ -40,9 +39,9 @@ export function forgetFormerGuests(room: LiveRoom, state: RoomState) {
   if (!talk || talks.length < 2 || isForAllWhoCome(talk)) return
   const present = listPresent(room)
   for (const { enteredAs } of waitingRoomOf(room).entries.values()) if (enteredAs) present.add(enteredAs)
-  const isOf = (one: Company, id: string) => isSamePerson(one.personKeys, personKeys[id])
+  const isOfGuest = guestsOfTalks(room)
   state.admittedIds = state.admittedIds.filter(
-    (id) => present.has(id) || isOf(talk, id) || !talks.some((former) => isOf(former, id)),
+    (id) => present.has(id) || isSamePerson(talk.personKeys, personKeys[id]) || !isOfGuest(id),
   )
 }
 

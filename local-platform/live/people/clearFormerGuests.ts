@@ -14,7 +14,7 @@ import { dropRole, roleOf } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { clearFormerVotes } from '../stage/clearFormerVotes'
 import { leaveRoom } from './leaveRoom'
-import { isOfFormerGuest, isOfGuest } from './talks'
+import { guestsOfTalks, isOfFormerGuest } from './talks'
 
 /** Whoever has left their talk and only watches from then on would hear the next one, unseen by its guest. */
 function endWatchingOfFormerGuests(live: Live, room: LiveRoom, state: RoomState) {
@@ -51,7 +51,8 @@ export function clearFormerGuests(live: Live, room: LiveRoom) {
     live.platform.records.of(QUESTIONS).update(id, offStage(question))
     announceQuestion(live, room, id, 'updated')
   }
-  const isGone = (id: string) => isOfGuest(room, id) && !room.placeOf(id)?.socket
+  const isOfGuest = guestsOfTalks(room)
+  const isGone = (id: string) => isOfGuest(id) && !room.placeOf(id)?.socket
   // Whoever was co-host of their own talk, and comes back into the next one, is a guest there.
   if (state.sessionType === 'meeting')
     for (const id of Object.keys(state.personKeys))

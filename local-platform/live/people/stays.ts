@@ -1,8 +1,9 @@
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Place } from '../rooms/place'
+import { roleOf } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
-import { isSamePerson } from './personKey'
+import { isManagerRole } from '@protocol/roles'
 import { isHostSince, isOneGuest } from './talks'
 
 /**
@@ -28,21 +29,28 @@ export interface Stay {
 export interface Attendance {
   names: readonly string[]
   stays: readonly Stay[]
+  /** Whether they ran the room by their account, or only its event, when they came or went last. */
+  isHostOf?: 'room' | 'event'
 }
 
 /** Whoever comes and goes all day keeps the latest ones. */
 const MOST_STAYS = 100
+
+/** The first id of a time, to the second. */
+export const momentAt = (at: number): Moment => ({
+  id: Math.ceil(at / 1000)
+    .toString(16)
+    .padStart(8, '0'),
+  at,
+})
 
 const momentNow = ({ platform }: Live, { messages }: RoomState): Moment => ({
   id: platform.records.nextId(),
   at: Math.max(platform.clock.now(), (messages.at(-1)?.serverTs ?? 0) + 1),
 })
 
-/** An event's co-host has to do with all of the event, and with nothing before it. */
-const startOfEvent = ({ eventSince = 0, talks = [] }: RoomState): Moment => ({
-  id: talks.find(({ since }) => since === eventSince)?.firstId ?? '',
-  at: eventSince,
-})
+const hostOf = ({ standing, isOfEventOnly }: Place): Pick<Attendance, 'isHostOf'> =>
+  standing ? { isHostOf: isOfEventOnly ? 'event' : 'room' } : {}
 
 /** The same time may be known from several pages. */
 function joined(stays: readonly Stay[]): Stay[] {
@@ -55,18 +63,20 @@ function joined(stays: readonly Stay[]): Stay[] {
 }
 
 /**
- * Whether nobody else has come since a link was lost: a phone that has slept is back among the same people, and what these
- * have written meanwhile is for its owner, too. In a clinic, the doctor may have gone on with whoever was there.
+ * Whether a phone that has slept is back among the same people: what these have written meanwhile is for its owner, too.
+ * But hosts who were among themselves may have spoken of them, and in a clinic whoever was there of another patient.
  */
-function isAmongTheSame(
-  { attendance = {}, currentVisit }: RoomState,
-  ownIds: readonly string[],
-  { to, isCutOff }: Stay,
-): boolean {
+function isAmongTheSame(room: LiveRoom, state: RoomState, ownIds: readonly string[], { to, isCutOff }: Stay) {
   if (!isCutOff || !to) return false
-  const isOther = (stay: Stay) =>
-    stay.from.id > to.id || (currentVisit !== undefined && (!stay.to || stay.to.id > to.id))
-  return !Object.entries(attendance).some(([id, { stays }]) => !ownIds.includes(id) && stays.some(isOther))
+  const { attendance = {}, currentVisit } = state
+  const others = Object.entries(attendance).filter(([id]) => !ownIds.includes(id))
+  const hasCome = ({ from }: Stay) => from.id > to.id
+  const watching = [...room.audience.seats.values()]
+  if (others.some(([, { stays }]) => stays.some(hasCome))) return false
+  if (watching.some(({ place }) => (place.cameAt ?? 0) >= to.at)) return false
+  const wereThere = others.filter(([, { stays }]) => stays.some((stay) => !stay.to || stay.to.id > to.id))
+  const isHost = ([id, { isHostOf }]: [string, Attendance]) => !!isHostOf || isManagerRole(roleOf(state, id))
+  return wereThere.length < 2 || (!currentVisit && !wereThere.every(isHost))
 }
 
 interface Arrival {
@@ -74,7 +84,7 @@ interface Arrival {
   /** Their place, if it was still kept for them. */
   before: Place | null
   /** For whom they were called: a specialist reads what the patient has written before. */
-  calledFor?: string | null
+  calledFor?: { id: string; name: string } | null
 }
 
 /** Somebody has come, or is back: what they could read before they still can, also on another page. */
@@ -84,59 +94,72 @@ export function noteArrival(
   state: RoomState,
   { place, before, calledFor }: Arrival,
 ) {
-  if (place.standing && !place.isOfEventOnly) return
-  const { attendance = {}, personKeys } = state
+  const { attendance = {}, personKeys, identities } = state
   const { participantId, name } = place.person
   const now = momentNow(live, state)
-  const isTheirs = (id: string, { names }: Attendance) =>
-    isOneGuest({ personKeys: personKeys[id] ?? [], names }, personKeys[participantId] ?? [], name)
-  const own = Object.entries(attendance).filter(([id, one]) => isTheirs(id, one))
+  const listOf = (person: string, called: string) =>
+    Object.entries(attendance).filter(([id, { names }]) =>
+      isOneGuest({ personKeys: personKeys[id] ?? [], names }, personKeys[person] ?? [], called),
+    )
+  const own = listOf(participantId, name)
   const ownIds = own.map(([id]) => id)
-  const isOfPatient = (id: string) =>
-    !!calledFor && (id === calledFor || isSamePerson(personKeys[id], personKeys[calledFor]))
-  const ofPatient = Object.entries(attendance).filter(([id]) => isOfPatient(id))
-  const known = joined([...own, ...ofPatient].flatMap(([, { stays }]) => stays))
+  const ofPatient = calledFor ? listOf(calledFor.id, calledFor.name) : []
+  // In sessions of earlier versions nobody has noted when they came.
+  const unnoted = before && !attendance[participantId] ? [{ from: momentAt(before.cameAt ?? now.at) }] : []
+  const known = joined([...unnoted, ...[...own, ...ofPatient].flatMap(([, { stays }]) => stays)])
   const last = known.at(-1)
   // A page that is loaded anew, or has lost its link for a moment, was there all the time.
-  const isKept = ownIds.some((id) => {
+  const isKept = [participantId, ...ownIds].some((id) => {
     const kept = id === participantId ? before : room.placeOf(id)
     return kept !== null && isExpected(kept, now.at)
   })
-  const start = place.isOfEventOnly ? startOfEvent(state) : now
   const stays =
-    last && (isKept || isAmongTheSame(state, ownIds, last))
+    last && (isKept || isAmongTheSame(room, state, ownIds, last))
       ? [...known.slice(0, -1), { from: last.from }]
-      : [...known.map((stay) => ({ to: now, ...stay })), { from: start }]
+      : [...known.map((stay) => ({ to: now, ...stay })), { from: now }]
   const names = new Set([...own.flatMap(([, one]) => one.names), name])
-  const others = Object.entries(attendance).filter(([id, one]) => !isTheirs(id, one) || room.placeOf(id))
+  // Who was signed in before, and is not now, has a recap to read by that account.
+  const isNeeded = (id: string) =>
+    room.placeOf(id) !== null || (!!identities[id] && identities[id] !== identities[participantId])
   state.attendance = {
-    ...Object.fromEntries(others),
-    [participantId]: { names: [...names], stays: stays.slice(-MOST_STAYS) },
+    ...Object.fromEntries(Object.entries(attendance).filter(([id]) => !ownIds.includes(id) || isNeeded(id))),
+    [participantId]: { names: [...names], stays: stays.slice(-MOST_STAYS), ...hostOf(place) },
   }
 }
 
 /** Somebody has gone, or lost the link; a night without power may lie between. */
-export function noteDeparture(
-  live: Live,
-  state: RoomState,
-  { person, isPageClosed }: Place,
-  isCutOff: boolean,
-) {
-  const { participantId, disconnectedAt } = person
+export function noteDeparture(live: Live, state: RoomState, place: Place, isCutOff: boolean) {
+  const { participantId, disconnectedAt } = place.person
   const { [participantId]: known } = state.attendance ?? {}
   const last = known?.stays.at(-1)
   if (!known || !last) return
   const now = momentNow(live, state)
   const to = last.to ?? { ...now, at: Math.min(now.at, disconnectedAt ?? Infinity) }
-  const stay: Stay = { from: last.from, to, ...(isCutOff && !isPageClosed && { isCutOff }) }
+  const stay: Stay = { from: last.from, to, ...(isCutOff && !place.isPageClosed && { isCutOff }) }
+  const { names, stays } = known
   state.attendance = {
     ...state.attendance,
-    [participantId]: { ...known, stays: [...known.stays.slice(0, -1), stay] },
+    [participantId]: { names, stays: [...stays.slice(0, -1), stay], ...hostOf(place) },
   }
 }
 
 export const isWithin = (stays: readonly Stay[], key: keyof Moment, value: Moment[keyof Moment]): boolean =>
   stays.some(({ from, to }) => from[key] <= value && (!to || value < to[key]))
+
+/** An event's co-host has to do with all of the event, until they leave, and with nothing before it. */
+function staysOfEvent({ eventSince = 0, talks = [] }: RoomState, stays: readonly Stay[]): Stay[] {
+  const id = talks.find(({ since }) => since === eventSince)?.firstId ?? ''
+  return [{ ...stays.at(-1), from: { id, at: eventSince } }]
+}
+
+/** From which times somebody reads what was kept; null for all, as who runs the room by their account. */
+export function staysToRead(room: LiveRoom, state: RoomState, participantId: string): readonly Stay[] | null {
+  const { stays = [], isHostOf } = state.attendance?.[participantId] ?? {}
+  const place = room.placeOf(participantId)
+  const isHostNow = place ? hostOf(place).isHostOf : isHostOf
+  if (isHostNow === 'room') return null
+  return isHostNow === 'event' ? staysOfEvent(state, stays) : stays
+}
 
 /**
  * Whether somebody was in the room at a time, or runs it by their account and has to do with all that was in it. Null is

@@ -159,9 +159,11 @@ export function pastTalks(room: LiveRoom): Talk[] {
   return talks.filter((talk) => talk !== current && !isForAllWhoCome(talk) && !wereAllIn(talk))
 }
 
-/** Whether somebody has been one of those guests, also when they are gone. */
-export const isOfGuest = ({ state }: LiveRoom, participantId: string): boolean =>
-  (state?.talks ?? []).some(({ personKeys }) => isSamePerson(personKeys, state?.personKeys[participantId]))
+/** Tells whether somebody has been one of those guests, also when they are gone. A session may have seen thousands. */
+export function guestsOfTalks({ state }: LiveRoom): (participantId: string) => boolean {
+  const keys = new Set(state?.talks?.flatMap(({ personKeys }) => personKeys))
+  return (participantId) => state?.personKeys[participantId]?.some((key) => keys.has(key)) === true
+}
 
 /**
  * Whether something was left by a guest who is there no more. `authorId` is an account's id or a participant's; at one

@@ -6,7 +6,6 @@ import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { TryLimit } from '../../ground/http/tryLimit'
 import { forbidden, notFound, Refusal, tooManyTries } from '../../ground/refusal'
 import { isId } from '../../ground/storage/ids'
-import { visitStartOf } from '../clinic/currentVisit'
 import { mayLookInto } from '../../workspace/rooms/pastMeetings'
 import { identifyAsker } from '../doors/identifyAsker'
 import { grantIn, needGrant } from '../doors/tokenRoutes'
@@ -167,7 +166,7 @@ export function questionRoutes(api: FastifyInstance, live: Live) {
   /** Of the running session, and for a patient of their own visit. Who only helps the team gets none of earlier guests. */
   const listFor = ({ room, participantId, manages, isColleague }: Visitor) => {
     const isForThem = (askedAt: number) =>
-      isColleague || (manages ? wasThere(room, participantId, askedAt) : askedAt >= visitStartOf(room))
+      isColleague || (!manages && !room.state?.currentVisit) || wasThere(room, participantId, askedAt)
     return questionsOfSession(live, room).filter(({ createdAt }) => isForThem(Date.parse(createdAt)))
   }
 

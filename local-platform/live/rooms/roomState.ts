@@ -40,8 +40,10 @@ export interface ShareReservation {
 export interface KeptMessage extends ChatMessage {
   serverTs: number
   isHidden?: true
-  /** When the message was written that it answers. */
+  /** When the message was written that it answers, unless that was for everybody. */
   quotedAt?: number
+  /** Written while a planned live stream was on air, which may be off air for a moment since. */
+  isOnAir?: true
 }
 
 export interface Removal {

@@ -1,6 +1,6 @@
 import type { MeetingSnapshot, StageElement } from '@protocol/room/records'
 import { isForTeam, publicElement } from '@protocol/elementViews'
-import { mayRead, readableMessages, shownMessage } from '../chat/readableMessages'
+import { mayRead, readableMessages, shownOnStage } from '../chat/readableMessages'
 import { isBreakoutOpenTo } from '../breakouts/breakoutPlaces'
 import type { LiveRoom } from './liveRoom'
 import { marksForOthers } from './personForOthers'
@@ -62,7 +62,7 @@ export function snapshotFor(room: LiveRoom, state: RoomState, viewer: Viewer): M
     chatMessages: messages,
     pinnedMessages: messages.filter(({ isPinned, isDeleted }) => isPinned && !isDeleted),
     featuredComment:
-      featured && mayRead(room, featured, viewer.participantId) ? shownMessage(featured) : null,
+      featured && mayRead(room, featured, viewer.participantId) ? shownOnStage(featured) : null,
     breakoutSession: state.breakouts,
     breakoutAssignments: breakoutAssignments(state),
   }

@@ -1,4 +1,5 @@
 import type { Live } from '../live'
+import { noteArrival } from '../people/stays'
 import { announceArrival } from '../people/welcome'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
@@ -54,6 +55,7 @@ export function goOnWith(
     for (const place of staying) room.places.set(place.person.agoraUid, place)
     for (const place of staying) {
       place.cameAt = next.meetingStartedAt
+      noteArrival(live, room, next, { place, before: null })
       applyRole(next, place)
       room.listen(place)
       announceArrival(live, room, place)

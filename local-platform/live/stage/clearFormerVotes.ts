@@ -1,6 +1,6 @@
 import type { StageElement } from '@protocol/room/records'
 import type { Live } from '../live'
-import { isOfGuest } from '../people/talks'
+import { guestsOfTalks } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { RoomState } from '../rooms/roomState'
 import { showOnStage } from './changeStage'
@@ -18,7 +18,7 @@ function recount(poll: StageElement, votes: readonly Vote[]): StageElement {
 
 /** Takes the votes of guests who are there no more out of the polls on stage. The polls' results keep them. */
 export function clearFormerVotes({ platform }: Live, room: LiveRoom, state: RoomState) {
-  const guestIds = Object.keys(state.personKeys).filter((id) => isOfGuest(room, id))
+  const guestIds = Object.keys(state.personKeys).filter(guestsOfTalks(room))
   for (const [scope, stage] of Object.entries(state.stages))
     for (const poll of stage.elements.filter(({ type }) => type === 'poll')) {
       const voters = new Map(
