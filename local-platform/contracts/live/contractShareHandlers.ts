@@ -104,7 +104,7 @@ export const contractShareHandlers: Handlers = {
   'meeting-state:contract-signers': ({ groupId }, seat) => {
     const { platform } = seat.live
     const launch = findLaunch(platform, seat, shortText(groupId, 64))
-    return { participantIds: launch ? signersOf(platform, seat.state, launch.groupId) : [] }
+    return { participantIds: launch ? signersOf(platform, seat.room, launch.groupId) : [] }
   },
 }
 
@@ -119,7 +119,7 @@ export function tellRoomsOfContracts(platform: Platform) {
     if (Object.values(state.stages).some(({ contractShare }) => contractShare?.groupId === groupId))
       room.tell('meeting-state:contract-signers-changed', {
         groupId,
-        participantIds: signersOf(platform, state, groupId),
+        participantIds: signersOf(platform, room, groupId),
       })
   })
 }

@@ -6,8 +6,8 @@ import type { Caller } from '../../accounts/users/callers'
 import { holding, within } from '../../ground/storage/conditions'
 import { recordKind } from '../../ground/storage/records'
 import { breakoutOf } from '../../live/breakouts/breakoutPlaces'
-import { isSamePerson, ownKeysOf, type PersonKey } from '../../live/people/personKey'
-import { isSameGuest } from '../../live/people/talks'
+import type { PersonKey } from '../../live/people/personKey'
+import { isOneGuest, isSameGuest } from '../../live/people/talks'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Place } from '../../live/rooms/place'
 import { runsRoom } from '../../live/rooms/roles'
@@ -54,16 +54,20 @@ const participantAt = ({ personKeys }: RoomState, place: Place): Participant => 
   return { participantId, personKeys: personKeys[participantId] ?? [], place }
 }
 
+const receiverOf = ({ personKeys = [] }: StoredCopy, { name }: StoredCopy['parties'][number]) => ({
+  personKeys,
+  names: [name],
+})
+
 /**
  * The role that somebody signs on a copy in the room. By account or registration it is theirs on every page and under every
- * name. One that a guest has left at the same computer is not the next one's.
+ * name, by their browser under their own. One that a guest has left at the same computer is not the next one's.
  */
 export function findOwnParty(copy: StoredCopy, { participantId, personKeys, place }: Participant) {
-  const isTheirs = isSamePerson(copy.personKeys, ownKeysOf(personKeys))
   return copy.parties.find(
     (party) =>
       party.participantId &&
-      (isTheirs ||
+      (isOneGuest(receiverOf(copy, party), personKeys, place?.person.name ?? '') ||
         (party.participantId === participantId &&
           (!place || isSameGuest(place, party.name, Date.parse(copy.createdAt))))),
   )
@@ -73,7 +77,7 @@ export function findOwnParty(copy: StoredCopy, { participantId, personKeys, plac
 export const mayBeOf = ({ participantId, personKeys }: Participant) => ({
   anyOf: [
     { creationKey: within({ from: participantId, before: `${participantId}!` }) },
-    { personKeys: holding(ownKeysOf(personKeys)) },
+    { personKeys: holding(personKeys) },
   ],
 })
 
@@ -88,7 +92,7 @@ function giveCopy(platform: Platform, dispatch: Dispatch, state: RoomState, plac
   const casting = { roleId: dispatch.participantRoleId ?? '', name, email: null, participantId }
   const isTaken = findCopyOf(platform, dispatch, participantId) !== null
   const copy = castCopy(dispatch, isTaken ? `${participantId} ${name}` : participantId, [casting])
-  return sendCopy(platform, { ...copy, personKeys: ownKeysOf(state.personKeys[participantId]) })
+  return sendCopy(platform, { ...copy, personKeys: state.personKeys[participantId] })
 }
 
 /** Gives everybody at one stage a copy of the template. */
@@ -149,17 +153,17 @@ export function joinLaunch(platform: Platform, session: Session, place: Place, g
 }
 
 /** The participants who have signed their copy of a launch. Of two at the same computer, the second one counts. */
-export function signersOf({ records }: Platform, { personKeys }: RoomState, groupId: string): string[] {
-  const pagesOf = new Map<PersonKey, string[]>()
-  for (const [id, keys] of Object.entries(personKeys))
-    for (const key of ownKeysOf(keys)) pagesOf.set(key, [...(pagesOf.get(key) ?? []), id])
+export function signersOf({ records }: Platform, { places, state }: LiveRoom, groupId: string): string[] {
+  const present = [...places.values()].map(({ person }) => person)
   const copies = records.of(COPIES).list({ groupId, isDeleted: false })
   const haveSigned = new Map(
     copies.flatMap((copy) =>
-      copy.parties.flatMap(({ roleId, participantId }) => {
-        if (!participantId) return []
-        const pages = [participantId, ...(copy.personKeys ?? []).flatMap((key) => pagesOf.get(key) ?? [])]
-        return pages.map((id) => [id, hasSigned(copy, roleId)] as const)
+      copy.parties.flatMap((party) => {
+        if (!party.participantId) return []
+        const isReceiver = ({ participantId, name }: Place['person']) =>
+          isOneGuest(receiverOf(copy, party), state?.personKeys[participantId] ?? [], name)
+        const pages = [party.participantId, ...present.filter(isReceiver).map((one) => one.participantId)]
+        return pages.map((id) => [id, hasSigned(copy, party.roleId)] as const)
       }),
     ),
   )

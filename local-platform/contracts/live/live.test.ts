@@ -157,7 +157,13 @@ it.each<[string, () => Promise<{ ofEvent?: PageSettings; own: PageSettings }>]>(
       }
     },
   ],
-])('knows who comes back by their %s, on a new page and under another name', async (_, prepare) => {
+  [
+    'browser',
+    async () => ({
+      own: { door: { registrationDevice: 'of-rita' }, join: { registrationDevice: 'of-rita' } },
+    }),
+  ],
+])('knows who comes back by their %s, on a new page', async (by, prepare) => {
   const { ofEvent, own } = await prepare()
   const { hana, clientOf, launchOnStage } = await openRoom({}, ofEvent)
   if (ofEvent) await hana.ask('meeting-state:session-update', { webinarStarted: true })
@@ -166,7 +172,8 @@ it.each<[string, () => Promise<{ ofEvent?: PageSettings; own: PageSettings }>]>(
   const copyId = await signOwnCopy(clientOf(rita))
   await rita.ask('meeting-state:leave', { leftOnPurpose: true })
 
-  const back = await live.page('Dr. Weber', own).enter()
+  // Two guests may have one browser, so only that asks for the name, too.
+  const back = await live.page(by === 'browser' ? 'Rita Weber' : 'Dr. Weber', own).enter()
   expect(await clientOf(back).joinShared({ groupId })).toEqual({ joined: true })
   expect((await clientOf(back).listOwnCopies()).copies).toMatchObject([{ copyId }])
   expect((await clientOf(back).getRecipientView(copyId)).signatures).toHaveLength(1)

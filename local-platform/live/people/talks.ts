@@ -13,10 +13,7 @@ import { isSamePerson, ownKeysOf, type PersonKey, personKeysOf } from './personK
  * Hosts who stay in their room may see one guest after the other. Whoever comes while no other guest is there begins a talk
  * of their own; who joins others, or comes back, is in theirs. What all look at, as boards and polls, belongs to a talk.
  */
-export interface Talk extends Company {
-  /** What was made later has a greater id. */
-  firstId?: string
-}
+export type Talk = Company
 
 const wordsIn = (name: string) => normalizeSpokenName(name).split(/\s+/)
 const holds = (name: string, other: string) => wordsIn(other).every((word) => wordsIn(name).includes(word))
@@ -59,7 +56,7 @@ function isGoingOn(room: LiveRoom, { personKeys }: Talk): boolean {
 }
 
 /** After all that was written until now. */
-const nextMoment = ({ platform }: Live, { messages }: RoomState) =>
+export const nextMoment = ({ platform }: Live, { messages }: RoomState) =>
   Math.max(platform.clock.now(), (messages.at(-1)?.serverTs ?? 0) + 1)
 
 /** Notes that an audience begins to come; answers whether there was a call with guests before. */
@@ -99,8 +96,7 @@ export function noteGuest(
   const hosts = [...places.values()].filter((place) => isHost(state, place) && isExpected(place, now))
   if (talk && new Set(hosts.map(({ personKey }) => personKey)).size < 2) live.nextTalkBegins.emit(room)
   // The first guest also gets what was prepared.
-  const start = talk ? { since: now, firstId: live.platform.records.nextId() } : { since: 0 }
-  state.talks = [...talks, { ...start, personKeys, names: [name] }]
+  state.talks = [...talks, { since: talk ? now : 0, personKeys, names: [name] }]
 }
 
 /** Whether somebody runs the room by their account, and has to do with all that was in it until then. */
