@@ -7,7 +7,7 @@ import { LAYER_CLASSES } from '@/lib/look/layers'
 import { buttonClasses, type ButtonLook } from './buttonClasses'
 import { DialogFooter } from './Dialog'
 import { DIALOG_OVERLAY_CLASSES, DIALOG_PANEL_CLASSES } from './dialogClasses'
-import { FloatingLayer } from './FloatingLayer'
+import { FloatingLayer, FullscreenEnd } from './FloatingLayer'
 import { returnFocus } from './returnFocus'
 
 export const AlertDialog = AlertDialogKit.Root
@@ -37,6 +37,7 @@ export function AlertDialogContent({
         {...props}
       >
         <FloatingLayer>{children}</FloatingLayer>
+        <FullscreenEnd />
       </AlertDialogKit.Content>
     </AlertDialogKit.Portal>
   )

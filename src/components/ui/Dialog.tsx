@@ -7,7 +7,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { LAYER_CLASSES } from '@/lib/look/layers'
 
 import { DIALOG_OVERLAY_CLASSES, DIALOG_PANEL_CLASSES } from './dialogClasses'
-import { FloatingLayer } from './FloatingLayer'
+import { FloatingLayer, FullscreenEnd } from './FloatingLayer'
 import { returnFocus } from './returnFocus'
 
 export const Dialog = DialogKit.Root
@@ -45,6 +45,7 @@ export function DialogContent({
         {...props}
       >
         <FloatingLayer>{children}</FloatingLayer>
+        <FullscreenEnd />
         {closeButton && (
           <DialogKit.Close
             aria-label={closeLabel ?? t('Close')}

@@ -1,4 +1,5 @@
-import { createContext, useContext, useState, type ReactNode } from 'react'
+import { createContext, type ReactNode, useContext, useEffect, useRef, useState } from 'react'
+import { exitFullscreen, getFullscreenElement } from '@/lib/platform/fullscreen'
 
 const FloatingContainer = createContext<HTMLElement | null>(null)
 
@@ -17,6 +18,36 @@ export function FloatingLayer({ children }: { children: ReactNode }) {
       {children}
     </FloatingContainer>
   )
+}
+
+/** The same for a part of the page that fills the screen at times, and only then. */
+export function FullscreenLayer({ children }: { children: ReactNode }) {
+  const place = useRef<HTMLDivElement>(null)
+  const [container, setContainer] = useState<HTMLElement | null>(null)
+  useEffect(() => {
+    const follow = () =>
+      setContainer(getFullscreenElement(document)?.contains(place.current) ? place.current : null)
+    const listening = new AbortController()
+    for (const name of ['fullscreenchange', 'webkitfullscreenchange'])
+      document.addEventListener(name, follow, listening)
+    return () => listening.abort()
+  }, [])
+  return (
+    <FloatingContainer value={container}>
+      {children}
+      <div ref={place} className="contents" />
+    </FloatingContainer>
+  )
+}
+
+/** Stands in a modal dialog. Opened under what fills the screen, it would lock the page without being seen. */
+export function FullscreenEnd() {
+  const place = useRef<HTMLSpanElement>(null)
+  useEffect(() => {
+    const filling = getFullscreenElement(document)
+    if (filling && !filling.contains(place.current)) void exitFullscreen(document)
+  }, [])
+  return <span ref={place} hidden />
 }
 
 /** Where a floating surface opened here belongs; undefined means the end of the page. */

@@ -1,3 +1,4 @@
+import { FullscreenLayer } from '@/components/ui/FloatingLayer'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
@@ -47,17 +48,19 @@ export function StudioStage({ isBare = false }: { isBare?: boolean }) {
         !isBare && (isDesk ? 'px-3 pt-3' : 'p-1.5'),
       )}
     >
-      <div
-        {...STAGE_CANVAS_MARK}
-        className={cn(
-          'dark relative isolate min-h-0 flex-1 overflow-hidden bg-stage text-foreground',
-          !isBare && 'rounded-2xl',
-        )}
-      >
-        <Tiles />
-        <PlaceParts of={STAGE_OVERLAYS} />
-      </div>
-      <PlaceParts of={BELOW_STAGE} />
+      <FullscreenLayer>
+        <div
+          {...STAGE_CANVAS_MARK}
+          className={cn(
+            'dark relative isolate min-h-0 flex-1 overflow-hidden bg-stage text-foreground',
+            !isBare && 'rounded-2xl',
+          )}
+        >
+          <Tiles />
+          <PlaceParts of={STAGE_OVERLAYS} />
+        </div>
+        <PlaceParts of={BELOW_STAGE} />
+      </FullscreenLayer>
     </main>
   )
 }
