@@ -37,10 +37,9 @@ export function isMakerUnknown(
   const { records } = platform
   const accountId = ownerId ?? ''
   if (createdBy === accountId || !isClinicTelehealthAccount(records.of(USERS).get(accountId))) return false
-  const member = createdBy
-    ? records.of(TEAM_MEMBERS).find({ ownerId, userId: createdBy, status: 'active' })
-    : null
-  return !member || isKeptFromVisits(platform, { accountId, member })
+  const maker = records.of(USERS).get(createdBy ?? '')
+  const member = maker && records.of(TEAM_MEMBERS).find({ ownerId, userId: maker.id, status: 'active' })
+  return !member || isClosed(maker) || isKeptFromVisits(platform, { accountId, member })
 }
 
 /** Refuses, in a clinic, those to whom an integration would tell of patients. */

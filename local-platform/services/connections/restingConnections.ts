@@ -15,7 +15,7 @@ import { QUENTA_LINKS } from './quenta/quentaLinks'
 
 const TYPE = 'integration_paused'
 
-interface Leaver {
+interface Maker {
   ownerId: string
   /** The user's id, as it stands in what they have made. */
   createdBy: string
@@ -34,32 +34,39 @@ const CLIPS = {
   actionUrl: '/Dashboard?tab=clips',
 }
 
-/** Tells each clinic's owner once what rests until somebody confirms it; of one leaver's, whenever one leaves. */
-export function tellOfRestingConnections(platform: Pick<Platform, 'records'>, leaver?: Leaver) {
+/**
+ * Tells each clinic's owner once what rests until somebody confirms it; of one colleague's, whenever they leave or may do less
+ * than before.
+ */
+export function tellOfRestingConnections(
+  platform: Pick<Platform, 'records'>,
+  maker?: Maker,
+  { hasLeft = false } = {},
+) {
   const { records } = platform
   const ofUnknownMaker = <T extends Stored<{ createdBy?: string }>>(stored: T[]) =>
-    stored.filter((one) => isMakerUnknown(platform, leaver ? { ...one, createdBy: undefined } : one))
-  const links = ofUnknownMaker(records.of(CLIP_LINKS).list(leaver))
+    stored.filter((one) => isMakerUnknown(platform, hasLeft ? { ...one, createdBy: undefined } : one))
+  const links = ofUnknownMaker(records.of(CLIP_LINKS).list(maker))
   const kinds = [
     {
       ...CONNECTIONS,
       title: text('Webhooks are paused'),
-      resting: ofUnknownMaker(records.of(WEBHOOKS).list({ accessId: null, ...leaver })),
+      resting: ofUnknownMaker(records.of(WEBHOOKS).list({ accessId: null, ...maker })),
     },
     {
       ...CONNECTIONS,
       title: text('GoHighLevel is paused'),
-      resting: ofUnknownMaker(records.of(CRM_LINKS).list(leaver)),
+      resting: ofUnknownMaker(records.of(CRM_LINKS).list(maker)),
     },
     {
       ...CONNECTIONS,
       title: text('Quenta is paused'),
-      resting: ofUnknownMaker(records.of(QUENTA_LINKS).list(leaver)),
+      resting: ofUnknownMaker(records.of(QUENTA_LINKS).list(maker)),
     },
     {
       ...CONNECTIONS,
       title: text('Webhooks of forms are paused'),
-      resting: ofUnknownMaker(records.of(FORM_WEBHOOKS).list(leaver)),
+      resting: ofUnknownMaker(records.of(FORM_WEBHOOKS).list(maker)),
     },
     {
       ...CLIPS,
@@ -70,16 +77,16 @@ export function tellOfRestingConnections(platform: Pick<Platform, 'records'>, le
   for (const { resting, ...notice } of kinds)
     for (const ownerId of new Set(resting.map((connection) => connection.ownerId ?? ''))) {
       const told = { ownerId, type: TYPE, title: notice.title }
-      if (leaver || records.of(entityKind('notification')).count(told) === 0)
+      if (maker || records.of(entityKind('notification')).count(told) === 0)
         notify(platform, ownerId, { ...notice, type: TYPE })
     }
 }
 
 /** Somebody has left a workspace: its owner hears of what they had connected, for that may lead to themselves. */
-export function tellOfLeaversConnections(platform: Pick<Platform, 'records'>, leaver: Leaver) {
+export function tellOfLeaversConnections(platform: Pick<Platform, 'records'>, leaver: Maker) {
   const { records } = platform
   if (isClinicTelehealthAccount(records.of(USERS).get(leaver.ownerId)))
-    return tellOfRestingConnections(platform, leaver)
+    return tellOfRestingConnections(platform, leaver, { hasLeft: true })
   const kinds = [WEBHOOKS, CRM_LINKS, QUENTA_LINKS, FORM_WEBHOOKS]
   if (!kinds.some((kind) => records.of<{ createdBy?: string }>(kind).find(leaver))) return
   notify(platform, leaver.ownerId, {

@@ -3,10 +3,11 @@ import { text } from '@/lib/language/text'
 import { openDeletions } from '../../accounts/deletion/deletions'
 import { closeChallenges } from '../../accounts/second-factor/challenges'
 import { tellOfNewAccess } from '../../accounts/users/tellOfNewAccess'
-import { USERS } from '../../accounts/users/users'
+import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { normalizeEmail } from '../../ground/http/fields'
 import { badRequest, notFound } from '../../ground/refusal'
 import type { Platform } from '../../platform'
+import { tellOfRestingConnections } from '../../services/connections/restingConnections'
 import { needOthers, STAFF_ROLES } from '../guard/staffRights'
 import type { StaffCall, StaffRoutes } from '../guard/staffRoutes'
 import { aboutUser, listValidSessions, needConfirmedAddress, needRightOver, needUser } from './staffUsers'
@@ -66,6 +67,8 @@ export function accessRoutes(routes: StaffRoutes, platform: Platform) {
     const { staffBlock, done } = ACCESS_MODES[mode]
     users.update(user.id, { staffBlock })
     if (staffBlock) signOutEverywhere(platform, user.id)
+    for (const { ownerId } of platform.records.of(TEAM_MEMBERS).list({ userId: user.id, status: 'active' }))
+      if (staffBlock && ownerId) tellOfRestingConnections(platform, { ownerId, createdBy: user.id })
     const reason = cutText(call.body.text('reason').trim(), LONGEST_REASON)
     return { audit: aboutUser(user, reason ? `${done}: ${reason}` : done) }
   })

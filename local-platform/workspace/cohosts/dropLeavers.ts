@@ -12,7 +12,10 @@ import { changeSession, WEBINAR_ROLES } from '../../events/schedule/storeSession
 import { speakersIn } from '../../events/speakers/speakers'
 import { takeAgencyMail } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
-import { tellOfLeaversConnections } from '../../services/connections/restingConnections'
+import {
+  tellOfLeaversConnections,
+  tellOfRestingConnections,
+} from '../../services/connections/restingConnections'
 import { takeHandoffEmail } from '../account/handoffEmail'
 import { ROOMS } from '../rooms/roomRecord'
 import { without } from './roomCoHosts'
@@ -96,7 +99,9 @@ function dropLeaver(platform: Platform, ownerId: string, userId: string) {
 export function dropLeavers(platform: Platform): void {
   const { events, records } = platform
   events.on('access.changed', ({ ownerId, data }) => {
-    if (data.hasLeft) dropLeaver(platform, ownerId, textOf(data.userId))
+    const userId = textOf(data.userId)
+    if (data.hasLeft) dropLeaver(platform, ownerId, userId)
+    else tellOfRestingConnections(platform, { ownerId, createdBy: userId })
   })
   events.on('account.deleting', ({ ownerId: userId }) => {
     for (const place of records.of(TEAM_MEMBERS).list({ userId, status: 'active' }))

@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { USERS } from '../../accounts/users/users'
 import { startLiveTest } from '../../live/startLiveTest'
 import type { Any } from '../../live/TestPage'
 import { tellOfRestingConnections } from '../../services/connections/restingConnections'
@@ -105,10 +106,23 @@ it('hands what guests leave to no webhook of somebody who only helps to run the 
 
 type Ask = (token?: string, method?: string, path?: string, body?: object) => Promise<Any>
 
-async function dismissDorian(ask: Ask) {
+async function findDorian(ask: Ask) {
   const { data: team } = await ask(undefined, 'GET', '/team/members')
-  const member = team.find(({ email }: Any) => email === 'dorian@example.com')
-  await ask(undefined, 'DELETE', `/team/members/${member.id}`)
+  return team.find(({ email }: Any) => email === 'dorian@example.com')
+}
+
+const dismissDorian = async (ask: Ask) =>
+  ask(undefined, 'DELETE', `/team/members/${(await findDorian(ask)).id}`)
+
+const moveDorianToSales = async (ask: Ask) =>
+  ask(undefined, 'PUT', `/team/members/${(await findDorian(ask)).id}/telehealth-role`, {
+    telehealthRole: 'sales',
+  })
+
+async function disableDorian(ask: Ask) {
+  const { id } = test.platform.records.of(USERS).find({ email: 'dorian@example.com' })!
+  const staff = await test.platform.signIn('adam@example.com')
+  await ask(staff, 'POST', `/admin/platform/users/${id}/access`, { mode: 'disable' })
 }
 
 /** As each start of the platform does with what an earlier version has stored. */
@@ -120,6 +134,8 @@ function forgetMaker() {
 
 it.each([
   ['somebody who has left the clinic', dismissDorian],
+  ['a doctor who sells by now', moveDorianToSales],
+  ['somebody whose account staff have closed', disableDorian],
   ['somebody whom an earlier version did not keep', forgetMaker],
 ])(
   'sends patients’ answers to no address of %s, until its owner switches it on, whatever else is done with the form',
