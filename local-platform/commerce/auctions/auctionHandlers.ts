@@ -15,9 +15,9 @@ import { type Handlers, type Seat, shortText } from '../../live/socket/seat'
 import { sellsInRoom } from '../account/payees'
 import { findSale, refundSale, remindWinner, requestPayment, showSale } from './auctionBills'
 import { type Run, RUNS, winnerOf } from './auctionRecords'
-import { closeRun, openRun, startOf, termsOf } from './auctionRuns'
+import { closeRun, isAuctioneer, openRun, startOf, termsOf } from './auctionRuns'
 import { currentRun, endOnTime, isBidder, publishRun, tellOfStanding } from './auctionsInRooms'
-import { bidderAt, bidderRows, isAuctioneer, setBidder } from './bidders'
+import { bidderAt, bidderRows, setBidder } from './bidders'
 import { decideBid, decidePurchase } from './decideBid'
 
 /** The run on the stage that somebody stands at; those who run the room may name one on any stage. */

@@ -3,6 +3,7 @@ import type { StageElement } from '@protocol/room/records'
 import { readAuction } from '@/elements/records/auction/auction'
 import { isAuctionOver } from '@/elements/records/auction/bidding'
 import type { Stored } from '../../ground/storage/records'
+import { runsRoom } from '../../live/rooms/roles'
 import type { Seat } from '../../live/socket/seat'
 import type { Platform } from '../../platform'
 import { findSale } from './auctionBills'
@@ -16,6 +17,10 @@ export const isoOf = (ms: number): string => new Date(ms).toISOString()
 /** An auction element's data without what the room has written into it. */
 export const termsOf = ({ name, data: { _auctionSession, _auctionBids, ...data } }: StageElement) =>
   readAuction({ name, ...data })
+
+/** Whether somebody holds the auction. A guest whom the host has made co-host bids like all others. */
+export const isAuctioneer = ({ state, place }: Pick<Seat, 'state' | 'place'>): boolean =>
+  runsRoom(state, place) && place.standing !== null
 
 /** Opens a run that has not started. */
 export const openRun = (

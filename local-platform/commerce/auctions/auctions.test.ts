@@ -74,6 +74,15 @@ describe('bidding', () => {
     for (const [name, payload] of [['set-bidder', wish], ['end'], ['start']] as const)
       expect((await ask(gus, name, payload)).reason).toBe('not_allowed')
     expect((await standing(gus)).bidders).toBeUndefined()
+    // Nor can they take the lot off until its time is up, or change how it is sold.
+    const lot = { id: 'lot', type: 'auction', name: 'Print', data: { item: { name: 'Print' }, duration: 1 } }
+    for (const [name, payload] of [
+      ['add', { element: lot }],
+      ['add', { element: { ...lot, id: 'other' } }],
+      ['update', { elementId: 'lot', config: { duration: 1 } }],
+      ['remove', { elementId: 'lot' }],
+    ] as const)
+      expect((await gus.ask(`meeting-state:element-${name}`, payload)).reason).toBe('not_allowed')
     expect([(await bid(gus, 100)).accepted, (await bid(eve, 110)).accepted]).toEqual([true, true])
   })
 

@@ -13,6 +13,7 @@ import { runsRoom } from '../../live/rooms/roles'
 import type { RoomState } from '../../live/rooms/roomState'
 import type { Seat } from '../../live/socket/seat'
 import { BIDDER_TERMS, BIDDERS, type Run, showBidder } from './auctionRecords'
+import { isAuctioneer } from './auctionRuns'
 import { bidderIdIn, participantOf } from './auctionsInRooms'
 import { type Bidding, ensureAuctionParticipant } from './decideBid'
 
@@ -27,10 +28,6 @@ const newPageRow = (place: Place, former: AuctionParticipant): AuctionParticipan
   ...newBidderRow(participantOf(place)),
   ...pickFields(former, [...BIDDER_TERMS, 'total_bids']),
 })
-
-/** Whether somebody holds the auction. A guest whom the host has made co-host bids like all others. */
-export const isAuctioneer = ({ state, place }: Pick<Seat, 'state' | 'place'>): boolean =>
-  runsRoom(state, place) && place.standing !== null
 
 export function bidderAt({ live, state, place, id }: Seat, run: Stored<Run>): Bidding {
   const bidders = live.platform.records.of(BIDDERS)

@@ -3,14 +3,16 @@ import {
   elementMatchesIdOrType,
   normalizeStageElement,
   PRESENTER_KEY_ELEMENT_TYPES,
+  stageElementsMatch,
 } from '@/realtime/room/records/elements/stageElements'
+import { auctionSessionIn } from '@/elements/records/auction/bidding'
 import { text } from '@/lib/language/text'
 import { publicFields } from '@protocol/elementViews'
 import type { RoomPayload } from '@protocol/room/events'
 import type { StageElement } from '@protocol/room/records'
 import { needPricesToShow } from '../../commerce/account/offers'
 import { needPayeesToShow } from '../../commerce/account/payees'
-import { auctionSlotsOf, ensureAuctionSession } from '../../commerce/auctions/auctionRuns'
+import { auctionSlotsOf, ensureAuctionSession, isAuctioneer } from '../../commerce/auctions/auctionRuns'
 import { prepareForStage, renewContract } from '../../contracts/element/storedContracts'
 import { isAnonymousPoll, recordPollVote } from '../../workspace/elements/pollResults'
 import { needKnownWebhook } from '../../workspace/leads/needKnownWebhook'
@@ -20,7 +22,7 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import { runsRoom } from '../rooms/roles'
 import type { Stage } from '../rooms/roomState'
 import { elementsFor, rightsOf } from '../rooms/snapshot'
-import { Denied, notThere } from '../socket/denied'
+import { Denied, notAllowed, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, needSize, type Seat } from '../socket/seat'
 import { readersOf, showOnStage, takeOffStage } from './changeStage'
 import { countVote, type Vote, voteMarkOf, votesOf } from './countVote'
@@ -43,6 +45,13 @@ const nextRevision = (stage: Stage) => (stage.revision += 1)
 /** Refuses what hosts add to an element, or as one, when their stages hold too much. */
 function needSpaceOnStage({ state: { stages } }: Seat, added: object) {
   needSize([Object.values(stages).map(({ elements }) => elements), added], LARGEST_STAGES)
+}
+
+/** While people bid, only those who hold the auction change its lot or take it off. */
+function needNoRunningLot(seat: Seat, elements: readonly StageElement[]) {
+  const isRunning = ({ type, data }: StageElement) =>
+    type === 'auction' && ['active', 'paused'].includes(auctionSessionIn(data)?.status ?? '')
+  if (elements.some(isRunning) && !isAuctioneer(seat)) throw notAllowed()
 }
 
 function needElement(stage: Stage, elementId: unknown): StageElement {
@@ -104,6 +113,10 @@ function putOnStage(
   const { room } = seat
   const { scope, stage } = needStage(seat, payload)
   const shown = stage.elements.find(({ id }) => id === sent.id)
+  needNoRunningLot(
+    seat,
+    stage.elements.filter((element) => stageElementsMatch(element, sent)),
+  )
   if (sent.type === 'poll' && seat.state.hostControls.pollsOff)
     throw new Denied('disabled_by_host', text('This session has no polls.'))
   let element = renewElement(shown, sent)
@@ -149,6 +162,7 @@ export const elementHandlers: Handlers = {
     const { scope, stage } = needStage(seat, payload)
     const isMeant = (element: StageElement) => elementMatchesIdOrType(element, elementId, elementType)
     if (!stage.elements.some(isMeant)) return { ok: true, unchanged: true }
+    needNoRunningLot(seat, stage.elements.filter(isMeant))
     takeOffStage(seat.room, { scope, stage }, isMeant, {
       elementId: shortText(elementId, 128) || undefined,
       elementType: shortText(elementType, 128) || undefined,
@@ -160,6 +174,7 @@ export const elementHandlers: Handlers = {
     needManager(seat)
     const { scope, stage } = needStage(seat, payload)
     const element = needElement(stage, elementId)
+    needNoRunningLot(seat, [element])
     const changes = forStage(element, recordOf(config))
     needSpaceOnStage(seat, changes)
     needPayeesToShow(seat, { id: element.id, type: element.type, config: changes })
