@@ -62,7 +62,7 @@ const DISCONNECTIONS = {
     question: {
       title: text('Disconnect Stripe?'),
       description: text(
-        'Halvo will stop showing this workspace as connected to Stripe. Your Stripe account itself remains available in Stripe.',
+        'Until you connect it again, nobody can pay you by card, and you cannot refund card payments here. Your Stripe account itself remains available in Stripe.',
       ),
     },
     run: saying(stripeConnectApi.disconnect, text('Stripe disconnected from this workspace.')),
@@ -86,7 +86,13 @@ export function useDisconnect(provider: LinkedProvider, onRefresh: () => unknown
   )
   async function ask() {
     if (
-      await confirmDialog({ confirmLabel: text('Disconnect'), tone: 'danger', icon: 'warning', ...question })
+      await confirmDialog({
+        confirmLabel: text('Disconnect'),
+        cancelLabel: text('Cancel'),
+        tone: 'danger',
+        icon: 'warning',
+        ...question,
+      })
     )
       await action.run()
   }

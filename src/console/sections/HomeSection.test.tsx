@@ -35,4 +35,8 @@ test.each<[string, TeamAccess | undefined, boolean]>([
     </QueryClientProvider>,
   )
   expect(screen.queryByText('Your personal meeting room') !== null).toBe(isOffered)
+  // "Recordings: 0" would be no news for somebody who may open none.
+  const mayOpen = membership?.role !== 'cohost'
+  for (const words of ['Recordings', 'Recent leads'])
+    expect(screen.queryByText(words) !== null, words).toBe(mayOpen)
 })

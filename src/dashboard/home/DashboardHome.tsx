@@ -17,6 +17,7 @@ import {
 import { findSessionRoom } from '@/dashboard/sessions/sessionRooms'
 import { useOpenStartLink } from '@/dashboard/sessions/start/useOpenStartLink'
 import { getIntlLocale } from '@/lib/language/activeLocale'
+import { cn } from '@/lib/look/classNames'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
 import type { User } from '@/lib/session/user'
 import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
@@ -127,14 +128,21 @@ function Hero({ home, name, onLaunch }: { home: Home; name: string; onLaunch?: (
   )
 }
 
-function Figures({ home, roomCount }: { home: Home; roomCount?: number }) {
+interface FiguresProps {
+  home: Home
+  roomCount?: number
+  /** False for whoever may open none: a zero would say that there are none. */
+  hasRecordings: boolean
+}
+
+function Figures({ home, roomCount, hasRecordings }: FiguresProps) {
   const t = useRoomTranslation()
   const { sessions, recordings, hasSessions, facts } = home
   const recorded = recordings?.map((recording) =>
     parseSessionDate(recording.createdAt ?? recording.created_date),
   )
   return (
-    <div className="grid grid-cols-2 gap-3 @3xl:grid-cols-4">
+    <div className={cn('grid grid-cols-2 gap-3', hasRecordings ? '@3xl:grid-cols-4' : '@3xl:grid-cols-3')}>
       <StatTile
         icon={CalendarDays}
         label={t('Today')}
@@ -148,12 +156,14 @@ function Figures({ home, roomCount }: { home: Home; roomCount?: number }) {
         most={MOST_UPCOMING}
       />
       <StatTile icon={DoorOpen} label={t('Total rooms')} value={roomCount} />
-      <StatTile
-        icon={Film}
-        label={t('Recordings')}
-        value={recordings?.length}
-        spark={perDaySeries(recorded ?? [], facts.now)}
-      />
+      {hasRecordings && (
+        <StatTile
+          icon={Film}
+          label={t('Recordings')}
+          value={recordings?.length}
+          spark={perDaySeries(recorded ?? [], facts.now)}
+        />
+      )}
     </div>
   )
 }
@@ -221,12 +231,16 @@ export function DashboardHome(props: DashboardHomeProps) {
           ))}
         </section>
       )}
-      <Figures home={home} roomCount={rooms?.filter(isListedRoom).length} />
+      <Figures
+        home={home}
+        roomCount={rooms?.filter(isListedRoom).length}
+        hasRecordings={canAccessTab('recordings')}
+      />
       <div className="grid grid-cols-1 gap-4 @4xl:grid-cols-[minmax(0,1fr)_25rem]">
         <Agenda home={home} />
         <div className="flex flex-col gap-4">
           {showPersonalRoomLink && !home.isReadOnly && <PersonalMeetingRoomCard currentUser={currentUser} />}
-          <LeadsPanel leads={home.leads} />
+          {canAccessTab('leads') && <LeadsPanel leads={home.leads} />}
         </div>
       </div>
       {onNavigate && !home.isReadOnly && <QuickActions canAccessTab={canAccessTab} onNavigate={onNavigate} />}

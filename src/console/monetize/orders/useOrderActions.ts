@@ -71,6 +71,7 @@ const confirmPayment = ({ orderNumber, _id }: CommerceOrder) =>
       { orderNumber: orderNumber || _id },
     ),
     confirmLabel: text('Mark as Paid'),
+    cancelLabel: text('Cancel'),
     tone: 'primary',
     icon: 'product',
   })

@@ -13,6 +13,7 @@ import { TitledDialog } from '@/components/ui/TitledDialog'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
 import { SaveButton } from '../SettingsCard'
 import {
+  ADMIN_OF_ALL_ROOMS,
   checkTeamValues,
   describeTeamError,
   fillTeamForm,
@@ -31,16 +32,19 @@ interface RoomChoiceProps {
   edit: (changes: Partial<TeamInviteForm>) => void
 }
 
-function RoomChoice({ slots, values: { roomIds, retainAllRooms }, edit }: RoomChoiceProps) {
+function RoomChoice({ slots, values: { roomIds, retainAllRooms, role }, edit }: RoomChoiceProps) {
   const t = useRoomTranslation()
   if (retainAllRooms) {
     return (
-      <div className="flex items-center justify-between gap-2 rounded-lg border p-2 pl-3 text-sm">
-        {t('All workspace rooms')}
-        <Button type="button" variant="outline" size="sm" onClick={() => edit({ retainAllRooms: false })}>
-          {t('Choose rooms')}
-        </Button>
-      </div>
+      <>
+        <div className="flex items-center justify-between gap-2 rounded-lg border p-2 pl-3 text-sm">
+          {t('All workspace rooms')}
+          <Button type="button" variant="outline" size="sm" onClick={() => edit({ retainAllRooms: false })}>
+            {t('Choose rooms')}
+          </Button>
+        </div>
+        {role === 'admin' && <p className="mt-2 text-xs text-muted-foreground">{t(ADMIN_OF_ALL_ROOMS)}</p>}
+      </>
     )
   }
   if (slots.length === 0)

@@ -67,7 +67,11 @@ export function TeamMembersList({ team }: { team?: readonly TeamMember[] }) {
       <PageHeader
         icon={Users}
         title={t('Team Management')}
-        subtitle={t('Manage your team members and their access permissions.')}
+        subtitle={
+          isOwner
+            ? t('Manage your team members and their access permissions.')
+            : t('Who works here, and in which rooms. Only the owner can change it.')
+        }
         actions={
           isOwner && (
             <Button disabled={!canAssign} onClick={() => setIsInviting(true)}>
