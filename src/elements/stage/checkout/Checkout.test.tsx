@@ -111,6 +111,29 @@ it('asks for no payment when there is nothing to pay', async () => {
   expect([progress(), asked('create-').length, tab.close.mock.calls.length]).toEqual(['paid', 1, 0])
 })
 
+it('does not ask a buyer to pay again whose payment PayPal still holds, and waits on for it', async () => {
+  const order = {
+    orderId: 'o1',
+    paymentStatus: 'pending',
+    status: 'pending',
+    paypalCaptureId: 'c1',
+    items: [],
+  }
+  const { checkout, progress } = await atPayButton(
+    { type: 'stripe' },
+    {
+      [`POST ${PUBLIC}/create-checkout-session`]: () => ({ data: STARTED }),
+      [`GET ${PUBLIC}/orders/o1/payment-status`]: () => ({ data: order }),
+    },
+  )
+  await checkout.submitCheckoutPayment()
+  await vi.advanceTimersByTimeAsync(7_000)
+  expect(progress()).toBe('held')
+  order.paymentStatus = 'paid'
+  await vi.advanceTimersByTimeAsync(7_000)
+  expect(progress()).toBe('paid')
+})
+
 it("records one order however often the host's own link is opened", async () => {
   const method = { type: 'paypal', config: { checkoutUrl: 'https://pay.example.com/own' } }
   const { checkout, asked } = await atPayButton(method, {

@@ -27,9 +27,12 @@ export const handOffTo = (tab: Window | null, url: string): HandOff => ({
   opened: navigateCheckoutTab(tab, url),
 })
 
-/** "refused" and "unconfirmed" are orders that the server did not record, or did not say so. */
+/**
+ * "held" is paid, but PayPal has yet to clear it. "refused" and "unconfirmed" are orders that the server did not record,
+ * or did not say so.
+ */
 export type OrderProgress =
-  | { at: 'pending' | 'failed' | 'cancelled' | 'refunded' | 'refused' | 'unconfirmed' }
+  | { at: 'pending' | 'held' | 'failed' | 'cancelled' | 'refunded' | 'refused' | 'unconfirmed' }
   | { at: 'paid'; order: PublicOrder }
 
 /** The cart as it was ordered; the element may change afterwards. */
@@ -55,8 +58,9 @@ function paymentPollMs(waitedMs: number): number | null {
 
 function progressOf(order: PublicOrder): OrderProgress {
   if (isOrderPaid(order)) return { at: 'paid', order }
-  const { status } = order
-  return { at: status === 'failed' || status === 'cancelled' || status === 'refunded' ? status : 'pending' }
+  const { status, paypalCaptureId } = order
+  if (status === 'failed' || status === 'cancelled' || status === 'refunded') return { at: status }
+  return { at: paypalCaptureId ? 'held' : 'pending' }
 }
 
 /** An order that a buyer has placed. Only the server's word makes it paid. */
@@ -101,9 +105,10 @@ export class PlacedOrder {
     return this.#watcher !== undefined
   }
 
-  /** Whether it may still be paid. */
+  /** Whether its payment may still come. */
   get isOpen(): boolean {
-    return this.state.get().progress.at === 'pending'
+    const { at } = this.state.get().progress
+    return at === 'pending' || at === 'held'
   }
 
   stopFollowing(): void {

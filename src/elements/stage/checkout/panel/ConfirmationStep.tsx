@@ -27,6 +27,12 @@ const UNPAID = {
     heading: text('Waiting for your payment'),
     message: text('Your order is pending until payment is confirmed.'),
   },
+  held: {
+    icon: Clock,
+    look: AMBER,
+    heading: text('Payment pending'),
+    message: text('PayPal has not cleared your payment yet. Your order is confirmed as soon as it has.'),
+  },
   failed: { icon: CircleX, look: RED, heading: text('Payment failed'), message: NOT_CHARGED },
   cancelled: {
     icon: CircleX,
@@ -112,7 +118,9 @@ function WaysOn({ checkout, order, onClose }: ConfirmationStepProps) {
       </div>
     )
   }
-  if (progress.at === 'pending') {
+  if (progress.at === 'pending' || progress.at === 'held') {
+    // Whoever has paid must not be led to pay again.
+    const hasNotPaid = progress.at === 'pending' && (isAbandoned || handOff?.opened === false)
     return (
       <>
         {!isFollowed && (
@@ -120,7 +128,7 @@ function WaysOn({ checkout, order, onClose }: ConfirmationStepProps) {
             {t('Check payment')}
           </Button>
         )}
-        {(isAbandoned || handOff?.opened === false) && backTo(t('Back to cart'))}
+        {hasNotPaid && backTo(t('Back to cart'))}
       </>
     )
   }
