@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import type { CommerceOrder } from '@/elements/records/selling/commerce'
 import { startLiveTest } from '../live/startLiveTest'
 import { entityKind } from '../workspace/entities/entityRules'
 import { ROOMS } from '../workspace/rooms/roomRecord'
@@ -254,6 +255,16 @@ describe('buying', () => {
     await shop.order()
     expect(await hana.all('checkout:host-notice')).toMatchObject([{ type: 'unpaid', total: 64.94 }])
     expect(await mailsToSeller()).toBe(before + 1)
+    // The bell says that orders wait for as long as one does.
+    const { records } = live.platform
+    const { ownerId } = records.of(ROOMS).find({ roomPermalink: 'demo' })!
+    const { data: pending } = (await shop.asHost('GET', '/orders?status=pending')).body
+    const waiting = []
+    for (const { _id } of pending.filter((order: CommerceOrder) => order.paymentMethod === 'manual')) {
+      await shop.asHost('PATCH', `/orders/${_id}`, { status: 'paid' })
+      waiting.push(records.of(entityKind('notification')).count({ ownerId, type: 'order_unpaid' }))
+    }
+    expect(waiting).toEqual([1, 1, 0])
   })
 
   it('soon tires of wrong discount codes, and goes on selling without one', async () => {
@@ -349,6 +360,10 @@ describe('buying', () => {
     ]
     await shop.press(approved.checkoutUrl, 'pay')
     await live.moveClock(25 * HOUR_MS)
+    // Their seller no longer waits for them either.
+    const { data: orders } = (await shop.asHost('GET', '/orders')).body
+    const newest = orders.slice(0, 3).map((order: CommerceOrder) => order.status)
+    expect(newest).toEqual(['cancelled', 'cancelled', 'cancelled'])
     expect(await (await fetch(card.checkoutUrl)).text()).toContain('Nothing was charged')
     for (const { checkoutUrl } of [card, open]) await shop.press(checkoutUrl, 'pay')
     for (const order of [approved, open]) await shop.asBuyer('capture-paypal-order', order)
@@ -442,7 +457,7 @@ describe('buying', () => {
     await shop.press(checkoutUrl, 'pay')
     await gus.next('breakout:session-updated', ({ rooms }) => rooms[0]?.participants[0]?.odName === 'Gus')
     for (const page of [eve, gus, gus]) await page.ask('checkout:host-notice', notice)
-    expect(await hana.all('checkout:host-notice')).toMatchObject([{ product: 'Course', total: 64.94 }])
+    expect(await hana.all('checkout:host-notice')).toMatchObject([{ product: 'Course × 2', total: 64.94 }])
     expect(await eve.all('checkout:host-notice')).toEqual([])
   })
 })

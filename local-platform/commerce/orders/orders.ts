@@ -109,6 +109,10 @@ export const billOf = ({ lines, discountMinor, taxMinor, shippingMinor }: Order)
     .filter(({ amountMinor }) => amountMinor !== 0),
 ]
 
+/** What was ordered, in one phrase for whoever packs it. */
+export const goodsOf = ({ lines }: Order): string =>
+  lines.map(({ name, quantity }) => (quantity > 1 ? `${name} × ${quantity}` : name)).join(', ')
+
 /** Notes that something was told about an order; false when it had been before. */
 export function markTold({ records }: Platform, orderId: string, what: string): boolean {
   const { told } = records.of(ORDERS).need(orderId)

@@ -8,7 +8,7 @@ import { liveOf } from '../../live/live'
 import { notThere } from '../../live/socket/denied'
 import { type Handlers, shortText } from '../../live/socket/seat'
 import type { Platform } from '../../platform'
-import { markTold, type Order, ORDERS } from './orders'
+import { goodsOf, markTold, type Order, ORDERS } from './orders'
 
 const MOST_FAILURES = 10
 
@@ -62,7 +62,7 @@ export const checkoutHandlers: Handlers = {
       type,
       orderId: order.id,
       customer: order.customerName,
-      product: order.lines[0]?.name || 'Product',
+      product: goodsOf(order) || 'Product',
       total: toMajorUnits(order.totalMinor, order.currency),
       currency: order.currency,
       timestamp: platform.clock.isoNow(),

@@ -2,7 +2,14 @@ import { dueKind } from '../../ground/dueWork'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { isUpAgain } from '../auctions/auctionRecords'
-import { bookPaymentsOf, capturePayment, PAYMENTS } from '../payments/payments'
+import {
+  bookPaymentsOf,
+  capturePayment,
+  isTooLate,
+  type Payment,
+  PAYMENTS,
+  settlePayment,
+} from '../payments/payments'
 import { findShortage, PRODUCTS } from '../products/products'
 import { sendPromisedLetters } from './orderLetters'
 import { type Order, ORDERS } from './orders'
@@ -10,6 +17,13 @@ import { type Order, ORDERS } from './orders'
 /** Asks PayPal whether money that it holds has cleared: its buyer waits for the receipt, and nobody else may look. */
 const CLEARING = dueKind<{ paymentId: string }>('payment-clearing')
 const BETWEEN_LOOKS_MS = 3_600_000
+
+/** Cancels an order whose buyer has not paid in time: its seller would wait for money that can no longer come. */
+const LAPSE = dueKind<{ paymentId: string }>('payment-lapse')
+
+export function cancelWhenTooLate({ due, clock }: Platform, { id, untilMs }: Stored<Payment>): void {
+  if (untilMs !== undefined) due.add(LAPSE, { paymentId: id }, { afterMs: untilMs - clock.now() + 1 })
+}
 
 function takeFromStock({ records }: Platform, { lines }: Order) {
   const products = records.of(PRODUCTS)
@@ -75,6 +89,10 @@ export function followOrderPayments(platform: Platform): void {
     const payment = platform.records.of(PAYMENTS).get(paymentId)
     if (payment && capturePayment(platform, payment).status === 'held')
       platform.due.add(CLEARING, { paymentId }, { afterMs: BETWEEN_LOOKS_MS })
+  })
+  platform.due.handle(LAPSE, ({ paymentId }) => {
+    const payment = platform.records.of(PAYMENTS).get(paymentId)
+    if (payment && isTooLate(platform, payment)) settlePayment(platform, paymentId, 'cancelled')
   })
   platform.events.on('payment.settled', ({ data: { purpose, subjectId, outcome } }) => {
     if (purpose === 'order' && outcome === 'paid') tellPaid(platform, orders.need(String(subjectId)))

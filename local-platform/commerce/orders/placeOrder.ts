@@ -32,7 +32,7 @@ import type { Platform } from '../../platform'
 import { needPaymentAccount } from '../account/paymentAccount'
 import { openPayment } from '../payments/payments'
 import { billOf, type Order, ORDERS, type Promises } from './orders'
-import { markOrderPaid } from './payOrder'
+import { cancelWhenTooLate, markOrderPaid } from './payOrder'
 import { type PricedRequest, readCart } from './readCart'
 import { tellOfUnpaidOrder } from './tellOfUnpaidOrder'
 
@@ -138,6 +138,7 @@ export function openOrderPayment(
     payee,
     untilMs,
   })
+  cancelWhenTooLate(platform, payment)
   return platform.records.of(ORDERS).update(subjectId, {
     status: 'pending',
     paymentMethod: provider,

@@ -9,10 +9,18 @@ import { runsRoom } from '../../live/rooms/roles'
 import type { Platform } from '../../platform'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { notify } from '../../workspace/notifications/notificationsFamily'
-import { billOf, type Order } from './orders'
+import { billOf, goodsOf, type Order, ORDERS } from './orders'
 
 const TYPE = 'order_unpaid'
 const ORDERS_PATH = '/Dashboard?tab=orders'
+
+/** Takes back what the seller was told once none of their orders waits for them any more. */
+export function endUnpaidNotice({ records }: Platform, order: Stored<Order>): void {
+  const ownerId = order.ownerId ?? ''
+  const isWaiting = { ownerId, status: 'pending', paymentId: null } as const
+  if (records.of(ORDERS).count(isWaiting) === 0)
+    records.of(entityKind('notification')).removeWhere({ ownerId, type: TYPE })
+}
 
 /** Tells those who run the room of the sale. Answers whether somebody was there. */
 function tellRoom(platform: Platform, order: Stored<Order>): boolean {
@@ -22,7 +30,7 @@ function tellRoom(platform: Platform, order: Stored<Order>): boolean {
   const notice = {
     type: 'unpaid',
     customer: order.customerName,
-    product: order.lines[0]?.name,
+    product: goodsOf(order),
     total: toMajorUnits(order.totalMinor, order.currency),
     currency: order.currency,
   }

@@ -16,6 +16,7 @@ import { checkRefunds, refundOrder, retryRefund } from '../orders/orderRefunds'
 import { type Order, ORDERS, showOrder } from '../orders/orders'
 import { markOrderPaid } from '../orders/payOrder'
 import { SalesFigures } from '../orders/salesFigures'
+import { endUnpaidNotice } from '../orders/tellOfUnpaidOrder'
 import { capturePayment, PAYMENTS } from '../payments/payments'
 import { findShortage } from '../products/products'
 
@@ -35,7 +36,9 @@ function changeStatus(platform: Platform, order: Stored<Order>, wanted: string):
     const short = findShortage(platform, order.lines)
     if (short)
       throw refuse(text('There is not enough left of a product in this order. Raise its stock first.'))
-    return markOrderPaid(platform, order)
+    const paid = markOrderPaid(platform, order)
+    endUnpaidNotice(platform, order)
+    return paid
   }
   if (wanted !== 'completed') throw badRequest('An order can be marked "paid" or "completed".')
   if (order.status !== 'paid' && order.status !== 'completed')
