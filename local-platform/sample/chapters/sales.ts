@@ -170,6 +170,7 @@ export async function addSales(story: Story) {
       formData: { name, email, ...(company && { company }) },
       consentGiven: true,
       signer: email,
+      ghlDeliveryStatus: 'not_configured',
     })
   }
 }

@@ -198,8 +198,8 @@ async function fillLibrary(story: Story) {
   addFolder('Kiln openings', COLORS.glaze, 1, [
     [
       'spin_wheel',
-      'Who gets the first pot?',
-      { ...withWheelUseCase(createDefaultSpinWheel(), 'discount'), name: 'Who gets the first pot?' },
+      'Spin for a discount',
+      { ...withWheelUseCase(createDefaultSpinWheel(), 'discount'), name: 'Spin for a discount' },
     ],
     ['qr_code', 'Shop', { url: 'https://thistlemoor.example/shop', label: 'All pots of today' }],
   ])
