@@ -93,6 +93,7 @@ export function AuctionFigures({
 }) {
   const t = useTranslation()
   const { isSealed, isEnded, price, session } = facts
+  const highestBid = isEnded ? t('Final bid') : t('Current bid')
   const counts = [
     { caption: t('Bids'), count: session?.total_bids },
     ...(showsBidders ? [{ caption: t('Bidders'), count: session?.unique_bidders }] : []),
@@ -104,7 +105,7 @@ export function AuctionFigures({
       <dl className="flex items-end justify-between gap-4 px-4 py-3">
         <div className="min-w-0">
           <dt className={caption}>
-            {isSealed ? t('Bids are hidden') : isEnded ? t('Final bid') : t('Current bid')}
+            {isSealed ? t('Bids are hidden') : session?.total_bids ? highestBid : t('Starting price')}
           </dt>
           <dd
             key={isSealed ? 0 : price}
