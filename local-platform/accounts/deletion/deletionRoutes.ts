@@ -8,13 +8,14 @@ import { tokenOf } from '../users/callers'
 import type { Deletions } from './deletions'
 
 /** What was asked for goes with the account, and so does the address that it is to be sent to. */
-function needNoPayout(platform: Platform, userId: string) {
+export function needNoPayout(platform: Platform, userId: string, sentence: string) {
   if (openPayoutOf(platform, userId, 'referral') ?? openPayoutOf(platform, userId, 'studio'))
-    throw new Refusal(
-      409,
-      text('A payout is still on its way to you. Delete your account once you have it, or write to support.'),
-    )
+    throw new Refusal(409, sentence)
 }
+
+const PAYOUT_IS_OPEN = text(
+  'A payout is still on its way to you. Delete your account once you have it, or write to support.',
+)
 
 export function deletionRoutes(api: FastifyInstance, platform: Platform, deletions: Deletions) {
   const { callers, signIns } = platform
@@ -22,7 +23,7 @@ export function deletionRoutes(api: FastifyInstance, platform: Platform, deletio
     const body = bodyOf(request)
     if (body.text('confirmation') !== 'DELETE') throw badRequest('Type DELETE to confirm.')
     const { user } = await callers.needWithPassword(request, body.text('password'))
-    needNoPayout(platform, user.id)
+    needNoPayout(platform, user.id, PAYOUT_IS_OPEN)
     return { success: true, ...deletions.start(user.id) }
   })
 

@@ -51,35 +51,45 @@ export function tellOfRestingConnections(
     {
       ...CONNECTIONS,
       title: text('Webhooks are paused'),
+      kind: WEBHOOKS,
       resting: ofUnknownMaker(records.of(WEBHOOKS).list({ accessId: null, ...maker })),
     },
     {
       ...CONNECTIONS,
       title: text('GoHighLevel is paused'),
+      kind: CRM_LINKS,
       resting: ofUnknownMaker(records.of(CRM_LINKS).list(maker)),
     },
     {
       ...CONNECTIONS,
       title: text('Quenta is paused'),
+      kind: QUENTA_LINKS,
       resting: ofUnknownMaker(records.of(QUENTA_LINKS).list(maker)),
     },
     {
       ...CONNECTIONS,
       title: text('Webhooks of forms are paused'),
+      kind: FORM_WEBHOOKS,
       resting: ofUnknownMaker(records.of(FORM_WEBHOOKS).list(maker)),
     },
     {
       ...CLIPS,
       title: text('Links to clips are closed'),
+      kind: null,
       resting: links.filter((link) => link.isActive && needsConfirmation(platform, link)),
     },
   ]
-  for (const { resting, ...notice } of kinds)
+  for (const { resting, kind, ...notice } of kinds) {
+    // It waits for the word that the notice asks for, whatever becomes of its maker.
+    if (maker && kind)
+      for (const { id } of resting)
+        records.of<{ createdBy?: string }>(kind).update(id, { createdBy: undefined })
     for (const ownerId of new Set(resting.map((connection) => connection.ownerId ?? ''))) {
       const told = { ownerId, type: TYPE, title: notice.title }
       if (maker || records.of(entityKind('notification')).count(told) === 0)
         notify(platform, ownerId, { ...notice, type: TYPE })
     }
+  }
 }
 
 /** Somebody has left a workspace: its owner hears of what they had connected, for that may lead to themselves. */

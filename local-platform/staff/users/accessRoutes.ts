@@ -1,5 +1,6 @@
 import { choiceOf, cutText } from '@protocol/fields'
 import { text } from '@/lib/language/text'
+import { needNoPayout } from '../../accounts/deletion/deletionRoutes'
 import { openDeletions } from '../../accounts/deletion/deletions'
 import { closeChallenges } from '../../accounts/second-factor/challenges'
 import { tellOfNewAccess } from '../../accounts/users/tellOfNewAccess'
@@ -99,6 +100,7 @@ export function accessRoutes(routes: StaffRoutes, platform: Platform) {
     const user = needOtherUser(platform, call)
     if (normalizeEmail(call.body.text('confirmation')) !== user.email)
       throw badRequest('Type the account’s email address to confirm.')
+    needNoPayout(platform, user.id, text('This account has an open payout. Pay or reject it first.'))
     deletions.start(user.id)
     return { audit: aboutUser(user, 'Deleted the account') }
   })

@@ -122,7 +122,9 @@ const moveDorianToSales = async (ask: Ask) =>
 async function disableDorian(ask: Ask) {
   const { id } = test.platform.records.of(USERS).find({ email: 'dorian@example.com' })!
   const staff = await test.platform.signIn('adam@example.com')
-  await ask(staff, 'POST', `/admin/platform/users/${id}/access`, { mode: 'disable' })
+  // Whoever was in their account may have entered the address.
+  for (const mode of ['disable', 'enable'])
+    await ask(staff, 'POST', `/admin/platform/users/${id}/access`, { mode })
 }
 
 /** As each start of the platform does with what an earlier version has stored. */
@@ -135,7 +137,7 @@ function forgetMaker() {
 it.each([
   ['somebody who has left the clinic', dismissDorian],
   ['a doctor who sells by now', moveDorianToSales],
-  ['somebody whose account staff have closed', disableDorian],
+  ['somebody whose account staff had closed', disableDorian],
   ['somebody whom an earlier version did not keep', forgetMaker],
 ])(
   'sends patients’ answers to no address of %s, until its owner switches it on, whatever else is done with the form',
