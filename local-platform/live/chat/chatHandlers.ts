@@ -59,7 +59,8 @@ export function keepMessage(
   state: RoomState,
   written: KeptMessage,
 ) {
-  const kept: KeptMessage = { ...written, ...(state.onAirSince && { isOnAir: true }) }
+  const isOnAir = state.sessionType === 'livestream' && (state.isLiveStreaming || !!state.onAirSince)
+  const kept: KeptMessage = { ...written, ...(isOnAir && { isOnAir }) }
   const messages = [...state.messages, kept]
   const dropped = findOneTooMany(messages, state.featuredMessageId)
   state.messages = messages.filter((one) => one !== dropped)

@@ -1,10 +1,8 @@
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Place } from '../rooms/place'
-import { roleOf } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
-import { isManagerRole } from '@protocol/roles'
-import { isHostSince, isOneGuest } from './talks'
+import { isHostSince, isOneGuest, nextMoment } from './talks'
 
 /**
  * Guests read what is written while they are in the room. Hosts may see one client after the other, or have the next one
@@ -44,9 +42,9 @@ export const momentAt = (at: number): Moment => ({
   at,
 })
 
-const momentNow = ({ platform }: Live, { messages }: RoomState): Moment => ({
-  id: platform.records.nextId(),
-  at: Math.max(platform.clock.now(), (messages.at(-1)?.serverTs ?? 0) + 1),
+const momentNow = (live: Live, state: RoomState): Moment => ({
+  id: live.platform.records.nextId(),
+  at: nextMoment(live, state),
 })
 
 const hostOf = ({ standing, isOfEventOnly }: Place): Pick<Attendance, 'isHostOf'> =>
@@ -63,20 +61,16 @@ function joined(stays: readonly Stay[]): Stay[] {
 }
 
 /**
- * Whether a phone that has slept is back among the same people: what these have written meanwhile is for its owner, too.
- * But hosts who were among themselves may have spoken of them, and in a clinic whoever was there of another patient.
+ * Whether a phone that has slept finds only the one there with whom it was: what that one has written meanwhile is for its
+ * owner. Several may have gone on among themselves, and the room cannot know whose company they are.
  */
-function isAmongTheSame(room: LiveRoom, state: RoomState, ownIds: readonly string[], { to, isCutOff }: Stay) {
+function isWithTheSame(room: LiveRoom, state: RoomState, ownIds: readonly string[], { to, isCutOff }: Stay) {
   if (!isCutOff || !to) return false
-  const { attendance = {}, currentVisit } = state
-  const others = Object.entries(attendance).filter(([id]) => !ownIds.includes(id))
-  const hasCome = ({ from }: Stay) => from.id > to.id
-  const watching = [...room.audience.seats.values()]
-  if (others.some(([, { stays }]) => stays.some(hasCome))) return false
-  if (watching.some(({ place }) => (place.cameAt ?? 0) >= to.at)) return false
-  const wereThere = others.filter(([, { stays }]) => stays.some((stay) => !stay.to || stay.to.id > to.id))
-  const isHost = ([id, { isHostOf }]: [string, Attendance]) => !!isHostOf || isManagerRole(roleOf(state, id))
-  return wereThere.length < 2 || (!currentVisit && !wereThere.every(isHost))
+  const others = Object.entries(state.attendance ?? {}).filter(([id]) => !ownIds.includes(id))
+  const isSince = (stay: Stay) => !stay.to || stay.to.id > to.id
+  const there = others.filter(([, { stays }]) => stays.some(isSince))
+  const hasCome = there.some(([, { stays }]) => stays.some(({ from }) => from.id > to.id))
+  return !hasCome && there.length < 2 && room.audience.seats.size === 0
 }
 
 interface Arrival {
@@ -114,7 +108,7 @@ export function noteArrival(
     return kept !== null && isExpected(kept, now.at)
   })
   const stays =
-    last && (isKept || isAmongTheSame(room, state, ownIds, last))
+    last && (isKept || isWithTheSame(room, state, ownIds, last))
       ? [...known.slice(0, -1), { from: last.from }]
       : [...known.map((stay) => ({ to: now, ...stay })), { from: now }]
   const names = new Set([...own.flatMap(([, one]) => one.names), name])
@@ -143,14 +137,19 @@ export function noteDeparture(live: Live, state: RoomState, place: Place, isCutO
   }
 }
 
+/** Whoever no longer runs the room reads what a guest does, also of the time after they had gone. */
+export function forgetHost(state: RoomState, participantId: string) {
+  const { [participantId]: known } = state.attendance ?? {}
+  if (known) state.attendance = { ...state.attendance, [participantId]: { ...known, isHostOf: undefined } }
+}
+
 export const isWithin = (stays: readonly Stay[], key: keyof Moment, value: Moment[keyof Moment]): boolean =>
   stays.some(({ from, to }) => from[key] <= value && (!to || value < to[key]))
 
 /** An event's co-host has to do with all of the event, until they leave, and with nothing before it. */
-function staysOfEvent({ eventSince = 0, talks = [] }: RoomState, stays: readonly Stay[]): Stay[] {
-  const id = talks.find(({ since }) => since === eventSince)?.firstId ?? ''
-  return [{ ...stays.at(-1), from: { id, at: eventSince } }]
-}
+const staysOfEvent = ({ eventSince }: RoomState, stays: readonly Stay[]): Stay[] => [
+  { ...stays.at(-1), from: eventSince ? momentAt(eventSince) : { id: '', at: 0 } },
+]
 
 /** From which times somebody reads what was kept; null for all, as who runs the room by their account. */
 export function staysToRead(room: LiveRoom, state: RoomState, participantId: string): readonly Stay[] | null {

@@ -80,7 +80,7 @@ it('gives guests what is written while they are there, and what a host has pinne
   expect(await readsIn(again)).toEqual(['House rules', 'Agreed', 'Just now', 'And now'])
   expect(await readsIn(ada)).toEqual(['House rules', 'The agenda', 'Agreed', 'Just now', 'And now'])
 
-  // Nor does a phone that has slept, unless somebody else has come, who may be the next client.
+  // Nor does a phone that has slept, unless others were there, who may be the next client.
   const sleep = async (minutes: number, meanwhile: () => Promise<unknown>) => {
     await loseLink()
     await test.moveClock(minutes * 60_000)
@@ -88,11 +88,11 @@ it('gives guests what is written while they are there, and what a host has pinne
     await ada.connect()
     await ada.join()
   }
+  await leave(again)
   await sleep(3, () => say(hana, 'Are you still there?'))
   expect((await readsIn(ada)).at(-1)).toBe('Are you still there?')
-  await sleep(6, async () => {
-    await say(await visit('Cem', { door: { registrationDevice: 'his own' } }), 'My debts')
-  })
+  const cem = await visit('Cem', { door: { registrationDevice: 'his own' } })
+  await sleep(6, () => say(cem, 'My debts'))
   expect((await readsIn(ada)).at(-1)).toBe('Are you still there?')
 
   // Whoever has said goodbye reads what was written to them alone.
@@ -102,6 +102,45 @@ it('gives guests what is written while they are there, and what a host has pinne
   await hana.ask('meeting-state:chat-message', { message })
   await ada.enter()
   expect((await readsIn(ada)).slice(-2)).toEqual(['Are you still there?', 'For Ada'])
+})
+
+it('gives whoever comes by another way their own time of the chat and of Oxa’s recap', async () => {
+  const { platform, host } = test
+  const { token } = (await host().enter()).settings
+  const planned = async (title: string) => {
+    const body = { title, room_id: 'demo', scheduled_start: new Date(), duration_minutes: 30 }
+    const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
+    return { join: { scheduledMeetingId: id } }
+  }
+  const [first, second] = [await planned('First'), await planned('Second')]
+  const hana = await host(first).enter()
+  const cora = await visit('Cora', { door: { registrationDevice: 'her own' } })
+  await hana.ask('meeting-state:cohost-set', { participantId: cora.participantId, isCohost: true })
+
+  // She goes on into the next event, and loses her link there.
+  const again = await host(second).enter()
+  await say(again, 'Welcome to the second')
+  cora.cut()
+  await again.next('meeting-state:participant-connection')
+  await cora.connect()
+  await cora.join()
+  expect((await readsIn(cora)).at(-1)).toBe('Welcome to the second')
+
+  // Signed out, somebody is still the one who has that account.
+  const account = await platform.signIn('other@example.com')
+  const note = (text: string) => again.ask('oxa:edit', { op: 'todos_update', args: { add: [{ text }] } })
+  await again.ask('oxa:invite')
+  const ann = await visit('Ann', { token: account })
+  await note('With Ann')
+  await leave(ann)
+  await leave(await visit('Ann'))
+  await note('After Ann')
+  await again.ask('meeting-state:end')
+  const ask = async (path: string) =>
+    (await platform.call('GET', `/api/oxa/${path}`, { token: account })).body.data
+  const [recap] = await ask('recaps')
+  const { todos } = (await ask(`sessions/${recap.id}`)).workspace
+  expect(todos).toMatchObject([{ text: 'With Ann' }])
 })
 
 it('keeps from the next guest, who was let in too early, what the one before has written while they were out again', async () => {

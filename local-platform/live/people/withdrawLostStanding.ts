@@ -12,6 +12,7 @@ import { passHostOn } from './changeHost'
 import { leaveRoom } from './leaveRoom'
 import { idsOf, settle } from './roleHandlers'
 import { presentStandingOf } from './standingOfAccount'
+import { forgetHost } from './stays'
 import { tellSendingPermission } from './tellSendingPermission'
 
 /** They stay in the meeting, as a guest would. */
@@ -49,6 +50,7 @@ export function withdrawLostStanding(live: Live, ownerId: string | null, userId:
     // Also what they held on a visit that is over: it would be theirs again when they come back.
     for (const [participantId, accountId] of Object.entries(state.identities)) {
       if (accountId !== userId) continue
+      forgetHost(state, participantId)
       const place = room.placeOf(participantId)
       if (place && !place.standing) continue
       if (place) demote(room, state, place)

@@ -1,6 +1,7 @@
 import type { ChatMessage } from '@protocol/room/records'
 import { isId } from '../../ground/storage/ids'
 import { acceptMessage } from '../chat/chatHandlers'
+import { hadCome } from '../people/stays'
 import { isRehearsal } from '../session/kinds'
 import { Denied } from '../socket/denied'
 import { needManager, shortText, type Handlers, type Seat } from '../socket/seat'
@@ -19,7 +20,10 @@ function needAsker({ live, room, state, id }: Seat, questionId: string) {
   const recipientId = question.askerParticipantId
   if (!recipientId) throw new Denied('recipient_unverified')
   if (recipientId === id) throw new Denied('cannot_message_self')
-  if (room.placeOfAnybody(recipientId)) return { recipientId, qaQuestion: question.question }
+  // At one computer, the next guest may have the id of the one before.
+  const isThere =
+    room.placeOfAnybody(recipientId) && hadCome(room, recipientId, Date.parse(question.createdAt))
+  if (isThere) return { recipientId, qaQuestion: question.question }
   throw new Denied(isRehearsal(state) ? 'webinar_not_started' : 'recipient_offline')
 }
 

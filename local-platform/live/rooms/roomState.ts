@@ -42,7 +42,7 @@ export interface KeptMessage extends ChatMessage {
   isHidden?: true
   /** When the message was written that it answers, unless that was for everybody. */
   quotedAt?: number
-  /** Written while a planned live stream was on air, which may be off air for a moment since. */
+  /** Written while a live stream was on air, which may be off air for a moment since. */
   isOnAir?: true
 }
 

@@ -8,7 +8,7 @@ import { withdrawUnusedUids } from '../doors/mediaUidOwners'
 import type { Live } from '../live'
 import { changeControls } from '../people/controlHandlers'
 import type { Entrant } from '../people/identifyEntrant'
-import { isBetweenGuests, isHost } from '../people/talks'
+import { isBetweenGuests, isHost, nextMoment } from '../people/talks'
 import { standingOfAccount } from '../people/standingOfAccount'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Place } from '../rooms/place'
@@ -115,7 +115,8 @@ export function bringEvent(
   const isAfterGuests = isBetweenGuests(room) && areGuestsGone(live, room, state)
   const isOver = isNext ? !isHeld(live, entrant, state, event) : isAfterGuests
   if (isOver && !isCall) return leaveFormerEvent(live, entrant, state, event)
-  const eventSince = state.talks?.at(-1)?.since
+  // What hosts alone have prepared is for it, and nothing of the call with others.
+  const eventSince = state.talks?.length ? nextMoment(live, state) : undefined
   const record = live.rooms.find(room.id)?.record
   // The patient of another appointment may come back, or be the next.
   const isVisit = record?.kind === 'visit'

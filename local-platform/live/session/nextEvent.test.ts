@@ -80,17 +80,19 @@ it('leaves a guest in their call, and those who were put out outside', async () 
   expect((await bea.askDoor({ freshRoomEntry: true })).status).toBe(200)
 })
 
-it('tells a co-host of the next event nothing of the guests who are still there, unless they see them', async () => {
+it('tells a co-host of the next event what is written from then on, though the guests before are still there', async () => {
   const { platform, host, page } = test
   await host(await plan('Bea')).enter()
-  await say(await page('Bea').enter(), 'My divorce')
+  const bea = await page('Bea').enter()
+  await say(bea, 'My divorce')
   const email = 'other@example.com'
   await host(await plan('Panel', { co_host_emails: [email] })).enter()
   const token = await platform.signIn(email)
   const { body } = await platform.call('GET', '/api/agora/meeting-state/demo', { token })
   expect(body.snapshot.chatMessages).toEqual([])
+  await say(bea, 'Goodbye')
   const cole = await page('Cole', { token }).enter()
-  expect((await cole.snapshot()).body.snapshot.chatMessages).toHaveLength(1)
+  expect((await cole.snapshot()).body.snapshot.chatMessages).toMatchObject([{ message: 'Goodbye' }])
 })
 
 it('lets a colleague begin the event that is due, once no guest is there, and none of next week', async () => {
