@@ -24,7 +24,7 @@ const EVENTS: Record<string, object> = {
 
 interface Word {
   text: string
-  saidTo: string[]
+  saidTo: readonly string[]
 }
 
 /** The same numbers for the same seed. */
@@ -49,8 +49,6 @@ class Day {
   readonly #asleep = new Map<string, TestPage>()
   readonly #opened: TestPage[] = []
   readonly #words: Word[] = []
-  /** Who was there when somebody fell asleep, and how much had been said. */
-  readonly #sleepers = new Map<string, { among: readonly string[]; words: number }>()
   #aheadMs = 0
 
   constructor(platform: TestPlatform, seed: number) {
@@ -123,19 +121,8 @@ class Day {
     let end = await this.#enter(page)
     const host = this.#hostInside()
     if (end === 'WAITING_ROOM_REQUIRED' && host && this.#draw() < 0.7) end = await this.#letIn(host, page)
-    if (end.endsWith('in')) {
-      this.#inside.set(name, page)
-      this.#catchUp(name)
-    }
+    if (end.endsWith('in')) this.#inside.set(name, page)
     return `${name} ${sleeping ? 'wakes up' : `comes for ${event ?? 'the room'}`}: ${end}`
-  }
-
-  /** Whoever has slept, and is back among the same guests, reads what these have written meanwhile. */
-  #catchUp(name: string) {
-    const sleep = this.#sleepers.get(name)
-    this.#sleepers.delete(name)
-    for (const other of this.#sleepers.values()) if (!other.among.includes(name)) other.words = Infinity
-    for (const word of this.#words.slice(sleep?.words ?? Infinity)) word.saidTo.push(name)
   }
 
   async #somebodyGoes() {
@@ -147,9 +134,6 @@ class Day {
     else page.close()
     this.#inside.delete(name)
     this.#asleep.set(name, page)
-    if (how === 'falls asleep')
-      this.#sleepers.set(name, { among: [...this.#inside.keys()], words: this.#words.length })
-    else this.#sleepers.delete(name)
     return `${name} ${how}`
   }
 

@@ -31,7 +31,7 @@ export function loseLink(live: Live, room: LiveRoom, place: Place) {
   place.socket = null
   person.connectionState = 'disconnected'
   person.disconnectedAt = live.platform.clock.now()
-  if (room.state) noteDeparture(live, room.state, place, true)
+  if (room.state) noteDeparture(live, room.state, place)
   const { agoraUid, participantId, connectionState, disconnectedAt } = person
   room.tell('meeting-state:participant-connection', {
     agoraUid,
@@ -78,7 +78,7 @@ export function leaveRoom(live: Live, room: LiveRoom, place: Place, reason: Leav
   const lastSeenAt =
     (reason === 'connection_lost' && place.person.disconnectedAt) || live.platform.clock.now()
   state.lastSeenAt = Math.max(state.lastSeenAt ?? 0, lastSeenAt)
-  noteDeparture(live, state, place, reason === 'connection_lost')
+  noteDeparture(live, state, place)
   noteAbsence(state, participantId, place, reason === 'left' ? null : lastSeenAt)
   forgetFormerGuests(room, state)
   if (reason === 'connection_lost' && hasLeftPatients(live, room, place))

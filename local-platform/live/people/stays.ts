@@ -6,7 +6,8 @@ import { isHostSince, isOneGuest, nextMoment } from './talks'
 
 /**
  * Guests read what is written while they are in the room. Hosts may see one client after the other, or have the next one
- * come in while the one before says goodbye: the room cannot know who belongs together, and does not guess.
+ * come in while the one before says goodbye, and write notes for themselves once somebody's phone has gone to sleep: the
+ * room cannot know who belongs together, and does not guess.
  */
 
 /** What is made later has a greater id. */
@@ -19,8 +20,6 @@ export interface Moment {
 export interface Stay {
   from: Moment
   to?: Moment
-  /** It ended with the link, and not because they had gone. */
-  isCutOff?: true
 }
 
 /** When somebody was there, and how they called themselves. */
@@ -60,19 +59,6 @@ function joined(stays: readonly Stay[]): Stay[] {
   return [...byStart.values()]
 }
 
-/**
- * Whether a phone that has slept finds only the one there with whom it was: what that one has written meanwhile is for its
- * owner. Several may have gone on among themselves, and the room cannot know whose company they are.
- */
-function isWithTheSame(room: LiveRoom, state: RoomState, ownIds: readonly string[], { to, isCutOff }: Stay) {
-  if (!isCutOff || !to) return false
-  const others = Object.entries(state.attendance ?? {}).filter(([id]) => !ownIds.includes(id))
-  const isSince = (stay: Stay) => !stay.to || stay.to.id > to.id
-  const there = others.filter(([, { stays }]) => stays.some(isSince))
-  const hasCome = there.some(([, { stays }]) => stays.some(({ from }) => from.id > to.id))
-  return !hasCome && there.length < 2 && room.audience.seats.size === 0
-}
-
 interface Arrival {
   place: Place
   /** Their place, if it was still kept for them. */
@@ -108,7 +94,7 @@ export function noteArrival(
     return kept !== null && isExpected(kept, now.at)
   })
   const stays =
-    last && (isKept || isWithTheSame(room, state, ownIds, last))
+    last && isKept
       ? [...known.slice(0, -1), { from: last.from }]
       : [...known.map((stay) => ({ to: now, ...stay })), { from: now }]
   const names = new Set([...own.flatMap(([, one]) => one.names), name])
@@ -122,18 +108,17 @@ export function noteArrival(
 }
 
 /** Somebody has gone, or lost the link; a night without power may lie between. */
-export function noteDeparture(live: Live, state: RoomState, place: Place, isCutOff: boolean) {
+export function noteDeparture(live: Live, state: RoomState, place: Place) {
   const { participantId, disconnectedAt } = place.person
   const { [participantId]: known } = state.attendance ?? {}
   const last = known?.stays.at(-1)
   if (!known || !last) return
   const now = momentNow(live, state)
   const to = last.to ?? { ...now, at: Math.min(now.at, disconnectedAt ?? Infinity) }
-  const stay: Stay = { from: last.from, to, ...(isCutOff && !place.isPageClosed && { isCutOff }) }
   const { names, stays } = known
   state.attendance = {
     ...state.attendance,
-    [participantId]: { names, stays: [...stays.slice(0, -1), stay], ...hostOf(place) },
+    [participantId]: { names, stays: [...stays.slice(0, -1), { from: last.from, to }], ...hostOf(place) },
   }
 }
 
@@ -148,6 +133,7 @@ export const isWithin = (stays: readonly Stay[], key: keyof Moment, value: Momen
 
 /** An event's co-host has to do with all of the event, until they leave, and with nothing before it. */
 const staysOfEvent = ({ eventSince }: RoomState, stays: readonly Stay[]): Stay[] => [
+  ...stays,
   { ...stays.at(-1), from: eventSince ? momentAt(eventSince) : { id: '', at: 0 } },
 ]
 

@@ -80,28 +80,15 @@ it('gives guests what is written while they are there, and what a host has pinne
   expect(await readsIn(again)).toEqual(['House rules', 'Agreed', 'Just now', 'And now'])
   expect(await readsIn(ada)).toEqual(['House rules', 'The agenda', 'Agreed', 'Just now', 'And now'])
 
-  // Nor does a phone that has slept, unless others were there, who may be the next client.
-  const sleep = async (minutes: number, meanwhile: () => Promise<unknown>) => {
-    await loseLink()
-    await test.moveClock(minutes * 60_000)
-    await meanwhile()
-    await ada.connect()
-    await ada.join()
-  }
-  await leave(again)
-  await sleep(3, () => say(hana, 'Are you still there?'))
-  expect((await readsIn(ada)).at(-1)).toBe('Are you still there?')
-  const cem = await visit('Cem', { door: { registrationDevice: 'his own' } })
-  await sleep(6, () => say(cem, 'My debts'))
-  expect((await readsIn(ada)).at(-1)).toBe('Are you still there?')
-
-  // Whoever has said goodbye reads what was written to them alone.
-  await leave(ada)
+  // A phone that has slept does, for hosts may have gone on among themselves; but what was written to its owner waits.
+  await loseLink()
+  await test.moveClock(180_000)
   await say(hana, 'Ada must not know')
   const message = { id: 'For Ada', message: 'For Ada', recipientId: ada.participantId }
   await hana.ask('meeting-state:chat-message', { message })
-  await ada.enter()
-  expect((await readsIn(ada)).slice(-2)).toEqual(['Are you still there?', 'For Ada'])
+  await ada.connect()
+  await ada.join()
+  expect((await readsIn(ada)).slice(-2)).toEqual(['And now', 'For Ada'])
 })
 
 it('gives whoever comes by another way their own time of the chat and of Oxa’s recap', async () => {
