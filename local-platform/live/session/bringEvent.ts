@@ -115,8 +115,8 @@ export function bringEvent(
   const isAfterGuests = isBetweenGuests(room) && areGuestsGone(live, room, state)
   const isOver = isNext ? !isHeld(live, entrant, state, event) : isAfterGuests
   if (isOver && !isCall) return leaveFormerEvent(live, entrant, state, event)
-  // What hosts alone have prepared is for it, and nothing of the call with others.
-  const eventSince = state.talks?.length ? nextMoment(live, state) : undefined
+  // What hosts have prepared on stage is for its co-hosts, and none of their words before it.
+  const eventSince = nextMoment(live, state)
   const record = live.rooms.find(room.id)?.record
   // The patient of another appointment may come back, or be the next.
   const isVisit = record?.kind === 'visit'
