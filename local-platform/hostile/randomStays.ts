@@ -31,6 +31,8 @@ interface Word {
   saidTo: Set<string>
   mayRead: Set<string>
   step: number
+  /** Oxa begins anew with the hosts' next guest. */
+  visitId: string
 }
 
 function drawFrom(seed: number) {
@@ -256,6 +258,7 @@ class Day {
     const kind = this.#pick(['chat', 'chat', 'chat', 'direct', 'question', 'todo'] as const) ?? 'chat'
     let saidTo = names
     let isDone = false
+    let visitId = ''
     if (kind === 'chat') {
       const quoted = this.#draw() < 0.4 ? this.#pick(state.chatMessages as Any[])?.id : undefined
       const message = { id: text, message: text, ...(quoted && { replyTo: { id: quoted } }) }
@@ -269,6 +272,7 @@ class Day {
     } else if (kind === 'todo') {
       const args = { add: [{ text }] }
       isDone = (await page.ask('oxa:edit', { op: 'todos_update', args })).ok
+      visitId = (await page.ask('oxa:sync')).state?.oxaSessionId ?? ''
     } else {
       const body = { folder_id: this.#place.room, question: text, asker_name: name }
       const path = '/api/entities/webinar-question'
@@ -292,6 +296,7 @@ class Day {
       saidTo: new Set(saidTo.filter((one) => this.#inside.has(one))),
       mayRead: new Set(saidTo),
       step: this.#step,
+      visitId,
     }
     this.#words.push(word)
     return `${name} writes ${text} (${kind}) to ${saidTo.join(', ')}`
@@ -306,17 +311,19 @@ class Day {
       const headers = page.grant ? { 'X-Halvo-Admission': page.grant } : undefined
       const path = `/api/entities/webinar-question/audience?folderId=${this.#place.room}`
       const questions = (await this.#platform.call('GET', path, { headers })).body
-      const oxa = this.#isClinic ? null : (await page.ask('oxa:sync')).workspace
+      const oxa = this.#isClinic ? null : await page.ask('oxa:sync')
       const now = {
         chat: JSON.stringify(snapshot),
         direct: JSON.stringify(snapshot),
         question: JSON.stringify(questions),
-        todo: JSON.stringify(oxa),
+        todo: JSON.stringify(oxa?.workspace ?? null),
       }
       const seen = JSON.stringify([now, page.everHeard])
-      for (const { text, kind, sessionId, saidTo, mayRead } of this.#words) {
+      for (const { text, kind, sessionId, saidTo, mayRead, visitId } of this.#words) {
         if (seen.includes(text) && !mayRead.has(name)) this.faults.add(`${name} READS ${text} (${kind})`)
+        const isOver = kind === 'todo' && visitId !== oxa?.state?.oxaSessionId
         const isTheirs =
+          !isOver &&
           saidTo.has(name) &&
           sessionId === state.sessionId &&
           kind !== 'direct' &&

@@ -72,8 +72,9 @@ it('connects people, and lets them read, as long as they are in the room: not be
   expect(await early.join(await doorOf(lea), LOUD)).toBe(true)
   expect([await early.overhears(speaker), early.members.size, speaker.from(lea)]).toEqual([false, 0, null])
   await hana.ask('meeting-state:chat-message', {
-    message: { id: 'm', message: 'Only for those who are here' },
+    message: { id: 'm', message: 'For those who are here' },
   })
+  await hana.ask('meeting-state:message-pin', { messageId: 'm', isPinned: true })
   const reads = async () => (await lea.snapshot()).body.snapshot?.chatMessages.length
   expect(await reads()).toBeUndefined()
 

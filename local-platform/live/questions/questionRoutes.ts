@@ -187,7 +187,7 @@ export function questionRoutes(api: FastifyInstance, live: Live) {
     const isForThem = (sharedAt: number) =>
       room.state?.sessionType !== 'meeting' || wasThere(room, visitor.participantId, sharedAt)
     const shared = listFor(visitor)
-      .filter(({ publishedAt, stagePublicationId }) => stagePublicationId || isForThem(publishedAt ?? 0))
+      .filter(({ publishedAt }) => isForThem(publishedAt ?? 0))
       .map(attendeeView)
       .filter((question) => isSharedIn(window, question))
     return listAnswer(

@@ -93,8 +93,10 @@ it('everybody sees the same room after much has happened at once, over cut links
   const newcomer = await room.guest('Newcomer').enters()
   await vi.waitFor(
     () => {
+      // What was written before is not for newcomers, but all who were there have the same.
+      const { messages } = describeRoom(hana)
       for (const person of everybody)
-        expect(describeRoom(person), person.name).toEqual(describeRoom(newcomer))
+        expect(describeRoom(person), person.name).toEqual({ ...describeRoom(newcomer), messages })
     },
     { timeout: 20_000, interval: 200 },
   )
