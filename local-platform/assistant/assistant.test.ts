@@ -45,6 +45,7 @@ test.each([
   ['Find my most recent recordings', '[Spring launch review](/Dashboard/recordings/'],
   ['Show my latest leads', '@'],
   ['Schedule the follow-up meeting', 'When should it be?'],
+  ['Schedule a one-hour webinar tomorrow at 5pm', 'I schedule meetings only.'],
   ['What did we decide?', 'which one you mean'],
   ['Sing me a song', "I didn't understand that."],
 ])('"%s" is answered with "%s"', async (message, words) => {

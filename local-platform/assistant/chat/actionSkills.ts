@@ -48,8 +48,18 @@ function readMinutes(words: string): number {
   return Math.min(LONGEST_MINUTES, units * (/hour/i.test(unit) ? 60 : 1) || DEFAULT_MINUTES)
 }
 
+/** A webinar or live stream that is to be scheduled, and no call about one. */
+const OTHER_KIND =
+  /\b(?:schedule|book|set up) (?:(?!(?:about|called|for|named|on|with) )[\w-]+ ){0,4}?(?:webinar|live ?stream)\b/i
+
 function proposeMeeting(question: Question): Answer {
   const { text: words, zone, meeting, platform } = question
+  if (OTHER_KIND.test(words))
+    return {
+      text: text(
+        'I schedule meetings only. You plan webinars and live streams in [your schedule](/Dashboard?tab=schedule).',
+      ),
+    }
   const [days, clock] = [readDays(question), readClock(words)]
   if (days === null || !clock)
     return { text: text('When should it be? Try “Schedule a 30-minute call tomorrow at 10am”.') }
