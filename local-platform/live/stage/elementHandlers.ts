@@ -43,7 +43,7 @@ const MOST_PRODUCTS = 200
 const nextRevision = (stage: Stage) => (stage.revision += 1)
 
 /** Refuses what hosts add to an element, or as one, when their stages hold too much. */
-function needSpaceOnStage({ state: { stages } }: Seat, added: object) {
+export function needSpaceOnStage({ state: { stages } }: Seat, added: object) {
   needSize([Object.values(stages).map(({ elements }) => elements), added], LARGEST_STAGES)
 }
 

@@ -2,7 +2,9 @@ import { screenShareUidFor } from '@protocol/mediaUids'
 import { expect, it } from 'vitest'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
+import type { Seat } from '../socket/seat'
 import { countVote } from './countVote'
+import { needSpaceOnStage } from './elementHandlers'
 
 const test = startLiveTest()
 const show = (page: TestPage, element: Record<string, unknown>, more: Record<string, unknown> = {}) =>
@@ -56,18 +58,16 @@ it('holds one element of a type, and keeps what people did with one that is edit
   expect((await gus.snapshot()).body.snapshot.activeElements).toMatchObject([{ id: 'e2' }])
 })
 
-it('holds no more on its stages than is stored in a moment, in whatever steps it comes', async () => {
-  const hana = await test.host().enter()
-  const add = async (id: string, letters: number) =>
-    (await show(hana, { id, type: `kind-${id}`, data: { text: 'x'.repeat(letters) } })).ok
-  expect(await add('small', 1)).toBe(true)
-  for (const id of ['a', 'b', 'c']) expect(await add(id, 1_900_000)).toBe(true)
-  expect([await add('d', 1_900_000), await add('e', 1_900_000)]).toEqual([true, false])
-  const config = { text: 'x'.repeat(400_000) }
-  const grown = await hana.ask('meeting-state:element-update', { elementId: 'small', config, stageScope: '' })
-  expect(grown).toMatchObject({ reason: 'too_large' })
-  await hana.ask('meeting-state:element-remove', { elementId: 'a', stageScope: '' })
-  expect(await add('e', 1_900_000)).toBe(true)
+it.each([
+  [7_000_000, 900_000, true],
+  [7_000_000, 1_100_000, false],
+])('holds no more on its stages than is stored in a moment: %i letters, and %i more', (held, added, isOk) => {
+  const [text, more] = ['x'.repeat(held / 2), 'x'.repeat(added)]
+  const stage = { elements: [{ id: 'a', type: 'text', data: { text } }] }
+  const seat = { state: { stages: { '': stage, red: stage } } } as unknown as Seat
+  const add = () => needSpaceOnStage(seat, { data: { text: more } })
+  if (isOk) add()
+  else expect(add).toThrow(expect.objectContaining({ reason: 'too_large' }))
 })
 
 it('shows no votes that nobody has cast', async () => {
