@@ -8,6 +8,7 @@
  * A number is always the same day. One that went wrong is printed with all that had happened in it.
  */
 import { type Any, type PageSettings, TestPage } from '../live/TestPage'
+import { drawFrom } from './drawFrom'
 import { startTestPlatform, type TestPlatform } from '../startTestPlatform'
 
 const ROOM = 'demo'
@@ -25,17 +26,6 @@ const EVENTS: Record<string, object> = {
 interface Word {
   text: string
   saidTo: readonly string[]
-}
-
-/** The same numbers for the same seed. */
-function drawFrom(seed: number) {
-  let state = seed
-  return () => {
-    state = (state + 0x6d2b79f5) | 0
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state)
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32
-  }
 }
 
 class Day {

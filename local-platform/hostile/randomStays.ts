@@ -8,6 +8,7 @@
 import { publicationWindowOf } from '@protocol/room/questions'
 import { type Any, type PageSettings, TestPage } from '../live/TestPage'
 import { LOUD, TestLine } from '../live/media/TestLine'
+import { drawFrom } from './drawFrom'
 import { startTestPlatform, type TestPlatform } from '../startTestPlatform'
 
 const STEPS = 60
@@ -33,16 +34,6 @@ interface Word {
   step: number
   /** Oxa begins anew with the hosts' next guest. */
   visitId: string
-}
-
-function drawFrom(seed: number) {
-  let state = seed
-  return () => {
-    state = (state + 0x6d2b79f5) | 0
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state)
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32
-  }
 }
 
 class Day {
