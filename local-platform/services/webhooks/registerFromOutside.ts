@@ -59,6 +59,7 @@ export async function listUpcomingWebinars(platform: Platform, ownerId: string):
 }
 
 function admit(platform: Platform, session: EventRecord, body: Fields): [StoredRegistration, isNew: boolean] {
+  if (session.status === 'cancelled') throw new Refusal(409, 'This webinar was cancelled.')
   if (describeIntakeWebinar(platform, session).ended) throw new Refusal(409, 'This webinar has ended.')
   const person = {
     email: needEmail(body),

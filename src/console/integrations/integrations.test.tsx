@@ -44,7 +44,7 @@ it.each([
   [describeGoHighLevelCard({ needsReconnect: true }), 'Reconnect needed', 'Reconnect'],
   [describeCalendarCard(google({ connected: true, configured: false })), 'Coming Soon', 'Coming Soon'],
   [describeCalendarCard(google({ needsReauth: true })), 'Reconnect needed', 'Reconnect'],
-  [describeCalendarCard({ error: 'No answer' }), 'Needs setup', 'Connect'],
+  [describeCalendarCard({ error: 'No answer' }), 'Status unavailable', 'Connect'],
   [describeQuentaCard({ connected: true, needsAttention: true }), 'Connected, Needs attention', 'Configure'],
   [describeStripeCard({ status: 'pending' }), 'Finish setup', 'Finish Setup'],
   [describeStreamCard([destination(false, true)]), '', 'Manage'],

@@ -74,7 +74,7 @@ export function describeCalendarCard({
       text('Google access expired or was removed. Reconnect to keep your sessions in sync.'),
     )
   if (connected) return CONNECTED
-  return error ? { ...DISCONNECTED, badges: [warning(text('Needs setup'))] } : DISCONNECTED
+  return error ? { ...DISCONNECTED, badges: [warning(text('Status unavailable'))] } : DISCONNECTED
 }
 
 export function describeQuentaCard({ connected, needsAttention, isPaused }: QuentaStatus): CardState {
@@ -96,13 +96,18 @@ export function describeStripeCard({ connected, status }: StripeConnectStatus): 
 }
 
 /** The card of a streaming platform, by that platform's destinations. */
-export function describeStreamCard(destinations: readonly RtmpDestination[]): CardState {
+export function describeStreamCard(
+  destinations: readonly RtmpDestination[],
+  { isRehearsal = false } = {},
+): CardState {
   const needsKey = destinations.some(({ enabled, hasStreamKey }) => enabled && !hasStreamKey)
   const badges = needsKey ? [warning(text('Needs key'))] : []
   if (destinations.some(isUsableDestination)) {
     return {
       badges: [{ label: text('Destination saved'), tone: 'success' }, ...badges],
-      line: text('Start a stream in your room, then check the receiving platform to confirm it is arriving.'),
+      line: isRehearsal
+        ? undefined
+        : text('Start a stream in your room, then check the receiving platform to confirm it is arriving.'),
       button: opening(text('Manage')),
     }
   }

@@ -7,7 +7,7 @@ import type { QuentaAttempt } from '../connectionApis'
 /** What is wrong with a token, in words; empty when it can be tried. */
 export function validateQuentaToken(typed: string): string {
   const token = typed.trim()
-  if (!token) return translate('An Quenta API token is required.')
+  if (!token) return translate('A Quenta API token is required.')
   if (!token.startsWith(QUENTA_TOKEN_PREFIX)) {
     const prefix = QUENTA_TOKEN_PREFIX
     return translate(

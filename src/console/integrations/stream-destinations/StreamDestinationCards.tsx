@@ -53,7 +53,9 @@ export function StreamDestinationCards() {
                 .map(({ label }) => label)
                 .join(', ') || t('Add a destination')
             }
-            state={data ? describeStreamCard(destinationsOf(id)) : CHECKING}
+            state={
+              data ? describeStreamCard(destinationsOf(id), { isRehearsal: data.notice !== '' }) : CHECKING
+            }
             onPress={() => setProvider(id)}
           />
         ))}

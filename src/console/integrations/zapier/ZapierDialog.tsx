@@ -19,8 +19,15 @@ const ADDRESSES = [
 
 function describeConnections(
   t: Translate,
-  { connected, connectionsCount = 0, subscriptionsCount = 0 }: ZapierStatus,
+  {
+    connected,
+    connectionsCount = 0,
+    subscriptionsCount = 0,
+    error,
+  }: Partial<ZapierStatus> & { error?: string },
 ) {
+  if (error) return t('Could not read the status of {name}: {error}', { name: 'Zapier', error })
+  if (connected === undefined) return t('Checking')
   if (!connected) return t('No active Zapier OAuth connections yet.')
   return t('{connections} and {hooks}', {
     connections:
@@ -77,7 +84,7 @@ export default function ZapierDialog({
         <h3 className="font-semibold">{t('Production behavior')}</h3>
         <p className="mt-1 text-muted-foreground">
           {t(
-            "Active Zaps are scoped to the connected Halvo user. Webhook subscriptions fire only for resources owned by that user, so one creator cannot receive another creator's meeting or registrant events.",
+            "Active Zaps belong to the Halvo user who connected them. Their webhook subscriptions fire only for that user's workspace, so one creator cannot receive another creator's meeting or registrant events.",
           )}
         </p>
       </section>

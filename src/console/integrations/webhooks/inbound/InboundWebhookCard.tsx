@@ -187,7 +187,7 @@ export function InboundWebhookCard(props: InboundWebhookCardProps) {
           isWell={false}
           title={
             webinar
-              ? t('This webinar has ended. Pick the next one.')
+              ? t('This webinar is over or cancelled. Pick the next one.')
               : t('This webinar was deleted. Pick the next one.')
           }
         >

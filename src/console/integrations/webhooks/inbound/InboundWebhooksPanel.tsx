@@ -92,6 +92,9 @@ export function InboundWebhooksPanel() {
       : t(
           'Upcoming webinars, soonest first. Each request registers the person and replies with their join link.',
         )
+  const placeholder = isPending
+    ? t('Loading webinars...')
+    : t(isSuccess ? 'No upcoming webinars' : 'Pick a webinar')
   return (
     <div className="flex flex-col gap-6">
       <section className="flex flex-col gap-3">
@@ -106,7 +109,7 @@ export function InboundWebhooksPanel() {
                 {...field}
                 webinars={webinars}
                 value={chosen?.id ?? ''}
-                placeholder={isPending ? t('Loading webinars...') : t('No upcoming webinars')}
+                placeholder={placeholder}
                 onChange={setChosenId}
               />
               <Button disabled={!chosen || create.isBusy} onClick={() => void create.run()}>
@@ -117,7 +120,7 @@ export function InboundWebhooksPanel() {
         </Field>
       </section>
       <section className="flex flex-col gap-2">
-        <h3 className={HEADING}>{t('ACTIVE ({count})', { count: webhooks.length })}</h3>
+        <h3 className={HEADING}>{t('SAVED ({count})', { count: isSuccess ? webhooks.length : '…' })}</h3>
         {error && (
           <ReadFailure
             message={t('Could not load inbound webhooks: {error}', { error: describeFailure(t, error) })}

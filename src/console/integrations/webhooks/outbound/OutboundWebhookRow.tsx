@@ -115,7 +115,9 @@ export function OutboundWebhookRow({ onReconnect, ...props }: RowProps & { onRec
             {!enabled && ` ${t('(disabled)')}`}
             {consecutive_failures > 0 && (
               <span className="ml-2 text-warning">
-                {t('{consecutive_failures} consecutive failures', { consecutive_failures })}
+                {consecutive_failures === 1
+                  ? t('1 failure')
+                  : t('{consecutive_failures} consecutive failures', { consecutive_failures })}
               </span>
             )}
           </p>

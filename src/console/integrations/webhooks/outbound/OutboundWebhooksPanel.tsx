@@ -85,7 +85,7 @@ function WebhookForm({ outbound, reconnected, onSaved, onCancel }: WebhookFormPr
   return (
     <form noValidate onSubmit={submit}>
       <fieldset disabled={outbound.isLocked} className="flex min-w-0 flex-col gap-4">
-        <h3 className="font-semibold">{t('Add New Webhook')}</h3>
+        <h3 className="font-semibold">{reconnected ? saveLabel : t('Add New Webhook')}</h3>
         <Field
           label={t('Endpoint URL *')}
           error={error}
