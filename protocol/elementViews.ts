@@ -49,8 +49,11 @@ const HIDDEN = new Map<string, readonly string[]>([
   ],
 ])
 
-/** Whether what is hidden of an element are people's addresses, which not even everybody reads who runs the room. */
-export const isForTeam = ({ type }: Pick<StageElement, 'type'>) => type.toLowerCase() === 'contract'
+/** Types that hide addresses, prizes and prices. A guest whom the host has made co-host takes part in these like all others. */
+const FOR_TEAM = ['contract', 'spin_wheel', 'auction']
+
+/** Whether not even everybody who runs the room reads what is hidden of an element, but only the host's team. */
+export const isForTeam = ({ type }: Pick<StageElement, 'type'>) => FOR_TEAM.includes(type.toLowerCase())
 
 /** Hidden for every type: who has clicked, and what a host asked the AI for, which may name a price or a code. */
 const ALWAYS_HIDDEN = ['_clicked_by', 'wendro_prompt']
@@ -98,6 +101,40 @@ export function publicFields({ type, data }: Pick<StageElement, 'type' | 'data'>
     ...(isSilentAuction(data) ? HIDDEN_IN_SILENCE : []),
   ])
 }
+
+/** The entry of a list that was sent back: the one with its id, else the one in its place. */
+function entryBehind(sent: unknown, place: number, entries: readonly unknown[]): unknown {
+  const idOf = (entry: unknown) => (isFields(entry) ? entry.id : undefined)
+  const inPlace = entries[place]
+  return (
+    entries.find((entry) => idOf(entry) !== undefined && idOf(entry) === idOf(sent)) ??
+    (idOf(inPlace) === undefined ? inPlace : undefined)
+  )
+}
+
+function restored(sent: unknown, source: unknown, hidden: readonly string[]): unknown {
+  if (Array.isArray(sent)) {
+    const entries: unknown[] = Array.isArray(source) ? source : []
+    return sent.map((entry: unknown, place) => restored(entry, entryBehind(entry, place, entries), hidden))
+  }
+  if (!isFields(sent) || !isFields(source)) return sent
+  const isHidden = ([key]: [string, unknown]) => hidden.includes(toSnakeCase(key))
+  const shown = Object.entries(sent).filter((field) => !isHidden(field))
+  const whole = shown.map(([key, value]) => {
+    const block = `${toSnakeCase(key)}.`
+    const inside = hidden.filter((path) => path.startsWith(block)).map((path) => path.slice(block.length))
+    if (inside.length > 0) return [key, restored(value, source[key], inside)]
+    return [key, SETTINGS_BLOCKS.includes(key) ? restored(value, source[key], hidden) : value]
+  })
+  return Object.fromEntries([...whole, ...Object.entries(source).filter(isHidden)])
+}
+
+/** Fields as somebody sends them who got them without what is hidden: that is taken from the source. */
+export const withHidden = <Sent extends Fields>(
+  { type }: Pick<StageElement, 'type'>,
+  sent: Sent,
+  source: Fields,
+): Sent => restored(sent, source, HIDDEN.get(type.toLowerCase()) ?? []) as Sent
 
 /** An element as those see it who do not run the room. */
 export const publicElement = (element: StageElement) => publicFields(element, element) as StageElement

@@ -7,19 +7,20 @@ import {
 } from '@/realtime/room/records/elements/stageElements'
 import { auctionSessionIn } from '@/elements/records/auction/bidding'
 import { text } from '@/lib/language/text'
-import { publicFields } from '@protocol/elementViews'
+import { isForTeam, publicFields, withHidden } from '@protocol/elementViews'
 import type { RoomPayload } from '@protocol/room/events'
 import type { StageElement } from '@protocol/room/records'
 import { needPricesToShow } from '../../commerce/account/offers'
 import { needPayeesToShow } from '../../commerce/account/payees'
 import { auctionSlotsOf, ensureAuctionSession, isAuctioneer } from '../../commerce/auctions/auctionRuns'
 import { prepareForStage, renewContract } from '../../contracts/element/storedContracts'
+import { ELEMENTS } from '../../workspace/elements/libraryRecords'
 import { isAnonymousPoll, recordPollVote } from '../../workspace/elements/pollResults'
 import { needKnownWebhook } from '../../workspace/leads/needKnownWebhook'
 import { otherIdsOf } from '../people/carryDecisions'
 import { noteEngagement } from '../people/noteEngagement'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { runsRoom } from '../rooms/roles'
+import { runsRoom, seesAddresses } from '../rooms/roles'
 import type { Stage } from '../rooms/roomState'
 import { elementsFor, rightsOf } from '../rooms/snapshot'
 import { Denied, notAllowed, notThere } from '../socket/denied'
@@ -92,6 +93,23 @@ function noteFirstClick({ id, state }: Seat, element: StageElement, productId = 
 const forStage = <Fields extends Record<string, unknown>>(element: StageElement, fields: Fields) =>
   element.type === 'checkout' ? (publicFields(element, fields) as Fields) : fields
 
+/** The same with what the host's team alone sees of it, when somebody else sends it: they can't know that. */
+function withTeamFields<Fields extends Record<string, unknown>>(
+  { state, place }: Seat,
+  element: StageElement,
+  fields: Fields,
+  source: Record<string, unknown> | null | undefined,
+): Fields {
+  const isWhole = !isForTeam(element) || seesAddresses(state, place)
+  return isWhole || !source ? fields : withHidden(element, fields, source)
+}
+
+/** What an element was before somebody sent it: as it is stored, else as it is on stage. */
+function findSource({ live, room }: Seat, { id, type }: StageElement, shown: StageElement | undefined) {
+  const stored = live.platform.records.of(ELEMENTS).find({ id, ownerId: room.ownerId, type })
+  return stored ?? (shown?.type === type ? shown : null)
+}
+
 function readElement({ element }: { element?: unknown }): StageElement {
   const sent = normalizeStageElement(recordOf(element) as StageElement)
   if (!shortText(sent.id) || typeof sent.type !== 'string' || !sent.type) throw new Denied('invalid')
@@ -119,7 +137,7 @@ function putOnStage(
   )
   if (sent.type === 'poll' && seat.state.hostControls.pollsOff)
     throw new Denied('disabled_by_host', text('This session has no polls.'))
-  let element = renewElement(shown, sent)
+  let element = renewElement(shown, withTeamFields(seat, sent, sent, findSource(seat, sent, shown)))
   needSpaceOnStage(seat, element)
   if (PRESENTER_KEY_ELEMENT_TYPES.includes(element.type)) {
     element._presenterKey = presenterKeyFor(seat, shown, takeOver === true)
@@ -175,7 +193,12 @@ export const elementHandlers: Handlers = {
     const { scope, stage } = needStage(seat, payload)
     const element = needElement(stage, elementId)
     needNoRunningLot(seat, [element])
-    const changes = forStage(element, recordOf(config))
+    const changes = withTeamFields(
+      seat,
+      element,
+      forStage(element, recordOf(config)),
+      recordOf(element.config),
+    )
     needSpaceOnStage(seat, changes)
     needPayeesToShow(seat, { id: element.id, type: element.type, config: changes })
     element.config = needSize({ ...element.config, ...changes }, LARGEST_ELEMENT)

@@ -117,6 +117,36 @@ it('shows a co-host of another account the library of their room alone, and noth
   expect((await ask()).status).toBe(403)
 })
 
+it('lets a guest who is co-host show prizes and lots, without their codes and reserves', async () => {
+  const { create } = await asHost()
+  const room_id = roomId('demo')
+  const rewards = ['MUG', 'HAT'].map((code, place) => ({ id: `prize-${place}`, label: 'A prize', code }))
+  const eligibility = { requireApproval: false }
+  await create('element', { type: 'spin_wheel', name: 'Wheel', room_id, data: { rewards, eligibility } })
+  const lot = { item: { name: 'Painting' }, starting_price: 500, reserve_price: 1777 }
+  await create('element', { type: 'auction', name: 'Painting', room_id, data: lot })
+  const [hana, cem] = [await test.host().enter(), await test.page('Cem').enter()]
+  await hana.ask('meeting-state:cohost-set', { participantId: cem.participantId, isCohost: true })
+  const headers = { 'X-Halvo-Admission': cem.grant ?? '' }
+  const answer = await test.platform.call('GET', '/api/element/all-elements?meetingId=demo', { headers })
+  const shown = (answer.body.folders as Listed[]).flatMap(({ elements }) => elements)
+  for (const element of [...shown, ...shown])
+    expect(await cem.ask('meeting-state:element-add', { element })).toEqual({ ok: true })
+  const config = { rewards: [{ id: 'prize-0', label: 'A prize' }] }
+  cem.tell('meeting-state:element-update', { elementId: shown[0]?.id, config })
+  const { elements } = await hana.ask('meeting-state:stage-sync', {})
+  expect(elements).toMatchObject([{ data: { rewards } }, { data: { reserve_price: 1777 } }])
+  const seen = [answer.body, await cem.ask('meeting-state:stage-sync', {}), cem.everHeard]
+  expect(JSON.stringify(seen)).not.toMatch(/MUG|HAT|1777/)
+
+  const spin = { spinId: 's', baseSpinId: null, winnerId: 'prize-1', winnerIndex: 1, targetRotation: 9 }
+  const _spinState = { ...spin, durationSeconds: 3, startedAt: 5 }
+  cem.tell('meeting-state:element-runtime', { elementId: shown[0]?.id, data: { _spinState } })
+  const after = await cem.ask('meeting-state:stage-sync', {})
+  expect(after.elements[0].data).toMatchObject({ _wonCode: 'HAT' })
+  expect(JSON.stringify(after)).not.toContain('MUG')
+})
+
 it('copies a shared element into a folder of one’s own, and never changes the original', async () => {
   const { call, library } = await asHost()
   const folders = await library('demo')

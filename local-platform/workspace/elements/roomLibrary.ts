@@ -1,5 +1,5 @@
 import type { FastifyRequest } from 'fastify'
-import { publicFields } from '@protocol/elementViews'
+import { isForTeam, publicFields } from '@protocol/elementViews'
 import { idText } from '@protocol/fields'
 import { type Caller, isRoomScoped } from '../../accounts/users/callers'
 import { forbidden, notFound } from '../../ground/refusal'
@@ -49,11 +49,13 @@ const readOnly = (folders: readonly { elements: readonly object[] }[]) =>
     elements: folder.elements.map((element) => ({ ...element, readOnly: true })),
   }))
 
-/** An element for a guest who helps to run the room: codes and downloads are for those who pay. */
-const forHelpers = (element: ElementRecord): ElementRecord =>
-  element.type === 'checkout'
-    ? publicFields({ type: element.type, data: element.data ?? {} }, element)
-    : { ...element, data: dataForOthers(element) }
+/** An element for somebody who only helps to run the room: codes and downloads are for those who pay, or win them. */
+function forHelpers(element: ElementRecord, isOfRoom: boolean): ElementRecord {
+  const { type = '', data = {} } = element
+  const isShort = type === 'checkout' || (isForTeam({ type }) && !isOfRoom)
+  const shown = isShort ? publicFields({ type, data }, element) : element
+  return { ...shown, data: dataForOthers(shown) }
+}
 
 /** A colleague of some rooms shows what is for all rooms, and changes only what is of theirs. */
 async function withOthersReadOnly(
@@ -88,7 +90,9 @@ export async function roomLibrary(platform: Platform, request: FastifyRequest, m
       ...sharedWith(platform, caller.accountId),
     ]
   }
-  if (!identifyAsker(live, found, caller, grantIn(request)).runsRoom) throw forbidden()
+  const { runsRoom, standing } = identifyAsker(live, found, caller, grantIn(request))
+  if (!runsRoom) throw forbidden()
   const shown = await foldersOf(platform, anyColleagueOf(room.ownerId), room, { withAccountWide: false })
-  return readOnly(shown.map((folder) => ({ ...folder, elements: folder.elements.map(forHelpers) })))
+  const show = (element: ElementRecord) => forHelpers(element, standing !== null)
+  return readOnly(shown.map((folder) => ({ ...folder, elements: folder.elements.map(show) })))
 }
