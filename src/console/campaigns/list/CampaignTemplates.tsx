@@ -24,7 +24,7 @@ export function CampaignTemplates({ templates, campaigns, actions, onUsed }: Cam
   if (templates.length === 0) {
     const howTo = (
       <>
-        {t('Open any existing campaign below and click the')}{' '}
+        {t('On any of your campaigns, click the')}{' '}
         <strong className="text-foreground">{t('Template')}</strong>{' '}
         {t('button to save it as a reusable starting point. It will appear here as a quick-start option.')}
       </>

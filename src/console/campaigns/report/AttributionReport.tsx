@@ -59,17 +59,18 @@ function Figures({ links, clicks, credits }: Records) {
   const t = useTranslation()
   const totals = addUp(clicks, credits)
   const figures = figuresOfLinks(links, clicks, credits)
+  const organic = credits.filter(({ track }) => track === 'organic').length
   return (
     <>
       <dl className="grid grid-cols-2 gap-2 sm:grid-cols-3 lg:grid-cols-6">
         <AttributionStatTile icon={Link2} label={t('Share Links')} value={links.length} />
         <AttributionStatTile icon={MousePointerClick} label={t('Total Clicks')} value={totals.clicks} />
-        <AttributionStatTile icon={UserCheck} label={t('Attributed Reg.')} value={totals.registrations} />
         <AttributionStatTile
-          icon={Sprout}
-          label={t('Organic Reg.')}
-          value={credits.filter(({ track }) => track === 'organic').length}
+          icon={UserCheck}
+          label={t('Attributed Reg.')}
+          value={totals.registrations - organic}
         />
+        <AttributionStatTile icon={Sprout} label={t('Organic Reg.')} value={organic} />
         <AttributionStatTile icon={ShoppingBag} label={t('Conversions')} value={totals.conversions} />
         <AttributionStatTile
           icon={DollarSign}

@@ -105,7 +105,8 @@ function CsvUpload({ eventId }: { eventId: string }) {
     <div className="flex flex-col items-start gap-3 text-sm">
       <p className="text-muted-foreground">
         {t('CSV columns:')}{' '}
-        <code className="text-foreground">email, first_name, last_name, member_id (opt)</code>
+        <code className="text-foreground">email, first_name, last_name, member_id (opt)</code>.{' '}
+        {t('Everybody gets their link by email.')}
       </p>
       <input
         ref={picker}
@@ -151,7 +152,7 @@ function CopyFromEvent({ eventId, allEvents, onClose }: PanelProps & { allEvents
   return (
     <div className="grid items-end gap-3 md:grid-cols-[1fr_auto]">
       <ChoiceField
-        label={t('Import the Tier 1 member list from a previous event. Fresh tokens will be generated.')}
+        label={t('Import the Tier 1 member list from a previous event. Everybody gets their link by email.')}
         value={sourceId}
         choices={[['', t('Select a past event...')], ...others]}
         onChange={setSourceId}

@@ -41,7 +41,7 @@ function RuleFields({ values, set }: { values: Values; set: (changes: Partial<Va
             {
               value: 'direct_only',
               label: t('Direct Only'),
-              description: t('Only the purchase link gets credit'),
+              description: t('Only the link they register by gets credit'),
             },
           ]}
           onChange={(attribution_model) => set({ attribution_model })}
@@ -62,16 +62,10 @@ function RuleFields({ values, set }: { values: Values; set: (changes: Partial<Va
         label={t('Tier Structure')}
         value={values.tier_structure}
         options={[
-          { value: 'single', label: t('Single Tier'), description: t('Host assigns links only') },
-          { value: 'two_tier', label: t('Two Tier'), description: t('Leaders can generate sub-links') },
+          { value: 'single', label: t('Single Tier'), description: t('One link for each member') },
+          { value: 'two_tier', label: t('Two Tier'), description: t('You can add links under each member') },
         ]}
         onChange={(tier_structure) => set({ tier_structure })}
-      />
-      <SettingToggleRow
-        label={t('Show Commission Values')}
-        hint={t('Link holders see estimated commission amounts in their dashboard.')}
-        checked={values.show_commissions}
-        onChange={(show_commissions) => set({ show_commissions })}
       />
       {values.tier_structure === 'two_tier' && (
         <TextField
@@ -79,7 +73,7 @@ function RuleFields({ values, set }: { values: Values; set: (changes: Partial<Va
           min={1}
           label={t('Tier 2 Links Cap (optional)')}
           placeholder={t('Leave empty for unlimited')}
-          help={t('Max Tier 2 links each leader can generate. Leave empty for unlimited.')}
+          help={t('Max Tier 2 links under each member. Leave empty for unlimited.')}
           value={values.tier2_cap}
           onChange={(tier2_cap) => set({ tier2_cap })}
         />

@@ -52,13 +52,14 @@ export function CampaignSharing({
 }) {
   const t = useTranslation()
   const [eventId, url, isDraft] = [campaignIdOf(campaign), campaignLinkOf(campaign), isDraftEvent(campaign)]
+  const isCancelled = campaign.status === 'cancelled'
   const settings = useAttributionSettings(eventId)
   return (
     <>
       <Card className="flex flex-wrap items-center gap-2 p-4">
         <div className="grid min-w-0 flex-1 basis-80 gap-1 text-sm">
           <h3 className="font-semibold">
-            {isDraft ? t('Event landing page link') : t('Public event landing page link')}
+            {isDraft || isCancelled ? t('Event landing page link') : t('Public event landing page link')}
           </h3>
           <p className="font-mono text-xs break-all text-muted-foreground">
             {url || t('Campaign link not available')}
@@ -68,6 +69,7 @@ export function CampaignSharing({
               {t('This page is a draft, so only you and your team can open it until you publish.')}
             </p>
           )}
+          {isCancelled && <p className="text-xs text-warning">{t('The page is closed to visitors.')}</p>}
         </div>
         <CampaignLinkCopyButton url={url} label={t('Copy')} />
         <CampaignLinkOpenButton url={url} label={t('Open')} />
