@@ -23,8 +23,10 @@ function helpFor(t: Translate, { isOwnAgency, locked, canEdit, source, defaultEm
   if (isOwnAgency) return t('This is your agency default. Edit it in the agency portal under Settings.')
   if (locked) return t('Your agency manages this address.')
   if (!canEdit) return t('Only the account owner can change this address.')
-  if (source !== 'custom') return t('Using your agency default. Enter a different address to replace it.')
-  return defaultEmail ? `${t('Agency default:')} ${defaultEmail}` : t('Your agency has no default address.')
+  if (source === 'custom') return defaultEmail && `${t('Agency default:')} ${defaultEmail}`
+  return defaultEmail
+    ? t('Using your agency default. Enter a different address to replace it.')
+    : t('Doctors can ask for a specialist once you have entered an address.')
 }
 
 function HandoffEmailForm({ settings }: { settings: HandoffEmailSettings }) {
@@ -41,7 +43,10 @@ function HandoffEmailForm({ settings }: { settings: HandoffEmailSettings }) {
       try {
         cache.setQueryData(HANDOFF_EMAIL_QUERY_KEY, await saveHandoffEmail(address))
         discard()
-        toast.success(address ? t('Handoff email saved') : t('Handoff email reset to the agency default'))
+        const removed = defaultEmail
+          ? t('Handoff email reset to the agency default')
+          : t('Handoff email removed')
+        toast.success(address ? t('Handoff email saved') : removed)
       } catch (error) {
         form.report({ field: 'email', message: describeHandoffEmailError(error) })
       }
@@ -71,7 +76,7 @@ function HandoffEmailForm({ settings }: { settings: HandoffEmailSettings }) {
         <div className="flex flex-wrap justify-end gap-2">
           {source === 'custom' && (
             <Button type="button" variant="ghost" disabled={form.isBusy} onClick={() => void save(null)}>
-              {t('Reset to default')}
+              {defaultEmail ? t('Reset to default') : t('Remove')}
             </Button>
           )}
           <SaveButton variant="outline" isSaving={form.isBusy} disabled={!isChanged}>

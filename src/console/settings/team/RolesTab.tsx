@@ -5,6 +5,7 @@ import { PageHeader } from '@/components/ui/PageHeader'
 import { ReadFailure } from '@/components/ui/ReadFailure'
 import { text } from '@/lib/language/translate'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
+import { useConsoleAccess } from '../../access/WorkspaceProvider'
 import { useTeamRoles } from '../../data/team'
 import { SettingsCard } from '../SettingsCard'
 import { ROLE_EXPLANATIONS, ROLE_LABELS } from './teamMember'
@@ -18,6 +19,7 @@ const TEAM_ROLE_CARDS = [
 /** Explains the roles of a team. */
 export function RolesTab({ onManageMembers }: { onManageMembers: () => void }) {
   const t = useRoomTranslation()
+  const { isOwner } = useConsoleAccess()
   const { data: roles = [], isPending, isError, isFetching, refetch } = useTeamRoles()
   return (
     <>
@@ -25,11 +27,13 @@ export function RolesTab({ onManageMembers }: { onManageMembers: () => void }) {
         icon={Shield}
         title={t('Roles & Permissions')}
         subtitle={t('Understand the roles that control workspace access')}
-        actions={<Button onClick={onManageMembers}>{t('Manage members')}</Button>}
+        actions={<Button onClick={onManageMembers}>{isOwner ? t('Manage members') : t('Members')}</Button>}
       />
-      <p className="text-sm text-muted-foreground">
-        {t('In Members, choose which rooms to share and assign either Admin or Co-host.')}
-      </p>
+      {isOwner && (
+        <p className="text-sm text-muted-foreground">
+          {t('In Members, choose which rooms to share and assign either Admin or Co-host.')}
+        </p>
+      )}
       <div className="grid gap-3 md:grid-cols-3">
         {TEAM_ROLE_CARDS.map(([name, description]) => (
           <SettingsCard key={name} icon={Shield} title={t(name)} description={t(description)} />

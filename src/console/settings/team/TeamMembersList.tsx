@@ -121,7 +121,7 @@ export function TeamMembersList({ team }: { team?: readonly TeamMember[] }) {
         icon={DoorOpen}
         title={t('Room access')}
         description={t(
-          'Each person signs in with their own account. Their role applies only to the rooms you assign.',
+          'Each person signs in with their own account. Their role applies only to the rooms they are given.',
         )}
       />
       <Suspense>

@@ -29,9 +29,7 @@ function MembersTab() {
   return (
     <NoticePanel
       title={t("Couldn't load team members")}
-      message={t(
-        'A temporary server error stopped the member list from loading. Your access has not changed.',
-      )}
+      message={t('The member list could not be read just now. Your access has not changed.')}
     >
       <Button onClick={() => void refetch()}>{t('Try again')}</Button>
     </NoticePanel>
