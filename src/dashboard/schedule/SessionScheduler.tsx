@@ -156,12 +156,13 @@ function ListTab({ name, sessions, rooms, scheduler }: ContentProps & { name: Li
 }
 
 /** The calendar starts nothing, so the webinars' start buttons stand under it. */
-function Calendar({ sessions, rooms, scheduler }: ContentProps) {
+function Calendar({ sessions, rooms, scheduler, isPending }: ContentProps & { isPending: boolean }) {
   const openStartLink = useOpenStartLink()
   const webinars = upcomingWebinarStarts(sessions, rooms)
   return (
     <div className="flex flex-col gap-6">
       <ScheduleCalendar
+        isPending={isPending}
         meetings={sessions}
         onSelectDate={scheduler.choose}
         onEditMeeting={scheduler.edit}
@@ -200,7 +201,7 @@ function ScheduleTabs({ isPending, ...content }: ContentProps & { isPending: boo
         </Button>
       </div>
       <TabsContent value="calendar">
-        <Calendar {...content} />
+        <Calendar {...content} isPending={isPending} />
       </TabsContent>
       {(Object.keys(LISTS) as ListName[]).map((name) => (
         <TabsContent key={name} value={name}>
@@ -232,6 +233,7 @@ export function SessionScheduler({
     rooms: canAccessSessionRoom ? rooms.filter(canAccessSessionRoom) : rooms,
   }
   useLinkedDialog(scheduler, sessions, !isFetching)
+  const isUnknown = isPending || (isError && sessions === NO_SESSIONS)
   return (
     <div className="flex flex-col gap-6">
       {isError && (
@@ -243,10 +245,10 @@ export function SessionScheduler({
             <h2 className="text-xl font-semibold tracking-tight">{t('What would you like to schedule?')}</h2>
             <SessionTypeChooser onCreate={scheduler.create} />
           </section>
-          <Calendar {...content} />
+          <Calendar {...content} isPending={isUnknown} />
         </>
       ) : (
-        <ScheduleTabs {...content} isPending={isPending || (isError && sessions === NO_SESSIONS)} />
+        <ScheduleTabs {...content} isPending={isUnknown} />
       )}
       <SchedulerDialogs {...content} canCreatePersonalWebinar={canCreatePersonalWebinar} />
     </div>

@@ -130,7 +130,7 @@ export function LogosPreview(props: PreviewProps) {
           missing={missing}
         />
       </div>
-      <p className={NOTE}>{t('Used for: profile avatar, social thumbnails')}</p>
+      <p className={NOTE}>{t('Shown to people who wait for your webinar')}</p>
       <div className="flex items-center gap-3">
         <div className="flex size-18 shrink-0 items-center justify-center overflow-hidden rounded-xl border text-center">
           <Logo
@@ -139,7 +139,7 @@ export function LogosPreview(props: PreviewProps) {
             missing={t('Upload square logo')}
           />
         </div>
-        <p className={NOTE}>{t('1:1 artwork reads best in avatar and thumbnail surfaces.')}</p>
+        <p className={NOTE}>{t('1:1 artwork reads best here.')}</p>
       </div>
     </>
   )

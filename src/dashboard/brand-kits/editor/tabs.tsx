@@ -81,14 +81,12 @@ const LOGO_SLOTS = [
   [
     'light_bg_logo_url',
     text('Logo (Light Background)'),
-    text(
-      'Light Background is used in light themes, light email templates, and overlays on bright video backgrounds.',
-    ),
+    text('Used where a kit has no logo for dark backgrounds.'),
   ],
   [
     'square_logo_url',
     text('Square Logo'),
-    text('Used for profile avatars and social media thumbnails. A 1:1 aspect ratio is recommended.'),
+    text('Shown to people who wait for your webinar. A 1:1 aspect ratio is recommended.'),
   ],
   ['watermark_url', text('Watermark'), text('Subtle logo overlay shown during live video broadcasts.')],
 ] as const

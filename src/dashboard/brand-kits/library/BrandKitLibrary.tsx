@@ -101,8 +101,10 @@ function MyKits({ kits, actions, createButton }: KitsProps & { createButton: Rea
         <EmptyState
           className="rounded-xl border border-dashed"
           icon={Palette}
-          title={t('No brand kits yet')}
-          message={t("Create your first brand kit to customize your room's visual identity")}
+          title={kits.length > 0 ? t('No brand kits match your search.') : t('No brand kits yet')}
+          message={
+            kits.length === 0 && t("Create your first brand kit to customize your room's visual identity")
+          }
         >
           {createButton}
         </EmptyState>

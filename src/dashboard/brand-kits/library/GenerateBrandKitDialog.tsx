@@ -126,7 +126,7 @@ export function GenerateBrandKitDialog({
         >
           <Field
             label={t('Website URL')}
-            help={t('We will look for a logo or favicon first, then fall back to a page screenshot.')}
+            help={t('We read the colors and fonts of the page. You add the logos yourself.')}
           >
             {(field) => (
               <Input

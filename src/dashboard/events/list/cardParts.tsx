@@ -54,6 +54,10 @@ function Pill({ label, tint }: Look) {
 /** Whether the public page is set up and published. */
 const LandingStatusPill = ({ status }: { status: LandingStatus }) => <Pill {...LANDING_LOOKS[status]} />
 
+/** The host made the page unavailable; its session is not cancelled. */
+const isTakenBack = ({ liveStatus, raw }: EventListEntry) =>
+  liveStatus === 'cancelled' && raw.page_unavailable === true
+
 const ICON_HOVERS = { default: '', danger: 'hover:text-destructive', primary: 'hover:text-highlight' }
 
 interface CardIconButtonProps extends Pick<ButtonProps, 'onClick' | 'className' | 'children'> {
@@ -134,8 +138,14 @@ export function ListCard({ entry, type, when, badges, children }: ListCardProps)
           <p className="text-sm text-muted-foreground tabular-nums">{when}</p>
           <div className="mt-2 flex flex-wrap gap-1.5">
             <Pill {...look} />
-            <LandingStatusPill status={entry.landingStatus} />
-            <Pill {...LIVE_LOOKS[entry.liveStatus]} />
+            {isTakenBack(entry) ? (
+              <Pill label={text('Page unavailable')} tint="grey" />
+            ) : (
+              <>
+                <LandingStatusPill status={entry.landingStatus} />
+                <Pill {...LIVE_LOOKS[entry.liveStatus]} />
+              </>
+            )}
             {badges}
           </div>
         </div>

@@ -79,7 +79,7 @@ function useRoomCard({ room, onUpdateRoom, onOpen, ...rest }: RoomCardProps) {
         )
     },
     launch: () => {
-      if (!activeSwitch.checked) toast.error(t('This room is turned off. Switch "Room active" on to launch.'))
+      if (!activeSwitch.checked) toast.error(t('This room is turned off. Switch it on to launch.'))
       else if (room.warmHandoffInUse === true)
         toast.error(
           t('This room is in use while a specialist finishes a handoff. Use one of your other rooms.'),
@@ -278,7 +278,7 @@ export const RoomCard = memo(function RoomCard(props: RoomCardProps) {
       <div className="flex items-center gap-2 border-t px-4 py-3">
         {!isFolder && <Switch {...activeSwitch} />}
         <span className="flex-1 truncate text-xs text-muted-foreground">
-          {activeSwitch.checked ? t('Room active') : t('Room ready')}
+          {activeSwitch.checked ? t('Room active') : t('Room turned off')}
         </span>
         {!isFolder && (
           <Button

@@ -189,8 +189,12 @@ export function RoomPresetsPage({
         <EmptyState
           className="rounded-xl border border-dashed"
           icon={LayoutTemplate}
-          title={t('No presets yet')}
-          message={t('Build your first preset to spin up new rooms in seconds with the right defaults.')}
+          title={presets.length > 0 ? t('No presets match') : t('No presets yet')}
+          message={
+            presets.length > 0
+              ? t('Try another search or use case.')
+              : t('Build your first preset to spin up new rooms in seconds with the right defaults.')
+          }
         >
           {creating}
         </EmptyState>

@@ -152,9 +152,7 @@ export function SharedRoomsTable({ rooms, state, onRetry, isClinic, ...context }
       {state === 'failed' && (
         <ListTrouble
           title={t("Couldn't load shared rooms")}
-          message={t(
-            "We couldn't reach the database to load your shared rooms. Please try again in a moment.",
-          )}
+          message={t("We couldn't load your shared rooms right now. Please try again in a moment.")}
           onRetry={onRetry}
         />
       )}

@@ -13,6 +13,8 @@ import { CompactDay, DayCell, describeDay, EntryList } from './days'
 import { buildMonthGrid, type CalendarDay, dayKeyOf, WEEKDAY_LABELS } from './monthGrid'
 
 export interface ScheduleCalendarProps {
+  /** The meetings are not known yet: no day is called empty. */
+  isPending?: boolean
   meetings: readonly SessionRecord[]
   onSelectDate?: (day: string) => void
   /** Of a series, it gets a copy whose start is that of the pressed meeting. */
@@ -71,10 +73,12 @@ function MonthHeader({ month, onChange }: { month: Date; onChange: (month: Date)
 
 function DayAgenda({
   day,
+  isPending,
   onEdit,
   onAdd,
 }: {
   day: CalendarDay
+  isPending?: boolean
   onEdit?: (session: SessionRecord) => void
   onAdd?: () => void
 }) {
@@ -83,7 +87,7 @@ function DayAgenda({
     <div className="mt-1 flex flex-col gap-2 border-t p-4">
       <h3 className="text-sm font-semibold first-letter:uppercase">{describeDay(day.date)}</h3>
       <EntryList entries={day.entries} className="min-h-11 gap-2 px-3 text-sm" onEdit={onEdit} />
-      {day.entries.length === 0 && (
+      {!isPending && day.entries.length === 0 && (
         <p className="text-sm text-muted-foreground">{t('Nothing is scheduled on this day.')}</p>
       )}
       {onAdd && (
@@ -169,7 +173,9 @@ export function ScheduleCalendar(props: ScheduleCalendarProps) {
           ),
         )}
       </div>
-      {isCompact && chosen && <DayAgenda day={chosen} onEdit={onEditMeeting} onAdd={adderOf(chosen)} />}
+      {isCompact && chosen && (
+        <DayAgenda day={chosen} isPending={props.isPending} onEdit={onEditMeeting} onAdd={adderOf(chosen)} />
+      )}
       <Legend {...props} />
     </section>
   )

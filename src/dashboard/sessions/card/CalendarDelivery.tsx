@@ -12,8 +12,11 @@ function RetryDelivery({ sessionId }: { sessionId: string }) {
   const cache = useQueryClient()
   const retry = useAction(
     async () => {
-      await apiClient.entities.ScheduledMeeting.update(sessionId, { retryCalendarInvites: true })
+      const session = await apiClient.entities.ScheduledMeeting.update(sessionId, {
+        retryCalendarInvites: true,
+      })
       void cache.invalidateQueries({ queryKey: SCHEDULED_SESSIONS_QUERY_KEY })
+      if (recordOf(session.calendarDelivery).state === 'failed') throw new Error()
     },
     { done: t('Invitation delivery queued.'), failed: t('Could not retry invitations. Please try again.') },
   )

@@ -184,7 +184,7 @@ function Totals({ stats }: { stats: WebinarStats }) {
               [t('Questions Answered'), grouped(stats.questionsAnswered)],
               [t('Questions Pending'), grouped(stats.questionsPending)],
               [t('Leads Captured'), grouped(stats.leadCount)],
-              [t('Bookings'), grouped(stats.booked)],
+              ...(stats.booked === undefined ? [] : [[t('Bookings'), grouped(stats.booked)] as const]),
             ]}
           />
         </ReportCard>

@@ -19,7 +19,9 @@ const STAGES = [
 export function ConversionFunnel({ funnel = {} }: { funnel?: Funnel }) {
   const t = useTranslation()
   const read = (name: keyof Funnel) => Math.max(0, Math.round(numberOf(funnel[name])))
-  const scale = Math.max(1, ...STAGES.map(([name]) => read(name)))
+  // A zero would say that nobody has booked, where bookings are not counted.
+  const stages = STAGES.filter(([name]) => name !== 'bookedMeeting' || funnel[name] !== undefined)
+  const scale = Math.max(1, ...stages.map(([name]) => read(name)))
   const [registered, unlisted] = [read('registered'), read('joinedNotRegistered')]
   const share =
     registered > 0
@@ -37,7 +39,7 @@ export function ConversionFunnel({ funnel = {} }: { funnel?: Funnel }) {
   ]
   return (
     <ReportCard title={t('Conversion Funnel')}>
-      {STAGES.map(([name, label], index) => (
+      {stages.map(([name, label], index) => (
         <BarRow
           key={name}
           index={index}

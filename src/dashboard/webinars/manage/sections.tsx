@@ -7,7 +7,7 @@ import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Card, CardTitle } from '@/components/ui/Card'
 import { startActionLabel } from '@/dashboard/sessions/start/sessionStartAccess'
-import { type Translate, useTranslation } from '@/lib/language/translate'
+import { text, type Translate, useTranslation } from '@/lib/language/translate'
 import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { safeLink } from '@/lib/safety/safeLink'
 import { buildPostEventReplayPath } from '@/public/model/replay/replayPaths'
@@ -109,8 +109,16 @@ function describeQueue(t: Translate, pending: ManagedWebinar['pending']): string
     : t('{count} registrants waiting for your approval.', { count })
 }
 
-function Numbers({ webinar: { id, stats, counts, state }, onSectionChange }: SectionProps) {
+function describeNoNumbers({ stats }: ManagedWebinar): string {
+  if (stats.isError) return text("The full report couldn't load just now. Checking again shortly.")
+  return stats.isLoading
+    ? text('Loading webinar snapshot…')
+    : text('Snapshot will appear once registrations start coming in.')
+}
+
+function Numbers({ webinar, onSectionChange }: SectionProps) {
   const t = useTranslation()
+  const { id, stats, counts, state } = webinar
   if (stats.data) {
     return (
       <WebinarSnapshot
@@ -125,13 +133,7 @@ function Numbers({ webinar: { id, stats, counts, state }, onSectionChange }: Sec
   }
   if (stats.isError && counts) return <RegistrationNumbersCard webinarId={id} registration={counts} />
   return (
-    <Card className="p-12 text-center text-sm text-muted-foreground">
-      {t(
-        stats.isLoading
-          ? 'Loading webinar snapshot…'
-          : 'Snapshot will appear once registrations start coming in.',
-      )}
-    </Card>
+    <Card className="p-12 text-center text-sm text-muted-foreground">{t(describeNoNumbers(webinar))}</Card>
   )
 }
 
@@ -224,7 +226,7 @@ export function EmailsSection({ session, onEditEmails }: SectionProps) {
     <TopicCard icon={Mail} title={t('Confirmation & reminder emails')}>
       <p className="text-muted-foreground">
         {t(
-          'Registrants automatically receive a confirmation email, scheduled reminders, and a replay email after the event. Customize the copy, timing, and which emails send in the full setup.',
+          'Registrants can get a confirmation email, reminders, and a replay email after the event. Choose in the full setup which of them go out, and add a note of your own.',
         )}
       </p>
       {onEditEmails && <Button onClick={() => onEditEmails(session)}>{t('Edit emails')}</Button>}

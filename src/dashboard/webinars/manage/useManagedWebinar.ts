@@ -48,7 +48,9 @@ export function useManagedWebinar(session: SessionRecord) {
     refetchInterval: eventPageRefetchInterval,
   })
   const floors = useRegistrationCountFloors(id, stats.data?.registration ?? counts)
-  const isManual = readWebinarSetting(session, 'approval_mode') !== 'auto'
+  // An event that is open to everyone keeps its approval mode for later.
+  const isManual =
+    session.require_registration !== false && readWebinarSetting(session, 'approval_mode') !== 'auto'
   const waiting = floors?.needApproval ?? { value: pendingApprovalsFromStats(stats.data) ?? 0, floor: false }
   const record = withPublicRecord(session, shown)
   return {
