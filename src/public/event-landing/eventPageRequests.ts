@@ -40,6 +40,7 @@ function readSessionFields(page: AnyRecord, session: AnyRecord): AnyRecord {
     no_seat_left,
     waitlist_enabled,
     require_passcode,
+    brand_name,
   } = readWebinarFacts(session)
   // The page has seats of its own to give, and no waitlist for them.
   const isPageFull = numberOrNull(page.capacity_remaining) === 0 && no_seat_left !== true
@@ -57,6 +58,7 @@ function readSessionFields(page: AnyRecord, session: AnyRecord): AnyRecord {
     waitlist_enabled: !isPageFull && waitlist_enabled,
     duration_minutes: page.duration_minutes ?? session.duration_minutes,
     require_passcode,
+    brand_name,
     session_noun: session.session_noun,
     capacity_remaining: seatsLeft.length > 0 ? Math.min(...seatsLeft) : null,
     custom_registration_fields: page.custom_registration_fields ?? session.registration_fields,

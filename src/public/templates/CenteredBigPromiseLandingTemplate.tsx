@@ -11,10 +11,12 @@ export function CenteredBigPromiseLandingTemplate(page: LandingProps) {
   const t = useTranslation()
   const content = readLandingContent(page.event)
   const { person } = content
+  const { is_ended: isEnded, is_evergreen: isEvergreen } = page.eventState
+  const isOpen = page.event.open_access === true && !isEnded
   const facts = [
     [t('Event focus'), t(content.typeLabel)],
-    [t('Best for'), t('Live attendees')],
-    [t('Access'), page.eventState.is_evergreen ? t('On demand') : t('Registration')],
+    ...(isEnded || isEvergreen ? [] : [[t('Best for'), t('Live attendees')]]),
+    [t('Access'), isOpen ? t('No registration required') : isEvergreen ? t('On demand') : t('Registration')],
   ]
   return (
     <LandingFrame event={page.event} tone="light" className="landing-wash">

@@ -2,6 +2,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { readLandingContent } from '../model/landing/landingContent'
 import { RegistrationForm } from '../registration-form/RegistrationForm'
 import type { LandingProps } from '../registration-form/registrationTypes'
+import { editorialSeatsLabel } from './editorial/editorialContent'
 import { LandingFrame } from './pieces/LandingFrame'
 import { Bullets, CountdownScarcityBar, Picture, Pill, StartLine } from './pieces/pieces'
 
@@ -20,9 +21,9 @@ export function ClassicSaasLandingTemplate(page: LandingProps) {
   const t = useTranslation()
   const { event, eventState } = page
   const content = readLandingContent(event)
-  const { person, seats } = content
-  const free = seats === 1 ? t('1 seat available') : seats && t('{count} seats available', { count: seats })
-  const access = free || t('Open to qualified attendees')
+  const { person } = content
+  const isOpen = event.open_access === true && !eventState.is_ended
+  const live = eventState.is_ended ? '' : t('Live event experience')
   return (
     <LandingFrame event={event} tone="light" className="landing-wash">
       <CountdownScarcityBar {...page} />
@@ -57,9 +58,9 @@ export function ClassicSaasLandingTemplate(page: LandingProps) {
                 />
               )}
               <FactBox
-                label={event.open_access ? t('Access') : t('Registration')}
-                value={event.open_access ? t('No registration required') : access}
-                note={eventState.is_evergreen ? t('Watch on demand') : t('Live event experience')}
+                label={isOpen ? t('Access') : t('Registration')}
+                value={isOpen ? t('No registration required') : editorialSeatsLabel(page, content, t)}
+                note={eventState.is_evergreen || eventState.can_watch_replay ? t('Watch on demand') : live}
               />
             </div>
             <Bullets

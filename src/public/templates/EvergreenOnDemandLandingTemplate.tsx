@@ -1,5 +1,5 @@
 import { listOf } from '@protocol/fields'
-import { Check, Clock, Play } from 'lucide-react'
+import { ArrowRight, Check, Clock, Play } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { getIntlLocale } from '@/lib/language/activeLocale'
@@ -9,7 +9,7 @@ import { RegistrationForm } from '../registration-form/RegistrationForm'
 import type { LandingProps } from '../registration-form/registrationTypes'
 import { LandingFrame } from './pieces/LandingFrame'
 import { toInstant } from '../model/eventFields'
-import { Picture, Pill, Quote, Section } from './pieces/pieces'
+import { callToActionLabel, Picture, Pill, Quote, Section, StartLine } from './pieces/pieces'
 
 const SLOT_FORMAT = {
   weekday: 'short',
@@ -59,13 +59,16 @@ function SlotsAndForm({ slots, ...page }: LandingProps & { slots: readonly numbe
 /** For recordings: white on the brand's gradient, and one button that reveals the form. */
 export function EvergreenOnDemandLandingTemplate(page: LandingProps) {
   const t = useTranslation()
-  const { event } = page
-  const { image, headline, tagline, testimonials, faq } = readLandingContent(event)
+  const { event, eventState } = page
+  const { image, headline, tagline, startText, testimonials, faq } = readLandingContent(event)
   const [isRevealed, setIsRevealed] = useState(false)
   const picksSlot = event.evergreen_cta_type === 'time_slot_picker'
   const slots = picksSlot
     ? [...new Set(listOf(event.evergreen_times).flatMap((time) => toInstant(time) ?? []))]
     : []
+  // Hosts choose this look also for what is still to be held.
+  const isLive = !picksSlot && !eventState.is_evergreen && !eventState.can_watch_replay
+  const Icon = isLive ? ArrowRight : Play
   return (
     <LandingFrame event={event} tone="dark" className="landing-gradient text-white">
       <Picture
@@ -73,9 +76,13 @@ export function EvergreenOnDemandLandingTemplate(page: LandingProps) {
         className="landing-banner -mb-36 h-60 w-full object-cover brightness-80 sm:-mb-64 sm:h-96"
       />
       <section className="relative flex min-h-[72dvh] grow flex-col items-center justify-center gap-6 px-4 py-14 text-center">
-        <Pill className="border-(--brand-accent) bg-(--accent-deep)">
-          {picksSlot ? t('Choose Your Time') : t('Watch Instantly')}
-        </Pill>
+        {isLive ? (
+          <StartLine>{startText}</StartLine>
+        ) : (
+          <Pill className="border-(--brand-accent) bg-(--accent-deep)">
+            {picksSlot ? t('Choose Your Time') : t('Watch Instantly')}
+          </Pill>
+        )}
         <h1 className="max-w-4xl text-4xl font-bold tracking-tight text-balance sm:text-7xl">{headline}</h1>
         {tagline && <p className="max-w-2xl text-pretty text-white/85 sm:text-lg">{tagline}</p>}
         {isRevealed || page.registrationUnavailableMessage ? (
@@ -86,8 +93,8 @@ export function EvergreenOnDemandLandingTemplate(page: LandingProps) {
             className="mt-2 h-16 gap-3 rounded-full bg-linear-to-r from-(--accent-deep) to-(--brand-deep) px-10 text-lg font-semibold text-white shadow-2xl ring-2 ring-white/60"
             onClick={() => setIsRevealed(true)}
           >
-            <Play aria-hidden className="size-5 fill-current" />
-            {picksSlot ? t('Choose Your Time') : t('Watch Now')}
+            <Icon aria-hidden className="size-5 fill-current" />
+            {isLive ? callToActionLabel(page, t) : picksSlot ? t('Choose Your Time') : t('Watch Now')}
           </Button>
         )}
       </section>

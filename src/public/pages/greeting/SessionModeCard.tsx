@@ -21,7 +21,7 @@ export const SESSION_MODES = [
     colors: 'from-blue-600 to-indigo-600',
     title: text('Webinar'),
     action: text('Host a Webinar'),
-    tagline: text('Present to thousands'),
+    tagline: text('Present to up to 1,000 people'),
     chips: [text('Polls & Q&A'), text('Slides'), text('Registration'), text('Analytics')],
   },
   {

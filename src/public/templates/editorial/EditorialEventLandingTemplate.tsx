@@ -1,3 +1,5 @@
+import { PRODUCT_NAME } from '@/lib/branding/productBrand'
+import { useBrandAppName } from '@/lib/branding/WhiteLabelBrandingProvider'
 import { useTranslation } from '@/lib/language/translate'
 import { type LandingContent, readLandingContent } from '../../model/landing/landingContent'
 import { hasNothingLeft } from '../../model/landing/landingState'
@@ -100,6 +102,7 @@ function Voices({ content: { testimonials, logos } }: { content: LandingContent 
 export function EditorialEventLandingTemplate(page: LandingProps) {
   const t = useTranslation()
   const { event, eventState } = page
+  const brand = useBrandAppName({ whiteLabel: { appName: event.brand_name } })
   const content = readLandingContent(event)
   const segments = editorialAgendaSegments(content)
   const host = editorialHostProfile(content)
@@ -124,6 +127,7 @@ export function EditorialEventLandingTemplate(page: LandingProps) {
         ].join(' · ')}
       />
       <EditorialHeader
+        brand={brand === PRODUCT_NAME ? 'Halvo' : brand}
         name={content.name}
         links={links.filter(([, label]) => label)}
         action={canRegister ? action : ''}

@@ -60,12 +60,14 @@ export function EditorialMarquee({ line }: { line: string }) {
   )
 }
 
-/** `links` are the sections that the page has; without `action` nobody can register. */
+/** `brand` is who runs the platform for visitors, `links` are the page's sections; without `action` nobody can register. */
 export function EditorialHeader({
+  brand,
   name,
   links,
   action,
 }: {
+  brand: string
   name: string
   links: readonly (readonly [id: string, label: string])[]
   action: string
@@ -82,7 +84,9 @@ export function EditorialHeader({
         </span>
         <div className="min-w-0 flex-1 *:truncate">
           <p className="text-sm font-semibold">{name}</p>
-          <p className="editorial-caps text-muted-foreground max-sm:hidden">{t('HALVO EVENT EXPERIENCE')}</p>
+          <p className="editorial-caps text-muted-foreground max-sm:hidden">
+            {t('{name} EVENT EXPERIENCE', { name: brand.toUpperCase() })}
+          </p>
         </div>
         <nav className="mr-6 flex gap-8 text-sm max-md:hidden">
           {links.map(([id, label]) => (

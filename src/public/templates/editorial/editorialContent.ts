@@ -3,9 +3,13 @@ import { formatDateInTimeZone } from '@/lib/time/zoneFormats'
 import type { LandingContent } from '../../model/landing/landingContent'
 import type { LandingProps } from '../../registration-form/registrationTypes'
 
-export const editorialShortDate = ({ event }: LandingProps, { zone }: LandingContent, t: Translate): string =>
+export const editorialShortDate = (
+  { event, eventState }: LandingProps,
+  { zone }: LandingContent,
+  t: Translate,
+): string =>
   formatDateInTimeZone(event.date_time_start ?? NaN, zone, { month: 'short', day: 'numeric' }) ||
-  t('Coming Soon')
+  (eventState.is_evergreen ? t('On demand') : t('Coming Soon'))
 
 export function editorialSeatsLabel(
   { event, eventState }: LandingProps,
@@ -18,6 +22,7 @@ export function editorialSeatsLabel(
     return event.waitlist_enabled === false ? t('All spots are taken') : t('Join the waitlist')
   if (seatsLeft === 1) return t('1 seat left')
   if (seatsLeft !== null) return t('{count} seats left', { count: seatsLeft })
+  if (seats === 1) return t('1 seat available')
   if (seats) return t('{count} seats available', { count: seats })
   return eventState.is_evergreen ? t('Instant access') : t('Free registration')
 }
@@ -50,11 +55,8 @@ export function editorialHostProfile(content: LandingContent) {
 }
 
 /** The headline in two lines: its last word stands alone. */
-export function splitEditorialHeadline(
-  { headline, tagline }: LandingContent,
-  t: Translate,
-): [string, string] {
-  const words = (headline || t('Show up with a page that feels alive.')).split(/\s+/)
+export function splitEditorialHeadline({ headline }: LandingContent, t: Translate): [string, string] {
+  const words = (headline || t('Upcoming Event')).split(/\s+/)
   const last = words.pop() ?? ''
-  return words.length > 0 ? [words.join(' '), last] : [last, tagline ? t('Built to convert.') : '']
+  return words.length > 0 ? [words.join(' '), last] : [last, '']
 }

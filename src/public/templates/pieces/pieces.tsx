@@ -113,16 +113,16 @@ export const scrollToForm = () =>
     .getElementById(REGISTRATION_FORM_ID)
     ?.scrollIntoView({ behavior: prefersReducedMotion() ? 'auto' : 'smooth' })
 
+/** What the button says that leads to a page's form. */
+export function callToActionLabel({ event, eventState }: LandingProps, t: Translate): string {
+  if (eventState.is_ended) return t('Get replay access')
+  return event.open_access ? t('How to join') : t(firstText(event, 'cta_text')) || t('Register Now')
+}
+
 /** Leads from the top of a long page down to its form. */
-export function CallToAction({
-  event,
-  eventState,
-  registrationUnavailableMessage,
-  className,
-}: LandingProps & { className: string }) {
+export function CallToAction({ className, ...page }: LandingProps & { className: string }) {
   const t = useTranslation()
-  if (registrationUnavailableMessage) return null
-  const label = event.open_access ? t('How to join') : t(firstText(event, 'cta_text')) || t('Register Now')
+  if (page.registrationUnavailableMessage) return null
   return (
     <Button
       size="lg"
@@ -130,7 +130,7 @@ export function CallToAction({
       className={cn('min-h-13 rounded-full px-8 font-semibold shadow-float', className)}
       onClick={scrollToForm}
     >
-      {eventState.is_ended ? t('Get replay access') : label}
+      {callToActionLabel(page, t)}
       <ArrowRight aria-hidden />
     </Button>
   )
