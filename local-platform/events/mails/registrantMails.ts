@@ -87,6 +87,13 @@ function wordingsOf({ clock }: Platform, session: EventRecord) {
       button: 'join',
       calendar: 'add',
     },
+    approvedTooLate: {
+      subject: `Your registration for ${title}`,
+      heading: 'Your registration is approved',
+      lines: [
+        `The ${noun} is over. If there is a replay, you can watch it on the page where you registered, with this email address.`,
+      ],
+    },
     movedUp: {
       subject: `You're in: ${title}`,
       heading: 'You have a seat',

@@ -167,3 +167,19 @@ it('offers the longest part of a webinar that was recorded in several, once all 
   }
   expect(sessionsIn(test.platform).need(event.id).replayRecordingId).toBe(whole.id)
 })
+
+it('mails whoever is approved after the event what there is to watch, and no link to join', async () => {
+  const event = await eventNamed('Studio basics')
+  const approve = async (name: string) => {
+    await asHost('PATCH', `/rooms/webinars/${event.id}/registrants/${name}@example.com/approve`, {})
+    const mails: { to: string; text: string }[] = await call('GET', '/../local/outbox')
+    return mails.filter(({ to }) => to === `${name}@example.com`).map(({ text }) => text)
+  }
+  expect(await approve('rex')).toEqual([expect.stringContaining('/PostEventReplay')])
+
+  await event.change({ replayExpirationDate: '2020-01-01' })
+  await asHost('PATCH', `/rooms/webinars/${event.id}/registrants/rex@example.com/turn-away`, {})
+  const [late] = await approve('rex')
+  expect(late).toContain('The webinar is over.')
+  expect(late).not.toContain('http')
+})
