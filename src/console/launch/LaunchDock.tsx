@@ -27,7 +27,7 @@ const QUICK_LAUNCH_MODES = [
     mode: 'webinar',
     key: 'w',
     title: text('Host a webinar'),
-    sub: text('Present to thousands.'),
+    sub: text('Present to up to 1,000 people.'),
     cta: text('Open studio'),
   },
   {
