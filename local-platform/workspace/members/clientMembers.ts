@@ -127,6 +127,7 @@ export function setMemberStatus(
 }
 
 export function showClientMember(member: Stored<ClientMember>) {
-  const { id: memberId, name, email, phone, notes, status, roomName, createdAt, invitedAt } = member
-  return { memberId, name, email, phone, notes, status, roomName, createdAt, invitedAt }
+  const { id: memberId, userId, name, email, phone, notes, status, roomName, createdAt, invitedAt } = member
+  const hasAccount = userId !== null
+  return { memberId, hasAccount, name, email, phone, notes, status, roomName, createdAt, invitedAt }
 }

@@ -19,7 +19,7 @@ const COHOST_BADGES = [
   {
     id: 'first_link',
     name: text('Getting Started'),
-    requirement: text('Create first smart link'),
+    requirement: text('Get your first smart link'),
     metric: 'links',
     threshold: 1,
     icon: Link2,

@@ -41,7 +41,7 @@ export default function CoHostDashboard() {
   const state = useCoHostRooms()
   const { rooms, figures, isLoading, isKnown, error } = state
   const { totalClicks, totalConversions } = figures
-  const loaded = (value: string | number) => (isLoading ? '...' : value)
+  const loaded = (value: string | number) => (isLoading ? '...' : isKnown ? value : '—')
   return (
     <>
       <WayBack label={t('Back to Dashboard')} />
@@ -55,7 +55,7 @@ export default function CoHostDashboard() {
         <div className="grid grid-cols-2 gap-3 lg:grid-cols-4 lg:gap-4">
           <CoHostStatCard
             title={t('Assigned Rooms')}
-            value={rooms.length}
+            value={loaded(rooms.length)}
             icon={DoorOpen}
             accent="text-primary"
           />

@@ -47,14 +47,14 @@ function RoomRows({
   )
 }
 
-export function OverviewTab({ rooms, entries, figures, isLoading }: CoHostRooms) {
+export function OverviewTab({ rooms, entries, figures, isLoading, isKnown }: CoHostRooms) {
   const t = useTranslation()
   return (
     <>
-      <CoHostAchievements {...figures} />
+      {isKnown && <CoHostAchievements {...figures} />}
       <Section title={t('Assigned Rooms')}>
         {isLoading && <LoaderScene variant="compact" label={t('Loading co-host rooms...')} />}
-        {!isLoading && rooms.length === 0 && (
+        {isKnown && rooms.length === 0 && (
           <EmptyState
             icon={Users}
             title={t('No co-host invitations yet')}
@@ -77,9 +77,10 @@ export function OverviewTab({ rooms, entries, figures, isLoading }: CoHostRooms)
   )
 }
 
-export function SmartLinksTab({ rooms, entries, figures, isLoading }: CoHostRooms) {
+export function SmartLinksTab({ rooms, entries, figures, isLoading, isKnown }: CoHostRooms) {
   const t = useTranslation()
   if (isLoading) return <LoaderScene variant="compact" label={t('Loading smart links...')} />
+  if (!isKnown) return null
   if (rooms.length === 0)
     return (
       <EmptyState
@@ -93,7 +94,7 @@ export function SmartLinksTab({ rooms, entries, figures, isLoading }: CoHostRoom
       <EmptyState
         icon={Link2}
         title={t('No attribution links for your rooms yet')}
-        message={t('Links appear after a host or partner generates tracking URLs for your assigned room.')}
+        message={t('Open a room that you co-host while you are signed in, and your link shows here.')}
       />
     )
   return (
@@ -114,24 +115,26 @@ export function SmartLinksTab({ rooms, entries, figures, isLoading }: CoHostRoom
   )
 }
 
-export function ActivityTab({ entries }: CoHostRooms) {
+export function ActivityTab({ entries, isKnown }: CoHostRooms) {
   const t = useTranslation()
   const linksOf = ({ links: { length: count } }: CoHostAttribution) =>
     count === 1 ? t('{count} active link', { count }) : t('{count} active links', { count })
   return (
     <Section title={t('Recent Activity')}>
-      {entries.length === 0 && <EmptyState icon={Activity} title={t('No activity yet')} />}
+      {isKnown && entries.length === 0 && <EmptyState icon={Activity} title={t('No activity yet')} />}
       <RoomRows entries={entries} factsOf={(entry) => [linksOf(entry), ...countsOf(t, entry)]} />
     </Section>
   )
 }
 
-export function AnalyticsTab({ entries }: CoHostRooms) {
+export function AnalyticsTab({ entries, isKnown }: CoHostRooms) {
   const t = useTranslation()
   return (
     <>
       <Section title={t('Performance by Room')}>
-        {entries.length === 0 && <EmptyState icon={ChartColumn} title={t('No room performance yet')} />}
+        {isKnown && entries.length === 0 && (
+          <EmptyState icon={ChartColumn} title={t('No room performance yet')} />
+        )}
         <RoomRows
           entries={entries}
           factsOf={(entry) => [

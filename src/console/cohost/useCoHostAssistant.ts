@@ -27,10 +27,10 @@ const WELCOME = says(
   ),
   text('Show me around'),
   text('How does attribution work?'),
-  text('Create my first link'),
+  text('How do I get a link?'),
 )
 const NO_LINK = says(
-  text("I notice you haven't created any smart links yet. Would you like help getting started?"),
+  text('You have no smart links yet. Would you like help getting started?'),
   text('Yes, guide me'),
   text('Explain attribution first'),
   text('Not now'),

@@ -98,7 +98,7 @@ export function MemberDetailsPanel({
         <Block title={t('Member Info')}>
           <p className="font-medium">{name}</p>
           <p>{[email, phone].filter(Boolean).join(' · ')}</p>
-          <p>{t('Joined {date}', { date: formatMemberDate(createdAt, getIntlLocale()) })}</p>
+          <p>{t('Added {date}', { date: formatMemberDate(createdAt, getIntlLocale()) })}</p>
           <p className="font-mono text-xs">{room}</p>
           {notes && <p className="whitespace-pre-line text-muted-foreground">{notes}</p>}
         </Block>
@@ -146,7 +146,7 @@ export function MemberDetailsPanel({
       )}
       {status === 'flagged' && (
         <Alert severity="warning" title={t('Storage Flag Active')}>
-          <p>{t('This member’s room is near capacity. Ask them to free some space.')}</p>
+          <p>{t('This member is flagged for their storage. Ask them to free some space.')}</p>
           <Button asChild variant="outline" size="sm" className="mt-2">
             <Link to={AGENCY_LINKS.message(member)}>{t('Send Storage Warning')}</Link>
           </Button>

@@ -28,6 +28,7 @@ const FILTERS = [
   ['active', text('Active{#many}')],
   ['flagged', text('Flagged{#many}')],
   ['suspended', text('Suspended{#many}')],
+  ['waiting', text('No account yet')],
 ] as const
 
 function MemberList({
@@ -85,7 +86,9 @@ function MemberList({
         label={t('Status')}
         value={filter}
         onChange={setFilter}
-        choices={FILTERS.map(([status, label]) => [status, chipOf(status, label)])}
+        choices={FILTERS.filter(
+          ([status]) => status !== 'waiting' || status === filter || count(status) > 0,
+        ).map(([status, label]) => [status, chipOf(status, label)])}
       />
       {members.length > 0 ? (
         <MembersTable members={rows} actions={actions} />

@@ -43,7 +43,7 @@ function MemberActionsMenu({ member, actions }: { member: ClientMember; actions:
         {item(t('Send Message'), () => navigate(AGENCY_LINKS.message(member)))}
         {item(t('View Activity'), () => navigate(AGENCY_LINKS.activity))}
         <DropdownMenuSeparator />
-        {member.status === 'active' &&
+        {(member.status === 'active' || member.status === 'waiting') &&
           item(t('Flag Member'), () => changeStatus.run(member, 'flag'), 'text-warning')}
         {member.status === 'flagged' &&
           item(t('Clear Flag'), () => changeStatus.run(member, 'unflag'), 'text-success')}
@@ -118,7 +118,7 @@ export function MembersTable({
     },
     { key: 'room', label: t('Room'), render: ({ room }) => room },
     { key: 'status', label: t('Status'), render: ({ status }) => <MemberStatusBadge status={status} /> },
-    { key: 'joined', label: t('Joined'), render: ({ createdAt }) => showDate(createdAt) },
+    { key: 'joined', label: t('Added'), render: ({ createdAt }) => showDate(createdAt) },
     { key: 'invited', label: t('Invited'), render: ({ invitedAt }) => showDate(invitedAt) },
     {
       key: 'actions',

@@ -11,8 +11,10 @@ export interface NewMember {
   notes: string
 }
 
+/** Whoever has not accepted their account yet is "waiting", unless the client has flagged or suspended them. */
 export function normalizeClientMember(value: unknown) {
   const member = recordOf(value)
+  const status = choiceOf(member.status, ['flagged', 'suspended', 'removed'], 'active')
   return {
     id: firstText(member, 'memberId', 'id'),
     name: textOf(member.name),
@@ -20,7 +22,7 @@ export function normalizeClientMember(value: unknown) {
     phone: textOf(member.phone),
     notes: textOf(member.notes),
     room: textOf(member.roomName) || textOf(recordOf(member.assignedRoom).roomName) || '-',
-    status: choiceOf(member.status, ['flagged', 'suspended', 'removed'], 'active'),
+    status: status === 'active' && member.hasAccount === false ? 'waiting' : status,
     createdAt: textOf(member.createdAt),
     invitedAt: textOf(member.invitedAt),
   }

@@ -1,3 +1,4 @@
+import { recordOf } from '@protocol/fields'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useAction } from '@/components/actions/useAction'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
@@ -34,6 +35,12 @@ const BULK_CHANGES = {
   },
 } as const
 
+/** What a member is after a change, by the answer to it; `expected` where that names nobody. */
+const statusAfter = (answer: unknown, expected: ClientMember['status']) => {
+  const { member } = recordOf(answer)
+  return member ? api.normalizeClientMember(member).status : expected
+}
+
 /** The client's members, read once for a visit, and what can be done with them. Changes are written into the list. */
 export function useMembers() {
   const t = useTranslation()
@@ -54,8 +61,7 @@ export function useMembers() {
     const { send, status, done } = STATUS_CHANGES[change]
     const title = t('Suspend {name}?', { name })
     if (change === 'suspend' && !(await confirmDialog({ title, ...BULK_CHANGES.suspend.look }))) return
-    await send(id)
-    update(id, { status })
+    update(id, { status: statusAfter(await send(id), status) })
     toast.success(t(done, { name }))
   })
 
@@ -66,15 +72,12 @@ export function useMembers() {
       if (!(await confirmDialog({ title: t(question, { count: ids.length }), ...look }))) return
       let done = 0
       for (const id of ids) {
-        if (
-          !(await send(id, reason).then(
-            () => true,
-            () => false,
-          ))
-        )
-          continue
-        update(id, { status })
-        done += 1
+        try {
+          update(id, { status: statusAfter(await send(id, reason), status) })
+          done += 1
+        } catch {
+          // The count says how many were left out.
+        }
       }
       const tell = done === ids.length ? toast.success : toast.warning
       tell(t('{done} of {count} member(s) updated.', { done, count: ids.length }))

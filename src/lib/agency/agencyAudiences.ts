@@ -7,9 +7,11 @@ const SEGMENTS = {
   suspended: text('Suspended Members'),
 }
 
-/** Who gets a message to a segment. The agency's owner is in none. */
+/** Who gets a message to a segment. The agency's owner is in none, nor is who has no account yet. */
 export const membersIn = (members: readonly AgencyMember[], segment: string) =>
-  members.filter(({ isOwner, status }) => !isOwner && (segment === 'all' || status === segment))
+  members.filter(
+    ({ isOwner, status }) => !isOwner && (segment === 'all' ? status !== 'invited' : status === segment),
+  )
 
 /** The segments that an agency can write to. */
 export const audiencesOf = (members: readonly AgencyMember[] = []): AgencyAudience[] =>

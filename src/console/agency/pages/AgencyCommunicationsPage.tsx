@@ -150,7 +150,7 @@ function NewMessage({
           />
         )}
       </Field>
-      {send.error && <Alert title={t('Communications unavailable')}>{send.error}</Alert>}
+      {send.error && <Alert>{send.error}</Alert>}
       <SuccessLine>{note}</SuccessLine>
       <div className="flex gap-2">
         <AgencyButton variant="default" icon={Send} disabled={!canSend} onClick={() => void send.run()}>

@@ -40,7 +40,7 @@ const RARE: ReadonlySet<string> = new Set(['paused', 'invited'])
 
 const STATUSES = {
   active: { label: text('Active'), variant: 'success' },
-  invited: { label: text('Invited'), variant: 'secondary' },
+  invited: { label: text('No account yet'), variant: 'secondary' },
   suspended: { label: text('Suspended'), variant: 'destructive' },
   paused: { label: text('Paused'), variant: 'warning' },
 } as const
@@ -116,7 +116,7 @@ export default function AgencyMembersPage({ overview, onTabChange }: AgencyPageP
       cache.set('members', await agencyApi.updateMember<AgencyMembers>(id, { status }))
       void cache.refresh('overview', 'usage', 'communications', 'activity-log')
     },
-    { showsErrorInPlace: true, failed: t('Could not load agency members.') },
+    { showsErrorInPlace: true, failed: t('This member could not be changed.') },
   )
 
   const { members = [], counts = {} }: Pick<typeof overview, 'members' | 'counts'> = query.data ?? overview
@@ -132,7 +132,7 @@ export default function AgencyMembersPage({ overview, onTabChange }: AgencyPageP
     ['flagged', t('Flagged ({count})', { count: storageFlagged })],
     ['suspended', t('Suspended ({suspendedMembers})', { suspendedMembers })],
     ['paused', t('Paused ({count})', { count: countOf('paused') })],
-    ['invited', t('Invited ({count})', { count: countOf('invited') })],
+    ['invited', t('No account yet ({count})', { count: countOf('invited') })],
   ] as const
   const offered = filters.filter(([key]) => !RARE.has(key) || key === filter || countOf(key) > 0)
   const rows = members.filter(FILTERS[filter])
@@ -162,7 +162,7 @@ export default function AgencyMembersPage({ overview, onTabChange }: AgencyPageP
         }}
         failed={{ title: t('Members unavailable'), message: t('Could not load agency members.') }}
       />
-      {update.error && <Alert title={t('Members unavailable')}>{update.error}</Alert>}
+      {update.error && <Alert>{update.error}</Alert>}
       <AgencyMetrics>
         <AgencyMetricCard label={t('Total Members')} value={members.length} tone="purple" icon={Users} />
         <AgencyMetricCard label={t('Active Members')} value={activeMembers} tone="green" icon={UserCheck} />

@@ -51,6 +51,7 @@ function summarizeRooms(
   return {
     totalStorageGb,
     storageLimitGb,
+    storagePercent: Math.round((100 * totalStorageGb) / storageLimitGb),
     availableStorageGb: Math.max(0, storageLimitGb - totalStorageGb),
     roomsFlagged: counts?.roomsFlagged ?? 0,
     recordingCount: 0,
@@ -147,13 +148,13 @@ export default function AgencyUsagePage({ overview }: AgencyPageProps) {
           tone="red"
           label={t('Rooms Flagged')}
           value={summary.roomsFlagged}
-          note={t(
-            summary.recordingCount === 1 ? '1 recording - {duration}' : '{count} recordings - {duration}',
-            {
+          note={
+            query.data &&
+            t(summary.recordingCount === 1 ? '1 recording - {duration}' : '{count} recordings - {duration}', {
               count: summary.recordingCount,
               duration: formatAgencyDuration(summary.recordingDurationSeconds),
-            },
-          )}
+            })
+          }
         />
       </AgencyMetrics>
       <StorageGrowth history={history} />

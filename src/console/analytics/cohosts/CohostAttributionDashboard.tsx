@@ -25,9 +25,9 @@ function describeCoHosts(t: Translate, { coHosts, pending }: CohostRoom): string
 
 function Totals({ rooms }: { rooms: readonly CohostRoom[] }) {
   const t = useTranslation()
-  const { data = {}, isPending } = useQuery(COHOST_QUERIES.summary)
+  const { data } = useQuery(COHOST_QUERIES.summary)
   const sumOf = (field: 'coHosts' | 'pending') => rooms.reduce((sum, room) => sum + room[field], 0)
-  const figure = (field: string, fallback = 0) => (isPending ? undefined : numberOf(data[field], fallback))
+  const figure = (field: string, fallback = 0) => data && numberOf(data[field], fallback)
   return (
     <div className="grid grid-cols-2 gap-3 lg:grid-cols-4">
       <AnalyticsStatCard

@@ -42,9 +42,7 @@ export function CohostAttributionLinks({
       {data && links.length === 0 && (
         <EmptyState
           title={t('No attribution links for this room yet')}
-          message={t(
-            'Attribution links are created when co-hosts or partners generate tracking URLs for this event.',
-          )}
+          message={t('Each co-host gets a link of their own. The links of a campaign’s team show here, too.')}
         />
       )}
       <ul className="divide-y rounded-lg border text-sm empty:hidden">

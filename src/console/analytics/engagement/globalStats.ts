@@ -48,6 +48,7 @@ export function readGlobalStats(answer: unknown) {
     color: textOf(color),
     values: numbersIn(values),
   }))
+  const funnel = recordOf(stats.conversionFunnel)
   const retention = recordOf(stats.retentionCurve)
   const curve = numbersIn(retention.values)
   const [replayViews, totalRecordings] = [numberOf(stats.replayViews), numberOf(stats.totalRecordings)]
@@ -58,15 +59,15 @@ export function readGlobalStats(answer: unknown) {
     replayRate: totalRecordings > 0 ? Math.round(replayViews / totalRecordings) : 0,
     avgWatchMin: numberOf(stats.avgWatchMin),
     engagementRate: numberOf(stats.engagementRate),
-    booked: numberOf(stats.booked),
+    // A zero would say that nobody has booked, where bookings are not counted.
+    booked: stats.booked === undefined ? undefined : numberOf(stats.booked),
     series: (series.length > 0 ? series : DEFAULT_SERIES).map((one): ChartSeries => ({
       ...one,
       axis: one.name === 'Engagement' ? 'right' : 'left',
     })),
-    funnel: FUNNEL_STEPS.map(([step, label]) => ({
-      label,
-      count: Math.round(numberOf(recordOf(stats.conversionFunnel)[step])),
-    })),
+    funnel: FUNNEL_STEPS.filter(([step]) => step !== 'bookedMeeting' || funnel[step] !== undefined).map(
+      ([step, label]) => ({ label, count: Math.round(numberOf(funnel[step])) }),
+    ),
     topSessions: recordsIn(stats.topSessions).map(({ title, mode, attendees, views, engagement }) => ({
       title: textOf(title),
       mode: textOf(mode),

@@ -45,16 +45,19 @@ const Nothing = ({ children }: { children: string }) => (
 export function KeyFigures({ stats }: StatsProps) {
   const t = useTranslation()
   return (
-    <div className="grid grid-cols-2 gap-3 @2xl:grid-cols-3 @5xl:grid-cols-6">
-      {KEY_FIGURES.map(({ field, label, series, suffix }) => (
+    <div className="grid grid-cols-2 gap-3 @2xl:grid-cols-3 @5xl:auto-cols-fr @5xl:grid-flow-col @5xl:grid-cols-none">
+      {KEY_FIGURES.flatMap((figure) => {
+        const value = stats[figure.field]
+        return value === undefined ? [] : [{ ...figure, value }]
+      }).map(({ field, label, series, suffix, value }) => (
         <Card key={field} className="flex min-w-0 flex-col gap-2 p-4">
           <p className="text-xs text-muted-foreground">{t(label)}</p>
           <p className="mt-auto text-2xl font-semibold tracking-tight">
-            <AnimatedCounter value={stats[field]} />
+            <AnimatedCounter value={value} />
             {suffix}
           </p>
           <Sparkline
-            data={(stats[field] > 0 && stats.series[series]?.values.slice(-12)) || TWELVE_ZEROS}
+            data={(value > 0 && stats.series[series]?.values.slice(-12)) || TWELVE_ZEROS}
             color={stats.series[series]?.color}
             w={120}
             h={26}
@@ -141,7 +144,7 @@ export function TopSessionsCard({ stats: { topSessions }, label }: StatsProps & 
   return (
     <StatsCard title={t('Top sessions - {label}', { label })} note={t('By views')}>
       {topSessions.length === 0 ? (
-        <Nothing>{t('No session analytics yet')}</Nothing>
+        <Nothing>{t('No session analytics for the selected period.')}</Nothing>
       ) : (
         <table className="text-sm tabular-nums">
           <thead>
@@ -168,10 +171,10 @@ export function TopSessionsCard({ stats: { topSessions }, label }: StatsProps & 
 export function AudienceCard({ stats: { regions, devices, unavailable } }: StatsProps) {
   const t = useTranslation()
   const noRegions = unavailable.includes('regions')
-    ? t('Region data will appear after privacy-safe viewer location signals are available.')
+    ? t('Regions are not recorded.')
     : t('No region data for the selected period.')
   const noDevices = unavailable.includes('devices')
-    ? t('Device data will appear as new analytics events are collected.')
+    ? t('Devices are not recorded.')
     : t('No device data for the selected period.')
   return (
     <StatsCard title={t('Top regions')}>

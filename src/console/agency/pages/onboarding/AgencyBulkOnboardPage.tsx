@@ -131,7 +131,7 @@ export default function AgencyBulkOnboardPage(props: AgencyPageProps) {
     <>
       <AgencyPageHeader
         title={t('Bulk Onboard')}
-        subtitle={t('Add multiple members at once and assign rooms instantly')}
+        subtitle={t('Add many members at once. Each is emailed, and gets a room once they accept.')}
       />
       <Steps reached={onboarding ? { previewed: 2, committed: 3 }[onboarding.step] : 1} />
       <div className="grid gap-6 @4xl:grid-cols-2">

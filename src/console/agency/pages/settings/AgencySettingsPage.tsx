@@ -14,7 +14,7 @@ import { PortalDomainCard } from './PortalDomainCard'
 import { GroupCard } from './settingsParts'
 
 const NOTIFICATIONS: Record<AgencyNotification, { label: string; hint: string }> = {
-  newMember: { label: text('New members'), hint: text('When accounts are added to your agency.') },
+  newMember: { label: text('New members'), hint: text('When people are added with Bulk Onboard.') },
   storage: { label: text('Storage'), hint: text('When a member reaches 40 GB.') },
   support: { label: text('Support'), hint: text('When a member opens a ticket.') },
   billing: { label: text('Billing'), hint: text('When your payment arrives.') },

@@ -96,7 +96,9 @@ export function PortalDomainCard({
     saved: { subdomainPrefix, rootDomain },
     findFault,
     toRequest,
-    done: t('Domain settings saved. Add the DNS record below, then verify once DNS has propagated.'),
+    done: agency.domainVerified
+      ? t('Settings saved.')
+      : t('Domain settings saved. Add the DNS record below, then verify once DNS has propagated.'),
     failed: t('Could not save settings.'),
   })
   return (

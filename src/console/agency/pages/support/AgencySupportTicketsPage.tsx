@@ -62,7 +62,7 @@ export default function AgencySupportTicketsPage() {
     <>
       <AgencyPageHeader
         title={t('Support Tickets')}
-        subtitle={t('Manage and respond to member support requests')}
+        subtitle={t('What you and your members have asked, and how it stands')}
       />
       <QueryNotice
         query={query}
@@ -73,17 +73,22 @@ export default function AgencySupportTicketsPage() {
         failed={{ message: t('Support tickets could not be loaded.') }}
       />
       <AgencyMetrics>
-        <AgencyMetricCard label={t('Total Tickets')} value={counts?.total ?? 0} icon={Ticket} />
-        <AgencyMetricCard label={t('Open{#many}')} value={counts?.open ?? 0} tone="red" icon={CircleAlert} />
+        <AgencyMetricCard label={t('Total Tickets')} value={counts?.total ?? '—'} icon={Ticket} />
+        <AgencyMetricCard
+          label={t('Open{#many}')}
+          value={counts?.open ?? '—'}
+          tone="red"
+          icon={CircleAlert}
+        />
         <AgencyMetricCard
           label={t('In Progress')}
-          value={counts?.inProgress ?? 0}
+          value={counts?.inProgress ?? '—'}
           tone="purple"
           icon={Clock}
         />
         <AgencyMetricCard
           label={t('Resolved{#many}')}
-          value={counts?.resolved ?? 0}
+          value={counts?.resolved ?? '—'}
           tone="green"
           icon={CircleCheck}
         />
