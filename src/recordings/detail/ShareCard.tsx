@@ -39,7 +39,7 @@ export function ShareCard({
   const copy = useAction(copyShareLink, { onDone: showCopied })
   const publish = useAction(async (isPublic: boolean) => {
     await updateShare({ isPublic })
-    toast.success(isPublic ? t('Recording is now public.') : t('Recording is now private.'))
+    toast.success(isPublic ? t('The share link is on.') : t('The share link is off.'))
   })
   const views = recording.view_count === 1 ? t('1 view') : t('{count} views', { count: recording.view_count })
   return (

@@ -77,7 +77,7 @@ export function CardActions(props: CardProps) {
         )}
         {status === 'ready'
           ? t('Open Recording')
-          : status === 'failed'
+          : status === 'failed' && isOwn
             ? t('Attempt Recovery')
             : t('Check Status')}
       </Button>

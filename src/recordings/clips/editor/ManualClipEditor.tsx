@@ -1,7 +1,7 @@
 import { CLIP_PLATFORM_IDS, type ClipPlatformId } from '@protocol/clips'
 import { X } from 'lucide-react'
 import { useState } from 'react'
-import { useAction } from '@/components/actions/useAction'
+import { describeFailure, useAction } from '@/components/actions/useAction'
 import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
@@ -172,7 +172,7 @@ function Editor({ folders = [], onSave, onClose, ...subject }: ManualClipEditorP
       onClose()
     } catch (error) {
       logger.error('Failed to save clip draft:', error)
-      toast.error(t('Failed to save clip draft. Please try again.'))
+      toast.error(describeFailure(t, error, t('Failed to save clip draft. Please try again.')))
     }
   })
 
@@ -180,10 +180,12 @@ function Editor({ folders = [], onSave, onClose, ...subject }: ManualClipEditorP
 
   return (
     <ClipDialog
-      title={t('Create Clip from Recording')}
-      description={t(
-        'Trim a section of the recording, choose a platform, and save the clip draft for processing.',
-      )}
+      title={clip ? t('Edit Clip') : t('Create Clip from Recording')}
+      description={
+        clip
+          ? t('After a new trim, platform or format, the clip is cut again.')
+          : t('Trim a section of the recording, choose a platform, and save the clip draft for processing.')
+      }
       className="max-w-5xl"
       onClose={close}
     >

@@ -98,7 +98,9 @@ function Preview({
   if (!src) {
     return (
       <p className="grid aspect-video place-items-center rounded-xl border bg-muted p-8 text-center text-sm text-balance text-muted-foreground">
-        {t("Recording media isn't available yet. You can still set trim points and save the draft.")}
+        {t(
+          "The recording's video isn't available, so the clip can't be cut again. You can still change its words.",
+        )}
       </p>
     )
   }

@@ -33,7 +33,7 @@ export function describeCandidate(recording: Recording): string {
 
 /** Why no moments can be looked for, as an English sentence; null when they can. */
 export function findBlockingReason(source: ClipSource | null, isLoading: boolean): string | null {
-  if (!source) return text('Choose a recording to clip first.')
+  if (!source) return text('There is no recording to clip yet.')
   if (isLoading) return text('Reading the recording transcript...')
   if (source.notesBlocks.length === 0 && source.segments.length === 0)
     return text("This recording has no transcript or summary yet, so we can't find clip moments.")

@@ -119,9 +119,11 @@ function DraftReview({ drafts, selected, toggle, save, startOver }: ReturnType<t
   return (
     <>
       <p className="text-sm text-success">
-        {t('✓ Prepared {count} optimized draft plans. Review and select which drafts to save.', {
-          count: drafts.length,
-        })}
+        {drafts.length === 1
+          ? t('✓ Prepared 1 optimized draft plan. Review it before you save it.')
+          : t('✓ Prepared {count} optimized draft plans. Review and select which drafts to save.', {
+              count: drafts.length,
+            })}
       </p>
       <div className="grid max-h-[55dvh] gap-2 overflow-y-auto sm:grid-cols-2">
         {drafts.map((draft) => (

@@ -139,7 +139,9 @@ function ShareFields({ session, ...actions }: MeetingShareActions & { session: M
         </Field>
       ) : (
         <Alert role="status" severity="info">
-          {t('No recording is available for this meeting. You can still email a summary below.')}
+          {available.summary
+            ? t('No recording is available for this meeting. You can still email a summary below.')
+            : t('No recording is available for this meeting.')}
         </Alert>
       )}
       <Field label={t('Recipients')}>
