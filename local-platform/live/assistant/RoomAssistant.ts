@@ -119,12 +119,13 @@ export class RoomAssistant {
 
   #takeNote({ person }: Place, sentence: string): void {
     const { visit, editor } = this.presence
-    const block = this.#notes.hear(person.name, sentence)
-    if (!block || !visit) return
+    const quote = this.#notes.hear(person.name, sentence, editor.newId())
+    if (!quote || !visit) return
+    const { id, ...block } = quote
     const result = applyWorkspaceEdit(
       visit.workspace,
       { op: 'notes_update', args: { upsert: [block] } },
-      editor,
+      { ...editor, newId: () => id },
     )
     if (result.ok) this.presence.setWorkspace(result.workspace)
   }

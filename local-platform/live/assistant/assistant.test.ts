@@ -375,6 +375,19 @@ describe('of people who were there only for a time', () => {
     expect(await readRecap(await test.platform.signIn())).toHaveLength(2)
   })
 
+  it('a newcomer reads no note of what was said before, though it is taken only now', async () => {
+    const { hana, gus } = await meet()
+    const secret = 'My husband must not know that I am here with you today.'
+    for (const text of ['Hello.', secret, 'All right.', 'Somebody knocks.']) await says('Gus', text)
+    const bea = await test.page('Bea').enter()
+    await says('Hana', 'Hello Bea.')
+    await says('Bea', 'What is it that we talk about today?')
+    const notesFor = async (page: TestPage) =>
+      (await workspaceOf(page)).notes.blocks.map(({ text }: Any) => text)
+    expect(await notesFor(bea)).toEqual(['What is it that we talk about today?'])
+    for (const page of [hana, gus]) expect(await notesFor(page)).toContain(`Gus: ${secret}`)
+  })
+
   it('who is brought on stage from a webinar’s audience reads nothing of its rehearsal', async () => {
     const hana = await test.host({ join: await plan({ session_type: 'webinar' }) }).enter()
     await hana.ask('oxa:invite')

@@ -5,18 +5,27 @@ const SENTENCES_PER_TOPIC = 5
 const SHORTEST_QUESTION_WORDS = 5
 const DECISION = /\bwe(?:'ve| have)? (?:decided|agreed)\b/i
 
+interface Quote {
+  /** Of the moment in which it was said: a note is for those who have heard its words. */
+  id: string
+  kind: OxaBlockKind
+  text: string
+}
+
 /** Picks what is worth a note from the sentences of a meeting. It only ever quotes. */
 export class NoteTaker {
-  #sinceLastTopic: string[] = []
+  #sinceLastTopic: Quote[] = []
 
   /** The block that a sentence adds: decisions and questions at once, of every five others the longest. */
-  hear(speaker: string, sentence: string): { kind: OxaBlockKind; text: string } | null {
-    if (DECISION.test(sentence)) return { kind: 'decision', text: sentence }
+  hear(speaker: string, sentence: string, id: string): Quote | null {
+    if (DECISION.test(sentence)) return { id, kind: 'decision', text: sentence }
     if (sentence.endsWith('?') && sentence.split(' ').length >= SHORTEST_QUESTION_WORDS)
-      return { kind: 'question', text: sentence }
-    this.#sinceLastTopic.push(`${speaker}: ${sentence}`)
+      return { id, kind: 'question', text: sentence }
+    this.#sinceLastTopic.push({ id, kind: 'topic', text: `${speaker}: ${sentence}` })
     if (this.#sinceLastTopic.length < SENTENCES_PER_TOPIC) return null
-    const [longest = ''] = this.#sinceLastTopic.splice(0).toSorted((one, other) => other.length - one.length)
-    return { kind: 'topic', text: longest }
+    const [longest = null] = this.#sinceLastTopic
+      .splice(0)
+      .toSorted((one, other) => other.text.length - one.text.length)
+    return longest
   }
 }
