@@ -122,10 +122,10 @@ test('a personal link is one seat, which moves to the device that its owner want
 
   await phone.follows('Use it here')
   await phone.watches('channel')
-  await laptop.reads('You moved to another device')
+  await laptop.reads('You opened this session elsewhere')
   await laptop.presses('Switch back')
   await laptop.watches('channel')
-  await phone.reads('You moved to another device')
+  await phone.reads('You opened this session elsewhere')
 })
 
 test('a stranger is led to the registration, by either link', async ({ person, platform }) => {

@@ -29,6 +29,12 @@ export const startingWithin = ({ from, before }: { from: number; before?: number
   { recurringEvent: true },
 ]
 
+/** What sessions match that may still take place: a series is stored as completed after each of its meetings. */
+export const STILL_TO_COME: Match<AnyRecord> = {
+  status: noneOf(['draft', 'cancelled']),
+  anyOf: [{ status: noneOf(['completed']) }, { recurringEvent: true }],
+}
+
 /** The first of the named fields that says anything, however the record spells it. */
 export const readFirst = (record: AnyRecord, ...names: string[]): unknown =>
   names

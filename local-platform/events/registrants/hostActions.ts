@@ -9,12 +9,8 @@ import type { EventRecord } from '../eventRecords'
 import { deliver, type Delivery } from '../mails/deliver'
 import { eventLetter } from '../mails/eventLetter'
 import { mailRegistrant } from '../mails/registrantMails'
-import {
-  approveRegistration,
-  type Decision,
-  removeRegistration,
-  turnAwayRegistration,
-} from '../registrations/decisions'
+import { approveRegistration } from '../registrations/approve'
+import { type Decision, removeRegistration, turnAwayRegistration } from '../registrations/decisions'
 import { personalLinkOf } from '../registrations/personalLinks'
 import { register } from '../registrations/register'
 import {

@@ -40,6 +40,8 @@ function needEndedEvent(platform: Platform, id: string) {
 
 /** Answers a registrant the address of the replay, and counts them among its viewers. */
 export function openReplay(platform: Platform, registration: StoredRegistration) {
+  if (registration.status === 'pending_approval')
+    throw forbidden('This registration is waiting for approval.')
   if (!hasSeat(registration)) throw forbidden('This registration was not approved.')
   const { id: registrationId, webinarId, ownerId, attendedLive, manualStatusOverride, status } = registration
   const recording = findReplayFor(platform, registrationId)

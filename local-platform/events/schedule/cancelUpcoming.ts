@@ -1,6 +1,5 @@
-import { noneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
-import { type EventRecord, sessionsIn } from '../eventRecords'
+import { type EventRecord, sessionsIn, STILL_TO_COME } from '../eventRecords'
 import { readSchedule } from '../eventSettings'
 import { announceSession } from './sessionRoutes'
 import { lifecycleOf } from './showSession'
@@ -18,7 +17,7 @@ function isUpcoming(platform: Platform, session: EventRecord): boolean {
 /** Whoever has registered or was invited hears of it before the sessions go with their account. Answers which it has cancelled. */
 export function cancelUpcoming(platform: Platform, ownerId: string, most: number): EventRecord[] {
   const sessions = sessionsIn(platform)
-  const planned = { ownerId, status: noneOf(['draft', 'cancelled', 'completed']) }
+  const planned = { ...STILL_TO_COME, ownerId }
   const upcoming: EventRecord[] = []
   for (const ids of sessions.listPieces(planned, { orderBy: 'scheduledStart', descending: true })) {
     upcoming.push(...sessions.getAll(ids).filter((session) => isUpcoming(platform, session)))

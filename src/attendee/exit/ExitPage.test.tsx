@@ -40,7 +40,7 @@ it.each([
   ['removed', 'The host removed you'],
   ['banned', 'You cannot join this webinar'],
   ['door-banned', 'You cannot join this webinar'],
-  ['seat-moved', 'You moved to another device'],
+  ['seat-moved', 'You opened this session elsewhere'],
 ])('heads the reason %j with %j', (reason, heading) => {
   open({ reason })
   expect(screen.getByRole('heading', { level: 1 }).textContent).toContain(heading)

@@ -109,7 +109,12 @@ function ObstacleScreen({ door, visit, obstacle }: { door: Door; visit: ViewerVi
       return <SignInRequired />
     case 'refused':
       return (
-        <RefusalCard {...obstacle} webinarId={webinarId || obstacle.webinarId} isWebinar={door.isWebinar} />
+        <RefusalCard
+          {...obstacle}
+          webinarId={webinarId || obstacle.webinarId}
+          isWebinar={door.isWebinar}
+          noun={door.isWebinar ? sessionNounOf(door.webinar) : undefined}
+        />
       )
     case 'waiting':
       if (obstacle.reason === 'not-started') return <BeforeStart {...door} />

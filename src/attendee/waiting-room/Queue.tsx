@@ -7,6 +7,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { createLiveRecord } from '@/lib/live/Live'
 import { useLive } from '@/lib/live/useLive'
 import { isWaitingRoomEnabled } from '@/public/model/join/joinPaths'
+import { sessionNounOf } from '@/public/model/page/sessionNoun'
 import type { ViewerAddress } from '../identity/viewerAddress'
 import { RefusalCard } from './RefusalCard'
 import type { EventBrand } from './usePublicWebinar'
@@ -74,6 +75,7 @@ export default function Queue(props: QueueProps) {
   const { obstacle, roomId, viewerSessionId, ...door } = useDoor(props, word)
   const isHeld = door.isHeld || isWaitingRoomEnabled(props.webinar)
 
+  const noun = sessionNounOf(props.webinar)
   if (word?.status === 'denied') {
     const screen = registrationRefusalScreen(word.deniedCode) ?? 'denied'
     const hasOwnWords = screen.startsWith('registration-') || screen === 'link-invalid'
@@ -83,13 +85,14 @@ export default function Queue(props: QueueProps) {
         webinarId={webinarId}
         message={hasOwnWords ? '' : (word.deniedReason ?? '')}
         emailsEnabled={word.registrationEmailsEnabled}
+        noun={noun}
         keepsChecking={false}
       />
     )
   }
   if (!obstacle) return props.loader
   if (obstacle.is === 'refused')
-    return <RefusalCard {...obstacle} webinarId={webinarId || obstacle.webinarId} />
+    return <RefusalCard {...obstacle} webinarId={webinarId || obstacle.webinarId} noun={noun} />
 
   const leave = () => {
     props.onLeave()

@@ -1,5 +1,6 @@
 import { isRegistrationLinkScreen, registerPageUrl } from '@/entry/links/refusals/refusalScreens'
 import { formatOnOffUnknown } from '@/public/model/page/registrationEmails'
+import type { SessionNoun } from '@/public/model/page/sessionNoun'
 import { RegistrationStatePage } from '@/public/register/RegistrationStatePage'
 
 export interface RefusalCardProps {
@@ -8,6 +9,7 @@ export interface RefusalCardProps {
   message?: string
   emailsEnabled?: unknown
   isWebinar?: boolean
+  noun?: SessionNoun
   keepsChecking?: boolean
 }
 
@@ -18,6 +20,7 @@ export function RefusalCard({
   emailsEnabled,
   message,
   isWebinar,
+  noun,
   keepsChecking,
 }: RefusalCardProps) {
   return (
@@ -25,7 +28,7 @@ export function RefusalCard({
       kind={screen}
       emailSetting={formatOnOffUnknown(emailsEnabled)}
       registerHref={isRegistrationLinkScreen(screen) ? registerPageUrl(webinarId) : ''}
-      {...{ message, isWebinar, keepsChecking }}
+      {...{ message, isWebinar, noun, keepsChecking }}
     />
   )
 }

@@ -48,7 +48,6 @@ export function WaitingCard({ state, brand, event, children, ...facts }: Waiting
       <div role="status" className="flex flex-col gap-2">
         <h1 className="text-2xl font-semibold tracking-tight text-balance">{t(words.title)}</h1>
         <p className="text-base text-balance text-muted-foreground">{t(words.reason)}</p>
-        {words.note && <p className="text-sm text-muted-foreground">{t(words.note)}</p>}
       </div>
       {event && firstText(event, 'title', 'name') && <EventLine event={event} />}
       {children}

@@ -8,7 +8,6 @@ export type WaitingState = Extract<Obstacle, { is: 'waiting' }>['reason']
 export interface WaitWords {
   title: string
   reason: string
-  note?: string
   /** What happens next; missing while nothing can be promised. */
   next?: string
 }
@@ -38,7 +37,6 @@ const WAITING_STATE_COPY: Record<WaitingState, WaitWords> = {
   'not-let-in': {
     title: PLEASE_WAIT,
     reason: text('The host will let you in soon'),
-    note: text("You will be notified when you're admitted"),
     next: text("Connected · you'll join as soon as the host lets you in"),
   },
   locked: { title: PLEASE_WAIT, reason: text('The host has locked this session for now'), next: BY_ITSELF },
@@ -53,7 +51,7 @@ const WAITING_STATE_COPY: Record<WaitingState, WaitWords> = {
     next: BY_ITSELF,
   },
   full: {
-    title: text('This webinar is full right now'),
+    title: text('This session is full right now'),
     reason: text('Every seat is taken. Keep this page open and you will join as soon as one opens up.'),
     next: text("Connected · you'll join automatically when a seat opens up"),
   },

@@ -42,7 +42,7 @@ export function LeavingSessionOverlay(props: LeavingSessionOverlayProps) {
       {!stuck && <LoaderMark size={132} brand={props.loaderBrand} />}
       <StatusWords
         role="status"
-        title={endedByHost ? t('The host ended this meeting') : t('Leaving session…')}
+        title={endedByHost ? t('The host ended this session') : t('Leaving session…')}
       >
         {stuck
           ? t('This is taking longer than usual. Select Continue below.')

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { Button } from '@/components/ui/Button'
 import type { EmailSetting } from '../model/page/registrationEmails'
+import type { SessionNoun } from '../model/page/sessionNoun'
 import { useSessionNounTranslator } from '../replay/useSessionNounTranslator'
 import { chooseBody, registrationStateOf } from './registrationStates'
 import { StateCardPage } from '@/components/chrome/StateCardPage'
@@ -9,6 +10,8 @@ export interface RegistrationStatePageProps {
   /** A key of `REGISTRATION_STATE_KINDS`. */
   kind: string
   isWebinar?: boolean
+  /** What the event is called, where more is known than whether it is a webinar. */
+  noun?: SessionNoun
   retryHref?: string
   registerHref?: string
   /** Stands in place of the kind's own body. */
@@ -26,6 +29,7 @@ const PASSING_KINDS = ['full', 'recently-removed']
 export function RegistrationStatePage({
   kind,
   isWebinar = true,
+  noun = isWebinar ? 'webinar' : 'meeting',
   retryHref = '',
   registerHref = '',
   message = '',
@@ -33,7 +37,7 @@ export function RegistrationStatePage({
   emailSetting = 'on',
   children = null,
 }: RegistrationStatePageProps) {
-  const t = useSessionNounTranslator(isWebinar ? 'webinar' : 'meeting')
+  const t = useSessionNounTranslator(noun)
   const state = registrationStateOf(kind)
   const hasStoppedChecking = !keepsChecking && state.retryBody !== undefined
   const hasRetryButton = retryHref !== '' && (PASSING_KINDS.includes(kind) || hasStoppedChecking)

@@ -45,7 +45,7 @@ export function SwitchedDeviceScreen({ switchBackPath, onSwitchBack }: SwitchedD
   return (
     <StateCardPage
       Icon={MonitorSmartphone}
-      title={t('You moved to another device')}
+      title={t('You opened this session elsewhere')}
       body={t('The session goes on where you opened it last. You can close this window.')}
     >
       {switchBackPath && (

@@ -98,7 +98,8 @@ function explanationOf(facts: ExitFacts): string | null {
       'Your connection was sending too many requests and was disconnected to protect the session. You can rejoin using the same invite link.',
     )
   if (reason === 'left') {
-    if (wayBack === 'checking') return null
+    // The lines under it say how it stands.
+    if (wayBack === 'checking' || wayBack === 'stalled' || wayBack === 'held') return null
     return wayBack === 'live'
       ? text('Use the same link to rejoin.')
       : text(

@@ -1,5 +1,5 @@
 import { type AnyRecord, textOf } from '@protocol/fields'
-import { CalendarClock, Hourglass, VideoOff } from 'lucide-react'
+import { CalendarClock, CloudOff, Hourglass, VideoOff } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Link } from 'react-router'
 import { Button } from '@/components/ui/Button'
@@ -88,19 +88,26 @@ export function ReplayUnavailableNotice({ webinar, ended, retry }: ReplayUnavail
       />
     )
   }
+  if (retry) {
+    return (
+      <ReplayCard
+        mark={<CloudOff aria-hidden />}
+        title={t('We could not load this event yet')}
+        body={t('Something went wrong. Please try again.')}
+      >
+        <Button variant="outline" size="lg" onClick={retry}>
+          {t('Try again')}
+        </Button>
+      </ReplayCard>
+    )
+  }
   return (
     <ReplayCard
       mark={<VideoOff aria-hidden />}
       subject={subject}
       title={ended ? t('This webinar has ended') : t('Replay unavailable')}
       body={t('A replay is not available for this event.')}
-    >
-      {retry && (
-        <Button variant="outline" size="lg" onClick={retry}>
-          {t('Try again')}
-        </Button>
-      )}
-    </ReplayCard>
+    />
   )
 }
 

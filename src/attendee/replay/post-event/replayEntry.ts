@@ -36,6 +36,7 @@ const REFUSALS: readonly [RegExp, string][] = [
   [/^enter the passcode/i, text('Enter the passcode to watch this replay.')],
   [/opens once the webinar has ended/i, text('The replay opens once the webinar has ended.')],
   [/no longer available/i, text('This replay is no longer available.')],
+  [/waiting for approval/i, text('Your registration is waiting for host approval.')],
   [/not approved/i, text('This registration was not approved. Contact the host if you need help.')],
   [/webinar not found/i, text('A replay is not available for this event.')],
 ]

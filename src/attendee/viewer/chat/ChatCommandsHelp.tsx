@@ -8,8 +8,8 @@ const CHAT_COMMANDS = [
   { commands: '!confetti !celebrate', description: text('Throw confetti') },
   { commands: '!fireworks', description: text('Set off fireworks') },
   { commands: '!hearts', description: text('Send hearts') },
-  { commands: '!poll', description: text('Show the poll') },
-  { commands: '!qa !question', description: text('Show the questions') },
+  { commands: '!poll', description: text('Remind the host of the poll') },
+  { commands: '!qa !question', description: text('Remind the host of the questions') },
   { commands: '!price !rly', description: text('Show the price tracker') },
   { commands: '!nft', description: text('Show the NFT showcase') },
   { commands: '!leaderboard', description: text('Show the leaderboard') },
@@ -46,7 +46,7 @@ export function ChatCommandsHelp() {
         </dl>
         <p className="rounded-lg bg-foreground/6 p-3 text-xs text-muted-foreground">
           <strong className="mb-0.5 block font-semibold text-foreground">💡 {t('Pro Tip')}</strong>
-          {t('Viewers can use these commands during live streams to interact with your content!')}
+          {t('The price tracker, the NFT showcase and the leaderboard show if the host has prepared them.')}
         </p>
       </PopoverContent>
     </Popover>

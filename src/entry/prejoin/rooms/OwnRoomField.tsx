@@ -21,9 +21,9 @@ export default function OwnRoomField({ own }: { own: OwnRooms }) {
   }
   if (!isLoading && rooms.length === 0)
     return (
-      <Alert severity="info" title={t('You have no room yet')}>
+      <Alert severity="info" title={t('You have no room to open')}>
         <a className="focus-ring rounded-sm underline underline-offset-4" href={createPageUrl('Dashboard')}>
-          {t('Create one on your dashboard')}
+          {t('Go to your dashboard')}
         </a>
       </Alert>
     )
