@@ -71,6 +71,7 @@ function Filters({ filter, onFilter }: NotesListProps) {
 function Totals({ notes }: NotesListProps) {
   const t = useTranslation()
   const { meetings, actionItems, hours, decisions } = meetingNotesStats(notes.data ?? [], useOxaRecaps())
+  const isKnown = notes.data !== undefined
   const totals = [
     { icon: FileText, label: t('Total Meetings'), value: meetings },
     { icon: SquareCheck, label: t('Action Items'), value: actionItems },
@@ -85,7 +86,7 @@ function Totals({ notes }: NotesListProps) {
             {label}
             <Icon aria-hidden className="size-4 shrink-0 text-primary" />
           </dt>
-          <dd className="text-2xl font-semibold tabular-nums">{value}</dd>
+          <dd className="text-2xl font-semibold tabular-nums">{isKnown ? value : '–'}</dd>
         </Card>
       ))}
     </dl>
@@ -122,7 +123,9 @@ function Content({ notes, filter: { search, type }, onFilter, onOpenNote }: Note
   if (hasRecaps)
     return (
       <p className="py-8 text-center text-sm text-muted-foreground">
-        {t('No recordings here yet. Your notes from Oxa are just above.')}
+        {notes.data.length > 0
+          ? t('No recordings match. Your notes from Oxa are just above.')
+          : t('No recordings here yet. Your notes from Oxa are just above.')}
       </p>
     )
   if (search || type !== 'all')
@@ -137,7 +140,7 @@ function Content({ notes, filter: { search, type }, onFilter, onOpenNote }: Note
     <EmptyState
       icon={Bot}
       title={t('No Meeting Notes Yet')}
-      message={t('Host a meeting and its notes will show up here after it ends.')}
+      message={t('Record a meeting or turn on its captions, and its notes show up here after it ends.')}
     >
       <Button asChild>
         <Link to={`${createPageUrl('Dashboard')}?action=start-meeting`}>

@@ -38,9 +38,7 @@ export function SpecialistReleasedScreen({ variant = 'released' }: { variant?: '
     <SpecialistCard
       icon={CircleCheck}
       title={t('Thanks for jumping in')}
-      line={t(
-        "The doctor doesn't need a specialist for this visit any more. You're all set, and you can close this page.",
-      )}
+      line={t("This request for a specialist is over. You're all set, and you can close this page.")}
     >
       <Button asChild variant="outline" size="lg">
         <Link to="/">{t('Back to home')}</Link>

@@ -60,7 +60,7 @@ function NothingShown({ tab }: { tab: LibraryTab }) {
     return (
       <EmptyState
         icon={Search}
-        title={t('No elements here yet.')}
+        title={search || tone ? t('No elements match.') : t('No elements here yet.')}
         className="rounded-xl border border-dashed"
       />
     )

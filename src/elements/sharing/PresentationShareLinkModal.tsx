@@ -149,11 +149,16 @@ function NewLinkForm({
 function LinkDetails({ share, onRevoke }: { share: SharedPresentation; onRevoke: () => Promise<void> }) {
   const t = useTranslation()
   const revoke = useAction(onRevoke, { showsErrorInPlace: true, failed: t(FAILURES.revoke.bare) })
+  const [now] = useState(Date.now)
   const link = toPublicAppUrl(`/shared/${share.share_code}`)
-  const days = dateFormatOf(getIntlLocale(), { dateStyle: 'medium' })
+  const moments = dateFormatOf(getIntlLocale(), { dateStyle: 'medium', timeStyle: 'short' })
+  const expiry = share.expires_at ? new Date(share.expires_at) : null
   const facts = [
     [t('Password protected'), share.has_password ? t('Yes') : t('No')],
-    [t('Expires'), share.expires_at ? days.format(new Date(share.expires_at)) : t('Never')],
+    [
+      expiry && expiry.getTime() <= now ? t('Expired') : t('Expires'),
+      expiry ? moments.format(expiry) : t('Never'),
+    ],
     [t('Views'), share.view_count],
   ]
   return (

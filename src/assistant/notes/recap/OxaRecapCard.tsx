@@ -70,7 +70,7 @@ export function OxaRecapCard({ recording, className }: { recording: AnyRecord; c
           <div className="min-w-0">
             <h3 className="font-semibold">{t('Ask Oxa about this meeting')}</h3>
             <p className="text-sm text-muted-foreground">
-              {t('She has its notes and can follow up for you.')}
+              {t('She answers from its notes, if it has any, and can follow up for you.')}
             </p>
           </div>
         </header>

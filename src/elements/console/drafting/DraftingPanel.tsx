@@ -92,7 +92,7 @@ export function DraftingPanel({ tab }: { tab: LibraryTab }) {
         onGenerate={(prompt, intent, choice) => shipElement(tab, { ...choice, prompt, intent, brandKit })}
       />
       {shipped && <ShippedNotice tab={tab} element={shipped} />}
-      {showRecent && (recent.length > 0 || elements.length === 0) && (
+      {showRecent && (recent.length > 0 || (status === 'ready' && elements.length === 0)) && (
         <RecentPromptsStrip items={recent} onPick={tab.remix} />
       )}
       {showTerminal && <WendroSessionLog lines={lines} />}
