@@ -2,7 +2,7 @@ import { cutText } from '@protocol/fields'
 import type { InboundRegistrationAnswer, InboundTestResult, IntakeWebinar } from '@protocol/webhooks'
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
 import { countInvitation } from '../../accounts/invites/mailLimits'
-import { type EventRecord, sessionsIn } from '../../events/eventRecords'
+import { type EventRecord, sessionsIn, STILL_TO_COME } from '../../events/eventRecords'
 import { nounOf, readRegistrationSettings } from '../../events/eventSettings'
 import { findEventState } from '../../events/publicEvent'
 import { register } from '../../events/registrations/register'
@@ -16,7 +16,6 @@ import { needEmail } from '../../events/visitors/readRegistrant'
 import type { Fields } from '../../ground/http/fields'
 import { nextPiece } from '../../ground/inPieces'
 import { Refusal } from '../../ground/refusal'
-import { noneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
 import { describeRegistrant, describeWebinar } from './eventPayloads'
 
@@ -33,8 +32,6 @@ export const describeIntakeWebinar = (platform: Platform, session: EventRecord):
   ended: session.status === 'cancelled' || pageStateOf(platform, session).is_ended,
 })
 
-const UPCOMING = { status: noneOf(['draft', 'cancelled', 'completed']) }
-
 /** Those of some sessions that are webinars and can still take people. */
 const upcomingOf = (platform: Platform, sessions: readonly EventRecord[]): IntakeWebinar[] =>
   sessions
@@ -45,13 +42,13 @@ const upcomingOf = (platform: Platform, sessions: readonly EventRecord[]): Intak
     .filter(({ ended }) => !ended)
 
 export const isUpcomingWebinar = (platform: Platform, ownerId: string, id: string): boolean =>
-  upcomingOf(platform, sessionsIn(platform).list({ ...UPCOMING, id, ownerId })).length > 0
+  upcomingOf(platform, sessionsIn(platform).list({ ...STILL_TO_COME, id, ownerId })).length > 0
 
 /** The webinars of a workspace that can still take people, soonest first. */
 export async function listUpcomingWebinars(platform: Platform, ownerId: string): Promise<IntakeWebinar[]> {
   const sessions = sessionsIn(platform)
   const upcoming: IntakeWebinar[] = []
-  for (const ids of sessions.listPieces({ ...UPCOMING, ownerId })) {
+  for (const ids of sessions.listPieces({ ...STILL_TO_COME, ownerId })) {
     await nextPiece()
     upcoming.push(...upcomingOf(platform, sessions.getAll(ids)))
   }

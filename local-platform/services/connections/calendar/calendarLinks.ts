@@ -1,6 +1,6 @@
 import type { GoogleCalendar } from '@protocol/connections'
 import { textOf } from '@protocol/fields'
-import { type EventRecord, sessionsIn } from '../../../events/eventRecords'
+import { type EventRecord, sessionsIn, STILL_TO_COME } from '../../../events/eventRecords'
 import { inPieces } from '../../../ground/inPieces'
 import { recordKind } from '../../../ground/storage/records'
 import type { Platform } from '../../../platform'
@@ -44,7 +44,7 @@ function syncSession(platform: Platform, ownerId: string, id: string, session: E
 export async function syncUpcoming(platform: Platform, ownerId: string): Promise<void> {
   const { records } = platform
   const sessions = sessionsIn(platform)
-  const ids = sessions.listPieces({ ownerId, status: 'scheduled' }).flat()
+  const ids = sessions.listPieces({ ...STILL_TO_COME, ownerId }).flat()
   // A clinic may have planned thousands: nobody else waits for all of them.
   await inPieces(ids, 50, (some) =>
     records.together(() => some.map((id) => syncSession(platform, ownerId, id, sessions.get(id)))),
