@@ -65,6 +65,7 @@ export function describeInvitation(platform: Platform, invitation: Stored<Invita
     orgName: records.of(WORKSPACES).find({ ownerId })?.companyName || textOf(owner?.companyName),
     inviterName: users.get(invitation.inviterId)?.name ?? '',
     role,
+    allRooms,
     assignedRooms: (allRooms ? rooms.list({ ownerId }) : roomIds.map((id) => rooms.get(id)))
       .filter((room) => room !== null)
       .map(({ name }) => name),

@@ -73,7 +73,8 @@ export const invitesFamily: Family = {
       const { id, memberId, inviterId } = need(request)
       const inviter = records.of(USERS).get(inviterId)
       const member = records.of(TEAM_MEMBERS).get(memberId)
-      if (inviter && member && reminders.waitSeconds(id) === 0) {
+      if (!inviter || !member) throw notFound('This invite link is no longer valid.')
+      if (reminders.waitSeconds(id) === 0) {
         reminders.failed(id)
         outbox.send(reminderLetter(inviter.email, member))
       }

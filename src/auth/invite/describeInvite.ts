@@ -17,9 +17,15 @@ function describeRole(isAdmin: boolean, t: Translate): string {
 }
 
 /** What the invited person may do: their role, and for which rooms. */
-export function describeInvite({ role, assignedRooms = [] }: TeamInviteDetails, t: Translate): string {
+export function describeInvite(
+  { role, allRooms, assignedRooms = [] }: TeamInviteDetails,
+  t: Translate,
+): string {
   const isAdmin = role === 'admin'
-  const values = { role: describeRole(isAdmin, t), rooms: describeRooms(assignedRooms, t) }
+  const values = {
+    role: describeRole(isAdmin, t),
+    rooms: allRooms ? t('all rooms') : describeRooms(assignedRooms, t),
+  }
   return isAdmin
     ? t('As an {role} with access to {rooms}', values)
     : t('As a {role} with access to {rooms}', values)

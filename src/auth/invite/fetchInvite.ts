@@ -11,6 +11,8 @@ export interface TeamInviteDetails {
   readonly orgName?: string
   readonly inviterName?: string
   readonly role?: string
+  /** Also those that are still to be made. */
+  readonly allRooms?: boolean
   readonly assignedRooms?: readonly string[]
   readonly email?: string
   readonly customMessage?: string

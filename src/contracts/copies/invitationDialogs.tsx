@@ -14,10 +14,11 @@ import type { CopyDialogProps } from './sentCopy'
 import { useDialogRequest } from './useDialogRequest'
 
 function describeResend({ queued, skipped }: { queued: number; skipped: number }, t: Translate): string {
-  const sent =
-    queued === 1
-      ? t('Invitation queued for 1 signer. Delivery is not yet confirmed.')
-      : t('Invitation queued for {count} signers. Delivery is not yet confirmed.', { count: queued })
+  const several = t('Invitation queued for {count} signers. Delivery is not yet confirmed.', {
+    count: queued,
+  })
+  const one = t('Invitation queued for 1 signer. Delivery is not yet confirmed.')
+  const sent = queued === 0 ? t('No invitation was sent.') : queued === 1 ? one : several
   if (skipped === 0) return sent
   return skipped === 1
     ? `${sent} ${t('1 signer was skipped because no email address is on file.')}`

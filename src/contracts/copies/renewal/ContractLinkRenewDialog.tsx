@@ -61,11 +61,18 @@ interface ContractLinkRenewDialogProps {
 function describeRenewal(props: ContractLinkRenewDialogProps, rows: readonly RenewalRow[], t: Translate) {
   const kept = t('The old link stays closed, and any signatures already added are kept.')
   if (rows.length === 0) return `${t('The signing link is renewed with the expiry you choose.')} ${kept}`
+  const count = props.copies.length
+  const ofGroup =
+    count === 1
+      ? t('New signing links are prepared for the unsigned Signers on 1 copy of {name}.', {
+          name: props.title,
+        })
+      : t('New signing links are prepared for the unsigned Signers on {count} copies of {name}.', {
+          count,
+          name: props.title,
+        })
   const prepared = props.isGroup
-    ? t('New signing links are prepared for the unsigned Signers on {count} copies of {name}.', {
-        count: props.copies.length,
-        name: props.title,
-      })
+    ? ofGroup
     : t('A new signing link is prepared for {name} for {contract}.', {
         name: rows.map(({ name }) => name).join(', '),
         contract: props.title,

@@ -68,7 +68,7 @@ function Turn({ visit, facts: { view, isLive }, onShowPage }: ActionsColumnProps
           </p>
         )}
         {state.isDisplayed && !isTurn && (
-          <p className="mt-2 rounded-lg bg-muted p-3">{t(describeObstacle(view))}</p>
+          <p className="mt-2 rounded-lg bg-muted p-3">{t(describeObstacle({ view, isLive }))}</p>
         )}
       </Block>
       {canSignNow(state) && (

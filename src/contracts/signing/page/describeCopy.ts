@@ -51,7 +51,8 @@ export function describeStatus({ view, isSigned, isLive }: CopyFacts, t: Transla
     const detail = names ? t('Waiting for {names}.', { names }) : t('Finishing up…')
     return { tone: 'done', title: t('You signed'), detail }
   }
-  if (view.status === 'expired') return { tone: 'idle', title: t('This link has expired') }
+  if (view.status === 'expired')
+    return { tone: 'idle', title: isLive ? t('This contract has expired') : t('This link has expired') }
   const names = namesOfOthers(view, true)
   const detail = names && t('Already signed: {names}', { names })
   return isLive || canRecipientSign(view)
@@ -87,8 +88,9 @@ export function describeOutcome({ view, isLive }: CopyFacts): string {
 }
 
 /** Why somebody who has not signed cannot, for the translator. */
-export function describeObstacle({ status }: ContractRecipientView): string {
-  if (status === 'expired') return text('This link has expired.')
+export function describeObstacle({ view: { status }, isLive }: Pick<CopyFacts, 'view' | 'isLive'>): string {
+  if (status === 'expired')
+    return isLive ? text('This contract has expired.') : text('This link has expired.')
   if (status === 'completed') return text('Signing is complete.')
   return text('Signing is unavailable, or another recipient needs to sign first.')
 }

@@ -252,7 +252,7 @@ export class RecipientVisit {
     return this.#run(async (session) => {
       downloadBlob(await session.downloadFinal(), contractPdfFileName(this.#lastView?.name, 'SIGNED'))
       this.#patch({
-        notice: { message: text('The verified final PDF is ready to download.') },
+        notice: { message: text('The signed PDF was downloaded.') },
         focus: 'notice',
       })
     })
