@@ -20,7 +20,7 @@ const HELP_ARTICLES: readonly HelpArticle[] = [
     id: 'webinars',
     title: text('How do people register for a webinar?'),
     body: text(
-      'Schedule a webinar under Sessions and share its registration page. Everybody who registers gets a personal link by email.',
+      'Schedule a webinar under Sessions and share its registration page. Everybody who gets a seat is sent a personal link by email.',
     ),
   },
   {

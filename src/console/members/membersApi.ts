@@ -22,7 +22,7 @@ export function normalizeClientMember(value: unknown) {
     phone: textOf(member.phone),
     notes: textOf(member.notes),
     room: textOf(member.roomName) || textOf(recordOf(member.assignedRoom).roomName) || '-',
-    status: status === 'active' && member.hasAccount === false ? 'waiting' : status,
+    status: status === 'active' && member.hasAccount === false ? ('waiting' as const) : status,
     createdAt: textOf(member.createdAt),
     invitedAt: textOf(member.invitedAt),
   }

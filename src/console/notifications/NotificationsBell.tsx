@@ -38,8 +38,8 @@ export function NotificationsBell() {
   const t = useTranslation()
   const [openBell, setOpenBell] = useState<HTMLElement | null>(null)
   const isOpen = openBell !== null
-  const { data: notifications = [] } = useNotifications()
-  const count = notifications.filter(({ isRead }) => !isRead).length
+  const { data: notifications, status, refetch } = useNotifications()
+  const count = notifications?.filter(({ isRead }) => !isRead).length ?? 0
   const unread = count === 1 ? t('1 unread') : t('{count} unread', { count })
   return (
     <>
@@ -65,7 +65,8 @@ export function NotificationsBell() {
         <Suspense>
           <NotificationsPopover
             bell={openBell}
-            notifications={notifications}
+            {...{ notifications, state: status }}
+            onRetry={() => void refetch()}
             onClose={() => setOpenBell(null)}
           />
         </Suspense>

@@ -13,6 +13,8 @@ import {
 import { useNavigate } from 'react-router'
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
+import { ReadFailure } from '@/components/ui/ReadFailure'
+import { Spinner } from '@/components/ui/Spinner'
 import { apiClient } from '@/lib/api/apiClient'
 import { useUiLocale } from '@/lib/language/LocaleScope'
 import { useTranslation } from '@/lib/language/translate'
@@ -107,10 +109,15 @@ function NotificationRow({
 }
 
 export default function NotificationsPanel({
-  notifications,
+  notifications = [],
+  state,
+  onRetry,
   onClose,
 }: {
-  notifications: Notification[]
+  notifications?: Notification[]
+  /** "success" once they have been read. */
+  state: 'pending' | 'error' | 'success'
+  onRetry: () => void
   onClose: () => void
 }) {
   const t = useTranslation()
@@ -139,9 +146,14 @@ export default function NotificationsPanel({
           </Button>
         )}
       </div>
-      {notifications.length === 0 ? (
+      {state === 'error' && (
+        <ReadFailure message={t('Could not load your notifications.')} onRetry={onRetry} />
+      )}
+      {state === 'pending' && <Spinner className="m-auto" />}
+      {state === 'success' && notifications.length === 0 && (
         <EmptyState icon={Bell} className="my-auto" title={t('No notifications yet')} />
-      ) : (
+      )}
+      {notifications.length > 0 && (
         <ul className="min-h-0 divide-y overflow-y-auto overscroll-contain">
           {notifications.map((notification) => (
             <NotificationRow

@@ -38,7 +38,7 @@ export const FEATURE_STEPS = [
     keyPoints: [
       text('Gallery gives everyone the same space'),
       text('Speaker follows whoever is talking'),
-      text('Split sets two people side by side'),
+      text('Side by Side sets two people next to each other'),
     ],
     Demo: LayoutsDemo,
   },

@@ -184,7 +184,7 @@ const LAYOUTS = [
     tiles: 4,
     grid: 'grid-cols-3 grid-rows-[3fr_1fr] *:first:col-span-3',
   },
-  { name: text('Split'), hint: '1+1', tiles: 2, grid: 'grid-cols-2' },
+  { name: text('Side by Side'), hint: '1+1', tiles: 2, grid: 'grid-cols-2' },
 ]
 
 export function LayoutsDemo() {

@@ -63,7 +63,7 @@ function ActivityPanel() {
       </ul>
       {items.length > 0 && canAccessTab('analytics') && (
         <Button variant="outline" className="m-4" onClick={viewAll}>
-          {t('View all activity')}
+          {t('Open analytics')}
         </Button>
       )}
     </aside>

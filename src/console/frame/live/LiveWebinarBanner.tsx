@@ -28,7 +28,9 @@ function MarkEndedButton({ webinar }: { webinar: ScheduledSession }) {
   async function askAndMark() {
     const isConfirmed = await confirmDialog({
       title: text('Mark as ended?'),
-      description: text('This clears it from live/start alerts.'),
+      description: text(
+        'It leaves your alerts, and registrants can no longer join it. Whoever is in the room stays.',
+      ),
       subject: webinar.title,
       badge: text('Session status'),
       confirmLabel: text('Mark as ended'),

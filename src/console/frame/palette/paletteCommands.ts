@@ -2,7 +2,6 @@ import {
   CalendarPlus,
   ClipboardList,
   DoorOpen,
-  Download,
   Film,
   Palette,
   Radio,
@@ -10,6 +9,7 @@ import {
   Video,
   type LucideIcon,
 } from 'lucide-react'
+import { NEW_KIT_PATH } from '@/dashboard/brand-kits/kitRecords'
 import type { Translate } from '@/lib/language/translate'
 import { createPageUrl } from '@/lib/links/pageUrl'
 import type { LaunchMode } from '../../launch/decideLaunch'
@@ -72,7 +72,7 @@ export function buildPaletteCommands(
   ]
   const starts = [
     { label: t('Start a meeting'), icon: Video, run: () => launch('meeting') },
-    { label: t('Schedule a webinar'), icon: Film, run: () => launch('webinar') },
+    { label: t('Host a webinar'), icon: Film, run: () => launch('webinar') },
     { label: t('Go live - Stream'), icon: Radio, run: () => launch('livestream') },
   ]
   const join = { label: t('Join / enter someone else’s room by name'), icon: DoorOpen, run: joinRoom }
@@ -83,8 +83,7 @@ export function buildPaletteCommands(
       icon: Users,
       run: () => openTab('team-users', { action: 'invite' }),
     },
-    { needs: 'brand-kit', label: t('New brand kit'), icon: Palette, run: () => openTab('brand-kit') },
-    { needs: 'analytics', label: t('Export analytics CSV'), icon: Download, run: () => openTab('analytics') },
+    { needs: 'brand-kit', label: t('New brand kit'), icon: Palette, run: () => openPath(NEW_KIT_PATH) },
   ]
   return [
     ...places,

@@ -80,7 +80,10 @@ function Leads({ search }: { search: string }) {
       <PageHeader
         icon={Target}
         title={t('Leads')}
-        subtitle={data && (view.search ? `${count} ${t('matching your filters')}` : count)}
+        subtitle={
+          data &&
+          (view.search || shown.length < data.length ? `${count} ${t('matching your filters')}` : count)
+        }
         actions={
           <Button variant="outline" disabled={shown.length === 0} onClick={() => void exportLeads()}>
             <Download aria-hidden />

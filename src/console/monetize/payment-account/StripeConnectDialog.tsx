@@ -60,17 +60,13 @@ function describeAccount(status: StripeConnectStatus): string {
   return facts.filter(Boolean).join(' · ')
 }
 
-function StatusCard({
-  status,
-  loading,
-  isBusy,
-}: {
-  status: StripeConnectStatus
-  loading: boolean
-  isBusy: boolean
-}) {
+/** With `error` when it could not be read. */
+type ReadStatus = StripeConnectStatus & { error?: string }
+
+function StatusCard({ status, loading, isBusy }: { status: ReadStatus; loading: boolean; isBusy: boolean }) {
   const t = useTranslation()
-  const { look, headline } = STATES[stateOf(status)]
+  const { look, headline: known } = STATES[stateOf(status)]
+  const headline = status.error ? 'Could not check your payment account.' : known
   const Icon = loading || isBusy ? Spinner : status.connected ? CircleCheck : TriangleAlert
   return (
     <div role="status" className={cn('flex gap-3 rounded-xl border p-4 text-sm', look)}>
@@ -91,7 +87,7 @@ function StatusCard({
 
 export interface StripeConnectDialogProps {
   isOpen: boolean
-  status?: StripeConnectStatus
+  status?: ReadStatus
   loading: boolean
   onRefresh: () => void
   onClose: () => void
@@ -133,7 +129,7 @@ export function StripeConnectDialog({
       {!canManage && (
         <Alert severity="info">{t('Only workspace owners and admins can connect or manage Stripe.')}</Alert>
       )}
-      {state === 'none' && (
+      {state === 'none' && !status.error && (
         // Only hidden, so that a refresh keeps the chosen way.
         <div hidden={loading}>
           <ConnectPaths

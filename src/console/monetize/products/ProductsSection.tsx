@@ -72,13 +72,17 @@ export default function ProductsSection() {
       {isPending && !products && <LoaderScene variant="panel" />}
       {products?.length === 0 && !isError && !edited && (
         <Card>
-          <EmptyState
-            icon={Package}
-            title={t('No products yet')}
-            message={t('Add your first product to start selling in webinars')}
-          >
-            {addButton('outline')}
-          </EmptyState>
+          {search ? (
+            <EmptyState icon={Package} title={t('No products match')} message={t('Try another search.')} />
+          ) : (
+            <EmptyState
+              icon={Package}
+              title={t('No products yet')}
+              message={t('Add your first product to start selling in webinars')}
+            >
+              {addButton('outline')}
+            </EmptyState>
+          )}
         </Card>
       )}
       {products && products.length > 0 && (

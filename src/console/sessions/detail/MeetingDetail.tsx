@@ -61,7 +61,7 @@ function Notes({ session, isOwn, words }: OfMeeting & { words: MeetingWords }) {
 function Words({ paths, ...meeting }: OfMeeting & { paths: WordPaths }) {
   const t = useTranslation()
   const words = useMeetingWords(paths)
-  const { segments, notes } = words
+  const { segments, transcript, notes } = words
   if (!segments)
     return <Skeleton role="status" aria-label={t('Loading transcript...')} className="h-24 rounded-lg" />
   const hasWords = segments.length > 0
@@ -76,7 +76,15 @@ function Words({ paths, ...meeting }: OfMeeting & { paths: WordPaths }) {
         <Notes {...meeting} words={words} />
       </SummarySection>
       <SummarySection title={t('Transcript')} icon={FileText} color={ICON_COLOR} defaultOpen={hasWords}>
-        <TranscriptSearch segments={segments} />
+        {transcript.isError ? (
+          <ReadFailure
+            message={t('Could not load the transcript.')}
+            onRetry={transcript.refetch}
+            isRetrying={transcript.isFetching}
+          />
+        ) : (
+          <TranscriptSearch segments={segments} />
+        )}
         {meeting.isOwn && hasWords && (
           <Button
             variant="ghost"

@@ -39,13 +39,21 @@ export function wordPathsOf(session: MeetingHistorySession): WordPaths | null {
 export const fetchMeetingJson = (path: string, request?: JsonRequest) =>
   requestJson(path, { fallbackText: '', mustBeJson: true, ...request })
 
-/** The lines of the transcript; none when neither place gives them. */
+const isNotFound = (error: unknown) => error instanceof RequestError && error.status === 404
+
+/** The lines of the transcript, of the first place that has them. Rejects when that could not be found out. */
 export async function loadMeetingTranscript({ ofSession, ofRecording }: WordPaths, signal: AbortSignal) {
-  const ask = (path: string) => fetchMeetingJson(path, { signal })
-  const answer: AnyRecord = await ask(ofSession)
-    .catch(() => (ofRecording ? ask(`${ofRecording}/transcript`) : {}))
-    .catch(() => ({}))
-  return listOf(answer.segments ?? recordOf(answer.data).segments).filter(isRecord)
+  let failure: unknown = null
+  for (const path of ofRecording ? [ofSession, `${ofRecording}/transcript`] : [ofSession]) {
+    try {
+      const answer: AnyRecord = await fetchMeetingJson(path, { signal })
+      return listOf(answer.segments ?? recordOf(answer.data).segments).filter(isRecord)
+    } catch (error) {
+      if (!isNotFound(error)) failure ??= error
+    }
+  }
+  if (failure) throw failure
+  return []
 }
 
 function readNotesAnswer(answer: AnyRecord): MeetingNotes {
@@ -65,7 +73,7 @@ export async function loadMeetingNotes({ ofSession, ofRecording }: WordPaths, si
       const read = readNotesAnswer(await fetchMeetingJson(`${path}/notes`, { signal }))
       if (read.notes || read.availability || read.retrySeconds !== null) return read
     } catch (error) {
-      hasFailed ||= !(error instanceof RequestError && error.status === 404)
+      hasFailed ||= !isNotFound(error)
     }
   }
   return hasFailed ? { ...NO_NOTES, availability: 'load_failed' } : NO_NOTES

@@ -20,7 +20,7 @@ const SHORTEST_RETRY_SECONDS = 5
 const DELETE_QUESTION: ConfirmDialogConfig = {
   title: text('Delete this meeting transcript?'),
   description: text(
-    'This will remove the transcript, AI summary, and action items for this session. This cannot be undone.',
+    'This will remove the transcript, AI summary, and action items for this session. A recap from Oxa stays. This cannot be undone.',
   ),
   confirmLabel: text('Delete transcript'),
   tone: 'danger',
@@ -69,6 +69,7 @@ export function useMeetingWords(paths: WordPaths) {
   const transcript = useQuery({
     queryKey: transcriptKey,
     queryFn: ({ signal }) => loadMeetingTranscript(paths, signal),
+    retry: false,
     ...once,
   })
   const notes = useQuery({
@@ -84,7 +85,8 @@ export function useMeetingWords(paths: WordPaths) {
   async function askToDelete() {
     if (await confirmDialog(DELETE_QUESTION)) await remove.run()
   }
-  return { segments: transcript.data, notes, generate, isChanging, askToDelete }
+  const segments = transcript.data ?? (transcript.isError ? [] : undefined)
+  return { segments, transcript, notes, generate, isChanging, askToDelete }
 }
 
 export type MeetingWords = ReturnType<typeof useMeetingWords>

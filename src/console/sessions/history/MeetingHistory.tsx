@@ -47,7 +47,11 @@ function NoMeetings({ history: { query, isFiltered } }: { history: HistoryState 
       className="rounded-xl border border-dashed"
       icon={isFiltered ? SearchX : History}
       title={isFiltered ? t('No matching meetings') : t('No meeting history yet')}
-      message={t('Try adjusting your filters or check back after your next session.')}
+      message={
+        isFiltered
+          ? t('Try adjusting your filters or check back after your next session.')
+          : t('Check back after your next session.')
+      }
     />
   )
 }

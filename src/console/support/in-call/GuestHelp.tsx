@@ -22,7 +22,7 @@ export function GuestHelp({ roomReference, onClose }: { roomReference: string; o
           <h3 className="font-semibold">{t('Ask the host in the meeting chat')}</h3>
           <p className="mt-1 text-sm text-foreground/80">
             {t(
-              'The host is in this room right now and can fix most problems on the spot, including audio, video, and screen sharing. That is faster than any ticket we could open for you.',
+              'The host can fix most problems on the spot, including audio, video, and screen sharing. That is faster than any ticket we could open for you.',
             )}
           </p>
         </div>
