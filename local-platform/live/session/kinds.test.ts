@@ -13,6 +13,7 @@ it.each([
   ['webinar', 'meeting', 'meeting', 'webinar'],
   [null, 'live_stream', 'meeting', 'livestream'],
   [null, 'podcast', 'Live Stream', 'livestream'],
+  [null, 'auction', 'meeting', 'livestream'],
   [null, undefined, '', 'meeting'],
 ] as const)('planned %s, in a room for %s, asked for %s: %s', (planned, ofRoom, asked, kind) => {
   expect(chooseKind(planned, ofRoom, asked)).toBe(kind)
@@ -151,6 +152,10 @@ it.each<[string, Day]>([
         'it ends for all': 'waits, waiting',
       },
     },
+  ],
+  [
+    'an event without a plan',
+    { roomType: 'Event', story: { 'the host is in': 'listens, live', 'it ends for all': 'waits, waiting' } },
   ],
 ])('%s', async (_, { roomType, planned, story }) => {
   const { platform, host } = test

@@ -1,28 +1,20 @@
 import type { MeetingType } from '@protocol/room/records'
-import { normalizeMeetingType } from '@/realtime/room/records/session/meetingTypes'
+import { meetingTypeOf } from '@/realtime/room/records/session/meetingTypes'
 import { firstText, sessionsIn } from '../../events/eventRecords'
 import type { Platform } from '../../platform'
 import type { RoomState } from '../rooms/roomState'
 
 /** What kind of session a room holds, and when its audience gets something of it: whoever has to know that asks here. */
 
-const KINDS: readonly string[] = ['meeting', 'webinar', 'livestream'] satisfies MeetingType[]
-
-/** A kind in any of its spellings; null for none of ours. */
-function kindIn(value: unknown): MeetingType | null {
-  const kind = normalizeMeetingType(value)
-  return kind !== null && KINDS.includes(kind) ? (kind as MeetingType) : null
-}
-
 /** Null for no event, or one of another kind. */
 export function plannedKindOf(platform: Platform, eventId: string | null): MeetingType | null {
   const event = sessionsIn(platform).get(eventId ?? '')
-  return kindIn(event && firstText(event, 'session_type'))
+  return meetingTypeOf(event && firstText(event, 'session_type'))
 }
 
 /** What was planned is that in any room. Other sessions are what their room is for, else what the host's page says. */
 export const chooseKind = (planned: MeetingType | null, ofRoom: unknown, asked: unknown): MeetingType =>
-  planned ?? kindIn(ofRoom) ?? kindIn(asked) ?? 'meeting'
+  planned ?? meetingTypeOf(ofRoom) ?? meetingTypeOf(asked) ?? 'meeting'
 
 type Progress = Pick<RoomState, 'sessionType' | 'eventId' | 'isLiveStreaming' | 'webinarLaunchedAt'>
 

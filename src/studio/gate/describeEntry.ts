@@ -5,15 +5,10 @@ import { roomTypeOfRecord } from '@/lib/rooms/roomTypes'
 import { getUserId, type User } from '@/lib/session/user'
 import { getStudioMediaUid } from '@/realtime/media/getStudioMediaUid'
 import { getWarmHandoffCredentials } from '@/realtime/room/credentials/clinic/warmHandoffClaim'
-import { normalizeMeetingType } from '@/realtime/room/records/session/meetingTypes'
+import { meetingTypeOf } from '@/realtime/room/records/session/meetingTypes'
 import type { StudioEntry } from '../state/StudioEntry'
 import { getMeetingParticipantId } from './participantId'
 import type { EntryWay } from './useEntryWay'
-
-const SESSION_TYPE_OF_ROOM: Readonly<Record<string, string>> = {
-  webinar: 'webinar',
-  live_stream: 'livestream',
-}
 
 /** Everything that is settled about an entry so far, as the screens on the way and the Studio read it. */
 export function describeEntry(way: EntryWay, user: User | null): StudioEntry {
@@ -28,11 +23,8 @@ export function describeEntry(way: EntryWay, user: User | null): StudioEntry {
     room,
     requestedRoom: address.requestedRoom || address.webinarId,
     search: address.search,
-    // Links write "live_stream" as well.
     sessionType:
-      normalizeMeetingType(address.sessionType) ||
-      SESSION_TYPE_OF_ROOM[roomTypeOfRecord(room.record)] ||
-      'meeting',
+      meetingTypeOf(address.sessionType) ?? meetingTypeOf(roomTypeOfRecord(room.record)) ?? 'meeting',
     sessionName: address.eventName || textOf(room.record.sessionName) || room.name,
     webinarId: registration?.meeting?.id || address.webinarId,
     registrationToken: address.registrationToken,

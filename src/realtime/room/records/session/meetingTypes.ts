@@ -1,4 +1,5 @@
-import { normalizeSessionTypeKey } from '@protocol/roles'
+import { isWebinarLikeSessionType, normalizeSessionTypeKey } from '@protocol/roles'
+import type { MeetingType } from '@protocol/room/records'
 
 const LIVESTREAM_NAMES = new Set(['livestream', 'live_stream', 'stream', 'live'])
 
@@ -6,4 +7,11 @@ const LIVESTREAM_NAMES = new Set(['livestream', 'live_stream', 'stream', 'live']
 export function normalizeMeetingType(value: unknown): string | null {
   const type = normalizeSessionTypeKey(value)
   return LIVESTREAM_NAMES.has(type) ? 'livestream' : type || null
+}
+
+/** The kind of session that a type stands for; null for none. Who comes to an event or an auction watches, as in a live stream. */
+export function meetingTypeOf(value: unknown): MeetingType | null {
+  const type = normalizeMeetingType(value)
+  if (type === 'meeting' || type === 'webinar') return type
+  return isWebinarLikeSessionType(type) ? 'livestream' : null
 }
