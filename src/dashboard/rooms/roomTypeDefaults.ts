@@ -7,9 +7,7 @@ const INTERACTIVE = text('Interactive session.')
 export const ROOM_TYPE_DESCRIPTIONS: Readonly<Record<RoomType, string>> = {
   meeting: text('Interactive session where everyone can join with camera and mic.'),
   podcast: text('Interactive recording session.'),
-  webinar: text(
-    'Attendees register and join as a view-only audience. The studio adds the Start Webinar flow.',
-  ),
+  webinar: text('Attendees join as a view-only audience. The studio adds the Start Webinar flow.'),
   workshop: INTERACTIVE,
   event: text('Attendees join as a view-only audience. Bring people on stage from the attendees panel.'),
   sales_room: INTERACTIVE,

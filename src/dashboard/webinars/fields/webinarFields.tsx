@@ -118,7 +118,7 @@ export function LiveRoomFields(props: Props) {
     <>
       <SettingToggleRow
         label={t('Waiting room')}
-        hint={t('Attendees wait there until you start.')}
+        hint={t('Attendees wait there until you let them in.')}
         {...switchFor(props, 'waiting_room_enabled')}
       />
       <SettingToggleRow label={t('Chat')} {...switchFor(props, 'chat_enabled')} />
@@ -176,16 +176,25 @@ export function SeatFields(props: Props) {
 /** Who may watch the replay. */
 export function ReplayFields(props: Props) {
   const t = useTranslation()
+  const isForRegistrants = props.values.require_registration_for_replay
   return (
     <>
       <SettingToggleRow
         label={t('Only registrants can watch the replay')}
-        hint={t('The replay opens to others only when you give the recording a public link.')}
+        hint={
+          isForRegistrants
+            ? t('The replay opens to others only when you give the recording a public link.')
+            : t('Everybody can watch once you give the recording a public link, and nobody before.')
+        }
         {...switchFor(props, 'require_registration_for_replay')}
       />
       <SettingToggleRow
         label={t('Ask for a replay passcode')}
-        hint={t('People also enter it when they register.')}
+        hint={
+          isForRegistrants
+            ? t('People also enter it when they register.')
+            : t('People enter it when they register. A replay for everybody asks for none.')
+        }
         {...switchFor(props, 'require_passcode')}
       >
         <TextField
