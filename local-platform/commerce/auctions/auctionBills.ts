@@ -11,6 +11,7 @@ import type { Stored } from '../../ground/storage/records'
 import { Denied } from '../../live/socket/denied'
 import type { Platform } from '../../platform'
 import { takesCards } from '../account/paymentAccount'
+import { envelopeOf, withContact } from '../orders/orderLetters'
 import { checkRefunds, refundOrder, retryRefund } from '../orders/orderRefunds'
 import { type Order, ORDERS } from '../orders/orders'
 import { createOrder, openOrderPayment } from '../orders/placeOrder'
@@ -163,13 +164,15 @@ export function remindWinner(platform: Platform, run: Stored<Run>, order: Stored
   const itemName = line(run.terms.item.name)
   platform.outbox.send(
     letter({
-      to: order.customerEmail,
+      ...envelopeOf(withContact(platform, order)),
       subject: `Payment Reminder: ${itemName}`,
       lines: [
         `Hi ${order.customerName},`,
         `This is a reminder to complete your payment for "${itemName}" that you won at auction.`,
         `Amount due: $${dollarsOf(order.totalMinor).toFixed(2)}`,
-        'Please complete your payment at your earliest convenience.',
+        address
+          ? 'Please complete your payment at your earliest convenience.'
+          : 'You pay the host directly, who will tell you how.',
         'Thank you!',
       ],
       links: address ? [{ label: 'Complete Payment', address }] : [],

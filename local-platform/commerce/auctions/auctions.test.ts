@@ -276,6 +276,8 @@ describe('buying and paying', () => {
     expect((await orders())[0]).toMatchObject({ customerName: 'Sam', total: 500, paymentStatus: 'pending' })
     const [mail] = await readMessages(live.platform, 'other@example.com')
     expect(mail?.subject).toBe('Payment Reminder: Print')
+    // The next meeting auctions one more of them.
+    await runAuction()
     await press(/http\S*\/pay\/\S+/.exec(mail?.text ?? '')?.[0] ?? '', 'pay')
     expect((await orders())[0]).toMatchObject({ status: 'paid' })
   })

@@ -223,7 +223,7 @@ export const elementHandlers: Handlers = {
     if (element.type === 'presentation') needPresenter(seat, element)
     const changes = Object.fromEntries(allowed)
     needSpaceOnStage(seat, changes)
-    changeElementData(seat.room, on, element, withWonCode(element, changes))
+    changeElementData(seat.room, on, element, withWonCode(seat, element, changes))
   },
 
   'meeting-state:stage-sync': (payload, seat) => {
@@ -296,5 +296,5 @@ function turnWheel(
   if (!plan.spinId || plan.spinId === held.spinId || isStale) return
   const startedAt = seat.live.platform.clock.now()
   const spin = { _spinState: { ...plan, startedAt } }
-  changeElementData(seat.room, on, element, withWonCode(element, spin))
+  changeElementData(seat.room, on, element, withWonCode(seat, element, spin))
 }

@@ -2,13 +2,21 @@ import { listOf } from '@protocol/fields'
 import type { StageElement } from '@protocol/room/records'
 import { normalizeSpinWheel } from '@/elements/records/wheel/spinWheel'
 import { normalizeSpinState, winnerOf } from '@/elements/records/wheel/wheelSpin'
+import { seesAddresses } from '../rooms/roles'
+import type { Seat } from '../socket/seat'
 
 /**
  * Changed slots of an element; those of a wheel with the coupon that its spin has won. Guests hold no other code, and
- * this one only once the result is announced.
+ * this one only once the result is announced. A guest whom the host has made co-host may turn the wheel and announce,
+ * but gives away nothing: alone on a stage they would win every code.
  */
-export function withWonCode({ type, data }: StageElement, slots: Record<string, unknown>) {
+export function withWonCode(
+  { state, place }: Pick<Seat, 'state' | 'place'>,
+  { type, data }: StageElement,
+  slots: Record<string, unknown>,
+) {
   if (type !== 'spin_wheel') return slots
+  if (!seesAddresses(state, place)) return { ...slots, _wonCode: '' }
   const after: Record<string, unknown> = { ...data, ...slots }
   const { segments, display, eligibility } = normalizeSpinWheel(after)
   const spin = normalizeSpinState(after._spinState)

@@ -139,12 +139,16 @@ it('lets a guest who is co-host show prizes and lots, without their codes and re
   const seen = [answer.body, await cem.ask('meeting-state:stage-sync', {}), cem.everHeard]
   expect(JSON.stringify(seen)).not.toMatch(/MUG|HAT|1777/)
 
-  const spin = { spinId: 's', baseSpinId: null, winnerId: 'prize-1', winnerIndex: 1, targetRotation: 9 }
-  const _spinState = { ...spin, durationSeconds: 3, startedAt: 5 }
-  cem.tell('meeting-state:element-runtime', { elementId: shown[0]?.id, data: { _spinState } })
-  const after = await cem.ask('meeting-state:stage-sync', {})
-  expect(after.elements[0].data).toMatchObject({ _wonCode: 'HAT' })
-  expect(JSON.stringify(after)).not.toContain('MUG')
+  const turn = async (page: TestPage, spinId: string) => {
+    const spin = { spinId, winnerId: 'prize-1', winnerIndex: 1, targetRotation: 9, durationSeconds: 3 }
+    page.tell('meeting-state:element-runtime', { elementId: shown[0]?.id, data: { _spinState: spin } })
+    await page.ask('meeting-state:stage-sync', {})
+    return (await cem.ask('meeting-state:stage-sync', {})).elements[0].data
+  }
+  expect(await turn(cem, 'his')).toMatchObject({ _spinState: { spinId: 'his' }, _wonCode: '' })
+  const won = await turn(hana, 'hers')
+  expect(won).toMatchObject({ _spinState: { spinId: 'hers' }, _wonCode: 'HAT' })
+  expect(JSON.stringify(won)).not.toContain('MUG')
 })
 
 it('copies a shared element into a folder of one’s own, and never changes the original', async () => {
