@@ -33,7 +33,7 @@ test('a stranger registers on a phone, the host approves, and the personal link 
     .getByRole('row', { name: /Zoe Stranger/ })
     .getByRole('button', { name: 'Approve' })
     .click()
-  await hana.reads('Zoe Stranger (zoe@example.org): Approved. Join link emailed')
+  await hana.reads('Zoe Stranger (zoe@example.org): Approved. Told by email')
   expect(linkIn(await readMessage(platform, 'zoe@example.org'), '/Viewer?')).toContain('&r=')
 })
 

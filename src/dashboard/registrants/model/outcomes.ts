@@ -61,9 +61,8 @@ function describeOutcome(outcome: RegistrantOutcome, isManual: boolean): string 
     return translate('{what}. Email delayed, retrying automatically', { what })
   if (lacksMail(outcome)) return translate('{what}. Not emailed', { what })
   if (!outcome.emailed) return what
-  return translate(outcome.outcome === 'approved' ? '{what}. Join link emailed' : '{what}. Told by email', {
-    what,
-  })
+  // After the event it is the replay that they were sent, and no join link.
+  return translate('{what}. Told by email', { what })
 }
 
 const lineOf = (outcome: RegistrantOutcome, isManual: boolean): NoticeLine => ({
