@@ -50,7 +50,7 @@ const downloadLinks = (order: Order): Block[] =>
   }))
 
 /** Whom a buyer asks: a checkout need not name a support address. */
-function withContact({ records }: Platform, order: Stored<Order>): Stored<Order> {
+export function withContact({ records }: Platform, order: Stored<Order>): Stored<Order> {
   const owner = order.ownerId ? records.of(USERS).get(order.ownerId) : null
   const supportEmail =
     order.promises.supportEmail ||
@@ -61,7 +61,7 @@ function withContact({ records }: Platform, order: Stored<Order>): Stored<Order>
 
 const QUESTIONS = 'Questions about your order? Reply to this email.'
 
-const envelopeOf = ({ customerEmail, promises }: Order) => ({
+export const envelopeOf = ({ customerEmail, promises }: Order) => ({
   to: customerEmail,
   fromName: promises.sellerName || undefined,
   replyTo: promises.supportEmail || undefined,
@@ -94,7 +94,7 @@ function hostsReceipt(order: Order, action: PostPurchaseAction, year: number): M
     ]),
     ...downloadLinks(order),
     line(actionSetting(action, 'customMessage')),
-    line("If you have any questions, please don't hesitate to reach out."),
+    line(order.promises.supportEmail && QUESTIONS),
     block('p', `© ${year} ${company}. All rights reserved.`, STYLES.footer),
   ])
 }
@@ -121,7 +121,7 @@ const downloadsLetter = (order: Order): Message =>
     ...downloadLinks(order),
     // The files lie wherever the seller keeps them.
     line('Please download your products soon.'),
-    line('Need help? Contact our support team anytime.'),
+    line(order.promises.supportEmail && QUESTIONS),
   ])
 
 /** Mails the buyer of a paid order. Each kind of letter goes once, whoever asks for it again. */

@@ -17,7 +17,7 @@ const ENDED: Record<Exclude<Payment['status'], 'open' | 'approved'>, { title: st
   paid: { title: 'Already paid', text: 'This payment is complete. You were charged once.' },
   failed: {
     title: 'Payment declined',
-    text: 'Nothing was charged. Close this tab and try again in the event.',
+    text: 'Nothing was charged. You can close this tab and try again.',
   },
   cancelled: { title: 'Payment cancelled', text: 'Nothing was charged. You can close this tab.' },
 }

@@ -28,7 +28,7 @@ const DIRECT_CARDS = [
   {
     title: text('Commissions mature in 30 days, or 60 for annual plans'),
     body: text(
-      'A refund before then cancels the commission. Studio Rewards don’t mature; they add up right away.',
+      'A refund before it is paid out to you cancels the commission. Studio Rewards don’t mature; they add up right away.',
     ),
   },
   {

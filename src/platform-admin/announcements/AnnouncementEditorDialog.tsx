@@ -38,7 +38,7 @@ function AnnouncementPreview({ form }: Pick<FormProps, 'form'>) {
         isOneLine
         tone={tone}
         icon={icon}
-        actions={form.dismissible && <X aria-hidden className="size-4 text-muted-foreground" />}
+        actions={<X aria-hidden className="size-4 text-muted-foreground" />}
       >
         <span className="truncate">{form.message.trim() || t('Your announcement will look like this')}</span>
         {form.link_url.trim() && (
@@ -139,7 +139,7 @@ function AnnouncementFields({
       </Field>
       {line('starts_at', t('Starts (optional)'), { type: 'datetime-local' })}
       {line('expires_at', t('Auto-hides (optional)'), { type: 'datetime-local' })}
-      {toggle('dismissible', t('Users can dismiss it'))}
+      {toggle('dismissible', t('Users can dismiss it for good'))}
       {toggle('is_active', isNew && !form.starts_at ? t('Publish immediately') : t('Active'))}
     </div>
   )

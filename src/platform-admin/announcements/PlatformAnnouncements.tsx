@@ -58,7 +58,7 @@ function AnnouncementItem({
             {t(style.label)}
           </Badge>
           <Badge variant="outline">{t('All users')}</Badge>
-          {!dismissible && <Badge variant="outline">{t('Not dismissible')}</Badge>}
+          {!dismissible && <Badge variant="outline">{t('Back after a reload')}</Badge>}
         </p>
         <p className="text-sm font-medium wrap-anywhere">{message}</p>
         <div className="text-xs text-muted-foreground empty:hidden">
@@ -75,11 +75,12 @@ function AnnouncementItem({
 function useRowActions(reread: () => Promise<unknown>) {
   const t = useTranslation()
   const [confirmingId, setConfirmingId] = useState<string | null>(null)
-  const toggle = useAction(async ({ id, is_active, expires_at }: StaffAnnouncement) => {
+  const toggle = useAction(async ({ id, is_active, starts_at, expires_at }: StaffAnnouncement) => {
     await platformAdminApi.updateAnnouncement(id, { is_active: !is_active }).finally(reread)
     if (is_active) toast.success(t('Announcement taken down'))
     else if (expires_at && Date.parse(expires_at) <= Date.now())
       toast.warning(t('Nobody sees this announcement: its time is over. Edit it to show it again.'))
+    else if (starts_at && Date.parse(starts_at) > Date.now()) toast.success(t('Announcement scheduled'))
     else toast.success(t('Announcement published'))
   })
   const remove = useAction((id: string) => platformAdminApi.deleteAnnouncement(id).finally(reread), {

@@ -33,7 +33,9 @@ const USER_FILTER_NOTES: Record<UserFilter, string> = {
   paused: text('Showing accounts that staff have paused.'),
   disabled: text('Showing accounts that staff have disabled.'),
   staff: text('Showing accounts with a staff role.'),
-  partners: text('Showing accounts of partners.'),
+  partners: text(
+    'Showing accounts with a partner profile, such as clinics. The tab “Partners” has the white-label ones.',
+  ),
 }
 
 const SORTS: readonly AdminOption<UserSort>[] = [
@@ -155,7 +157,8 @@ export function PlatformUsersList({ canWrite, onSelectUser }: PlatformUsersListP
       />
       <SearchControls value={wanted} onChange={setWanted} />
       <p className="-my-1 text-xs text-muted-foreground">
-        {t(USER_FILTER_NOTES[wanted.filter])} {t('Load-test and QA fixtures are excluded.')}
+        {t(USER_FILTER_NOTES[wanted.filter])}{' '}
+        {t('Accounts with the tag “qa” are listed under that tag only.')}
       </p>
       <AdminList
         query={list.query}

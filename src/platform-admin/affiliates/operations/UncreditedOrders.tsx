@@ -101,7 +101,7 @@ export function UncreditedOrders({ operations }: { operations: ReferralOperation
         <AdminEmptyState compact label={t('No uncredited orders to show.')} />
       )}
       <p className="text-sm text-muted-foreground">
-        {t('{payments} and {orders} need review.', {
+        {t('Without a referrer: {payments}. Waiting for Orvane: {orders}.', {
           payments: payments === 1 ? t('1 payment') : t('{count} payments', { count: payments }),
           orders: orders === 1 ? t('1 Orvane order') : t('{count} Orvane orders', { count: orders }),
         })}

@@ -41,7 +41,9 @@ export function RallyPayoutQueue() {
     <>
       <PanelHeading
         title={t('Rally Payout Queue')}
-        text={t('Rally payouts that affiliates have requested wait here until they are sent by hand.')}
+        text={t(
+          'Rally payouts that affiliates have requested wait here until they are sent by hand or approved for a payout run.',
+        )}
       >
         <AdminActionButton
           icon={Download}
