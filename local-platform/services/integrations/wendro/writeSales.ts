@@ -33,7 +33,8 @@ const BEFORE_PRICE =
 const AFTER_PRICE =
   /^(?:$|[,.;)]|\/| (?:each|per|an? (?:month|year|hour|day|person)|for an?|instead of|monthly|yearly|al mes|por m[eê]s)\b)/i
 const PER_PERIOD = /^ ?(?:\/ ?|per |an? |al |por )(?:month|mo|year|yr|mes|mês|año|ano)\b/i
-const PRICE_LIST = /^(?:[^:]*: )?(?:[^,\d]*\p{L} \d+(?:, (?:and )?| and |$)){2,}$/u
+/** "tea 3, a cake 4 and coffee 2". An entry ends with its number, and reads in one way only: else a long list takes for ever. */
+const PRICE_LIST = /^(?:[^:]*: )?(?:[^,\d]*\p{L} \d+(?=$|, | and ),?){2,}$/u
 const YEAR = /^(?:19|20)\d\d$/
 
 /** Puts a currency before the prices of a sale that has none: "masterclass at 49.90", "ebook for 12". */
