@@ -1,5 +1,6 @@
 import { SHARE_NETWORKS, type ShareNetwork } from '@protocol/clips'
 import { Check, Copy, Trash2 } from 'lucide-react'
+import { useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
@@ -69,6 +70,8 @@ export function ClipLinkCard({ link, clip, onChanged }: ClipLinkCardProps) {
   const revoke = useAction(() => revokeClipLink(link.id).then(onChanged), { done: t('Share link revoked') })
   const confirm = useAction(() => confirmClipLink(link.id).then(onChanged))
   const { level, viewCount: count, maxViews: max, expiresAtMs } = link
+  const [now] = useState(Date.now)
+  const hasExpired = expiresAtMs !== null && expiresAtMs <= now
   const { Icon, word } = ACCESS_LEVELS[level]
   const views = count === 1 ? t('1 view') : t('{count} views', { count })
   const copy = async () => (await copyLink(link, t('Link copied to clipboard!'))) && showCopied()
@@ -81,7 +84,8 @@ export function ClipLinkCard({ link, clip, onChanged }: ClipLinkCardProps) {
         <div className="min-w-0 flex-1">
           <p className="text-sm font-medium">{t(word)}</p>
           <p className="text-xs text-muted-foreground tabular-nums">
-            {max > 0 ? t('{count} / {max} views', { count, max }) : views} · {t('Expires:')}{' '}
+            {max > 0 ? t('{count} / {max} views', { count, max }) : views} ·{' '}
+            {hasExpired ? t('Expired') : t('Expires:')}{' '}
             {expiresAtMs === null ? t('Never') : formatExpiry(expiresAtMs)}
           </p>
         </div>
