@@ -110,11 +110,13 @@ test("a meeting is scheduled on the asker's clocks", async () => {
     (await chat('Schedule a meeting called Roadmap for 2 hours next Monday at 9:30')).pendingAction.titleVars
       .title,
   ).toBe('Roadmap')
-  const sessions: { title: string }[] = (await ask('GET', '/entities/scheduled-meeting')).body
-  expect(sessions.find(({ title }) => title === 'Budget')).toMatchObject({
-    scheduledStart: expect.stringContaining('T05:30'),
-    durationMinutes: 45,
-  })
+  const sessions: { id: string; title: string }[] = (await ask('GET', '/entities/scheduled-meeting')).body
+  const call = sessions.find(({ title }) => title === 'Budget')
+  expect(call).toMatchObject({ scheduledStart: expect.stringContaining('T05:30'), durationMinutes: 45 })
+  const listed = async () => (await chat('What meetings do I have tomorrow?')).reply.text
+  expect(await listed()).toContain('Budget')
+  await ask('PUT', `/entities/scheduled-meeting/${call?.id}`, host, { status: 'completed' })
+  expect(await listed(), 'it is over before its time').not.toContain('Budget')
 })
 
 test('a call that a clinic plans is a visit, with a link that lets its patient in', async () => {

@@ -61,6 +61,7 @@ function listMeetings(question: Question): Answer {
   const lines = startingWithin({ from, before })
     .flatMap((time) => sessionsIn(platform).list({ ...reach, ...time, isClassic: null }))
     .filter(({ status }) => status !== 'draft' && status !== 'cancelled')
+    .filter(({ status, recurringEvent }) => status !== 'completed' || recurringEvent === true)
     .flatMap((session) => startsBetween(session, from, before).map((start) => ({ session, start })))
     .toSorted((one, other) => one.start - other.start)
     .map(
