@@ -96,6 +96,11 @@ it('reminds once, by mail and by text, and floods no telephone whose number many
   })
   await register(id, 'ann', texts('(212) 555-0147'))
   for (let guest = 0; guest < 9; guest += 1) await register(id, `guest${guest}`, texts('(212) 555-0100'))
+  const { sentence, links, version: consentVersion } = await call('GET', '/public/text-updates/consent')
+  const consentText = [sentence, ...links.map(({ label }: { label: string }) => label)].join(' ')
+  await call('POST', '/public/text-updates', { phone: '(212) 555-0123', consentVersion, consentText })
+  await register(id, 'bea', { phone: '212-555-0123' })
+  await register(id, 'cem', { phone: '212-555-0124' })
   const { webinar } = await call('GET', `/auth/webinar/${id}/public`)
   for (const minutes of [1400, 1300, 50, 40]) {
     await call('POST', '/local/clock', {
@@ -105,6 +110,9 @@ it('reminds once, by mail and by text, and floods no telephone whose number many
   }
   expect(await readMessages(test.platform, '+12125550147')).toHaveLength(1)
   expect(await readMessages(test.platform, '+12125550100')).toHaveLength(5)
+  // The first one says that they are signed up.
+  expect(await readMessages(test.platform, '+12125550123')).toHaveLength(2)
+  expect(await readMessages(test.platform, '+12125550124')).toHaveLength(0)
 })
 
 it('reminds late with the time that is left, and not at all whoever has just been given a seat', async () => {

@@ -7,6 +7,7 @@ import { nextStartOf, readMailSettings, titleOf } from '../eventSettings'
 import { findEventState } from '../publicEvent'
 import { personalLinkOf } from '../registrations/personalLinks'
 import { hasSeat, registrationsIn, type StoredRegistration } from '../registrations/registration'
+import { findSignedUpNumber } from '../visitors/textUpdateRoutes'
 import { sendLateMails } from './deliver'
 import { mailRegistrant, sendRounds } from './registrantMails'
 import { type ReminderOutcome, reportReminders } from './reportReminders'
@@ -71,9 +72,11 @@ function remind(platform: Platform, session: EventRecord) {
     seatedBefore: start - leadMs - MINUTE_MS,
     send(registration) {
       if (isOn) outcomes.push([registration, mailRegistrant(platform, registration, kind)])
-      const { phone = '' } = registration.smsConsent ?? {}
+      if (!isLastHour) return
+      const signedUp = settings.offersTexts ? findSignedUpNumber(platform, registration.phone) : ''
+      const phone = registration.smsConsent?.phone ?? signedUp
       const count = textsTo.get(phone) ?? 0
-      if (!isLastHour || !phone || count >= MOST_TEXTS_PER_NUMBER) return
+      if (!phone || count >= MOST_TEXTS_PER_NUMBER) return
       textsTo.set(phone, count + 1)
       const text = `“${titleOf(session)}” starts within the hour: ${personalLinkOf(platform, registration)} Reply STOP to opt out.`
       platform.outbox.send({ channel: 'sms', to: phone, text })

@@ -23,6 +23,12 @@ const CONSENT = {
 
 const CONSENT_TEXT = [CONSENT.sentence, ...CONSENT.links.map(({ label }) => label)].join(' ')
 
+/** The number that somebody has given, if its owner has asked for reminder texts of all events; else empty. */
+export function findSignedUpNumber({ records }: Pick<Platform, 'records'>, typed = ''): string {
+  const phone = readMobileNumber(typed)
+  return phone && records.of(SIGN_UPS).find({ phone }) ? phone : ''
+}
+
 /** Anybody may ask for reminder texts. The switch "events.consent" brings a new wording while a page is open. */
 export function textUpdateRoutes(api: FastifyInstance, { records, outbox, clock, events, faults }: Platform) {
   const tries = new TryLimit(clock.now, { allowed: 10, windowMs: 600_000 })
