@@ -6,6 +6,7 @@ import { CopyButton } from '@/components/clipboard/CopyButton'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Card, CardTitle } from '@/components/ui/Card'
+import { describeClosed } from '@/dashboard/schedule/actions/scheduleRules'
 import { startActionLabel } from '@/dashboard/sessions/start/sessionStartAccess'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
 import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
@@ -204,11 +205,12 @@ export function SettingsSection({
   webinar,
 }: SectionProps) {
   const t = useTranslation()
+  const closed = describeClosed(webinar.record)
   return (
     <>
-      {(webinar.state.is_ended || webinar.state.is_cancelled) && (
+      {closed && (
         <Alert role="status" severity="info">
-          {t('Changing the date keeps this event ended or cancelled. Schedule a new event to run it again.')}
+          {t(closed)}
         </Alert>
       )}
       <SessionEditForm
