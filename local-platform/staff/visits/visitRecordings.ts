@@ -28,7 +28,7 @@ function findObstacle(platform: Platform, customer: Caller, recording: StoredRec
     return blocked('Owned by another account — copy from the owner’s account.')
   if (isOfClinic(platform, recording)) return blocked('Public links aren’t available for clinic recordings.')
   if (isReplayOver(platform, recording))
-    return blocked('This webinar replay window has ended, so a public view-only link is no longer available.')
+    return blocked('The replay window has ended, so a public view-only link is no longer available.')
   if (recording.status === 'recording' || recording.status === 'processing')
     return {
       status: 409,

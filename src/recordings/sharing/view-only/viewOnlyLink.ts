@@ -51,9 +51,7 @@ export function getViewOnlyLinkBlocker(
   if (recording.replayExpired)
     return {
       ...FINAL,
-      reason: text(
-        'This webinar replay window has ended, so a public view-only link is no longer available.',
-      ),
+      reason: text('The replay window has ended, so a public view-only link is no longer available.'),
     }
   if (recording.status === 'processing')
     return { ...PASSING, reason: text('Still processing — link will be available once ready.') }
