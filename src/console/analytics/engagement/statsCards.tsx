@@ -50,7 +50,10 @@ export function KeyFigures({ stats }: StatsProps) {
         const value = stats[figure.field]
         return value === undefined ? [] : [{ ...figure, value }]
       }).map(({ field, label, series, suffix, value }) => (
-        <Card key={field} className="flex min-w-0 flex-col gap-2 p-4">
+        <Card
+          key={field}
+          className="flex min-w-0 flex-col gap-2 p-4 last:odd:col-span-2 @2xl:last:odd:col-span-1"
+        >
           <p className="text-xs text-muted-foreground">{t(label)}</p>
           <p className="mt-auto text-2xl font-semibold tracking-tight">
             <AnimatedCounter value={value} />
