@@ -4,7 +4,7 @@ import { linksToAccount } from '../../accounts/invites/linksToAccount'
 import { delayMail } from '../../accounts/invites/mailLimits'
 import type { Platform } from '../../platform'
 import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
-import { needsRegistration, readSchedule, titleOf } from '../eventSettings'
+import { needsRegistration, readSchedule, sessionWordOf, titleOf } from '../eventSettings'
 import { calendarFileOf } from '../mails/calendarFile'
 import { deliver, type Delivery } from '../mails/deliver'
 import { describeDates } from '../mails/describeDates'
@@ -73,11 +73,14 @@ function mailInvitation(
       'Something has changed',
       `${host} has changed “${title}”. This is how it stands now. It takes ${Math.round(readSchedule(session).durationMs / 60_000)} minutes.`,
     ],
-    cancelled: [
-      'Cancelled',
-      'This invitation is cancelled',
-      `${host} has cancelled your invitation to “${title}”.`,
-    ],
+    cancelled:
+      firstText(session, 'status') === 'cancelled'
+        ? ['Cancelled', `This ${sessionWordOf(session)} is cancelled`, `${host} has cancelled “${title}”.`]
+        : [
+            'Cancelled',
+            'This invitation is cancelled',
+            `${host} has cancelled your invitation to “${title}”.`,
+          ],
   }[news]
   const file = calendarFileOf(session, { link, isCancelled: news === 'cancelled' })
   const message = eventLetter(platform, session, {
@@ -133,7 +136,8 @@ export function sendInvitations(
     if (were.get(email) === 'presenter' && are.get(email) !== 'presenter')
       withdrawSpeaker(platform, after, email)
     // Whoever is invited no more reads what they knew: the session may be for somebody else now.
-    const known = news === 'cancelled' && before ? { ...before, updatedAt: after.updatedAt } : after
+    const { status, updatedAt } = after
+    const known = news === 'cancelled' && before ? { ...before, status, updatedAt } : after
     if (news) deliveries.set(email, mailInvitation(platform, known, email, role, news))
   }
   if (deliveries.size === 0) return { session: after, inviteEmailResults: { queued: false } }
