@@ -27,6 +27,31 @@ it('keeps direct messages between two people, on the socket and in the snapshot'
   expect(message).toMatchObject({ userId: gus.participantId, user: 'Gus', isPinned: false })
 })
 
+it('keeps private words for their person in a new tab, and from the next one at that computer', async () => {
+  const hana = await test.host().enter()
+  const sitDown = (name: string) =>
+    test.page(name, { door: { registrationDevice: 'the computer of both' } }).enter()
+  const ann = await sitDown('Ann')
+  await say(ann, 'm1', { recipientId: hana.participantId })
+  await say(hana, 'm2', { recipientId: ann.participantId })
+  await ann.closeTab()
+  await say(hana, 'm3', { recipientId: ann.participantId })
+
+  const bob = await sitDown('Bob')
+  const again = await sitDown('Ann')
+  await say(hana, 'm4', { recipientId: ann.participantId })
+  expect([await inSnapshotOf(bob), await heardBy(bob)]).toEqual([[], []])
+  expect(await heardBy(again)).toEqual(['m4'])
+  const [me, host] = [again.participantId, hana.participantId]
+  expect((await again.snapshot()).body.snapshot.chatMessages).toMatchObject([
+    { id: 'm1', userId: me, recipientId: host },
+    ...['m2', 'm3', 'm4'].map((id) => ({ id, userId: host, recipientId: me })),
+  ])
+  const edit = { messageId: 'm1', message: 'Better' }
+  expect(await bob.ask('meeting-state:message-edit', edit)).toMatchObject({ ok: false })
+  expect(await again.ask('meeting-state:message-edit', edit)).toMatchObject({ ok: true })
+})
+
 it('shows what a shadow-banned person writes to that person alone', async () => {
   const hana = await test.host().enter()
   const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]

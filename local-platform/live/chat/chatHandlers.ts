@@ -16,7 +16,15 @@ import { shortText, type Handlers, needManager, type Seat } from '../socket/seat
 import { featureComment } from './featureComment'
 import { findOneTooMany } from './findOneTooMany'
 import { LONGEST_MESSAGE, readMentions, readMessage } from './readMessage'
-import { isForAudience, isQuoteForAll, mayRead, messageFor, shownMessage } from './readableMessages'
+import {
+  isForAudience,
+  isQuoteForAll,
+  isWrittenBy,
+  isWrittenTo,
+  mayRead,
+  messageFor,
+  shownMessage,
+} from './readableMessages'
 import { isViewerId } from '@protocol/room/viewers'
 
 const MOST_EMOJIS = 50
@@ -43,7 +51,8 @@ export function tellMessage(
   const isForWatching = ({ person: { participantId } }: Place) =>
     isForAll ||
     room.state?.sessionType === 'meeting' ||
-    [kept.userId, kept.recipientId].includes(participantId)
+    isWrittenBy(room, kept, participantId) ||
+    isWrittenTo(room, kept, participantId)
   const watching = Array.from(room.audience.seats.values(), ({ place }) => place).filter(isForWatching)
   for (const place of [...room.places.values(), ...watching]) {
     const { participantId } = place.person
@@ -142,7 +151,7 @@ export const chatHandlers: Handlers = {
 
   'meeting-state:message-edit': ({ messageId, message, mentions }, seat) => {
     const kept = needMessage(seat, messageId)
-    const reason = kept.userId === seat.id ? chatRefusal(seat.state, seat.id) : 'not_allowed'
+    const reason = isWrittenBy(seat.room, kept, seat.id) ? chatRefusal(seat.state, seat.id) : 'not_allowed'
     if (reason || kept.isDeleted) throw new Denied(reason ?? 'not_found')
     keepPace(seat, seat.room.chatLimit, kept.id)
     const answer = rewriteMessage(seat, kept, {
@@ -162,7 +171,7 @@ export const chatHandlers: Handlers = {
   'meeting-state:message-delete': ({ messageId }, seat) => {
     const kept = needMessage(seat, messageId)
     const moderates = isViewerId(seat.id) ? moderatesFromViewer(seat) : runsRoom(seat.state, seat.place)
-    if (kept.userId !== seat.id && !moderates) throw notAllowed()
+    if (!moderates && !isWrittenBy(seat.room, kept, seat.id)) throw notAllowed()
     if (seat.state.featuredMessageId === kept.id) featureComment(seat, null)
     // Pages do the same with the answers that they show.
     seat.state.messages = seat.state.messages.map((one) =>

@@ -2,6 +2,7 @@ import { numberOrNull, recordOf } from '@protocol/fields'
 import { OXA_PARTICIPANT_ID } from '@protocol/oxa/live'
 import { chatFileTypeOf, isChatImage } from '@protocol/room/chatFiles'
 import type { ChatMessage } from '@protocol/room/records'
+import type { LiveRoom } from '../rooms/liveRoom'
 import type { KeptMessage } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
 import { shortText, type Seat } from '../socket/seat'
@@ -46,6 +47,10 @@ function readQuote(
   return { replyTo, quotedAt: wasOnAir(room, quoted) ? undefined : serverTs }
 }
 
+/** How somebody is called in the room, or was when they left. */
+const nameIn = (room: LiveRoom, participantId: string): string | undefined =>
+  room.placeOfAnybody(participantId)?.person.name ?? room.state?.attendance?.[participantId]?.names.at(-1)
+
 /** What a page says of its message, as far as that is its own to say; everything else is the room's to know. */
 export function readMessage(sent: ChatMessage, seat: Seat): KeptMessage {
   const { state, place, id, live, room } = seat
@@ -71,7 +76,7 @@ export function readMessage(sent: ChatMessage, seat: Seat): KeptMessage {
     ...readQuote(seat, sent.replyTo, recipientId),
     qaQuestion: shortText(sent.qaQuestion, 2000) || undefined,
     recipientId,
-    recipientName: room.placeOfAnybody(recipientId ?? '')?.person.name ?? shortText(sent.recipientName, 100),
+    recipientName: recipientId && (nameIn(room, recipientId) ?? shortText(sent.recipientName, 100)),
     channel: recipientId ? `dm:${recipientId}` : 'Everyone',
     timestamp: numberOrNull(sent.timestamp),
     reactions: [],

@@ -1,6 +1,8 @@
+import { textOf } from '@protocol/fields'
 import type { ChatMessage } from '@protocol/room/records'
+import { isSamePerson } from '../people/personKey'
 import { hadCome, wasThere } from '../people/stays'
-import { isOfFormerGuest } from '../people/talks'
+import { isNameOfOne, isOfFormerGuest } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { maySend } from '../rooms/rights'
 import type { KeptMessage } from '../rooms/roomState'
@@ -37,15 +39,45 @@ const isSpokenTo = ({ state }: LiveRoom, participantId: string | null): boolean 
 const wasSpokenTo = (room: LiveRoom, participantId: string | null, at: number): boolean =>
   wasThere(room, participantId, at) && isSpokenTo(room, participantId)
 
+/**
+ * Whether somebody is the one who had an id and a name. In a new tab, or on another device, they have another id; at one
+ * computer, the next guest may have the same one.
+ */
+export function isPerson(room: LiveRoom, participantId: string, id = '', name = ''): boolean {
+  const { personKeys = {}, attendance = {} } = room.state ?? {}
+  const names = attendance[participantId]?.names
+  // Whoever only watches, and people in sessions of earlier versions.
+  if (!names) return id === participantId
+  return isSamePerson(personKeys[id], personKeys[participantId]) && isNameOfOne(names, name)
+}
+
+export const isWrittenBy = (room: LiveRoom, { userId, userName }: KeptMessage, participantId: string) =>
+  isPerson(room, participantId, userId, userName)
+
+export const isWrittenTo = (room: LiveRoom, kept: KeptMessage, participantId: string) =>
+  !!kept.recipientId && isPerson(room, participantId, kept.recipientId, textOf(kept.recipientName))
+
 /** Whether somebody in the room may read a message; null is for those who run it from outside. */
 export function mayRead(room: LiveRoom, message: KeptMessage, participantId: string | null): boolean {
-  const { userId, recipientId, isHidden, serverTs } = message
+  const { userId, isHidden, serverTs } = message
   if (isForAudience(room, message)) return true
-  const isOwn = userId === participantId
-  if (isForAll(message))
-    return (isOwn && wasThere(room, participantId, serverTs)) || wasSpokenTo(room, participantId, serverTs)
-  const isTheirs = isOwn || (!isHidden && recipientId === participantId)
-  return participantId !== null && isTheirs && hadCome(room, participantId, serverTs)
+  if (isForAll(message)) {
+    const isOwn = userId === participantId && wasThere(room, participantId, serverTs)
+    return isOwn || wasSpokenTo(room, participantId, serverTs)
+  }
+  if (participantId === null) return false
+  const isTheirs =
+    isWrittenBy(room, message, participantId) || (!isHidden && isWrittenTo(room, message, participantId))
+  return isTheirs && hadCome(room, participantId, serverTs)
+}
+
+/** A page knows its person by one id, and takes what was written under another for somebody else's. */
+function underOwnId(room: LiveRoom, kept: KeptMessage, participantId: string | null): KeptMessage {
+  if (participantId === null || isForAll(kept) || [kept.userId, kept.recipientId].includes(participantId))
+    return kept
+  return isWrittenBy(room, kept, participantId)
+    ? { ...kept, userId: participantId }
+    : { ...kept, recipientId: participantId }
 }
 
 /** The message as pages get it. Its author must not learn that nobody else does. */
@@ -62,10 +94,11 @@ export const isQuoteForAll = ({ state }: LiveRoom, { quotedAt }: KeptMessage): b
   quotedAt === undefined || (state !== null && isOfBroadcast(state, quotedAt))
 
 /** The message as one of its readers gets it: who was not there yet reads the answer without the words before it. */
-export const messageFor = (room: LiveRoom, kept: KeptMessage, participantId: string | null): ChatMessage =>
-  isQuoteForAll(room, kept) || wasSpokenTo(room, participantId, kept.quotedAt ?? 0)
-    ? shownMessage(kept)
-    : { ...shownMessage(kept), replyTo: null }
+export function messageFor(room: LiveRoom, kept: KeptMessage, participantId: string | null): ChatMessage {
+  const message = shownMessage(underOwnId(room, kept, participantId))
+  const isQuoteTheirs = isQuoteForAll(room, kept) || wasSpokenTo(room, participantId, kept.quotedAt ?? 0)
+  return isQuoteTheirs ? message : { ...message, replyTo: null }
+}
 
 export const readableMessages = (room: LiveRoom, participantId: string | null): ChatMessage[] =>
   (room.state?.messages ?? [])

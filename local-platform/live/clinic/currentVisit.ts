@@ -119,13 +119,13 @@ export function noteVisitor(
 
 /** Whoever has another name from now on is no other patient when they come back. */
 export function noteNewName(state: RoomState, { person, standing }: Place) {
-  if (standing) return
   const { [person.participantId]: known } = state.attendance ?? {}
   if (known)
     state.attendance = {
       ...state.attendance,
       [person.participantId]: { ...known, names: [...new Set([...known.names, person.name])] },
     }
+  if (standing) return
   if (state.currentVisit) state.currentVisit = extend(state.currentVisit, [], person.name)
   state.talks = state.talks?.map((talk) =>
     isSamePerson(talk.personKeys, state.personKeys[person.participantId])

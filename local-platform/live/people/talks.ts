@@ -20,6 +20,9 @@ const holds = (name: string, other: string) => wordsIn(other).every((word) => wo
 /** "Ann" may be "Ann Smith", but "Ann Smith" is not "Bob Smith". */
 const mayBeNamesOfOne = (one: string, other: string) => holds(one, other) || holds(other, one)
 
+export const isNameOfOne = (names: readonly string[], name: string): boolean =>
+  names.some((one) => mayBeNamesOfOne(one, name))
+
 /**
  * Whether a guest is the one who was called so at that time: two may sit down at the same computer one after the other, and
  * their page has one id for both.
@@ -35,8 +38,10 @@ export function isOneGuest(
   known: readonly PersonKey[],
   name: string,
 ): boolean {
-  const isKnownName = () => names.some((one) => mayBeNamesOfOne(one, name))
-  return isSamePerson(personKeys, ownKeysOf(known)) || (isSamePerson(personKeys, known) && isKnownName())
+  return (
+    isSamePerson(personKeys, ownKeysOf(known)) ||
+    (isSamePerson(personKeys, known) && isNameOfOne(names, name))
+  )
 }
 
 /** A webinar is one talk, also after a call in the same session. */
