@@ -15,8 +15,9 @@ import { envelopeOf, withContact } from '../orders/orderLetters'
 import { checkRefunds, refundOrder, retryRefund } from '../orders/orderRefunds'
 import { type Order, ORDERS } from '../orders/orders'
 import { createOrder, openOrderPayment } from '../orders/placeOrder'
+import { tellOfUnpaidOrder } from '../orders/tellOfUnpaidOrder'
 import { PAYMENTS, paymentUrlOf, sessionIdOf } from '../payments/payments'
-import { type Bill, BIDDERS, BILLS, dollarsOf, isRunAgain, type Run, winnerOf } from './auctionRecords'
+import { type Bill, BIDDERS, BILLS, dollarsOf, isRunAgain, type Run, RUNS, winnerOf } from './auctionRecords'
 
 /** A bill with its order. */
 interface Sale {
@@ -41,6 +42,20 @@ function answersWith(address: AuctionShippingAddress | null): Order['answers'] {
   return [{ label: 'Shipping Address', value: lines.filter(Boolean).join('\n') }]
 }
 
+/** Whether the winner of an earlier run can still pay for the lot of this one, and no longer once it starts. */
+export function hasOpenBill(platform: Platform, run: Stored<Run>): boolean {
+  const { id, roomId, elementId, terms, startedAt } = run
+  if (startedAt) return false
+  return platform.records
+    .of(RUNS)
+    .list({ roomId, elementId })
+    .filter((other) => other.id < id && other.terms.item.name === terms.item.name)
+    .some((other) => {
+      const status = findSale(platform, other.id)?.order.paymentStatus
+      return status === 'pending' && !isRunAgain(platform, other)
+    })
+}
+
 /** What the winner of a run was billed, with what has become of a refund that was open. */
 export function findSale(platform: Platform, runId: string): Sale | null {
   const bill = platform.records.of(BILLS).find({ sessionId: runId })
@@ -59,7 +74,7 @@ function payPageOf(platform: Platform, { terms, ownerId }: Stored<Run>, order: S
   return paymentUrlOf(platform, payments.need(paymentId))
 }
 
-type Buyer = Pick<Order, 'customerName' | 'customerEmail'>
+type Buyer = Pick<Order, 'customerName' | 'customerEmail' | 'registrationId'>
 
 function openSale(platform: Platform, run: Stored<Run>, buyer: Buyer) {
   const { item } = run.terms
@@ -99,11 +114,16 @@ function openSale(platform: Platform, run: Stored<Run>, buyer: Buyer) {
 }
 
 /** Makes the winner's one order over the winning amount, or corrects its details, and answers where it is paid. */
-export function requestPayment(platform: Platform, run: Stored<Run>, sent: AnyRecord) {
+export function requestPayment(
+  platform: Platform,
+  run: Stored<Run>,
+  { registrationId, ...sent }: AnyRecord & Pick<Buyer, 'registrationId'>,
+) {
   const { records } = platform
   const buyer = {
     customerName: cleanPersonName(sent.name, 200) || run.highestBidderName,
     customerEmail: line(sent.email, 320),
+    registrationId,
   }
   const shippingAddress = run.terms.item.shippingRequired ? needAddress(sent.address) : null
   if (!isUsableEmail(buyer.customerEmail)) throw new Denied('invalid')
@@ -139,6 +159,9 @@ export function billAfterSession(platform: Platform, run: Stored<Run>): void {
   const customerEmail = bidder?.userEmail ?? ''
   const { order } = billWinner(platform, run, { customerName: run.highestBidderName, customerEmail })
   if (isUsableEmail(customerEmail)) remindWinner(platform, run, order)
+  // Without a payment page, the sale waits for its seller.
+  const billed = platform.records.of(ORDERS).need(order.id)
+  if (!billed.paymentId) tellOfUnpaidOrder(platform, billed)
 }
 
 /** Pays a winner back what is left of their money, once however often it is asked for. */

@@ -6,14 +6,17 @@ import {
   auctionSessionIn,
   hasAuctionPermission,
   isAuctionOver,
+  isGuestBidder,
 } from '@/elements/records/auction/bidding'
 import type { Stored } from '../../ground/storage/records'
 import { breakoutOf } from '../../live/breakouts/breakoutPlaces'
+import { registrationIdIn } from '../../live/people/personKey'
+import { isSameGuest } from '../../live/people/talks'
 import { runsRoom, seesAddresses } from '../../live/rooms/roles'
 import { Denied, notAllowed, notThere } from '../../live/socket/denied'
 import { type Handlers, type Seat, shortText } from '../../live/socket/seat'
 import { sellsInRoom } from '../account/payees'
-import { findSale, refundSale, remindWinner, requestPayment, showSale } from './auctionBills'
+import { findSale, hasOpenBill, refundSale, remindWinner, requestPayment, showSale } from './auctionBills'
 import { type Run, RUNS, winnerOf } from './auctionRecords'
 import { closeRun, isAuctioneer, openRun, startOf, termsOf } from './auctionRuns'
 import { currentRun, endOnTime, isBidder, publishRun, tellOfStanding } from './auctionsInRooms'
@@ -38,9 +41,11 @@ function needAuctioneer(seat: Seat) {
   if (!isAuctioneer(seat)) throw notAllowed()
 }
 
-function hasWon({ state, id }: Seat, run: Stored<Run>): boolean {
+function hasWon({ state, id, place }: Seat, run: Stored<Run>): boolean {
   const winner = winnerOf(run)
-  return winner !== null && isBidder(state, id, winner)
+  if (winner === null || !isBidder(state, id, winner)) return false
+  // At one computer, two guests may follow each other under their own names.
+  return !isGuestBidder(winner) || isSameGuest(place, run.highestBidderName, Date.parse(run.endedAt ?? ''))
 }
 
 const withoutAddresses = (payment: AuctionPayment): AuctionPayment => ({
@@ -66,6 +71,7 @@ function standingOf(seat: Seat, run: Stored<Run>): AuctionStanding {
     mayRefund: mayRefund(seat),
     ...(seesSale && { winnerName: run.highestBidderName }),
     ...(payment && { payment: isShown || isWinner ? payment : withoutAddresses(payment) }),
+    ...(isHost && hasOpenBill(platform, run) && { hasOpenBill: true }),
     ...(bidders && { bidders: isShown ? bidders : bidders.map((row) => ({ ...row, user_email: '' })) }),
   }
 }
@@ -162,7 +168,10 @@ export const auctionHandlers: Handlers = {
 
   'auction:request-payment': aboutRun((seat, run, sent) => {
     if (!hasWon(seat, run)) throw notAllowed()
-    const checkoutUrl = requestPayment(seat.live.platform, run, sent)
+    const checkoutUrl = requestPayment(seat.live.platform, run, {
+      ...sent,
+      registrationId: registrationIdIn(seat.state.personKeys[seat.id]),
+    })
     tellOfStanding(seat.live.platform, run.roomId)
     return { checkoutUrl }
   }),

@@ -86,22 +86,19 @@ export const isReserveMet = ({ terms, highestMinor }: Run): boolean =>
 export const winnerOf = (run: Run): string | null =>
   isAuctionOver(run) && isReserveMet(run) ? run.highestBidder : null
 
-/** Whether an order is for a lot that has been put up again in its meeting. */
+/** Whether an order is for a lot that has been put up again since. */
 export function isUpAgain({ records }: Pick<Platform, 'records'>, orderId: string): boolean {
   const bill = records.of(BILLS).find({ orderId })
   const run = bill && records.of(RUNS).get(bill.sessionId)
   return !!run && isRunAgain({ records }, run)
 }
 
-/**
- * Whether a run's lot has been put up again in its meeting, which its host was asked about: whoever wins it then gets it.
- * What is auctioned at the next meeting is one more of its kind.
- */
+/** Whether a run's lot has been put up again since: whoever wins it now gets it. Its host was asked before that. */
 export function isRunAgain({ records }: Pick<Platform, 'records'>, run: Stored<Run>): boolean {
-  const { id, roomId, roomSessionId, elementId, terms } = run
+  const { id, roomId, elementId, terms } = run
   return records
     .of(RUNS)
-    .list({ roomId, roomSessionId, elementId })
+    .list({ roomId, elementId })
     .some((other) => other.id > id && other.startedAt && other.terms.item.name === terms.item.name)
 }
 

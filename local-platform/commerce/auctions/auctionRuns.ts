@@ -61,7 +61,9 @@ export function ensureAuctionSession(seat: Seat, element: StageElement, isEdit: 
   const runs = platform.records.of(RUNS)
   const terms = termsOf(element)
   const last = runs.find({ roomId: seat.room.id, elementId: element.id }, { descending: true })
-  if (last && !isAuctionOver(last)) return runs.update(last.id, { terms })
+  // It belongs to the session in which people bid, whenever it was first shown.
+  if (last && !isAuctionOver(last))
+    return runs.update(last.id, { terms, roomSessionId: seat.state.sessionId })
   const stays = last?.roomSessionId === seat.state.sessionId && (isEdit || awaitsPayment(platform, last))
   return stays ? last : openRun(seat, { elementId: element.id, terms })
 }

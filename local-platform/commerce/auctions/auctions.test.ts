@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { TEAM_MEMBERS } from '../../accounts/users/users'
+import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { startLiveTest } from '../../live/startLiveTest'
 import type { TestPage } from '../../live/TestPage'
 import { readMessages } from '../../testMailbox'
@@ -211,6 +211,8 @@ describe('buying and paying', () => {
   it('stays won for a guest who comes back on a new page', async () => {
     const { gus, eve, ask } = await soldToGus()
     gus.tell('meeting-state:leave')
+    const next = await live.page('Cem', { door: DOOR }).enter()
+    expect((await ask(next, 'standing')).standing.hasWon).toBe(false)
     const back = await live.page('Gus', { door: DOOR }).enter()
     const { checkoutUrl } = await ask(back, 'request-payment', WINNER)
     back.heard = []
@@ -262,6 +264,15 @@ describe('buying and paying', () => {
 
   it('becomes an order when the meeting ends before its winner has asked to pay, who gets a mail', async () => {
     const { call, signIn } = live.platform
+    const lot = { id: 'lot', type: 'auction', name: 'Print', data: { item: { name: 'Print' } } }
+    const showOnly = async () => {
+      const host = await live.host().enter()
+      await host.ask('meeting-state:element-add', { element: lot })
+      const [{ data }] = (await host.ask('meeting-state:stage-sync')).elements
+      return { host, sessionId: data._auctionSession.id }
+    }
+    const rehearsal = await showOnly()
+    await rehearsal.host.ask('meeting-state:end')
     const { hana, eve, bid, ask } = await runAuction()
     const token = await signIn('other@example.com')
     const sam = await live.page('Sam', { token }).enter()
@@ -276,10 +287,23 @@ describe('buying and paying', () => {
     expect((await orders())[0]).toMatchObject({ customerName: 'Sam', total: 500, paymentStatus: 'pending' })
     const [mail] = await readMessages(live.platform, 'other@example.com')
     expect(mail?.subject).toBe('Payment Reminder: Print')
-    // The next meeting auctions one more of them.
-    await runAuction()
+    // Before the next meeting auctions it again, its host learns that Sam can still pay.
+    const { host, sessionId } = await showOnly()
+    const { standing } = await host.ask('auction:standing', { sessionId })
+    expect(standing.hasOpenBill).toBe(true)
     await press(/http\S*\/pay\/\S+/.exec(mail?.text ?? '')?.[0] ?? '', 'pay')
     expect((await orders())[0]).toMatchObject({ status: 'paid' })
+  })
+
+  it('takes no money for a seller whom staff have disabled', async () => {
+    const { gus, request } = await soldToGus()
+    const page = await request()
+    gus.close()
+    const users = live.platform.records.of(USERS)
+    users.update(users.find({ email: 'host@example.com' })!.id, { staffBlock: 'disabled' })
+    await press(page, 'pay')
+    expect(await (await fetch(page)).text()).toContain('The seller cannot take payments at the moment')
+    expect(await readMessages(live.platform, WINNER.email)).toEqual([])
   })
 
   it('can be marked as paid where the host takes no cards', async () => {

@@ -5,6 +5,7 @@ import type { Family, Platform, Seed } from '../../platform'
 import { drawPicture } from '../../services/integrations/drawPicture'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { ORDERS } from '../orders/orders'
+import { PAYMENTS } from '../payments/payments'
 import { billAfterSession, remindWinner } from './auctionBills'
 import { BILLS, dollarsOf, isUpAgain, RUNS } from './auctionRecords'
 import { endOnTime, isBidder, tellOfStanding } from './auctionsInRooms'
@@ -63,8 +64,10 @@ export const auctionsFamily: Family = {
   routes(_api, platform) {
     const { records, events } = platform
     events.on('order.paid', ({ data }) => tellOfSale(platform, String(data.orderId), true))
-    events.on('payment.settled', ({ data: { purpose, outcome, subjectId } }) => {
-      if (purpose === 'order' && outcome !== 'paid') sendNewPayPage(platform, String(subjectId))
+    events.on('payment.settled', ({ data: { purpose, outcome, subjectId, paymentId } }) => {
+      // A payment that was refused would be refused again.
+      const isOpen = outcome !== 'paid' && !records.of(PAYMENTS).get(textOf(paymentId))?.objection
+      if (purpose === 'order' && isOpen) sendNewPayPage(platform, String(subjectId))
     })
     events.on('order.refunded', ({ data }) => tellOfSale(platform, String(data.orderId), false))
     events.follow('room.ended', 'unpaid-auctions', ({ data }) => {

@@ -63,6 +63,8 @@ export interface Order extends CartPrice {
   roomId?: string
   /** The participant whose page placed it. */
   buyerId?: string
+  /** By which the buyer was in the room, whatever address the receipt goes to. */
+  registrationId?: string
   /** Absent where the buyer pays the host directly. */
   paymentId?: string
   stripeAccountId?: string

@@ -5,6 +5,7 @@ import { toMajorUnits } from '@/lib/minorUnits'
 import type { Stored } from '../../ground/storage/records'
 import { moveToOpenBreakout } from '../../live/breakouts/breakoutHandlers'
 import { liveOf } from '../../live/live'
+import { registrationIdIn } from '../../live/people/personKey'
 import { notThere } from '../../live/socket/denied'
 import { type Handlers, shortText } from '../../live/socket/seat'
 import type { Platform } from '../../platform'
@@ -43,12 +44,13 @@ function readFailure(sent: unknown) {
 
 /** What a buyer's page says to its room. */
 export const checkoutHandlers: Handlers = {
-  'checkout:bind-order': ({ orderId }, { live: { platform }, room, id }) => {
+  'checkout:bind-order': ({ orderId }, { live: { platform }, room, state, id }) => {
     const orders = platform.records.of(ORDERS)
     const order = orders.get(shortText(orderId, 64))
     const isOfRoom = order?.roomId ? order.roomId === room.id : order?.ownerId === room.ownerId
     if (!order || !isOfRoom || (order.buyerId ?? id) !== id) throw notThere()
-    moveBuyer(platform, orders.update(order.id, { roomId: room.id, buyerId: id }))
+    const registrationId = registrationIdIn(state.personKeys[id])
+    moveBuyer(platform, orders.update(order.id, { roomId: room.id, buyerId: id, registrationId }))
   },
 
   // Name, product and total come from the order, so that nobody announces a purchase that was not made.

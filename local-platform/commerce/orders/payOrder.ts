@@ -1,3 +1,4 @@
+import { USERS } from '../../accounts/users/users'
 import { dueKind } from '../../ground/dueWork'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
@@ -76,7 +77,9 @@ export function followOrderPayments(platform: Platform): void {
       else orders.update(subjectId, { status: outcome })
     },
     // An open order reserves nothing, or anybody could empty a shop without paying: who pays first gets the last piece.
-    objectTo({ subjectId }) {
+    objectTo({ subjectId, ownerId }) {
+      if (platform.records.of(USERS).get(ownerId ?? '')?.staffBlock === 'disabled')
+        return 'The seller cannot take payments at the moment'
       if (isUpAgain(platform, subjectId)) return 'This auction was started again in the meantime'
       const short = findShortage(platform, orders.need(subjectId).lines)
       if (!short) return undefined

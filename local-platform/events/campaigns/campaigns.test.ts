@@ -194,6 +194,7 @@ it('credits what a guest buys in the meeting, whatever address the receipt goes 
   const gus = await new TestPage(platform, 'Gus', { room, join, door: { registrationToken } }).enter()
   const { orderId, checkoutUrl } = await (await openShop(session))('checkout-session')
   await gus.ask('checkout:bind-order', { orderId })
+  await hana.ask('meeting-state:end')
   await fetch(`${checkoutUrl}/pay`, { method: 'POST', redirect: 'manual' })
   expect(
     await call('GET', `/entities/event-attribution?event_id=${id}&conversion_type=purchase`),

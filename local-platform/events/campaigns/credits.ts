@@ -4,7 +4,6 @@ import { ATTRIBUTION_WINDOW_HOURS } from '@/public/model/landing/attributionSett
 import { type Order, ORDERS } from '../../commerce/orders/orders'
 import { type Fields, normalizeEmail } from '../../ground/http/fields'
 import type { Stored } from '../../ground/storage/records'
-import { liveOf } from '../../live/live'
 import type { Platform } from '../../platform'
 import { firstText, isSessionOf, sessionsIn } from '../eventRecords'
 import { registrationsIn, type StoredRegistration } from '../registrations/registration'
@@ -62,11 +61,18 @@ function isWithinWindow(
 const keptAmountOf = ({ totalMinor, refundedMinor, currency }: Order) =>
   toMajorUnits(totalMinor - refundedMinor, currency)
 
-/** The registration by which the buyer of an order is in its room, whatever address the receipt goes to. */
-function findRegistrationInRoom(platform: Platform, { roomId = '', buyerId = '' }: Order) {
-  const keys = liveOf(platform).rooms.byId(roomId)?.state?.personKeys[buyerId] ?? []
-  const key = keys.find((one) => one.startsWith('registration:'))
-  return key ? registrationsIn(platform).get(key.slice('registration:'.length)) : null
+/** The registration by which a buyer was in the room, else the latest one of their address for an event that had begun. */
+function findRegistrationOf(platform: Platform, order: Stored<Order>) {
+  const { ownerId, customerEmail, registrationId = '', createdAt } = order
+  const registrations = registrationsIn(platform)
+  const ofRoom = registrations.get(registrationId)
+  if (ofRoom && isWithinWindow(platform, ofRoom, order)) return ofRoom
+  const known = registrations
+    .list({ ownerId, email: normalizeEmail(customerEmail) }, { descending: true })
+    .filter((one) => isWithinWindow(platform, one, order))
+  const hadBegun = ({ webinarId }: StoredRegistration) =>
+    Date.parse(firstText(sessionsIn(platform).get(webinarId) ?? {}, 'started_at')) <= Date.parse(createdAt)
+  return known.find(hadBegun) ?? known[0]
 }
 
 /** Credits a paid order to the link by which its buyer registered. */
@@ -75,13 +81,7 @@ function creditPurchase(platform: Platform, orderId: string) {
   const { ownerId, roomId, customerEmail } = order
   const credits = creditsIn(platform)
   if (!roomId || !customerEmail || credits.find({ subjectId: orderId })) return
-  const registration = [
-    findRegistrationInRoom(platform, order),
-    ...registrationsIn(platform).list(
-      { ownerId, email: normalizeEmail(customerEmail) },
-      { descending: true },
-    ),
-  ].find((one) => one && isWithinWindow(platform, one, order))
+  const registration = findRegistrationOf(platform, order)
   const first = registration && credits.find({ subjectId: registration.id })
   if (!first?.linkId) return
   const { eventId, linkId, track } = first

@@ -12,6 +12,7 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected } from '../rooms/place'
 import { dropRole, roleOf } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
+import { clearFormerSpins } from '../stage/clearFormerSpins'
 import { clearFormerVotes } from '../stage/clearFormerVotes'
 import { leaveRoom } from './leaveRoom'
 import { guestsOfTalks, isOfFormerGuest } from './talks'
@@ -42,6 +43,7 @@ export function clearFormerGuests(live: Live, room: LiveRoom) {
   clearFormerGuestsContracts(room)
   endFormerGuestsShares(live.platform, room)
   clearFormerVotes(live, room, state)
+  clearFormerSpins(room, state)
   const featured = state.messages.find(({ id }) => id === state.featuredMessageId)
   if (featured && isOfFormerGuest(room, featured.userId, featured.userName ?? ''))
     featureComment({ live, room, state }, null)

@@ -28,6 +28,10 @@ export function personKeysOf({ participantId, accountUserId, registrationId, dev
 export const ownKeysOf = (keys: readonly PersonKey[] = []): PersonKey[] =>
   keys.filter((key) => !key.startsWith('device:'))
 
+/** The registration by which somebody is in the room. */
+export const registrationIdIn = (keys: readonly PersonKey[] = []): string | undefined =>
+  keys.find((key) => key.startsWith('registration:'))?.slice('registration:'.length)
+
 /** Whether two descriptions may be of one person, though one of them says less. */
 export const isSamePerson = (one: readonly PersonKey[] = [], other: readonly PersonKey[] = []): boolean =>
   one.some((key) => other.includes(key))

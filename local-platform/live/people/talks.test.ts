@@ -454,26 +454,35 @@ it('leaves on stage what hosts have put there, and takes what a guest has said, 
     page.ask('meeting-state:annotation-start', { stroke: { id: page.name, points: [{ x: 0, y: 0 }] } })
   const element = { id: 'poll', type: 'poll', name: 'Poll', data: { options: ['Tea', 'Coffee'] } }
   await hana.ask('meeting-state:element-add', { element, stageScope: '' })
+  const segments = [{ id: 'a', label: 'Course', code: 'FREE' }]
+  const wheel = {
+    id: 'wheel',
+    type: 'spin_wheel',
+    data: { segments, eligibility: { requireApproval: false } },
+  }
+  await hana.ask('meeting-state:element-add', { element: wheel, stageScope: '' })
+  const _spinState = { spinId: 's', winnerId: 'a', winnerIndex: 0, targetRotation: 9, durationSeconds: 3 }
+  hana.tell('meeting-state:element-runtime', { elementId: 'wheel', data: { _spinState } })
   await ada.ask('meeting-state:poll-vote', { elementId: 'poll', optionIndices: [0] })
   for (const page of [hana, ada]) await draw(page)
   await say(ada, 'My divorce')
   await say(hana, 'House rules')
   const seesOnStage = async (page: TestPage) => {
     const { activeElements, annotation, featuredComment } = (await page.snapshot()).body.snapshot
-    const [poll] = activeElements
+    const [poll, { data }] = activeElements
     const drawnBy = annotation.strokes.map(({ id }: { id: string }) => id)
-    return [featuredComment?.message, drawnBy, poll.data.options[0].votes]
+    return [featuredComment?.message, drawnBy, poll.data.options[0].votes, data._wonCode]
   }
   await hana.ask('meeting-state:comment-feature', { messageId: 'My divorce' })
   await ada.closeTab()
   const reloaded = await visit('Ada')
-  expect(await seesOnStage(reloaded)).toEqual(['My divorce', ['Hana', 'Ada'], 1])
+  expect(await seesOnStage(reloaded)).toEqual(['My divorce', ['Hana', 'Ada'], 1, 'FREE'])
   await leave(reloaded)
   const bea = await visit('Bea')
-  expect(await seesOnStage(bea)).toEqual([undefined, ['Hana'], undefined])
+  expect(await seesOnStage(bea)).toEqual([undefined, ['Hana'], undefined, undefined])
   await hana.ask('meeting-state:comment-feature', { messageId: 'House rules' })
   await leave(bea)
-  expect(await seesOnStage(await visit('Cem'))).toEqual(['House rules', ['Hana'], undefined])
+  expect(await seesOnStage(await visit('Cem'))).toEqual(['House rules', ['Hana'], undefined, undefined])
 })
 
 it('lets all who come to a webinar talk with each other, also after a call with a guest', async () => {

@@ -10,6 +10,8 @@ import { normalizeEmail } from '../../ground/http/fields'
 import { oneOf } from '../../ground/storage/conditions'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
+import { registrationIdIn } from '../../live/people/personKey'
+import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Standing } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
 import { rewardActivity } from './grants'
@@ -68,13 +70,22 @@ function comeBack(presence: Stored<Presence>, now: number): Partial<Presence> {
 }
 
 /** Who brought somebody that is registered for an event in this room: the holder of their share link, else its owner. */
-function findInviter(platform: Platform, ownerId: string, roomId: string, email: string): string | null {
-  const registration = registrationsIn(platform)
-    .list({ ownerId, email }, { descending: true })
-    .find(({ webinarId }) => {
-      const session = sessionsIn(platform).get(webinarId)
-      return session && !session.endedAt && isSessionOf(platform, session, roomId)
-    })
+function findInviter(
+  platform: Platform,
+  room: LiveRoom,
+  participantId: string,
+  email: string,
+): string | null {
+  const { id: roomId, ownerId, state } = room
+  const registrations = registrationsIn(platform)
+  const open = registrations.list({ ownerId, email }, { descending: true }).filter(({ webinarId }) => {
+    const session = sessionsIn(platform).get(webinarId)
+    return session && !session.endedAt && isSessionOf(platform, session, roomId)
+  })
+  const registration =
+    registrations.get(registrationIdIn(state?.personKeys[participantId]) ?? '') ??
+    open.find(({ webinarId }) => webinarId === state?.eventId) ??
+    open[0]
   if (!registration) return null
   const { eventId, attributionToken: token } = registration
   const link = eventId && token ? shareLinksIn(platform).find({ eventId, token, status: 'active' }) : null
@@ -100,7 +111,7 @@ function noteArrival(platform: Platform, session: Session, participantId: string
     return
   }
   const email = normalizeEmail(place.email ?? '')
-  const inviterId = email && !standing ? findInviter(platform, room.ownerId, roomId, email) : null
+  const inviterId = email && !standing ? findInviter(platform, room, participantId, email) : null
   const eventId = room.state?.eventId
   presences.create({ ...session, person, keys, ownerId: room.ownerId, userId, standing, inviterId, eventId })
 }

@@ -84,6 +84,8 @@ export interface MeetingParticipant {
 export const bidderIdOf = ({ id, accountUserId }: MeetingParticipant): string =>
   accountUserId || `guest:${id}`
 
+export const isGuestBidder = (bidderId: string): boolean => bidderId.startsWith('guest:')
+
 /** The row of somebody who has no record in an auction. */
 export const newBidderRow = (person: MeetingParticipant): AuctionParticipant => ({
   ...USUAL_BIDDER_TERMS,

@@ -57,19 +57,28 @@ function LatestBids({ facts, ownPaddle }: { facts: AuctionFacts; ownPaddle?: num
 }
 
 /** Start, resume and end, for those who run the room. */
-function HostControls({ facts, desk, stage }: Pick<AuctionCardProps, 'facts' | 'desk' | 'stage'>) {
+function HostControls({
+  facts,
+  desk,
+  standing,
+  stage,
+}: Pick<AuctionCardProps, 'facts' | 'desk' | 'standing' | 'stage'>) {
   const t = useTranslation()
   const { session, status, isActive, isEnded, isSold } = facts
   async function startAuction() {
     const question = {
       title: text('Start this auction again?'),
-      description: text(
-        'The last winner and their payment will no longer be shown here. If they have not paid yet, they no longer can.',
-      ),
+      description: isSold
+        ? text(
+            'The last winner and their payment will no longer be shown here. If they have not paid yet, they no longer can.',
+          )
+        : text(
+            'The last winner has not paid yet, and no longer can once you start. To sell one more of these, give it another name first.',
+          ),
       confirmLabel: text('Start again'),
       cancelLabel: text('Cancel'),
     }
-    if (isSold && !(await confirmDialog(question))) return
+    if ((isSold || standing?.hasOpenBill) && !(await confirmDialog(question))) return
     if (!(await desk.ask('auction:start', {})).ok) throw new Error(text('The auction could not be started.'))
   }
   async function endAuction() {
@@ -141,7 +150,7 @@ export function AuctionCard({ facts, stage, desk, standing, onInitiatePayment }:
           onPurchaseFailed={(reason) => setPurchaseFault(purchaseFaultOf(reason))}
         />
       )}
-      {isHost && <HostControls {...{ facts, desk, stage }} />}
+      {isHost && <HostControls {...{ facts, desk, standing, stage }} />}
     </>
   )
   return (
