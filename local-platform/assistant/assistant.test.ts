@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { USERS } from '../accounts/users/users'
 import { startTestPlatform, type TestPlatform } from '../startTestPlatform'
 import { ROOMS } from '../workspace/rooms/roomRecord'
-import { answerAboutMeetingNote } from './meetingModelRules'
+import { answerAboutMeetingNote, MEETING_MODEL_RULES } from './meetingModelRules'
 import { closeOxaSession, saveOxaSession } from './oxaSessions'
 
 let platform: TestPlatform
@@ -190,4 +190,13 @@ test('the list of recordings carries notes and insights where they are asked for
   const prompt =
     'Write a concise executive summary of this meeting.\nAction Items: Call Ann, then Bo., Write.'
   expect(answerAboutMeetingNote(prompt)).toBe('Next steps:\n• Call Ann, then Bo.\n• Write.')
+})
+
+test('finds who has spoken most in any transcript, without stopping the others', () => {
+  const crowd = Array.from({ length: 100_000 }, (_, place) => `Guest ${place}: Hello`)
+  const prompt = [...crowd, 'Ann: One more thing', 'Ann: Thanks'].join('\n')
+  const rule = MEETING_MODEL_RULES.find(({ fields }) => fields.includes('participation'))
+  expect(rule?.answer({ prompt } as Parameters<typeof rule.answer>[0])).toMatchObject({
+    participation: { balanced: true, mostActive: 'Ann', notes: 'Ann spoke 2 of the first 100002 lines.' },
+  })
 })

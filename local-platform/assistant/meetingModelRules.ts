@@ -61,9 +61,8 @@ function analyzeSentiment(prompt: string) {
   const [transcript = ''] = prompt.split('\n\n')
   const lines = transcript.split('\n').filter((line) => line.includes(': '))
   const speakers = lines.map((line) => line.slice(0, line.indexOf(': ')))
-  const counts = [...new Set(speakers)]
-    .map((name) => ({ name, count: speakers.filter((speaker) => speaker === name).length }))
-    .toSorted((one, other) => other.count - one.count)
+  const counts = new Map<string, number>()
+  for (const name of speakers) counts.set(name, (counts.get(name) ?? 0) + 1)
   const [glad, troubled] = [
     lines.filter((line) => GLAD.test(line)),
     lines.filter((line) => TROUBLED.test(line)),
@@ -73,7 +72,7 @@ function analyzeSentiment(prompt: string) {
   const engagementScore =
     speakers.filter((name, place) => place > 0 && name !== speakers[place - 1]).length /
     Math.max(1, lines.length - 1)
-  const [loudest] = counts
+  const [loudest] = [...counts].toSorted(([, one], [, other]) => other - one)
   return {
     sentiment: sentimentScore > 0.6 ? 'positive' : sentimentScore < 0.4 ? 'negative' : 'neutral',
     engagement: engagementScore > 0.5 ? 'high' : engagementScore > 0.25 ? 'medium' : 'low',
@@ -81,9 +80,9 @@ function analyzeSentiment(prompt: string) {
     engagementScore,
     emotionalMoments: [...troubled, ...glad].slice(0, MOST_MOMENTS),
     participation: loudest && {
-      balanced: loudest.count <= lines.length * 0.6,
-      mostActive: loudest.name,
-      notes: `${loudest.name} spoke ${loudest.count} of the first ${lines.length} lines.`,
+      balanced: loudest[1] <= lines.length * 0.6,
+      mostActive: loudest[0],
+      notes: `${loudest[0]} spoke ${loudest[1]} of the first ${lines.length} lines.`,
     },
   }
 }
