@@ -58,6 +58,15 @@ describe('what is too large or too deep', () => {
     const startedAt = process.cpuUsage()
     const body = { text: `${'!'.repeat(95_000)}?.-`, targetLang: 'es' }
     expect((await test.platform.call('POST', '/api/translate', { body })).status).toBe(200)
+    const words = Array.from({ length: 20_000 }, (_, at) => String.fromCodePoint(0x4e_00 + at).repeat(5))
+    const prompt = `<untrusted-chat-transcript>
+${'Ann: Hi\n'.repeat(40_000)}
+</untrusted-chat-transcript>
+<untrusted-attendee-roster>
+</untrusted-attendee-roster>
+User question: ${words.join(' ')}`
+    const asked = { token: await test.platform.signIn(), body: { prompt } }
+    expect((await test.platform.call('POST', '/api/integrations/invoke-llm', asked)).status).toBe(200)
     expect(process.cpuUsage(startedAt).user / 1000).toBeLessThan(2_000)
   })
 

@@ -61,8 +61,9 @@ function summarizeChat(chat: readonly Entry[]): string {
 }
 
 function answerAboutRoom(prompt: string): string {
+  // Each word of it is looked for in the whole chat, so only as much is read as the Studio sends.
   const question =
-    /^User question: (.*)$/m.exec(prompt.split('</untrusted-attendee-roster>')[1] ?? '')?.[1] ?? ''
+    /^User question: (.{0,2000})/m.exec(prompt.split('</untrusted-attendee-roster>')[1] ?? '')?.[1] ?? ''
   const chat = readFenced(prompt, 'chat-transcript')
   if (/summar|recap|catch me up|\bmiss|resum/i.test(question))
     return chat.length > 0 ? summarizeChat(chat) : 'Nothing has been written in the chat yet.'
