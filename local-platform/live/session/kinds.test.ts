@@ -13,7 +13,7 @@ it.each([
   ['webinar', 'meeting', 'meeting', 'webinar'],
   [null, 'live_stream', 'meeting', 'livestream'],
   [null, 'podcast', 'Live Stream', 'livestream'],
-  [null, 'auction', 'meeting', 'livestream'],
+  [null, 'auction', 'meeting', 'meeting'],
   [null, undefined, '', 'meeting'],
 ] as const)('planned %s, in a room for %s, asked for %s: %s', (planned, ofRoom, asked, kind) => {
   expect(chooseKind(planned, ofRoom, asked)).toBe(kind)

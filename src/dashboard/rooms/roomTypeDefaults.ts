@@ -12,7 +12,7 @@ export const ROOM_TYPE_DESCRIPTIONS: Readonly<Record<RoomType, string>> = {
   event: text('Attendees join as a view-only audience. Bring people on stage from the attendees panel.'),
   sales_room: INTERACTIVE,
   interview: INTERACTIVE,
-  auction: text('Attendees join as a view-only audience. Auction tools are available to the host.'),
+  auction: text('Everyone joins with camera and mic, and can bid. Auction tools are available to the host.'),
   office_hours: text('Interactive drop-in session. New rooms start with recording off.'),
   conference: text('Interactive session for larger groups.'),
   live_stream: text('Broadcast to a view-only audience. The studio adds the Go Live / RTMP streaming flow.'),

@@ -9,9 +9,13 @@ export function normalizeMeetingType(value: unknown): string | null {
   return LIVESTREAM_NAMES.has(type) ? 'livestream' : type || null
 }
 
-/** The kind of session that a type stands for; null for none. Who comes to an event or an auction watches, as in a live stream. */
+/**
+ * The kind of session that a type stands for; null for none. Who comes to an event watches, as in a live stream; who comes to
+ * an auction bids, and whoever only watches could not.
+ */
 export function meetingTypeOf(value: unknown): MeetingType | null {
   const type = normalizeMeetingType(value)
   if (type === 'meeting' || type === 'webinar') return type
+  if (type === 'auction') return 'meeting'
   return isWebinarLikeSessionType(type) ? 'livestream' : null
 }
