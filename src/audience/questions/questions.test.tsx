@@ -47,6 +47,32 @@ it('knows the own vote by the digest of the e-mail address', async () => {
   expect(await screen.findByRole('button', { name: 'Upvote question: Why?', pressed: true })).toBeTruthy()
 })
 
+it('keeps a question that was only sent to the host from the next person at that computer', async () => {
+  fakeApi({
+    'GET /entities/webinar-question/audience': () => ({ sessionStartedAt: null, questions: [] }),
+    'POST /entities/webinar-question': () => ({ id: 'q2' }),
+  })
+  const sitDown = (userName: string) =>
+    render(
+      <QueryClientProvider client={new QueryClient()}>
+        <AudienceQaPanel folderId="demo" userName={userName} />
+      </QueryClientProvider>,
+    )
+  const asked = 'What will my divorce cost?'
+  sitDown('Ann')
+  fireEvent.click(screen.getByText('Ask Question'))
+  fireEvent.change(screen.getByLabelText(/Your Question/i), { target: { value: asked } })
+  fireEvent.click(screen.getByRole('button', { name: 'Submit Question' }))
+  await screen.findByText(asked)
+  cleanup()
+  sitDown('Bob')
+  await screen.findByText('No questions shared yet. Ask yours!')
+  expect(screen.queryByText(asked)).toBeNull()
+  cleanup()
+  sitDown('Ann')
+  await screen.findByText(asked)
+})
+
 it.each([
   ['the room does not take it', false, ['prepare', 'publish', 'remove']],
   ['the host closes the preview meanwhile', true, ['prepare', 'remove']],

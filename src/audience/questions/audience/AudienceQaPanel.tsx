@@ -102,7 +102,7 @@ function useAsking(
   const draft = { name: userName, email: userEmail, question: '', isAnonymous: false, ...useLive(store) }
   const onChange = (changes: Partial<QuestionDraft>) => store.update((before) => ({ ...before, ...changes }))
   const submit = useAction(async () => {
-    if (!(await submitAudienceQuestion(folderId, draft, viewerAdmissionToken))) return
+    if (!(await submitAudienceQuestion(folderId, draft, { userName, viewerAdmissionToken }))) return
     void queries.invalidateQueries({ queryKey: questionsKeyOf(folderId) })
     onChange({ question: '' })
     onAsked()
@@ -129,6 +129,7 @@ export function AudienceQaPanel(props: AudienceQaPanelProps) {
   const list = useAudienceQuestions(folderId, {
     isEnabled: audiencePollingEnabled && showSubmitForm && !submitOnly,
     isWaiting: audienceWaiting,
+    userName: props.userName ?? '',
     viewerAdmissionToken: props.viewerAdmissionToken,
   })
   if (!showSubmitForm) return null

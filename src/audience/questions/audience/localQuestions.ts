@@ -11,6 +11,8 @@ export interface LocalQaQuestion extends Pick<
   QaQuestion,
   'id' | 'question' | 'asker_name' | 'anonymous' | 'createdAt'
 > {
+  /** How the asker was called on the page, whatever name stands under the question. */
+  askedAs: string
   /** It was asked while no session ran. */
   awaiting?: boolean
   sessionStartedAt?: number
@@ -77,17 +79,20 @@ export interface ListedQuestion extends QaQuestion {
   localOnly: boolean
 }
 
-/** The own questions of this session that nobody has shared yet, newest first; then the shared ones. */
+/**
+ * The own questions of this session that nobody has shared yet, newest first; then the shared ones. At one computer, others
+ * may sit down under their own names.
+ */
 export function combineQuestions(
   copies: readonly LocalQaQuestion[],
   shared: readonly QaQuestion[],
-  sessionStart: number,
+  { sessionStart, userName }: { sessionStart: number; userName: string },
 ): ListedQuestion[] {
-  const own = copies.filter((copy) =>
+  const isOfSession = (copy: LocalQaQuestion) =>
     sessionStart
       ? timeValueOf(copy.createdAt) >= sessionStart || copy.sessionStartedAt === sessionStart
-      : isWaiting(copy) || askedOnThisPage.has(copy.id),
-  )
+      : isWaiting(copy) || askedOnThisPage.has(copy.id)
+  const own = copies.filter((copy) => copy.askedAs === userName && isOfSession(copy))
   const unshared = own.filter((copy) => !shared.some(({ id }) => id === copy.id)).toReversed()
   return [
     ...unshared.map((copy) => ({

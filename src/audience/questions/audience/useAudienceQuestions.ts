@@ -15,13 +15,15 @@ interface ListOptions {
   isEnabled: boolean
   /** The attendee has not started watching: what the server lists is not shown. */
   isWaiting: boolean
+  /** Of whoever looks at the list. */
+  userName: string
   viewerAdmissionToken?: string
 }
 
 /** The questions that an attendee sees: the shared ones and their own. */
 export function useAudienceQuestions(
   folderId: string,
-  { isEnabled, isWaiting, viewerAdmissionToken }: ListOptions,
+  { isEnabled, isWaiting, userName, viewerAdmissionToken }: ListOptions,
 ) {
   useReloadOnQaChange(folderId, isEnabled)
   const { data, isError, isFetching, refetch } = useQuery({
@@ -40,8 +42,12 @@ export function useAudienceQuestions(
   // As text, so that an unchanged store reads as the same value.
   const copies = useSyncExternalStore(watchLocalQuestions, () => JSON.stringify(readLocalQuestions(folderId)))
   const questions = useMemo(
-    () => combineQuestions(JSON.parse(copies) as LocalQaQuestion[], list?.questions ?? [], sessionStart),
-    [copies, list, sessionStart],
+    () =>
+      combineQuestions(JSON.parse(copies) as LocalQaQuestion[], list?.questions ?? [], {
+        sessionStart,
+        userName,
+      }),
+    [copies, list, sessionStart, userName],
   )
   return { questions, isLoaded: !!list, isError, isFetching, refetch }
 }
