@@ -6,7 +6,9 @@ import { letter } from '../ground/letters'
 import { oneOf } from '../ground/storage/conditions'
 import { recordKind, type Stored } from '../ground/storage/records'
 import { isWithin, type Stay } from '../live/people/stays'
+import { standingOf } from '../live/rooms/roomRecords'
 import type { Platform } from '../platform'
+import { ROOMS } from '../workspace/rooms/roomRecord'
 import { type EarlierTimes, earlierStaysOf } from './earlierStays'
 import { pickItems } from './pickItems'
 import { writeRecap } from './writeRecap'
@@ -22,8 +24,10 @@ export interface OxaVisit {
   invitedByName: string
   /** The signed-in people who were there. They and the owner may read the recap. */
   participantUserIds: readonly string[]
-  /** When people were there, by account: guests read what is from their own time, and hosts (null) all. */
+  /** When people were there, by account: they read what is from that time. Earlier versions noted null for hosts. */
   stays?: Readonly<Record<string, readonly Stay[] | null>>
+  /** Who ran the room by their account. They read all, for as long as they run it. */
+  hostUserIds?: readonly string[]
   workspace: OxaWorkspace
   commands: readonly (OxaCommand & { askerUserId?: string | null })[]
 }
@@ -47,6 +51,7 @@ const AUTO_JOINS = recordKind<{ roomId: string }>('oxa-auto-join', ['roomId'])
 const MOST_LISTED = 100
 
 type Store = Pick<Platform, 'records'>
+type Ground = Pick<Platform, 'records' | 'callers'>
 
 /** Whether a user has the assistant. Everybody has, until it is switched off for them. */
 export function hasOxa({ records }: Store, userId: string): boolean {
@@ -115,35 +120,48 @@ export function endOxaSession(platform: Platform, visitId: string): void {
   )
 }
 
+/** Whether somebody runs the room of a visit today; once it is deleted, those do who work in all rooms. */
+function runsRoom(
+  { records, callers }: Ground,
+  userId: string,
+  { meetingId: id, ownerId }: StoredOxaSession,
+) {
+  const user = records.of(USERS).get(userId)
+  const room = { ...records.of(ROOMS).get(id), id, ownerId, sessionCoHosts: [] }
+  return user !== null && standingOf(callers.describeUser(user), room) !== null
+}
+
 /** A visit as somebody may read it; none for whoever was not in that meeting and doesn't own its room. */
-function readAs(userId: string, whole: StoredOxaSession): StoredOxaSession[] {
+function readAs(ground: Ground, userId: string, whole: StoredOxaSession): StoredOxaSession[] {
   if (!readersOf(whole).has(userId)) return []
   const { [userId]: own = [] } = whole.stays ?? {}
-  const stays = whole.stays ? own : earlierStaysOf(whole, userId)
-  if (!stays || userId === whole.ownerId) return [whole]
+  const wasHost = own === null || whole.hostUserIds?.includes(userId)
+  const stays = whole.stays ? (own ?? []) : earlierStaysOf(whole, userId)
+  if (!stays || userId === whole.ownerId || (wasHost && runsRoom(ground, userId, whole))) return [whole]
   const workspace = pickItems(whole.workspace, stays)
   const commands = whole.commands.filter(({ at }) => isWithin(stays, 'at', new Date(at).getTime()))
   return [{ ...whole, workspace, commands, recap: whole.recap && writeRecap(whole.roomName, workspace) }]
 }
 
 /** A visit, for somebody who was in that meeting or owns its room. */
-export function findOxaSession({ records }: Store, userId: string, visitId: string): StoredOxaSession | null {
-  const session = records.of(OXA_SESSIONS).find({ visitId })
-  return (session && readAs(userId, session)[0]) ?? null
+export function findOxaSession(ground: Ground, userId: string, visitId: string): StoredOxaSession | null {
+  const session = ground.records.of(OXA_SESSIONS).find({ visitId })
+  return (session && readAs(ground, userId, session)[0]) ?? null
 }
 
 /** The visits to a room that the user may read, newest first. */
-export const listOxaSessions = ({ records }: Store, userId: string, meetingId: string, sessionId: string) =>
-  records
+export const listOxaSessions = (ground: Ground, userId: string, meetingId: string, sessionId: string) =>
+  ground.records
     .of(OXA_SESSIONS)
     .list(
       { meetingId, ...(sessionId && { sessionId }) },
       { orderBy: 'startedAt', descending: true, limit: MOST_LISTED },
     )
-    .flatMap((session) => readAs(userId, session))
+    .flatMap((session) => readAs(ground, userId, session))
 
 /** The user's latest recaps in a line each, newest first. */
-export function listRecapDigests({ records }: Store, userId: string): OxaRecapDigest[] {
+export function listRecapDigests(ground: Ground, userId: string): OxaRecapDigest[] {
+  const { records } = ground
   const readable = records.of(RECAP_READERS).list({ userId }, { descending: true, limit: MOST_LISTED })
   return records
     .of(OXA_SESSIONS)
@@ -151,7 +169,7 @@ export function listRecapDigests({ records }: Store, userId: string): OxaRecapDi
       { visitId: oneOf(readable.map(({ visitId }) => visitId)) },
       { orderBy: 'startedAt', descending: true },
     )
-    .flatMap((session) => readAs(userId, session))
+    .flatMap((session) => readAs(ground, userId, session))
     .filter(({ recap }) => recap !== null)
     .map(({ visitId, meetingId, sessionId, roomName, startedAt, recap }) => ({
       id: visitId,

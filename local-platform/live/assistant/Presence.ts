@@ -61,16 +61,18 @@ function wasThereSince(stays: readonly Stay[], { id }: LiveVisit): boolean {
   return last !== undefined && !last.to && last.from.id < id
 }
 
-/** From which times people with an account may read what she keeps. */
-function staysByAccount(room: LiveRoom, state: RoomState): OxaVisit['stays'] {
-  const stays: Record<string, readonly Stay[] | null> = {}
-  for (const id of Object.keys(state.attendance ?? {})) {
+/** From which times people with an account may read what she keeps, and who ran the room and may read all. */
+function noteAttendance(room: LiveRoom, state: RoomState): Pick<OxaVisit, 'stays' | 'hostUserIds'> {
+  const stays: Record<string, readonly Stay[]> = {}
+  const hostUserIds = new Set<string>()
+  for (const [id, attendance] of Object.entries(state.attendance ?? {})) {
     const { [id]: userId } = state.identities
     if (!userId) continue
-    const [known = [], own] = [stays[userId], staysToRead(room, state, id)]
-    stays[userId] = known && own && [...known, ...own]
+    const own = staysToRead(room, state, id)
+    stays[userId] = [...(stays[userId] ?? []), ...(own ?? attendance.stays)]
+    if (!own) hostUserIds.add(userId)
   }
-  return stays
+  return { stays, hostUserIds: [...hostUserIds] }
 }
 
 /** The assistant's presence in one room: her visit with its workspace, her mood, and how the room is told of them. */
@@ -163,7 +165,7 @@ export class Presence {
     const { state } = this.room
     if (!state?.assistant) return
     const participantUserIds = this.#listReaders(state, state.assistant)
-    const noted = { roomName: state.sessionName, participantUserIds, stays: staysByAccount(this.room, state) }
+    const noted = { roomName: state.sessionName, participantUserIds, ...noteAttendance(this.room, state) }
     state.assistant = { ...state.assistant, ...fields, ...noted }
     const { paused: _, ...visit } = state.assistant
     saveOxaSession(this.platform, visit)

@@ -323,6 +323,8 @@ it('leaves a team what Oxa keeps of its meeting, while guests look in one after 
   ])
   const { workspace } = await bea.next('oxa:workspace')
   expect(workspace.todos).toMatchObject([{ text: 'With Bea' }])
+  await leave(colleague)
+  await add(hana, 'Later')
   await hana.ask('meeting-state:end')
   const readRecaps = async (reader?: string) => {
     const ask = async (path: string) =>
@@ -330,8 +332,11 @@ it('leaves a team what Oxa keeps of its meeting, while guests look in one after 
     const [recap] = await ask('recaps')
     return (await ask(`sessions/${recap.id}`)).recap.actionItems.map(({ text }: { text: string }) => text)
   }
-  expect(await readRecaps(token)).toEqual(['With Bea'])
-  expect(await readRecaps(hana.settings.token)).toEqual(['Ours', 'With Ada', 'With Bea'])
+  const all = ['Ours', 'With Ada', 'With Bea', 'Later']
+  expect(await readRecaps(token)).toEqual(['With Bea', 'Later'])
+  for (const { settings } of [hana, colleague]) expect(await readRecaps(settings.token)).toEqual(all)
+  rooms.update(rooms.find({ roomPermalink: 'demo' })!.id, { coHostIds: [] })
+  expect(await readRecaps(colleague.settings.token), 'no co-host any more').toEqual(all.slice(0, -1))
 })
 
 it('keeps what is said and noted with each guest apart', async () => {

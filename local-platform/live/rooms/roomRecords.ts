@@ -27,7 +27,10 @@ export function findRoomRecord({ records }: Pick<Platform, 'records'>, name: str
 /** The one name of a room on sockets and in the media network, whatever a link called it. */
 export const roomKeyOf = (room: Stored<Room>) => room.roomPermalink || room.id
 
-export function standingOf(caller: Omit<Caller, 'signIn'> | null, room: Stored<Room>): Standing {
+export function standingOf(
+  caller: Omit<Caller, 'signIn'> | null,
+  room: Pick<Stored<Room>, 'id' | 'ownerId' | 'kind' | 'coHostIds' | 'sessionCoHosts'>,
+): Standing {
   if (!caller) return null
   const isOfWorkspace = caller.accountId === room.ownerId
   if (isOfWorkspace && !caller.member) return 'owner'
