@@ -13,6 +13,7 @@ import { dropRoles, forgetFormerRoles } from './carryDecisions'
 import { changeHost } from './changeHost'
 import { muteReason, muteUntilLifted } from './forceMutes'
 import { needNoHost, needNoStandIn } from './needNoHost'
+import { noteStageEntry } from './stays'
 import { needStageAccess, needStageManager } from './stageRights'
 import { tellSendingPermission } from './tellSendingPermission'
 
@@ -90,6 +91,7 @@ export const roleHandlers: Handlers = {
       isCohost: isCohost === true,
       screenShareBlocked: !isCohost,
     })
+    if (!couldSend && maySend(state, id)) noteStageEntry(seat.live, state, target)
     settle(seat, target)
     tellSendingPermission(room, target, couldSend)
     return { ok: true }
@@ -132,6 +134,7 @@ export const roleHandlers: Handlers = {
       screenShareBlocked: id in state.shareBlocks,
       clearCohost: before === 'admin' && wanted !== 'admin',
     })
+    if (!couldSend && maySend(state, id)) noteStageEntry(seat.live, state, target)
     settle(seat, target)
     // The page greets a new presenter by itself, and this notice would take the place of that one.
     if (wanted !== 'presenter') tellSendingPermission(room, target, couldSend)

@@ -122,6 +122,19 @@ export function noteDeparture(live: Live, state: RoomState, place: Place) {
   }
 }
 
+/**
+ * Somebody of a live stream's audience comes on stage. They have watched from within the room, also while it was off air:
+ * what the team has written and noted then is not for them.
+ */
+export function noteStageEntry(live: Live, state: RoomState, { person: { participantId } }: Place) {
+  const { [participantId]: known } = state.attendance ?? {}
+  const last = known?.stays.at(-1)
+  if (!known || !last || state.onAirSince === undefined) return
+  const watched = { from: last.from, to: last.from }
+  const stays = [...known.stays.slice(0, -1), watched, { from: momentNow(live, state) }]
+  state.attendance = { ...state.attendance, [participantId]: { ...known, stays } }
+}
+
 /** Whoever no longer runs the room reads what a guest does, also of the time after they had gone. */
 export function forgetHost(state: RoomState, participantId: string) {
   const { [participantId]: known } = state.attendance ?? {}

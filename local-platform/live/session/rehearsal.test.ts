@@ -140,18 +140,26 @@ it('lets the audience of a planned live stream hear and read nothing of its host
   await earOfBea.join((await bea.askDoor()).body)
   const whoHears = () => Promise.all([ear, earOfBea].map((one) => one.overhears(voice)))
   expect(await whoHears()).toEqual([true, true])
+  await hana.ask('translation:set-host-policy', { enabled: true, allowAudio: true, allowCaptions: true })
+  await hana.ask('translation:set-my-language', { language: 'en' })
+  await bea.ask('translation:set-my-language', { language: 'es' })
+  await hana.ask('translation:publication', { published: true })
+  const countTranslations = async () => (await hana.ask('translation:get-state')).tracks.length
+  expect(await countTranslations()).toBe(1)
 
   await stream(false)
   await write('off air')
-  expect(await whoHears()).toEqual([false, false])
+  expect([await whoHears(), await countTranslations()]).toEqual([[false, false], 0])
   await stream(true)
-  expect(await whoHears()).toEqual([true, true])
+  expect([await whoHears(), await countTranslations()]).toEqual([[true, true], 1])
   await write('back')
   for (const watching of [vera, bea]) {
     const heard = await watching.next('meeting-state:chat-message-broadcast')
     expect(heard.message.message).toBe('back')
   }
-  // Nor do they read it later, when their page is loaded anew.
+  // Nor do they read it later, when their page is loaded anew, or once they are on stage.
+  expect(JSON.stringify(await bea.snapshot())).not.toContain('off air')
+  await hana.ask('meeting-state:role-assign', { participantId: bea.participantId, role: 'presenter' })
   expect(JSON.stringify(await bea.snapshot())).not.toContain('off air')
   await vera.ask('meeting-state:viewer-join', { viewerSessionId, admissionToken })
   expect(JSON.stringify(await vera.next('meeting-state:chat-history-sync'))).not.toContain('off air')

@@ -10,7 +10,7 @@ import type { Platform } from '../../platform'
 import { breakoutOf } from '../breakouts/breakoutPlaces'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
-import { maySend } from '../rooms/rights'
+import { maySend, waitsForStream } from '../rooms/rights'
 import type { RoomState } from '../rooms/roomState'
 import { isHeardByAll } from '../speech/speech'
 
@@ -40,7 +40,10 @@ export interface Listener {
   captions: boolean
 }
 
-/** For whom this person is translated now: for nobody without consent, backstage or in a breakout room. */
+/**
+ * For whom this person is translated now: for nobody without consent, backstage or in a breakout room, nor for a live
+ * stream's audience while it is off air.
+ */
 export function listenersOf(room: LiveRoom, state: RoomState, speaker: Place): Listener[] {
   const policy = policyOf(state)
   const { consented, spokenLang } = settingsOf(state, speaker).speaking
@@ -51,7 +54,8 @@ export function listenersOf(room: LiveRoom, state: RoomState, speaker: Place): L
     if (place === speaker || !language || language === spokenLang) return []
     const audio = wants.audio && policy.allowAudio
     const captions = wants.captions && policy.allowCaptions
-    const isServed = (audio || captions) && allowsTarget(policy, language) && !breakoutOf(state, place)
+    const isThere = !breakoutOf(state, place) && !waitsForStream(state, place)
+    const isServed = (audio || captions) && allowsTarget(policy, language) && isThere
     return isServed ? [{ place, language, audio, captions }] : []
   })
 }

@@ -63,14 +63,18 @@ export class WaitingRoom {
   records = (): WaitingRecord[] => [...this.entries.values()].map(withoutSockets)
 
   /** Those who wait or are on their way in; the denied are off the list. */
+  #listed = () =>
+    [...this.entries].filter(
+      ([, { decision, isDismissed }]) => !decision || (decision.admitted && !isDismissed),
+    )
+
   list = (): WaitingList => ({
-    waitingList: [...this.entries.values()]
-      .filter(({ decision, isDismissed }) => !decision || (decision.admitted && !isDismissed))
-      .map(({ guest }) => guest),
+    waitingList: this.#listed().map(([, { guest }]) => guest),
     revision: this.revision,
   })
 
-  chats = () => Object.fromEntries([...this.entries].map(([odId, { messages }]) => [odId, messages]))
+  /** A guest who was made co-host also gets them, and has nothing to do with those who were turned away. */
+  chats = () => Object.fromEntries(this.#listed().map(([odId, { messages }]) => [odId, messages]))
 
   /** Tells all hosts the new list, and numbers it. */
   changed(type: 'joined' | 'left' | 'changed') {
