@@ -78,7 +78,10 @@ it.each([undefined, true] as const)(
   'leads nobody who still has a link to its rooms to a stranger (unproved address: %s)',
   async (isAddressUnproved) => {
     const { call, records, signIn } = test.platform
-    records.of(USERS).update(idOf('host@example.com') ?? '', { isAddressUnproved })
+    const ownerId = idOf('host@example.com')
+    records.of(USERS).update(ownerId, { isAddressUnproved })
+    for (let at = 0; at < 50; at++)
+      records.of(ROOMS).create({ ownerId, name: `Doctor ${at}`, roomPermalink: `doctor-${at}` })
     await deleteAccounts('host@example.com')
     const token = await signIn('other@example.com')
     const body = { roomName: 'Mine', roomPermalink: 'demo' }

@@ -1,3 +1,4 @@
+import { deletionOf } from '../../accounts/deletion/deletionRecord'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import type { Room } from './roomRecord'
@@ -16,8 +17,10 @@ export function keepFormerAddress(
 ) {
   if (!permalink) return
   const addresses = records.of(FORMER_ADDRESSES)
+  const isOwnerGoing = ownerId !== null && deletionOf({ records }, ownerId) !== null
   addresses.removeWhere({ permalink })
-  addresses.create({ ownerId, permalink })
+  addresses.create({ ownerId: isOwnerGoing ? null : ownerId, permalink })
+  if (isOwnerGoing) return
   for (const { id } of addresses.list({ ownerId }).slice(0, -MOST_KEPT)) addresses.remove(id)
 }
 
