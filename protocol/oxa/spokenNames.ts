@@ -13,6 +13,12 @@ export const normalizeSpokenName = (name: string | null | undefined): string =>
     .replaceAll(/["'“”‘’]/g, '')
     .trim()
 
+const wordsIn = (name: string) => normalizeSpokenName(name).split(/\s+/)
+const holds = (name: string, other: string) => wordsIn(other).every((word) => wordsIn(name).includes(word))
+
+/** "Ann" may be "Ann Smith", but "Ann Smith" is not "Bob Smith". */
+export const mayBeNamesOfOne = (one: string, other: string): boolean => holds(one, other) || holds(other, one)
+
 /** The one item that is meant, or the question to ask back; `error` is null when nothing fits at all. */
 export type NameMatch<Item> = { item: Item; error?: never } | { item?: never; error: string | null }
 

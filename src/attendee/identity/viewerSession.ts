@@ -1,3 +1,4 @@
+import { mayBeNamesOfOne } from '@protocol/oxa/spokenNames'
 import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/platform/storage'
 import { clearRoomAdmissionGrants } from '@/realtime/room/credentials/admissionGrants'
 import { readHandedOver, readViewerAddress, removeHashParams } from './viewerAddress'
@@ -61,6 +62,12 @@ export function getViewerSessionId(roomId: string): string {
 export function renewViewerSessionId(roomId: string): string {
   clearRoomAdmissionGrants(roomId)
   return adopt(roomId, makeViewerSessionId())
+}
+
+/** Somebody joins at this tab. Under another name than the attendee before, they are somebody else. */
+export function beginViewer(roomId: string, name: string): void {
+  const former = readStorageItem('sessionStorage', prejoinNameKey(roomId))
+  if (former && !mayBeNamesOfOne(former, name)) renewViewerSessionId(roomId)
 }
 
 /** Whether the attendee has given their name already, here or in the waiting room. */

@@ -17,6 +17,7 @@ import { useLive } from '@/lib/live/useLive'
 import { readRoomPasswordToken, storeRoomPasswordToken } from '@/realtime/room/credentials/roomPassword'
 import type { ViewerAddress } from '../identity/viewerAddress'
 import {
+  beginViewer,
   getViewerSessionId,
   readViewerPrejoinState,
   rememberViewerPrejoin,
@@ -211,6 +212,10 @@ export function ViewerGates(found: FoundRoom) {
     const prejoin = readViewerPrejoinState(roomId, address.webinarId)
     return prejoin.complete ? prejoin.name || address.name : null
   })
+  const join = (given: string) => {
+    beginViewer(roomId, given)
+    setName(given)
+  }
   useEffect(() => {
     if (name !== null) rememberViewerPrejoin([roomId, address.webinarId], name)
   }, [roomId, address.webinarId, name])
@@ -221,7 +226,7 @@ export function ViewerGates(found: FoundRoom) {
     <LoadBoundary pending={loader}>
       {needsPassword && <Password door={door} onPassed={() => setNeedsPassword(false)} />}
       {!needsPassword && name === null && (
-        <AttendeePrejoin {...prejoin} preload={preloadSession} onJoin={setName} />
+        <AttendeePrejoin {...prejoin} preload={preloadSession} onJoin={join} />
       )}
       {!needsPassword && name !== null && <Attending door={door} name={name} />}
     </LoadBoundary>

@@ -2,6 +2,7 @@ import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act, renderHook, waitFor } from '@testing-library/react'
 import type { ReactNode } from 'react'
 import { beforeEach, expect, it } from 'vitest'
+import type { PrejoinChoice } from '@/entry/prejoin/prejoinChoice'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import { rememberRoomDisplayName } from '@/realtime/room/client/people/roomDisplayName'
 import { createTestStudio } from '../testing/createTestStudio'
@@ -25,6 +26,22 @@ it('gives each identity its own lasting id, and adopts one of the older form', (
   expect(getMeetingParticipantId('demo')).toBe(guest)
   sessionStorage.setItem('studio-meeting-participant:old', 'kept')
   expect(getMeetingParticipantId('old', 'u1')).toBe('kept')
+})
+
+it('takes a guest for somebody else who joins under another name than the one before them in this tab', async () => {
+  fakeApi({ 'GET /element/meeting-by-name': () => ({ meeting: { id: 'm1', roomId: 'demo' } }) })
+  const wrapper = ({ children }: { children: ReactNode }) => (
+    <QueryClientProvider client={new QueryClient()}>{children}</QueryClientProvider>
+  )
+  const address = readStudioAddress('', 'demo')
+  const { result: way } = renderHook(() => useEntryWay(address, null), { wrapper })
+  await waitFor(() => expect(way.current.step.at).not.toBe('pending'))
+  const ids = ['Bea', 'Bea Miller', 'Cem'].map((name) => {
+    act(() => way.current.steps.join({ name, isCameraOn: true, isMicOn: true } as PrejoinChoice))
+    return describeEntry(way.current, null).participantId
+  })
+  expect(ids[1]).toBe(ids[0])
+  expect(ids[2]).not.toBe(ids[0])
 })
 
 it('skips the prejoin screen only for the room and the link that it was passed for', () => {

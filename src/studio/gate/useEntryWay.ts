@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { mayBeNamesOfOne } from '@protocol/oxa/spokenNames'
 import { initialMicOnForEntry } from '@/entry/prejoin/entryRules'
 import type { PrejoinChoice } from '@/entry/prejoin/prejoinChoice'
 import { getUserId, type User } from '@/lib/session/user'
@@ -103,11 +104,22 @@ export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
   })
   if (step.at === 'live' && place !== 'inside') advance({ place: 'inside' })
 
+  function beginAsAnother() {
+    renewGuestParticipantId(room.key)
+    clearRoomAdmissionGrants(room.key)
+  }
+
   const join = ({ name, isCameraOn, isMicOn, selectedRoom, roomId }: PrejoinChoice) => {
     const picked = room.key ? '' : selectedRoom?.channelName || roomId
     const chosenAddress = picked ? { ...address, requestedRoom: picked, isRoomId: true } : address
     const scope = scopeOf(chosenAddress)
     const chosen = { name, isCameraOn, isMicOn }
+    const formerName = user === null && room.key ? memory.readGuestName(scope.roomScope) : ''
+    // Somebody else sits at this tab now: what the room has for the one before is not for them.
+    if (formerName && !mayBeNamesOfOne(formerName, name)) {
+      beginAsAnother()
+      memory.forgetAdmission([room.key])
+    }
     memory.rememberPrejoin(chosen, {
       ...scope,
       isGuest: user === null,
@@ -146,8 +158,7 @@ export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
       advance({ place: 'password' })
     },
     renewGuestIdentity() {
-      renewGuestParticipantId(room.key)
-      clearRoomAdmissionGrants(room.key)
+      beginAsAnother()
       advance({ identityEpoch: 1, givenMediaUid: null, isExplicit: true })
     },
     adoptMediaUid: (givenMediaUid: number) => advance({ givenMediaUid }),
