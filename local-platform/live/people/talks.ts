@@ -1,4 +1,4 @@
-import { normalizeSpokenName } from '@protocol/oxa/spokenNames'
+import { mayBeNamesOfOne } from '@protocol/oxa/spokenNames'
 import { type Company, companySince, extend } from '../clinic/currentVisit'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -14,11 +14,6 @@ import { isSamePerson, ownKeysOf, type PersonKey, personKeysOf } from './personK
  * of their own; who joins others, or comes back, is in theirs. What all look at, as boards and polls, belongs to a talk.
  */
 export type Talk = Company
-
-const wordsIn = (name: string) => normalizeSpokenName(name).split(/\s+/)
-const holds = (name: string, other: string) => wordsIn(other).every((word) => wordsIn(name).includes(word))
-/** "Ann" may be "Ann Smith", but "Ann Smith" is not "Bob Smith". */
-const mayBeNamesOfOne = (one: string, other: string) => holds(one, other) || holds(other, one)
 
 export const isNameOfOne = (names: readonly string[], name: string): boolean =>
   names.some((one) => mayBeNamesOfOne(one, name))
