@@ -17,7 +17,7 @@ import { Denied, notAllowed, notThere } from '../../live/socket/denied'
 import { type Handlers, type Seat, shortText } from '../../live/socket/seat'
 import { sellsInRoom } from '../account/payees'
 import { findSale, hasOpenBill, refundSale, remindWinner, requestPayment, showSale } from './auctionBills'
-import { type Run, RUNS, winnerOf } from './auctionRecords'
+import { BIDS, type Run, RUNS, winnerOf } from './auctionRecords'
 import { closeRun, isAuctioneer, openRun, startOf, termsOf } from './auctionRuns'
 import { currentRun, endOnTime, isBidder, publishRun, tellOfStanding } from './auctionsInRooms'
 import { bidderAt, bidderRows, setBidder } from './bidders'
@@ -41,11 +41,12 @@ function needAuctioneer(seat: Seat) {
   if (!isAuctioneer(seat)) throw notAllowed()
 }
 
-function hasWon({ state, id, place }: Seat, run: Stored<Run>): boolean {
+function hasWon({ live, state, id, place }: Seat, run: Stored<Run>): boolean {
   const winner = winnerOf(run)
   if (winner === null || !isBidder(state, id, winner)) return false
   // At one computer, two guests may follow each other under their own names.
-  return !isGuestBidder(winner) || isSameGuest(place, run.highestBidderName, Date.parse(run.endedAt ?? ''))
+  const bid = live.platform.records.of(BIDS).find({ sessionId: run.id, status: 'won' })
+  return !isGuestBidder(winner) || (!!bid && isSameGuest(place, bid.userName, Date.parse(bid.createdAt)))
 }
 
 const withoutAddresses = (payment: AuctionPayment): AuctionPayment => ({

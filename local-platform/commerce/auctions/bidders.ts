@@ -34,7 +34,8 @@ export function bidderAt({ live, state, place, id }: Seat, run: Stored<Run>): Bi
   const row = newBidderRow(participantOf(place))
   const isHost = isAuctioneer({ state, place })
   const own = bidders.find({ sessionId: run.id, userId: row.user_id })
-  if (own || isHost) return { ...(own ? showBidder(own) : row), isHost }
+  // Whoever bids does so under their present name, also after somebody else at that computer.
+  if (own || isHost) return { ...row, ...(own && { ...showBidder(own), user_name: row.user_name }), isHost }
   const userId = oneOf(otherIdsOf(state, id).map((other) => bidderIdIn(state, other)))
   const former = bidders.find({ sessionId: run.id, userId }, { descending: true })
   return { ...(former ? newPageRow(place, showBidder(former)) : row), isHost }

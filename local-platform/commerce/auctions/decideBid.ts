@@ -74,7 +74,8 @@ function book(platform: Platform, run: Stored<Run>, who: Bidding, bid: Pick<Bid,
   const { records } = platform
   const { id: sessionId, ownerId, roomId } = run
   const bidder = ensureAuctionParticipant(platform, run, who)
-  const { userId, userName, paddle = run.uniqueBidders + 1 } = bidder
+  const { userId, paddle = run.uniqueBidders + 1 } = bidder
+  const { user_name: userName } = who
   const bids = records.of(BIDS)
   const leads = bid.bidType === 'buy_now' || bid.amountMinor > run.highestMinor
   const overtaken = leads && bids.find({ sessionId, status: 'winning' })
@@ -83,6 +84,7 @@ function book(platform: Platform, run: Stored<Run>, who: Bidding, bid: Pick<Bid,
   const status = leads ? 'winning' : 'outbid'
   bids.create({ ...bid, ownerId, roomId, sessionId, userId, userName, paddle, bidNumber, status })
   records.of(BIDDERS).update(bidder.id, {
+    userName,
     paddle,
     totalBids: bidder.totalBids + 1,
     highestMinor: Math.max(bidder.highestMinor, bid.amountMinor),
