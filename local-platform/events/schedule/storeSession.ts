@@ -73,7 +73,7 @@ function addOwnRoom(
     createdBy,
   } as const
   const { id } = records.of(ROOMS).create(fields)
-  const member = records.of(TEAM_MEMBERS).find({ userId: createdBy, status: 'active' })
+  const member = records.of(TEAM_MEMBERS).find({ ownerId, userId: createdBy, status: 'active' })
   if (member && !member.allRooms)
     records.of(TEAM_MEMBERS).update(member.id, { roomIds: [...member.roomIds, id] })
   const blocks = typeOf(session) === 'webinar' ? 'all' : 'stale'
