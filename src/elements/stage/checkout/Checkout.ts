@@ -244,12 +244,13 @@ export class Checkout {
   }
 
   #afterPayment(paid: PublicOrder, sessionId: string): void {
-    const { automationEnabled, automationConfig } = this.cart.state.get().offer.checkout
+    const { automationEnabled, automationConfig, confirmation } = this.cart.state.get().offer.checkout
     // The first word may have been lost with the room's connection.
     this.#room.bindOrder?.(paid.orderId)
     if (!this.#isOpen) toastPaidOrder(paid)
     const automations = automationEnabled ? { ...automationConfig, ...paid.automations } : null
-    startPostPurchase(paid, sessionId, automations, this.#room)
+    const order = { ...paid, sessionId, getsReceipt: confirmation.emailReceiptEnabled }
+    startPostPurchase(order, automations, this.#room)
   }
 
   #showFailure(error: unknown): void {

@@ -27,7 +27,8 @@ export function LeadThanks({ form, reward, onClose }: LeadThanksProps) {
   const { type, formConfig, submitBehavior } = form
   const { closeFormOnSubmit } = submitBehavior
   const { downloadUrl, redirectUrl } = reward
-  const [isRedirectBlocked, setRedirectBlocked] = useState(false)
+  const [redirection, setRedirection] = useState<'coming' | 'opened' | 'blocked'>('coming')
+  const isRedirectBlocked = redirection === 'blocked'
   const allowed = sanitizeRedirectUrl(redirectUrl)
   const redirect = allowed && parseUrl(allowed, location.href)?.href
   const count = submitBehavior.redirectDelay > 0 ? submitBehavior.redirectDelay : 2
@@ -38,7 +39,8 @@ export function LeadThanks({ form, reward, onClose }: LeadThanksProps) {
       logger.warn('Lead capture redirect URL is invalid; skipping redirect:', redirectUrl)
     if (!redirect) return undefined
     // Never in place of the live page.
-    const timer = setTimeout(() => setRedirectBlocked(!openLinkInNewWindow(redirect)), count * 1_000)
+    const open = () => setRedirection(openLinkInNewWindow(redirect) ? 'opened' : 'blocked')
+    const timer = setTimeout(open, count * 1_000)
     return () => clearTimeout(timer)
   }, [redirectUrl, redirect, count])
 
@@ -71,7 +73,7 @@ export function LeadThanks({ form, reward, onClose }: LeadThanksProps) {
           {t('Continue')}
         </a>
       )}
-      {redirect && !isRedirectBlocked && (
+      {redirect && redirection === 'coming' && (
         <p className="text-sm text-muted-foreground">
           {count === 1
             ? t('Redirecting in {count} second...', { count })

@@ -146,7 +146,7 @@ export function ProductCard({
   const isSpotlighted = spotlightId === id
   const isPremium = layout.cardStyle === 'premium'
   const ground = branding.cardBackgroundColor
-  const spotlightLabel = isSpotlighted ? t('Remove spotlight') : t('Spotlight product')
+  const spotlightLabel = isSpotlighted ? t('Remove spotlight') : t('Spotlight product (only for you)')
   return (
     <article
       className={cn(

@@ -70,13 +70,13 @@ export function ProductShowcaseControlBar({ showcase: { mode, products }, view, 
       {hasSeveral && mode === 'carousel' && (
         <RoundButton
           icon={autoPlay ? Pause : Play}
-          label={autoPlay ? t('Pause auto-advance') : t('Start auto-advance')}
+          label={autoPlay ? t('Pause auto-advance (only for you)') : t('Start auto-advance (only for you)')}
           onClick={() => view.setAutoPlay(!autoPlay)}
         />
       )}
       <RoundButton
         icon={showPricing ? Eye : EyeOff}
-        label={showPricing ? t('Hide pricing') : t('Show pricing')}
+        label={showPricing ? t('Hide pricing (only for you)') : t('Show pricing (only for you)')}
         onClick={() => view.setShowPricing(!showPricing)}
       />
       <RoundButton

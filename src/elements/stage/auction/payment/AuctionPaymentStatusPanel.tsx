@@ -26,13 +26,18 @@ const lookOf = (status: AuctionPayment['status']) => (Object.hasOwn(LOOKS, statu
 
 const REFUND_QUESTION = {
   title: text('Are you sure you want to refund this payment?'),
-  description: text('This order will be marked as refunded. This action cannot be undone.'),
   badge: text('Payment refund'),
   confirmLabel: text('Issue refund'),
   cancelLabel: text('Cancel'),
   tone: 'warning',
   icon: 'warning',
 } as const
+
+/** What was paid to the host directly, only the host can pay back. */
+const describeRefund = ({ payment_method_type: method }: AuctionPayment) =>
+  method === 'manual'
+    ? text('Studio records this refund. Return the money to the buyer yourself, the way they paid.')
+    : text('The money goes back to the winner. This action cannot be undone.')
 
 interface PanelProps {
   desk: AuctionDesk
@@ -62,7 +67,7 @@ function PaymentActions(props: PanelProps & { payment: AuctionPayment }) {
       throw new Error(text('Failed to send reminder. Please try again.'))
   }
   async function refundAuctionPayment() {
-    if (!(await confirmDialog(REFUND_QUESTION))) return
+    if (!(await confirmDialog({ ...REFUND_QUESTION, description: describeRefund(payment) }))) return
     const { ok, reason } = await desk.ask('auction:refund', {})
     if (ok) return
     throw new Error(

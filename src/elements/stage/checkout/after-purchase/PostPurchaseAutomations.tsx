@@ -12,9 +12,9 @@ import { openLinkInNewWindow } from '@/lib/platform/openLinks'
 import type { OnboardingMessage, UpsellOffer } from '../../../records/selling/checkout'
 import { AUTOMATION_ACTION_TYPES } from '../../../selling/automationKinds'
 import { sanitizeRedirectUrl } from '../../../selling/sanitizeRedirectUrl'
-import { DownloadLinks } from '../DownloadLinks'
+import { DownloadLinks, downloadsOfOrder } from '../DownloadLinks'
 import type { PostPurchaseRun } from './PostPurchaseRun'
-import type { PostPurchasePanels } from './runPostPurchaseAction'
+import type { ActionResult, PostPurchasePanels } from './runPostPurchaseAction'
 
 interface PanelProps {
   mark?: ReactNode
@@ -210,6 +210,15 @@ function Onboarding({
   )
 }
 
+/** Not every order comes with files, nor every checkout with a receipt. */
+function describeOrder({ order, actions }: PostPurchaseRun, results: readonly ActionResult[]): string {
+  const isMailed = order.getsReceipt || results.some(({ ok }, at) => ok && actions[at]?.type === 'send_email')
+  if (!isMailed || !order.customer_email) return text('Your order has been confirmed.')
+  return downloadsOfOrder(order).length > 0
+    ? text('Your order has been confirmed. Check your email for the receipt and download links.')
+    : text('Your order has been confirmed. Check your email for the receipt.')
+}
+
 /** The topmost of a run's panels; closing it shows the next. */
 function FrontPanel({ run }: { run: PostPurchaseRun }) {
   const t = useTranslation()
@@ -223,7 +232,7 @@ function FrontPanel({ run }: { run: PostPurchaseRun }) {
     <Panel
       mark={<CircleCheck aria-hidden />}
       title={t('Thank You!')}
-      description={t('Your order has been confirmed. Check your email for the receipt and download links.')}
+      description={t(describeOrder(run, results))}
       onClose={close}
     >
       <DownloadLinks links={downloads} />

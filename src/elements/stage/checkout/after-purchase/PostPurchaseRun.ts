@@ -4,7 +4,6 @@ import {
   type CheckoutAutomationConfig,
   type PostPurchaseAction,
 } from '../../../records/selling/checkout'
-import type { PublicOrder } from '../../../records/selling/commerce'
 import { AUTOMATION_ACTION_TYPES } from '../../../selling/automationKinds'
 import type { CheckoutRoom } from '../Checkout'
 import {
@@ -79,19 +78,14 @@ const NO_AUTOMATIONS = { actions: [], upsellOffer: null }
 
 /** Starts what follows a payment in a room. The host hears of the purchase also when the checkout has no actions. */
 export function startPostPurchase(
-  paid: PublicOrder,
-  sessionId: string,
+  paid: PaidOrder,
   config: CheckoutAutomationConfig | null,
   { participantId, notifyHost, awaitBreakout }: CheckoutRoom,
 ): void {
-  const run = new PostPurchaseRun(
-    { ...paid, sessionId, customer_id: participantId },
-    config ?? NO_AUTOMATIONS,
-    {
-      onHostNotify: (notice) => notifyHost?.(paid.orderId, notice),
-      onMoveToBreakout: awaitBreakout && (({ roomName }) => awaitBreakout(roomName)),
-    },
-  )
+  const run = new PostPurchaseRun({ ...paid, customer_id: participantId }, config ?? NO_AUTOMATIONS, {
+    onHostNotify: (notice) => notifyHost?.(paid.orderId, notice),
+    onMoveToBreakout: awaitBreakout && (({ roomName }) => awaitBreakout(roomName)),
+  })
   if (config) shownRun.set(run)
   void run.runPostPurchaseActions()
 }

@@ -16,6 +16,8 @@ export interface PaidOrder extends PublicOrder {
   sessionId: string
   /** The buyer's participant id. */
   customer_id?: string
+  /** The platform mails a receipt, whatever the checkout's actions do. */
+  getsReceipt?: boolean
 }
 
 type Config = PostPurchaseAction['config']
