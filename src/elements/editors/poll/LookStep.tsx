@@ -22,18 +22,9 @@ const DISPLAYS = {
   count: text('Vote counts'),
   percent: text('Percentages'),
 }
-const MOMENTS = {
-  show_immediately: text('Right away'),
-  show_after_voting: text('After voting'),
-  hide_until_closed: text('When the poll closes'),
-}
+const READERS = { voters: text('Everyone who has voted'), hosts: text('Only hosts') }
 
-function momentOf(results: PollPayload['results_settings']): string {
-  if (results.hide_until_closed) return 'hide_until_closed'
-  return results.show_immediately ? 'show_immediately' : 'show_after_voting'
-}
-
-/** How the card looks, and when it shows the votes. */
+/** How the card looks, and to whom it shows the votes. */
 export function LookStep({
   draft: { appearance, results_settings: results },
   patchGroup,
@@ -45,11 +36,12 @@ export function LookStep({
     value: appearance[field],
     onChange: (value: string) => patchGroup('appearance', { [field]: value }),
   })
-  const showAt = (moment: string) =>
-    patchGroup(
-      'results_settings',
-      Object.fromEntries(Object.keys(MOMENTS).map((one) => [one, one === moment])),
-    )
+  const showTo = (readers: string) =>
+    patchGroup('results_settings', {
+      show_immediately: readers === 'voters',
+      show_after_voting: false,
+      hide_until_closed: readers === 'hosts',
+    })
   return (
     <>
       <EditorSection title={t('Appearance')}>
@@ -70,10 +62,10 @@ export function LookStep({
       <EditorSection title={t('Results')}>
         <div className="grid gap-4 sm:grid-cols-2">
           <SelectField
-            label={t('Show results')}
-            options={listed(MOMENTS)}
-            value={momentOf(results)}
-            onChange={showAt}
+            label={t('Show results to')}
+            options={listed(READERS)}
+            value={results.show_immediately || results.show_after_voting ? 'voters' : 'hosts'}
+            onChange={showTo}
           />
           <SelectField
             label={t('Display as')}

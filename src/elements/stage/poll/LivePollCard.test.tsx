@@ -14,6 +14,8 @@ it.each([
   [{ isHost: true, isPreview: true }, {}, false],
   [{}, { show_immediately: true }, false],
   [{ hasVoted: true }, { show_immediately: true }, true],
+  [{}, { show_after_voting: true }, false],
+  [{ hasVoted: true }, { show_after_voting: true }, true],
   [{ hasVoted: true }, {}, false],
   [{ isRecorderMode: true }, { show_immediately: true }, true],
   [{ isRecorderMode: true }, { show_immediately: true, hide_until_closed: true }, false],

@@ -100,9 +100,13 @@ export function showsPollResults(
   data: AnyRecord,
   { isHost, isPreview, isRecorderMode, hasVoted }: Viewer,
 ): boolean {
-  const { show_immediately: atOnce, hide_until_closed: isHeldBack } = recordOf(data.results_settings)
+  const {
+    show_immediately: atOnce,
+    show_after_voting: afterVote,
+    hide_until_closed: isHeldBack,
+  } = recordOf(data.results_settings)
   if (isPreview ? data.preview_results : isHost) return true
-  return isRecorderMode ? atOnce === true && !isHeldBack : hasVoted && Boolean(atOnce)
+  return isRecorderMode ? atOnce === true && !isHeldBack : hasVoted && Boolean(atOnce || afterVote)
 }
 
 function slideOffset(position: PollPosition) {
