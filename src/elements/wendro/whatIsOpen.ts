@@ -1,6 +1,7 @@
 import { text } from '@/lib/language/text'
 import type { ElementKind } from '@/lib/elements/elementKinds'
 import { readCta } from '../records/cta/cta'
+import { lacksScores, lacksSegments } from './builders/listBuilders'
 import { lacksPrice, mayMisreadPrice, UNKNOWN_CURRENCY } from './lacksPrice'
 
 const EUROS_OR_POUNDS = /[€£]|\d ?(?:euros?|eur|pounds|gbp)\b/i
@@ -12,6 +13,11 @@ export function whatIsOpen(kind: ElementKind, data: unknown, prompt: string): st
     return text('Check the price before it goes on stage.')
   if (kind === 'auction' && (EUROS_OR_POUNDS.test(prompt) || UNKNOWN_CURRENCY.test(prompt)))
     return text('Auctions run in US dollars. Check the amounts before it goes on stage.')
+  // Nobody invented may top a board, or win, before an audience.
+  if (kind === 'leaderboard' && lacksScores(prompt))
+    return text('Enter the names and scores before it goes on stage.')
+  if (kind === 'spin_wheel' && lacksSegments(prompt))
+    return text('Enter what is on the wheel before it goes on stage.')
   return null
 }
 

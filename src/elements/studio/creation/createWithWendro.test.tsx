@@ -20,7 +20,7 @@ function open(kind: string) {
     stage: {
       ...createLive([]),
       activateElement: vi.fn(),
-      activateAndConfirm: vi.fn(),
+      activateAndConfirm: vi.fn().mockResolvedValueOnce(true).mockResolvedValue(false),
       deactivateElement: vi.fn(),
     },
     dialog: createLive<LibraryDialog | null>({ name: 'create' }),
@@ -40,19 +40,27 @@ test('an element that arrives after its dialog was closed goes on stage, and the
   const made = generate()
   workspace.dialog.set({ name: 'create' })
   expect(await made).toBe(true)
-  expect(workspace.stage.activateElement).toHaveBeenCalledWith(
+  expect(workspace.stage.activateAndConfirm).toHaveBeenCalledWith(
     expect.objectContaining({
       id: 'e1',
       data: expect.objectContaining({ text: 'Hello', wendro_prompt: 'Hi' }),
     }),
   )
   expect(workspace.dialog.get()).not.toBeNull()
+  // The room has no place for the next one.
+  await generate()
+  const told = vi.mocked(showToast).mock.calls.map(([{ description }]) => description)
+  expect(told).toEqual(['Added to the meeting and saved.', 'Saved to your elements.'])
 })
 
-test('a checkout without a price opens in its editor, and is not given away on stage', async () => {
-  const { workspace, generate } = open('checkout')
+test.each([
+  ['a checkout without a price is not given away', 'checkout'],
+  ['a board of invented people tops no stage', 'leaderboard'],
+  ['nobody invented can win', 'spin_wheel'],
+])('%s: the editor opens first', async (_, kind) => {
+  const { workspace, generate } = open(kind)
   expect(await generate()).toBe(true)
-  expect(workspace.stage.activateElement).not.toHaveBeenCalled()
+  expect(workspace.stage.activateAndConfirm).not.toHaveBeenCalled()
   expect(workspace.dialog.get()).toMatchObject({ name: 'edit', element: { id: 'e1' }, autoLaunch: true })
 })
 

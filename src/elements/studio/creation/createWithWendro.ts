@@ -82,11 +82,12 @@ export async function createWithWendro(
       data: { ...data, ...origin },
     })
     const open = whatIsOpen(type, data, request.prompt)
-    if (!open) stage.activateElement(element)
     revealElement(workspace, element)
+    const isShown = !open && (await stage.activateAndConfirm(element))
+    const shipped = isShown ? describeShipped(type, data) : text('Saved to your elements.')
     showToast({
       title: translate('{name} created', { name: element.name || translate('Element') }),
-      description: translate(open ?? describeShipped(type, data)),
+      description: translate(open ?? shipped),
       duration: 4_000,
     })
     if (dialog.get() === opening)

@@ -38,10 +38,17 @@ function sampleEntries(items: readonly string[]) {
   }))
 }
 
+const boardItemsOf = (request: string) =>
+  itemsOf(request.replace(/^[^,:\n]*board (?:for|with|of) (?=[^,]*,)/i, '')).map((item) =>
+    item.replace(/^@/, ''),
+  )
+
+/** Whether samples stand in for the scores of a board, and for its names where the request has none. */
+export const lacksScores = (request: string): boolean => scoredEntries(boardItemsOf(request)).length === 0
+
 /** A board of the people that the request names. */
 export function buildWendroLeaderboard(request: string, name: string) {
-  const list = request.replace(/^[^,:\n]*board (?:for|with|of) (?=[^,]*,)/i, '')
-  const items = itemsOf(list).map((item) => item.replace(/^@/, ''))
+  const items = boardItemsOf(request)
   const scored = scoredEntries(items)
   const entries = scored.length > 0 ? scored : sampleEntries(items)
   return readLeaderboard({
@@ -84,12 +91,18 @@ const codeFor = (reward: string) =>
     ? cutText(reward.toUpperCase().replaceAll(/[^A-Z\d]/g, ''), 12)
     : ''
 
-/** A wheel of the request's items: of rewards where it speaks of such and not of people, else of entries. */
-export function buildWendroSpinWheel(request: string, name: string, kit: unknown): SpinWheelPayload {
-  const items = itemsOf(request.replace(WHEEL_ORDER, ''))
+const wheelItemsOf = (request: string) =>
+  itemsOf(request.replace(WHEEL_ORDER, ''))
     .map((item) => item.replaceAll(WHEEL_WORDS, '').trim())
     .filter(Boolean)
     .slice(0, MOST_SEGMENTS)
+
+/** Whether samples stand in for what is on a wheel. */
+export const lacksSegments = (request: string): boolean => wheelItemsOf(request).length <= 1
+
+/** A wheel of the request's items: of rewards where it speaks of such and not of people, else of entries. */
+export function buildWendroSpinWheel(request: string, name: string, kit: unknown): SpinWheelPayload {
+  const items = wheelItemsOf(request)
   const isNameList = items.length > 1 && items.every(isName)
   const spinsRewards = REWARD_WORDS.test(request) && !PEOPLE_WORDS.test(request) && !isNameList
   const outcomeMode = spinsRewards ? 'rewards' : 'entries'
