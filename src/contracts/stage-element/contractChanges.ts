@@ -1,3 +1,4 @@
+import { recordOf, textOf } from '@protocol/fields'
 import {
   type ContractElement,
   type ContractParty,
@@ -10,6 +11,7 @@ import {
 } from '@/elements/records/contract'
 import { apiClient } from '@/lib/api/apiClient'
 import { text, translate } from '@/lib/language/translate'
+import { logger } from '@/lib/logging/logger'
 import { toast } from '@/lib/toasts/toast'
 import { getServerNow } from '@/realtime/room/socket/serverClock'
 import type { ContractViewProps, EligibleRecipient, UpdateContract } from './ContractViewProps'
@@ -86,3 +88,21 @@ export const tellSigned = ({ status }: ContractElement): void =>
 /** Sends one mail to each receiver, all at once. */
 export const mailNotice = ({ receivers, ...mail }: { receivers: string[]; subject: string; body: string }) =>
   Promise.all(receivers.map((to) => apiClient.integrations.Core.SendEmail({ to, ...mail })))
+
+export const wasMailKept = (error: unknown): boolean => recordOf(error).code === 'STUDIO_MAIL_CAPTURED'
+
+/** Asks the participant by mail to sign, and says how that went. */
+export async function inviteByMail(to: string, { name }: ContractElement) {
+  try {
+    await mailNotice({
+      receivers: [to],
+      subject: `Contract Ready for Review: ${name}`,
+      body: `A contract "${name}" is ready for your review and signature. Please join the event to review and sign.`,
+    })
+    toast.success(translate('Contract sent to {email}.', { email: to }))
+  } catch (error) {
+    if (wasMailKept(error)) return void toast.info(translate(textOf(recordOf(error).message)))
+    logger.error('Failed to send contract:', error)
+    toast.error(translate('Failed to send contract'))
+  }
+}

@@ -1,7 +1,9 @@
+import { isEmailAddress } from '@protocol/emailAddress'
 import { type ContractParty, isSharedContractElement, signatureNotice } from '@/elements/records/contract'
 import { translate } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import {
+  inviteByMail,
   mailNotice,
   NO_RECIPIENT,
   sentContract,
@@ -27,21 +29,19 @@ export async function signContract(
   return true
 }
 
-/** Sends from the stage card, which mails nothing. */
+/** Sends from the stage card: a shared contract to a guest in the room, any other by mail. */
 export async function sendContractForSignature(
   view: ContractViewProps,
   recipient?: EligibleRecipient,
 ): Promise<void> {
   const isShared = isSharedContractElement(view.contract)
+  const address = addressesOf(view).participant
   if (isShared && !recipient) return void toast.error(translate(NO_RECIPIENT))
-  if (!isShared && !addressesOf(view).participant)
+  if (!isShared && !isEmailAddress(address))
     return void toast.error(
       translate('No participant email configured - edit the contract settings to add one'),
     )
-  try {
-    const answer = await view.onUpdate?.(sentContract(view, recipient))
-    if (answer !== false) toast.success(translate('Contract sent for signature!'))
-  } catch {
-    toast.error(translate('Failed to send contract'))
-  }
+  if (!(await storeContract(view.onUpdate, sentContract(view, recipient)))) return
+  if (isShared) toast.success(translate('Contract sent for signature!'))
+  else await inviteByMail(address, view.contract)
 }

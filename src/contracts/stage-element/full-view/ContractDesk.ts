@@ -1,5 +1,4 @@
 import { isEmailAddress } from '@protocol/emailAddress'
-import { recordOf, textOf } from '@protocol/fields'
 import {
   type ContractElement,
   type ContractParty,
@@ -15,6 +14,7 @@ import { logger } from '@/lib/logging/logger'
 import { isBuildFeatureEnabled } from '@/lib/settings/features'
 import { toast } from '@/lib/toasts/toast'
 import {
+  inviteByMail,
   mailNotice,
   NO_RECIPIENT,
   nowAsText,
@@ -23,14 +23,13 @@ import {
   signedContract,
   storeContract,
   tellSigned,
+  wasMailKept,
 } from '../contractChanges'
 import type { ContractViewProps, EligibleRecipient } from '../ContractViewProps'
 import { eSignClient, type ESignOptions, type ESignRecipient } from '../e-sign/eSignClient'
 import { addressesOf } from '../viewerRights'
 
 const TYPING_PAUSE_MS = 700
-
-const wasMailKept = (error: unknown) => recordOf(error).code === 'STUDIO_MAIL_CAPTURED'
 
 /** Mails the notice of a signature, and says how that went. */
 async function notifyOfSignature(view: ContractViewProps, record: ContractElement, party: ContractParty) {
@@ -40,8 +39,8 @@ async function notifyOfSignature(view: ContractViewProps, record: ContractElemen
   if (receivers.length === 0)
     return void toast.success(
       isComplete
-        ? translate('Contract fully executed locally. Add real signer emails to send notifications.')
-        : translate('Signature saved locally. Add a real signer email to send notifications.'),
+        ? translate('Contract fully executed. Add signer emails to send notifications.')
+        : translate('Signature saved. Add a signer email to send notifications.'),
     )
   try {
     await mailNotice({ ...notice, receivers })
@@ -55,21 +54,6 @@ async function notifyOfSignature(view: ContractViewProps, record: ContractElemen
       return void toast.info(translate('Signature saved. Email notification saved for staging tests.'))
     logger.error('Failed to send email:', error)
     toast.warning(translate('Signature saved, but email notification failed'))
-  }
-}
-
-async function inviteByMail(to: string, { name }: ContractElement) {
-  try {
-    await mailNotice({
-      receivers: [to],
-      subject: `Contract Ready for Review: ${name}`,
-      body: `A contract "${name}" is ready for your review and signature. Please join the event to review and sign.`,
-    })
-    toast.success(translate('Contract sent to {email}.', { email: to }))
-  } catch (error) {
-    if (wasMailKept(error)) return void toast.info(translate(textOf(recordOf(error).message)))
-    logger.error('Failed to send contract:', error)
-    toast.error(translate('Failed to send contract'))
   }
 }
 
