@@ -129,7 +129,7 @@ export function SignaturesStep({ editor: { draft, patch } }: StepProps) {
           <SignatureFields fields={signatures.fields} onChange={(fields) => change({ fields })} />
           <SettingToggleRow
             label={t('Require date')}
-            description={t("Each signer adds today's date")}
+            description={t('Each signature shows its date')}
             checked={signatures.require_date}
             onCheckedChange={(require_date) => change({ require_date })}
           />

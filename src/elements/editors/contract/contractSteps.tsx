@@ -2,6 +2,7 @@ import { AppWindow, Eye, FileText, Maximize, PenLine } from 'lucide-react'
 import { Alert } from '@/components/ui/Alert'
 import { useTranslation } from '@/lib/language/translate'
 import { safeLink } from '@/lib/safety/safeLink'
+import { isBuildFeatureEnabled } from '@/lib/settings/features'
 import { type ContractElement, ESIGN_PROVIDERS, providerNameOf } from '../../records/contract'
 import { SourceCard } from '../clips/clipParts'
 import { OptionCardGroup, SelectField, SettingToggleRow, TextField } from '../shared/controls'
@@ -146,6 +147,13 @@ export function SettingsStep({ editor: { draft, patch, patchGroup } }: StepProps
         ]}
         onChange={(chosen) => patchGroup('integration', { provider: chosen })}
       />
+      {provider !== 'none' && !isBuildFeatureEnabled('CONTRACT_ESIGN') && (
+        <Alert severity="warning" role="note">
+          {t('{provider} is not connected to Studio yet, so nothing is sent there.', {
+            provider: providerNameOf(provider),
+          })}
+        </Alert>
+      )}
       {provider !== 'none' && (
         <SettingToggleRow
           label={t('Auto-sync signatures')}

@@ -77,7 +77,7 @@ function Preview({ draft }: { draft: LeaderboardPayload }) {
   const note =
     draft.data_source === 'manual'
       ? t('Add manual entries to preview the leaderboard.')
-      : t('Provider data will appear here after the source is configured.')
+      : t('The scores of this source show on stage.')
   return (
     <div className="grid min-h-full grid-cols-1 p-4">
       <LeaderboardCard board={draft} entries={draft.manual_entries.slice(0, PREVIEW_ROWS)} note={note} />

@@ -77,11 +77,6 @@ export const ELIGIBILITY_SWITCHES = [
     label: text('Host approval before reveal'),
     description: text('Keep the result host-controlled before announcing it.'),
   },
-  {
-    field: 'allowMultipleEntries',
-    label: text('Allow multiple entries'),
-    description: text('Useful for purchase-weighted giveaways or bonus actions.'),
-  },
 ] as const
 
 export const DISPLAY_SWITCHES = [
@@ -103,7 +98,7 @@ export const DISPLAY_SWITCHES = [
   {
     field: 'sound',
     label: text('Sound cue'),
-    description: text('Save the sound preference for the live stage.'),
+    description: text('Play a chime with the result.'),
   },
 ] as const
 

@@ -68,7 +68,7 @@ export function SetupStep({ draft, patch, patchGroup, setDraft }: Editor) {
         <h3 className="text-sm font-semibold">{t('Live Sources')}</h3>
         <p className="mt-1 text-xs text-muted-foreground">
           {t(
-            'Manual entries are always available. Session sources use live audience, purchase, Q&A, or raised-hand data on stage.',
+            'Manual entries are those that you type. The audience is whoever is there when the wheel spins.',
           )}
         </p>
       </div>

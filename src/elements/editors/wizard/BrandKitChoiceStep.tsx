@@ -108,7 +108,7 @@ export function BrandKitChoiceStep({ selectedKitId, onSelect, onSkip }: BrandKit
           isError
             ? t('Could not fetch your brand kits. You can continue without one or try again later.')
             : t(
-                'Create a brand kit in the Admin panel to auto-fill your colors, fonts, and logos when designing elements.',
+                'Create a brand kit under Branding to auto-fill your colors, fonts, and logos when designing elements.',
               )
         }
       >

@@ -59,7 +59,7 @@ export function DesignerForm({ designer }: { designer: Designer }) {
   const patchDesign = (members: Partial<DraftDesign>) => patch({ design: { ...draft.design, ...members } })
   return (
     <div className="flex flex-col divide-y *:p-5">
-      <EditorSection title={t('Name')} description={t('Only you see this, in your elements list.')}>
+      <EditorSection title={t('Name')} description={t('For your elements list. Guests never see it.')}>
         <Input
           aria-label={t('Element name')}
           maxLength={120}

@@ -111,9 +111,7 @@ export function StagePositionPicker({
           </label>
         ))}
       </div>
-      <p className="text-xs text-muted-foreground">
-        {t('Lower left is the default, same as every element in the app.')}
-      </p>
+      <p className="text-xs text-muted-foreground">{t('Lower left is the default.')}</p>
     </div>
   )
 }
