@@ -62,7 +62,7 @@ test('designed cards go on stage, guests answer them, and all pages agree, also 
     await expect(cardOf(hana, 'cta')).toContainText('2 clicks')
     await expect(cardOf(gus, 'poll')).toContainText(/All of EuropeYour vote50%.*Thanks for voting · 2 votes/)
     await expect(cardOf(nia, 'poll')).toContainText('Asia PacificYour vote50%')
-    await expect(cardOf(gus, 'lead')).toContainText('Sent to gus@example.com')
+    await expect(cardOf(gus, 'lead')).toContainText('Signed up with gus@example.com')
     for (const somebody of [hana, gus, nia]) await expect(cardOf(somebody, 'wheel')).toContainText(prize)
   }
   await allAgree()

@@ -126,7 +126,7 @@ it('thanks for a sign-up only once it is stored', async () => {
   }
   expect(await send('')).toContain('Enter your email to sign up.')
   expect(await send('gus@example.com')).toContain("That didn't go through. Try again.")
-  expect(await send('gus@example.com')).toContain('Sent to gus@example.com')
+  expect(await send('gus@example.com')).toContain('Signed up with gus@example.com')
   expect(onLeadSubmit).toHaveBeenCalledTimes(2)
 })
 

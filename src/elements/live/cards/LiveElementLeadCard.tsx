@@ -89,7 +89,7 @@ function LeadThanks({
         <p ref={line} className="hve-lead-thanks" tabIndex={-1}>
           {message}
         </p>
-        <p className="hve-sub">{t('Sent to {email}', { email: address })}</p>
+        <p className="hve-sub">{t('Signed up with {email}', { email: address })}</p>
       </div>
     </div>
   )
