@@ -6,6 +6,7 @@ import { Card, CardTitle } from '@/components/ui/Card'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { featuredLeads, leadsHeading } from './homeLists'
+import type { HomeLeads } from './useHomeRecords'
 
 const GREEN_SCORE = 80
 
@@ -117,21 +118,26 @@ function LeadRow({ lead }: { lead: AnyRecord }) {
   )
 }
 
-/** The hottest or newest leads; undefined where they are not handed over. */
-export function LeadsPanel({ leads }: { leads?: readonly AnyRecord[] }) {
+const WITHOUT_LEADS = {
+  loading: '',
+  failed: text('Could not load your leads.'),
+  'left out': text('Leads are left out of this view.'),
+}
+
+/** The hottest or newest leads. */
+export function LeadsPanel({ leads }: { leads: HomeLeads }) {
   const t = useTranslation()
+  const known = typeof leads === 'string' ? [] : leads
+  const note =
+    typeof leads === 'string'
+      ? WITHOUT_LEADS[leads]
+      : text('People who leave their details in your sessions appear here.')
   return (
     <Card className="flex-1 p-4">
-      <CardTitle>{t(leadsHeading(leads ?? []))}</CardTitle>
-      {!leads?.length && (
-        <p className="mt-1 text-sm text-muted-foreground">
-          {leads
-            ? t('People who leave their details in your sessions appear here.')
-            : t('Leads are left out of this view.')}
-        </p>
-      )}
+      <CardTitle>{t(leadsHeading(known))}</CardTitle>
+      {known.length === 0 && note && <p className="mt-1 text-sm text-muted-foreground">{t(note)}</p>}
       <ul>
-        {featuredLeads(leads ?? []).map((lead) => (
+        {featuredLeads(known).map((lead) => (
           <LeadRow key={firstText(lead, 'id', '_id', 'email')} lead={lead} />
         ))}
       </ul>

@@ -26,13 +26,21 @@ async function fetchDashboardRecordings(): Promise<AnyRecord[]> {
   )
 }
 
-async function fetchLeads(): Promise<AnyRecord[]> {
-  const leads = await apiClient.entities.LeadSubmission.list('-createdAt', 8).catch(() => [])
-  return validateApiRecords(leads, { source: 'Dashboard lead submissions', strict: true })
+async function fetchLeads(): Promise<AnyRecord[] | null> {
+  const leads = await apiClient.entities.LeadSubmission.list('-createdAt', 8).catch(() => null)
+  return leads && validateApiRecords(leads, { source: 'Dashboard lead submissions', strict: true })
 }
 
 const isProcessing = (recording: AnyRecord) =>
   firstText(recording, 'status', 'recordingStatus', 'recording_status') === 'processing'
+
+/** The newest leads, or why there are none to show. The account view holds none. */
+export type HomeLeads = readonly AnyRecord[] | 'loading' | 'failed' | 'left out'
+
+function readLeads(enabled: boolean, { data }: { data?: AnyRecord[] | null }): HomeLeads {
+  if (!enabled) return 'left out'
+  return data === undefined ? 'loading' : (data ?? 'failed')
+}
 
 /** The lists that the home page loads itself, unless they are handed to it. A list is undefined until it is known. */
 export function useHomeRecords(viewData?: HomeViewData) {
@@ -50,8 +58,7 @@ export function useHomeRecords(viewData?: HomeViewData) {
   return {
     sessions: viewData?.sessions ?? sessions.data,
     recordings: viewData?.recordings ?? recordings.data,
-    /** Missing in the account view, which holds none. */
-    leads: enabled ? (leads.data ?? []) : undefined,
+    leads: readLeads(enabled, leads),
     /** Present when the sessions could not be loaded. */
     retrySessions: enabled && sessions.isError ? () => void sessions.refetch() : undefined,
   }

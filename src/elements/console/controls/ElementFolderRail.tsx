@@ -59,7 +59,10 @@ function RailRow({
   children: ReactNode
 }) {
   const isActive = useLive(tab.view, (view) => view.scope === scope)
-  const count = useLive(tab.library.store, (lists) => elementsInScope(lists, scope).length)
+  // Nobody knows it yet while the library loads, nor when that has failed.
+  const count = useLive(tab.library.store, (lists) =>
+    lists.status === 'ready' ? elementsInScope(lists, scope).length : null,
+  )
   return (
     <div
       className={cn(

@@ -25,6 +25,7 @@ interface ToolbarProps {
 
 function SearchBox({ tab, count }: { tab: LibraryTab; count: number }) {
   const t = useTranslation()
+  const isLoaded = useLive(tab.library.store, ({ status }) => status === 'ready')
   const { scope, search } = useLive(tab.view)
   const words = SCOPE_WORDS[scope]
   const placeholder = t('Search {value}…', {
@@ -55,9 +56,11 @@ function SearchBox({ tab, count }: { tab: LibraryTab; count: number }) {
             <X aria-hidden />
           </Button>
         )}
-        <Badge variant="secondary" role="status">
-          {t('{count} found', { count })}
-        </Badge>
+        {isLoaded && (
+          <Badge variant="secondary" role="status">
+            {t('{count} found', { count })}
+          </Badge>
+        )}
       </div>
     </div>
   )
@@ -87,6 +90,7 @@ function Selection({ tab, shown }: Omit<ToolbarProps, 'found'>) {
 export function ElementsToolbar({ tab, found, shown }: ToolbarProps) {
   const t = useTranslation()
   const chosen = useLive(tab.view, (view) => view.tone)
+  const isLoaded = useLive(tab.library.store, ({ status }) => status === 'ready')
   return (
     <div className="flex flex-col gap-3">
       <div className="flex flex-wrap items-center gap-2">
@@ -112,7 +116,7 @@ export function ElementsToolbar({ tab, found, shown }: ToolbarProps) {
             <span aria-hidden>{ELEMENT_TONES[tone].icon}</span>
             {t(ELEMENT_TONES[tone].label)}
             <span className="text-muted-foreground tabular-nums">
-              {found.filter((el) => el.tone === tone).length}
+              {isLoaded && found.filter((el) => el.tone === tone).length}
             </span>
           </Button>
         ))}

@@ -78,6 +78,7 @@ export function DraftingPanel({ tab }: { tab: LibraryTab }) {
     <div ref={panel} className="flex flex-col gap-3">
       <WendroComposer
         {...{ tone, setTone, folders }}
+        areFoldersLoaded={status === 'ready'}
         generating={!!useLive(tab.generating)}
         remixSeed={useLive(tab.remixSeed)}
         selectedFolderId={folderId}

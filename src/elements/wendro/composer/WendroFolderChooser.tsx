@@ -17,6 +17,8 @@ import type { ElementFolder } from '../../records/common/elementRecord'
 
 export interface WendroFolderChooserProps {
   folders: readonly ElementFolder[]
+  /** False until they are loaded: nobody knows then whether there are any. */
+  areFoldersLoaded?: boolean
   selectedFolderId?: string | null
   selectedFolderName?: string | null
   onSelectFolder: (folderId: string) => void
@@ -26,15 +28,18 @@ export interface WendroFolderChooserProps {
 /** Says which folder new elements go to, and offers the others that can be written to. */
 export function WendroFolderChooser(props: WendroFolderChooserProps & { className?: string }) {
   const { selectedFolderId, selectedFolderName, onSelectFolder, onCreateFolder, className } = props
+  const { areFoldersLoaded = true } = props
   const t = useTranslation()
   const folders = props.folders.filter(isWritableLibraryItem)
   const look = { variant: 'ghost', size: 'sm', className: cn('min-w-0 shrink px-2', className) } as const
   if (folders.length === 0)
     return (
-      <Button {...look} onClick={() => onCreateFolder()}>
-        <Plus aria-hidden />
-        {t('Create folder first')}
-      </Button>
+      areFoldersLoaded && (
+        <Button {...look} onClick={() => onCreateFolder()}>
+          <Plus aria-hidden />
+          {t('Create folder first')}
+        </Button>
+      )
     )
   const selected = folders.find((folder) => getRecordId(folder) === selectedFolderId)
   const name = selectedFolderName || getRecordName(selected)
