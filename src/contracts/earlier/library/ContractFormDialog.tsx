@@ -136,9 +136,7 @@ export function ContractFormDialog({ contract, saving, onClose }: ContractFormDi
   return (
     <TitledDialog
       title={contract ? t('Edit contract') : t('Upload contract')}
-      description={t(
-        'Attach a PDF or image (JPG/PNG) and record signer details. Files are stored in the Halvo media library.',
-      )}
+      description={t('Attach a PDF or image (JPG/PNG) and record signer details.')}
       onClose={cancel}
       className="max-w-xl"
     >

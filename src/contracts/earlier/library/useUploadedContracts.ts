@@ -73,7 +73,7 @@ export function useContractChanges() {
   async function askToDelete({ id, name }: UploadedContract) {
     const lines = [
       name && t('"{name}" will be permanently removed.', { name }),
-      t('The attached file stays in your media library.'),
+      t('The attached file stays stored with your account.'),
     ]
     const question = {
       title: text('Delete contract?'),

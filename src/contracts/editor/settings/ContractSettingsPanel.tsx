@@ -48,7 +48,11 @@ export function ContractSettingsPanel(props: ContractSettingsPanelProps) {
   return (
     <EditorPanel
       title={t('Settings and Save')}
-      hint={t('These settings apply every time this contract is used, live or by link.')}
+      hint={
+        editingCopy
+          ? t('These settings apply to this copy alone.')
+          : t('These settings apply every time this contract is used, live or by link.')
+      }
       disabled={props.disabled}
     >
       <SwitchRow
@@ -69,7 +73,10 @@ export function ContractSettingsPanel(props: ContractSettingsPanelProps) {
           onChange={(signatureMethod) => set({ signatureMethod })}
         />
       </Setting>
-      <Setting name={t('Display size when launched live')} hint={t('How the contract opens over the stage.')}>
+      <Setting
+        name={t('Display size when launched live')}
+        hint={t('How signers open their own copy during a session.')}
+      >
         <ChoiceButtons
           label={t('Display size when live')}
           options={[

@@ -16,7 +16,7 @@ import { LibraryNotices } from '../list/listControls'
 import { RowActionButton, type RowActionsProps } from '../list/RowActions'
 import { ContractSourceLabel, progressText, StatusBadge } from '../list/rowCells'
 import { type LibraryRow, progressOf, type RowRecipient } from '../rows/libraryRows'
-import type { RowAction } from '../rows/rowActions'
+import { type RowAction, signersWithoutEmail } from '../rows/rowActions'
 import { CopyActivity } from './CopyActivity'
 
 function standingOf({ proposal, signed, status }: RowRecipient): { label: string; ink?: string } {
@@ -57,7 +57,7 @@ function Signer({ signer, number, isSent }: { signer: RowRecipient; number: numb
   )
 }
 
-function calloutsOf(row: LibraryRow) {
+function calloutsOf(row: LibraryRow, actions: readonly RowAction[]) {
   const copy = row.kind === 'copy' ? row.copy : null
   const callouts: [applies: unknown, severity: Severity, sentence: string][] = [
     [
@@ -66,7 +66,7 @@ function calloutsOf(row: LibraryRow) {
       text('A signer has requested changes. View the proposal before updating amendments.'),
     ],
     [
-      copy?.recipients.some((one) => isSignerRole(one) && !one.email),
+      copy && actions.includes('onAddEmail') && signersWithoutEmail(copy).some(isSignerRole),
       'warning',
       text(
         'This participant has no email on file. Add their email to send the signing link, or copy the link and share it another way.',
@@ -83,7 +83,11 @@ function calloutsOf(row: LibraryRow) {
   return callouts.filter(([applies]) => applies)
 }
 
-function Details({ row, workspace }: { row: LibraryRow; workspace: Workspace }) {
+function Details({
+  row,
+  actions,
+  workspace,
+}: Pick<SignerDetailsDrawerProps, 'row' | 'actions' | 'workspace'>) {
   const t = useTranslation()
   const copy = row.kind === 'copy' ? row.copy : null
   const progress = progressOf(row)
@@ -104,26 +108,32 @@ function Details({ row, workspace }: { row: LibraryRow; workspace: Workspace }) 
           ))}
         </ol>
         {row.recipients.length === 0 && (
-          <p className="text-muted-foreground">{t('Set up signers when preparing this contract.')}</p>
+          <p className="text-muted-foreground">
+            {row.kind === 'earlier'
+              ? t('No signers on file')
+              : t('Set up signers when preparing this contract.')}
+          </p>
         )}
-        {calloutsOf(row).map(([, severity, sentence]) => (
+        {calloutsOf(row, actions).map(([, severity, sentence]) => (
           <Alert key={sentence} role="note" severity={severity}>
             {t(sentence)}
           </Alert>
         ))}
       </section>
-      <section className="grid grid-cols-1 gap-3">
-        <h3 className="font-semibold">{t('Activity')}</h3>
-        {copy && isSentCopy(copy) ? (
-          <CopyActivity
-            key={`${copy.id}:${copy.revision}:${copy.updatedAt}`}
-            api={workspace.library.api}
-            copy={copy}
-          />
-        ) : (
-          <p className="text-muted-foreground">{t('Activity is available after sending this contract.')}</p>
-        )}
-      </section>
+      {row.kind !== 'earlier' && (
+        <section className="grid grid-cols-1 gap-3">
+          <h3 className="font-semibold">{t('Activity')}</h3>
+          {copy && isSentCopy(copy) ? (
+            <CopyActivity
+              key={`${copy.id}:${copy.revision}:${copy.updatedAt}`}
+              api={workspace.library.api}
+              copy={copy}
+            />
+          ) : (
+            <p className="text-muted-foreground">{t('Activity is available after sending this contract.')}</p>
+          )}
+        </section>
+      )}
     </div>
   )
 }
@@ -167,7 +177,7 @@ export function SignerDetailsDrawer({ workspace, row, actions, run, onClose }: S
             <X aria-hidden />
           </Button>
         </header>
-        <Details row={row} workspace={workspace} />
+        <Details {...{ row, actions, workspace }} />
         {actions.length > 0 && (
           <footer className="grid gap-3 border-t p-5">
             {actions.includes('onDownload') && <LibraryNotices workspace={workspace} hasRows />}

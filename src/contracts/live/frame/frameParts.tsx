@@ -42,7 +42,7 @@ export function ContractStageSignerRow({ name, role, signed, signedAt, you, requ
       {requested ? (
         <Badge variant="warning">{t('Changes requested')}</Badge>
       ) : (
-        <Badge variant={signed ? 'success' : 'outline'}>{signed ? signedText : t('Ready to sign')}</Badge>
+        <Badge variant={signed ? 'success' : 'outline'}>{signed ? signedText : t('Not signed yet')}</Badge>
       )}
     </li>
   )
