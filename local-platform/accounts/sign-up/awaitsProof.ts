@@ -5,7 +5,7 @@ import type { User } from '../users/users'
 import { TEMPLATES } from '../../contracts/library/templates'
 import { WEBINAR_ROLES } from '../../events/schedule/storeSession'
 import { shareLinksIn } from '../../events/campaigns/campaignRecords'
-import { holding } from '../../ground/storage/conditions'
+import { listHolding } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
@@ -24,7 +24,7 @@ export function awaitsProof(
   const isInvited =
     records.of(WEBINAR_ROLES).find({ email }) ??
     shareLinksIn(platform).find({ holderEmail: email, status: 'active' }) ??
-    records.of(ROOMS).find({ coHostInvites: holding([email]) })
+    records.of(ROOMS).find({ coHostInvites: listHolding(email) })
   if (isInvited) return 'invitation'
   if (records.of(TEMPLATES).find({ ownerId })) return 'contract'
   if (needsProofToInvite(platform, user)) return 'guests'

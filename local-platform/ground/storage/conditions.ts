@@ -74,6 +74,16 @@ export const holding = (values: readonly Plain[]) =>
     ]),
   )
 
+/** The field is a list that holds this text. An index over it finds the records whose list holds anything. */
+export const listHolding = (text: string) =>
+  new Condition(
+    (field, path) => ({
+      text: `${field} COLLATE NOCASE >= '["' AND ${field} COLLATE NOCASE < '[]' AND EXISTS (SELECT 1 FROM json_each(body, ${path}) WHERE value = ?)`,
+      values: [text],
+    }),
+    true,
+  )
+
 /** The WHERE clause of a match. */
 export function matchSql({ anyOf: choices, ...fields }: AnyRecord): Sql {
   const tests = Object.entries(fields).map(([name, wanted]) =>

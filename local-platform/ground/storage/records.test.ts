@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { afterAll, expect, it, vi } from 'vitest'
 import { Clock } from '../clock'
 import { notFound, Refusal } from '../refusal'
-import { containing, holding, type Match, noneOf, oneOf, sameText, within } from './conditions'
+import { containing, holding, listHolding, type Match, noneOf, oneOf, sameText, within } from './conditions'
 import { openDatabase } from './database'
 import { type Listing, recordKind, Records, type Stored } from './records'
 
@@ -16,7 +16,7 @@ interface Guest {
   isPaid?: boolean
 }
 
-const GUESTS = recordKind<Guest>('guest', ['name', ['roomId', 'seat']])
+const GUESTS = recordKind<Guest>('guest', ['name', ['roomId', 'seat'], 'tags'])
 const folder = mkdtempSync(join(tmpdir(), 'halvo-records-'))
 const database = openDatabase(folder)
 const records = new Records(database, new Clock())
@@ -45,6 +45,8 @@ it.each<[Match<Stored<Guest>>, Listing<Guest>, string[]]>([
   [{ name: containing('[1]*') }, {}, ['Cy [1]*']],
   [{ name: containing('?') }, {}, []],
   [{ ownerId: 'a', anyOf: [{ tags: holding(['vip']) }, { seat: 9 }, { seat: 1 }] }, {}, ['Émile', 'bo']],
+  [{ tags: listHolding('vip') }, {}, ['Émile']],
+  [{ tags: listHolding('vi') }, {}, []],
   [{ ownerId: 'a', roomId: oneOf([]) }, {}, []],
 ])('finds and orders records, case %#', (match, listing, names) => {
   expect(guests.list(match, listing).map(({ name }) => name)).toEqual(names)
@@ -55,10 +57,11 @@ it('reads pages and look-ups from an index, without sorting', () => {
   const fresh = new Records(database, new Clock()).of(GUESTS)
   const prepare = vi.spyOn(database, 'prepare')
   fresh.find({ name: 'bo' })
+  fresh.count({ tags: listHolding('vip') })
   fresh.list({ ownerId: 'a' }, { descending: true, limit: 50 })
   fresh.list({ ownerId: 'a', roomId: 'one' }, { orderBy: 'seat', descending: true, limit: 50 })
   const searches = prepare.mock.calls.map(([sql]) => sql)
-  expect(searches).toHaveLength(3)
+  expect(searches).toHaveLength(4)
   for (const sql of searches) {
     const plan = JSON.stringify(database.prepare(`EXPLAIN QUERY PLAN ${sql}`).all())
     expect(plan).toMatch(/SEARCH records USING INDEX/)

@@ -1,7 +1,7 @@
 import type { Caller } from '../../accounts/users/callers'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { USERS } from '../../accounts/users/users'
-import { holding, oneOf } from '../../ground/storage/conditions'
+import { listHolding, oneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { type Room, ROOMS } from '../rooms/roomRecord'
@@ -36,7 +36,7 @@ export function acceptCoHostInvites(platform: Platform, userId: string) {
   const { events, records } = platform
   const user = records.of(USERS).get(userId)
   if (!user || !hasProvedAddress(user)) return
-  const [rooms, email] = [records.of(ROOMS), holding([user.email])]
+  const [rooms, email] = [records.of(ROOMS), listHolding(user.email)]
   const invited = rooms.list({ coHostInvites: email }).map((room) => addCoHost(platform, room, user))
   const hosts = [...invited, ...rooms.list({ sessionCoHosts: email })].map(({ ownerId }) => ownerId ?? '')
   for (const ownerId of new Set(hosts)) events.announce('access.changed', ownerId, { userId })
@@ -44,7 +44,7 @@ export function acceptCoHostInvites(platform: Platform, userId: string) {
 
 /** The rooms that an account co-hosts, of whichever workspace. */
 export const listCoHostedRooms = ({ records }: Ground, userId: string) =>
-  records.of(ROOMS).list({ coHostIds: holding([userId]) })
+  records.of(ROOMS).list({ coHostIds: listHolding(userId) })
 
 /** The co-hosts of a room, for those who manage it. */
 export function showCoHosts({ records }: Ground, { coHostIds = [], coHostInvites = [] }: Room) {

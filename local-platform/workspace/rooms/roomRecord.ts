@@ -62,4 +62,10 @@ export interface Room
   participantCount?: number
 }
 
-export const ROOMS = recordKind<Room>('room', ['roomPermalink', 'name'])
+export const ROOMS = recordKind<Room>('room', [
+  'roomPermalink',
+  'name',
+  'coHostIds',
+  'coHostInvites',
+  'sessionCoHosts',
+])

@@ -10,7 +10,7 @@ import { bodyOf, type Fields, normalizeEmail } from '../../ground/http/fields'
 import { listInPieces } from '../../ground/inPieces'
 import { cleanPersonName } from '../../ground/personName'
 import { badRequest, forbidden, notFound, Refusal } from '../../ground/refusal'
-import { holding, noneOf, oneOf } from '../../ground/storage/conditions'
+import { listHolding, noneOf, oneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import { roomKeyOf } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
@@ -74,7 +74,7 @@ async function listUsableRooms({ records }: Platform, ownerId: string) {
 function dropFromLostRooms({ records }: Platform, before: Stored<TeamMember>, member: Stored<TeamMember>) {
   const { ownerId, userId } = member
   const rooms = records.of(ROOMS)
-  for (const { id, coHostIds } of userId ? rooms.list({ ownerId, coHostIds: holding([userId]) }) : [])
+  for (const { id, coHostIds } of userId ? rooms.list({ ownerId, coHostIds: listHolding(userId) }) : [])
     if (mayActInRoom({ member: before }, id) && !mayActInRoom({ member }, id))
       rooms.update(id, { coHostIds: without(coHostIds, userId ?? '') })
 }
