@@ -11,17 +11,17 @@ import {
 import type { Stored } from '../../ground/storage/records'
 import { breakoutOf } from '../../live/breakouts/breakoutPlaces'
 import { registrationIdIn } from '../../live/people/personKey'
-import { isSameGuest } from '../../live/people/talks'
+import { isNameOfOne } from '../../live/people/talks'
 import { runsRoom, seesAddresses } from '../../live/rooms/roles'
 import { Denied, notAllowed, notThere } from '../../live/socket/denied'
 import { type Handlers, type Seat, shortText } from '../../live/socket/seat'
 import { sellsInRoom } from '../account/payees'
 import { findSale, hasOpenBill, refundSale, remindWinner, requestPayment, showSale } from './auctionBills'
-import { BIDS, type Run, RUNS, winnerOf } from './auctionRecords'
+import { BIDDERS, type Run, RUNS, winnerOf } from './auctionRecords'
 import { closeRun, isAuctioneer, openRun, startOf, termsOf } from './auctionRuns'
 import { currentRun, endOnTime, isBidder, publishRun, tellOfStanding } from './auctionsInRooms'
 import { bidderAt, bidderRows, setBidder } from './bidders'
-import { decideBid, decidePurchase } from './decideBid'
+import { decideBid, decidePurchase, withdrawBlockedLead } from './decideBid'
 
 /** The run on the stage that somebody stands at; those who run the room may name one on any stage. */
 function findRun({ live, state, place }: Seat, sessionId?: unknown): Stored<Run> | null {
@@ -41,12 +41,12 @@ function needAuctioneer(seat: Seat) {
   if (!isAuctioneer(seat)) throw notAllowed()
 }
 
-function hasWon({ live, state, id, place }: Seat, run: Stored<Run>): boolean {
+function hasWon({ state, id, place }: Seat, run: Stored<Run>): boolean {
   const winner = winnerOf(run)
   if (winner === null || !isBidder(state, id, winner)) return false
   // At one computer, two guests may follow each other under their own names.
-  const bid = live.platform.records.of(BIDS).find({ sessionId: run.id, status: 'won' })
-  return !isGuestBidder(winner) || (!!bid && isSameGuest(place, bid.userName, Date.parse(bid.createdAt)))
+  const names = state.attendance?.[id]?.names ?? [place.person.name]
+  return !isGuestBidder(winner) || isNameOfOne(names, run.highestBidderName)
 }
 
 const withoutAddresses = (payment: AuctionPayment): AuctionPayment => ({
@@ -114,6 +114,18 @@ function termsOnStage({ state }: Seat, { elementId, terms }: Run) {
   return element ? termsOf(element) : terms
 }
 
+/** A new run of an ended auction. Whoever was blocked in the last one stays so. */
+function openAgain(seat: Seat, last: Stored<Run>): Stored<Run> {
+  const run = openRun(seat, { elementId: last.elementId, terms: termsOnStage(seat, last) })
+  const bidders = seat.live.platform.records.of(BIDDERS)
+  for (const { ownerId, roomId, userId, userName, userEmail, terms } of bidders.list({ sessionId: last.id }))
+    if (terms.status === 'blocked') {
+      const fresh = { totalBids: 0, highestMinor: 0 }
+      bidders.create({ ...fresh, ownerId, roomId, userId, userName, userEmail, terms, sessionId: run.id })
+    }
+  return run
+}
+
 /** The auction on a stage. The room decides everything; a page only asks. */
 export const auctionHandlers: Handlers = {
   'meeting-state:auction-bid': ({ amount }, seat) => {
@@ -136,8 +148,7 @@ export const auctionHandlers: Handlers = {
     needAuctioneer(seat)
     if (shown.status === 'active') return
     const { platform } = seat.live
-    const { elementId } = shown
-    const next = isAuctionOver(shown) ? openRun(seat, { elementId, terms: termsOnStage(seat, shown) }) : shown
+    const next = isAuctionOver(shown) ? openAgain(seat, shown) : shown
     const run = platform.records.of(RUNS).update(next.id, startOf(next, platform.clock.now()))
     endOnTime(platform, run)
     publishRun(platform, run)
@@ -164,7 +175,9 @@ export const auctionHandlers: Handlers = {
     const row = bidderRows(seat, run).find(({ user_id }) => user_id === sent.userId)
     if (!row) throw notThere()
     setBidder(seat, run, row, (held) => readTerms(sent.terms, held))
-    tellOfStanding(platform, run.roomId, row.user_id)
+    const after = withdrawBlockedLead(platform, run)
+    if (after !== run) publishRun(platform, after)
+    tellOfStanding(platform, run.roomId, after === run ? row.user_id : undefined)
   }),
 
   'auction:request-payment': aboutRun((seat, run, sent) => {

@@ -66,6 +66,20 @@ describe('bidding', () => {
     expect([(await standing(gus)).hasWon, (await standing(eve)).hasWon]).toEqual([false, true])
   })
 
+  it('takes the lead from a bidder who is blocked, who stays so in the next run', async () => {
+    const { hana, gus, eve, ask, bid, session, shownTo, standing } = await runAuction()
+    await bid(eve, 100)
+    await bid(gus, 900_000)
+    const { user_id: userId } = (await standing(gus)).own
+    await ask(hana, 'set-bidder', { userId, terms: { status: 'blocked' } })
+    expect(await session(eve)).toMatchObject({ highest_bid: 100 })
+    await ask(hana, 'end')
+    expect([(await standing(gus)).hasWon, (await standing(eve)).hasWon]).toEqual([false, true])
+    await ask(hana, 'start')
+    expect((await bid(gus, 100)).reason).toBe('blocked')
+    expect((await shownTo(gus))._auctionSession.highest_bid).toBeNull()
+  })
+
   it('is held by nobody whom the host has only made co-host: they could win it for its first price', async () => {
     const { hana, gus, eve, ask, standing, bid } = await runAuction()
     await hana.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost: true })

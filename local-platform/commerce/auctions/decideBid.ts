@@ -8,6 +8,7 @@ import {
   isBuyNowOffered,
   minimumBidCents,
 } from '@/elements/records/auction/bidding'
+import { noneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import {
@@ -117,6 +118,29 @@ export function decideBid(platform: Platform, runId: string, who: Bidding, amoun
     if (amountMinor < minimum) return refuse('outbid', dollarsOf(minimum))
     book(platform, run, who, { amountMinor, bidType: 'bid' })
     return { accepted: true, amount: dollarsOf(amountMinor) }
+  })
+}
+
+/** Takes the lead from a bidder whom the host has blocked, and gives it to the highest bid that is left. */
+export function withdrawBlockedLead(platform: Platform, run: Stored<Run>): Stored<Run> {
+  const { records } = platform
+  const sessionId = run.id
+  const blocked = records
+    .of(BIDDERS)
+    .list({ sessionId })
+    .flatMap(({ userId, terms }) => (terms.status === 'blocked' ? userId : []))
+  if (isAuctionOver(run) || !blocked.includes(run.highestBidder ?? '')) return run
+  const bids = records.of(BIDS)
+  return records.together(() => {
+    const lead = bids.find({ sessionId, status: 'winning' })
+    if (lead) bids.update(lead.id, { status: 'outbid' })
+    const next = bids.find(
+      { sessionId, userId: noneOf(blocked) },
+      { orderBy: 'amountMinor', descending: true },
+    )
+    if (next) bids.update(next.id, { status: 'winning' })
+    const { amountMinor: highestMinor = 0, userId: highestBidder = null, userName = '' } = next ?? {}
+    return records.of(RUNS).update(sessionId, { highestMinor, highestBidder, highestBidderName: userName })
   })
 }
 
