@@ -9,7 +9,7 @@ import { RecordingStrip } from '../broadcast/recording/screens/RecordingStrip'
 import { ConnectionNotice } from '../notices/ConnectionNotice'
 import { hasScenes } from '../production/panel/productionFeatures'
 import { afterJoining } from './afterJoining'
-import { forDoorkeepers, forManagers, forPeople } from './audiences'
+import { forDoorkeepers, forManagers, forPeople, forSenders } from './audiences'
 import type { PlaceEntry } from './Place'
 import { hasBreakouts, hasElements } from './wanted'
 
@@ -28,6 +28,11 @@ export const TOP_NOTICES: readonly PlaceEntry[] = [
     Part: afterJoining(() => import('../breakouts/BreakoutPill'), { unless: hasBreakouts }),
   },
   { id: 'connection', Part: ConnectionNotice },
+  {
+    id: 'backstage',
+    Part: afterJoining(() => import('../notices/BackstageNotice')),
+    isShown: forSenders,
+  },
   { id: 'devices', Part: afterJoining(() => import('../notices/DeviceNotices')) },
   {
     id: 'scene-preview',
