@@ -3,6 +3,7 @@ import { toStageQuestion } from '@/audience/questions/stage/stageQuestion'
 import { StageQuestionCard } from '@/audience/questions/stage/StageQuestionCard'
 import { text } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
+import { captionsOf } from '../../captions/captionsOf'
 import { useStudioLayoutKind } from '../../page/studioLayout'
 import { useStudio, useStudioRole } from '../../state/useStudio'
 import { commentHeightOf } from '../chat/FeaturedComment'
@@ -28,10 +29,12 @@ export default function QuestionOnStage() {
   const isStageCovered = layout !== 'desk' && openTab !== null
   // Over a phone's panel the card stays only for a host who is at work on the questions.
   const isHidden = isStageCovered && !(canManage && openTab === 'qa')
+  // The captions panel rises in the same place, and is a part of the stage that the card floats over.
+  const isSettingCaptions = useLive(captionsOf(studio), ({ isPanelOpen }) => isPanelOpen)
   const lift = commentHeight > 0 && !isStageCovered ? commentHeight + CARD_GAP : 0
   return (
     <StageQuestionCard
-      question={preview ?? (isHidden ? null : live)}
+      question={isSettingCaptions ? null : (preview ?? (isHidden ? null : live))}
       phase={preview ? 'staged' : 'live'}
       bottomOffsetPx={STAGE_FOOT[layout] + lift}
       canClose={canManage}
