@@ -14,6 +14,8 @@ import { openStopNotice, STOP_UNCONFIRMED_AFTER_MS } from './stop/stopOutcome'
 const STATUS_TIMEOUT_MS = 10_000
 const CLOSE_PROBE_MS = 2_000
 const CALM_PROBE_MS = 30_000
+/** How long a host reads that a recording has stopped. */
+const STOPPED_NOTICE_MS = 8_000
 
 function isUnsettled(state: CloudRecordingState): boolean {
   const { notice } = state
@@ -74,6 +76,21 @@ function admitUnconfirmedStop(studio: Studio, signal: AbortSignal) {
   )
 }
 
+/** A good end needs no press: the notice lies over whoever is on stage. */
+function dropStoppedNotice(studio: Studio, signal: AbortSignal) {
+  const recording = recordingOf(studio)
+  const timers = createStillWanted(signal)
+  watch(
+    recording,
+    (state) => (state.notice?.kind === 'stopped' && !isRecordingStopping(state) ? state.notice : null),
+    (notice) => {
+      if (!notice) return timers.end()
+      void wait(STOPPED_NOTICE_MS, timers.begin()).then((isDue) => isDue && recording.patch({ notice: null }))
+    },
+    signal,
+  )
+}
+
 /** Keeps the page's recording state in step with the server's. */
 export function followRecordingStatus(studio: Studio, signal: AbortSignal): void {
   const { room, media } = studio
@@ -98,4 +115,5 @@ export function followRecordingStatus(studio: Studio, signal: AbortSignal): void
     signal,
   )
   admitUnconfirmedStop(studio, signal)
+  dropStoppedNotice(studio, signal)
 }

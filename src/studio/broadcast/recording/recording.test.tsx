@@ -106,6 +106,8 @@ it('repeats an open stop under one id and at a pace, admits after 45 s that it i
   server.status = OFF
   await pass(2_000)
   expect(state()).toMatchObject({ notice: { message: STOP_TEXTS.stopped }, pendingStop: null })
+  await pass(10_000)
+  expect(state().notice, 'good news goes by itself').toBeNull()
 })
 
 it('stops once when the answer never comes', async () => {
@@ -117,7 +119,7 @@ it('stops once when the answer never comes', async () => {
   room.patch({ recording: OFF })
   await pass(60_000)
   expect(stopIds()).toHaveLength(1)
-  expect(state()).toMatchObject({ isStopInFlight: false, notice: { kind: 'stopped' } })
+  expect(state()).toMatchObject({ isStopInFlight: false, isRecording: false, notice: null })
 })
 
 it('sends its grant with a stop, and forces one for a recording without an id', async () => {
