@@ -159,10 +159,13 @@ export function AuctionCard({ facts, stage, desk, standing, onInitiatePayment }:
       <AuctionFigures facts={facts} showsBidders={facts.auction.branding.showParticipantCount} />
       <LatestBids facts={facts} ownPaddle={standing?.own.paddle} />
       {standing?.winnerName && (
-        <AuctionPaymentStatusPanel
-          {...{ desk, standing, isHost }}
-          onInitiatePayment={standing.hasWon ? onInitiatePayment : undefined}
-        />
+        // On a phone held sideways only the first thing is in view, and a winner has to see that they owe.
+        <div className="[@media(max-height:479px)]:-order-[10000]">
+          <AuctionPaymentStatusPanel
+            {...{ desk, standing, isHost }}
+            onInitiatePayment={standing.hasWon ? onInitiatePayment : undefined}
+          />
+        </div>
       )}
     </Step>
   )
