@@ -7,7 +7,10 @@ const PLAIN_QUESTION = 'Which do you prefer?'
 const BETWEEN_OPTIONS = /,? (?:or|vs\.?|versus|ou|o) |[,;|](?!\d)| \/ /i
 const ASKS = /^(?:what|which|who|how|when|where|why|do|does|did|is|are|have|has|can|should|would|will)\b/i
 /** What a quiz is not to say aloud. */
-const SOLUTION = /[.,;(]\s*(?:the )?(?:correct|right) (?:answer|one|option)\b.*$/i
+const SOLUTION =
+  /[.,;(]\s*(?:the )?(?:correct|right) (?:answer|one|option)\b.*$|\s?[([](?:(?:the )?(?:correct|right)(?: answer| one)?|true|correct[oa]|corret[oa]|cert[oa]|[✓✔✅*])[)\]]|\s?[✓✔✅]\uFE0F?/gi
+/** How long people have, which a poll can't count. */
+const TIME_LIMIT = /[.;] *(?:(?:in|within|for|you have) )?\d+ ?(?:s|sec(?:ond)?s?|min(?:ute)?s?)\b[^.;]*\.?$/i
 const PAST_FORMS = new Map(
   Object.entries({
     liked: 'like',
@@ -126,7 +129,8 @@ export function writePoll(request: string): Written {
   const words =
     tidy(
       withoutCommand(request)
-        .replace(SOLUTION, '')
+        .replace(TIME_LIMIT, '')
+        .replaceAll(SOLUTION, '')
         .replace(LEAD_IN, '')
         .replace(/ poll$/i, ''),
     ) || 'What should we cover next'
