@@ -1,5 +1,6 @@
 import type { AnyRecord } from '@protocol/fields'
 import { FileText, MessageSquare, Sparkles } from 'lucide-react'
+import { LoaderScene } from '@/components/loading/LoaderScene'
 import { Card } from '@/components/ui/Card'
 import { ReadFailure, type ReadFailureProps } from '@/components/ui/ReadFailure'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
@@ -34,6 +35,7 @@ export interface WordsTabsProps {
   transcript: TranscriptPanelProps
   summary: RecordingSummaryPanelProps
   chat: readonly AnyRecord[]
+  isChatLoading?: boolean
   /** What could not be read, and how to try again. */
   failedReads?: { summary?: FailedRead; chat?: FailedRead }
   allowExport?: boolean
@@ -41,9 +43,23 @@ export interface WordsTabsProps {
   className: string
 }
 
+type ChatPanelProps = Pick<WordsTabsProps, 'chat' | 'isChatLoading' | 'failedReads' | 'allowExport'>
+
+function ChatPanel({ chat, isChatLoading, failedReads, allowExport }: ChatPanelProps) {
+  const t = useTranslation()
+  if (failedReads?.chat)
+    return (
+      <div className="p-3">
+        <ReadFailure {...failedReads.chat} message={t('Could not load the chat.')} />
+      </div>
+    )
+  if (isChatLoading) return <LoaderScene variant="compact" label={t('Loading chat...')} />
+  return <ChatTranscriptList messages={chat} allowExport={allowExport} />
+}
+
 /** Transcript, summary and chat of a recording, beside its player. */
 export function WordsTabs(props: WordsTabsProps) {
-  const { core, transcript, summary, chat, failedReads, allowExport, className } = props
+  const { core, transcript, summary, chat, isChatLoading, failedReads, allowExport, className } = props
   const t = useTranslation()
   return (
     <Card className={className}>
@@ -79,13 +95,7 @@ export function WordsTabs(props: WordsTabsProps) {
           )}
         </TabsContent>
         <TabsContent value="chat" className={PANEL_CLASSES}>
-          {failedReads?.chat ? (
-            <div className="p-3">
-              <ReadFailure {...failedReads.chat} message={t('Could not load the chat.')} />
-            </div>
-          ) : (
-            <ChatTranscriptList messages={chat} allowExport={allowExport} />
-          )}
+          <ChatPanel {...{ chat, isChatLoading, failedReads, allowExport }} />
         </TabsContent>
       </Tabs>
     </Card>

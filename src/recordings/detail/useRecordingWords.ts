@@ -133,6 +133,7 @@ export function useRecordingWords(part: AnyRecord, { applyAnswer }: RecordingPar
     transcript: useTranscript(part, applyAnswer),
     summary: summary.panel,
     chat: isolateRecordingData(chat.data, recordingIdOf(part), part),
+    isChatLoading: chat.isLoading,
     failedReads: { summary: summary.failedRead, chat: failedReadOf(chat) },
   }
 }

@@ -120,6 +120,7 @@ export function useReplayWords(source: ReplaySource, replay: Replay) {
     transcript,
     summary,
     chat: chat.data ?? NOTHING,
+    isChatLoading: chat.isLoading,
     failedReads: { summary: failedRead, chat: failedReadOf(chat) },
   }
 }
