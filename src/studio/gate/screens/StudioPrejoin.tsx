@@ -27,8 +27,10 @@ export default function StudioPrejoin({ way, entry, preload }: StudioPrejoinProp
       initialName={knownName(way, entry)}
       initialMicOn={way.isMicOnByRule}
       isViewerOnly={isWebinarLikeSessionType(sessionType) && onlyWatches}
-      // What goes on in a visit is another patient's, until one is let in.
-      isSessionLive={found?.isNotStarted === false && !entry.isVisitRoom}
+      // What goes on in a visit is another patient's, until one is let in. A webinar's speakers may be rehearsing.
+      isSessionLive={
+        found?.isNotStarted === false && !entry.isVisitRoom && !isWebinarLikeSessionType(sessionType)
+      }
       showRoomIdInput={!room.key && user === null}
       mustPickRoom={!room.key && user !== null}
       canUploadBackground={!!room.standing}
