@@ -4,6 +4,7 @@ import { apiClient } from '@/lib/api/apiClient'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { showToast } from '@/lib/toasts/toast'
 import type { ElementFolder, LibraryElement } from '../records/common/elementRecord'
+import { readCheckout } from '../records/selling/checkout'
 import { createElementLibrary } from './ElementLibrary'
 import type { LibrarySource } from './LibraryStore'
 
@@ -87,6 +88,21 @@ it('keeps what a colleague has edited meanwhile when an element is renamed', asy
     name: 'Coffee',
     data: { text: 'New', name: 'Coffee' },
   })
+})
+
+it('keeps the price that a colleague has mended while somebody else had the checkout open', async () => {
+  const [line, branding] = [{ id: 'l', name: 'Course' }, { companyName: 'Us' }]
+  const checkout = (price: number) =>
+    inFolder('a', 0, { type: 'checkout', name: 'Offer', data: { products: [{ ...line, price }], branding } })
+  const stored = [checkout(9)]
+  const { elements, shown } = await open(stored)
+  const opened = shown()[0]!
+  stored[0] = checkout(900)
+  await elements.save(opened, { ...readCheckout({ name: 'Offer', ...opened.data }), name: 'Better offer' })
+  expect(shown()[0]).toMatchObject({ name: 'Better offer', data: { products: [{ price: 900 }], branding } })
+  const [priced] = shown()
+  await elements.save(priced!, { ...readCheckout({ products: [{ ...line, price: 90 }] }) })
+  expect(shown()[0]).toMatchObject({ data: { products: [{ price: 90 }] } })
 })
 
 it('tells of a refused save once, and hands it on as told', async () => {

@@ -17,6 +17,7 @@ import type { OrderEntry } from '../records/common/folderRules'
 import { mergeElementEdit } from '../records/common/mergeElementEdit'
 import { unsignedContract } from '../records/contract'
 import { keepOptionVotes } from '../records/designed/keepOptionVotes'
+import { changesOfCheckout } from '../records/selling/checkout'
 import type { LibraryAction } from './libraryFailures'
 import type { LibraryStore } from './LibraryStore'
 
@@ -100,10 +101,13 @@ export function createElementOperations(store: LibraryStore) {
         folder_id: folderId,
         data: editedData(element, fields),
       })
+    const isCheckout = element.type === 'checkout'
+    if (isCheckout) await store.reload()
     const stored = newest(element)
+    const opened = { name: element.name, ...element.data }
     const changes = {
-      name: name || stored.name,
-      data: editedData(stored, fields),
+      name: (name !== element.name && name) || stored.name,
+      data: editedData(stored, isCheckout ? changesOfCheckout(opened, fields) : fields),
       ...(folderId && { folder_id: folderId }),
     }
     await store.write('Save', () => client().update(id, changes))

@@ -157,11 +157,17 @@ export function ProductEditor({ product, onSaved, onClose }: ProductEditorProps)
       commerceApi.createProduct({ ...fields, requestKey: headers['Idempotency-Key'] }),
     onSaved,
   )
+  /** A colleague may have changed other fields since the form was opened, such as the price. */
+  async function change(opened: CommerceProduct) {
+    const { data = opened } = await commerceApi.getProduct(opened._id)
+    const latest = productFormOf(data)
+    const changed = Object.entries(form).filter(([name, value]) => value !== saved[name as keyof ProductForm])
+    const fields = { ...latest, ...Object.fromEntries(changed) }
+    await commerceApi.updateProduct(opened._id, { ...fields, seenStockCount: latest.stockCount })
+  }
   const save = useAction(
     async () => {
-      await (product
-        ? commerceApi.updateProduct(product._id, { ...form, seenStockCount: form.stockCount })
-        : create(form))
+      await (product ? change(product) : create(form))
       onSaved()
     },
     {

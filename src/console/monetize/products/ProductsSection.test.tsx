@@ -21,6 +21,9 @@ const PRODUCTS = [
 function show() {
   const sent = fakeApi({
     'GET /commerce/products': ({ path }) => (path.endsWith('search=') ? { data: PRODUCTS } : refusal(500)),
+    // A colleague has mended its price since the list was read.
+    'GET /commerce/products/p1': () => ({ data: { ...PRODUCTS[0], price: 500 } }),
+    'GET /commerce/products/p2': () => ({ data: PRODUCTS[1] }),
     '*': () => ({ success: true }),
   })
   render(
@@ -74,5 +77,7 @@ it('asks before typed words are lost to another product or to Cancel, and not af
   fireEvent.click(screen.getByText('Save Changes'))
   await waitFor(() => expect(screen.queryByLabelText('Name *')).toBeNull())
   expect(agrees).toHaveBeenCalledOnce()
-  expect(sent.find(({ method }) => method === 'PUT')).toMatchObject({ body: { name: 'Field guide' } })
+  expect(sent.find(({ method }) => method === 'PUT')).toMatchObject({
+    body: { name: 'Field guide', price: 500 },
+  })
 })

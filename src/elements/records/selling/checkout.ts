@@ -248,6 +248,14 @@ export function readCheckout(data: unknown): CheckoutPayload {
   }
 }
 
+/** What an editor has changed of a checkout since it was opened: a colleague may have mended a price meanwhile. */
+export function changesOfCheckout(opened: AnyRecord, edited: AnyRecord): AnyRecord {
+  const [before, after]: [AnyRecord, AnyRecord] = [{ ...readCheckout(opened) }, { ...readCheckout(edited) }]
+  const isChanged = (key: string) =>
+    !(key in before) || JSON.stringify(before[key]) !== JSON.stringify(after[key])
+  return Object.fromEntries(Object.entries(edited).filter(([key]) => isChanged(key)))
+}
+
 /** A new line of a checkout. */
 export const createCheckoutProduct = (name: string, position: number): CheckoutProduct =>
   readProduct({ id: `prod_${Date.now()}_${position}` }, position, name)
