@@ -3,6 +3,7 @@ import type { CommerceOrder } from '@/elements/records/selling/commerce'
 import { startLiveTest } from '../live/startLiveTest'
 import { entityKind } from '../workspace/entities/entityRules'
 import { ROOMS } from '../workspace/rooms/roomRecord'
+import { OFFERS } from './orders/offeredCheckouts'
 
 const live = startLiveTest()
 const DOWNLOAD = 'https://files.example.com/course.zip'
@@ -38,6 +39,8 @@ async function openShop(more: object = {}) {
   const { id: elementId } = platform.records
     .of(entityKind('element'))
     .create({ ownerId, type: 'checkout', data })
+  // As if it had just been on a stage.
+  platform.records.of(OFFERS).create({ elementId, seenAt: Date.now() })
   const cart = {
     elementId,
     eventId: 'demo',
@@ -300,6 +303,22 @@ describe('buying', () => {
     expect((await shop.figures()).revenueByCurrency).toEqual({ USD: 64.94, EUR: 64.94 })
   })
 
+  it('sells at a checkout only while it is on a stage, and to who is filling it in by then', async () => {
+    const shop = await openShop()
+    const { elementId } = shop.cart
+    live.platform.records.of(OFFERS).removeWhere({ elementId })
+    const isSold = async () => (await shop.asBuyer('create-manual-order', shop.cart)).status === 200
+    expect(await isSold()).toBe(false)
+    const hana = await live.host().enter()
+    const element = { id: elementId, type: 'checkout', name: 'Course', data: {} }
+    await hana.ask('meeting-state:element-add', { element })
+    await shop.asBuyer('quote', shop.cart)
+    await hana.ask('meeting-state:element-remove', { elementId })
+    expect(await isSold()).toBe(true)
+    await live.moveClock(HOUR_MS)
+    expect(await isSold()).toBe(false)
+  })
+
   it("gives an order from a stranger's own shop no part in a room", async () => {
     const shop = await openShop()
     const token = await live.platform.signIn('other@example.com')
@@ -307,6 +326,7 @@ describe('buying', () => {
     const body = { type: 'checkout', name: 'Own', data }
     const { id: elementId } = (await live.platform.call('POST', '/api/entities/element', { token, body }))
       .body
+    live.platform.records.of(OFFERS).create({ elementId, seenAt: Date.now() })
     const hana = await live.host().enter()
     const eve = await live.page('Eve').enter()
     const isTaken = async () => {

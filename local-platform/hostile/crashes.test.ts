@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { textOf } from '@protocol/fields'
 import { afterEach, expect, it, vi } from 'vitest'
 import { TEAM_MEMBERS, USERS } from '../accounts/users/users'
+import { OFFERS } from '../commerce/orders/offeredCheckouts'
 import { ORDERS } from '../commerce/orders/orders'
 import { PRODUCTS } from '../commerce/products/products'
 import { COPIES } from '../contracts/copies/copyRecord'
@@ -74,7 +75,7 @@ const planWebinar = ({ post }: Host) =>
   })
 
 /** Two courses of $10 in a shop that has five, ordered and not paid. */
-async function order({ post }: Host) {
+async function order({ platform, post }: Host) {
   const { data: product } = await post('/commerce/products', {
     name: 'Course',
     price: 10,
@@ -90,6 +91,7 @@ async function order({ post }: Host) {
       paymentMethods: [{ type: 'stripe', enabled: true }],
     },
   })
+  platform.records.of(OFFERS).create({ elementId: element.id, seenAt: Date.now() })
   const { data } = await post('/commerce/public/create-checkout-session', {
     elementId: element.id,
     items: [{ id: 'line', quantity: 2 }],

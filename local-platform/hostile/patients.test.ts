@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { expect, it } from 'vitest'
 import { TEAM_MEMBERS, type TeamMember, USERS } from '../accounts/users/users'
+import { OFFERS } from '../commerce/orders/offeredCheckouts'
 import { saveTestTemplate } from '../contracts/testing/sendTestContract'
 import { startLiveTest } from '../live/startLiveTest'
 import type { Any, TestPage } from '../live/TestPage'
@@ -118,6 +119,7 @@ async function leaveEverything(
     return (await platform.call('POST', `/api${path}`, { headers, body })).status
   }
   const customer = { name: NAME, email: 'quandahl@example.org' }
+  platform.records.of(OFFERS).create({ elementId: shop.id, seenAt: Date.now() })
   const buy = { eventId: ROOM, elementId: shop.id, items: [{ id: 'line', quantity: 1 }], customer }
   const { template } = await saveTestTemplate({ origin: platform.origin, token })
   const { templateId, templateRevision } = template

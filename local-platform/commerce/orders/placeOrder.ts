@@ -26,11 +26,11 @@ import { digestOf } from '../../ground/oneTimeSecrets'
 import { cleanPersonName } from '../../ground/personName'
 import { badRequest, naming, Refusal } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
-import { liveOf } from '../../live/live'
 import { findRoomRecord } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
 import { needPaymentAccount } from '../account/paymentAccount'
 import { openPayment } from '../payments/payments'
+import { isOnStage } from './offeredCheckouts'
 import { billOf, type Order, ORDERS, type Promises } from './orders'
 import { cancelWhenTooLate, markOrderPaid } from './payOrder'
 import { type PricedRequest, readCart } from './readCart'
@@ -154,9 +154,7 @@ export function openOrderPayment(
 function roomOfSale(platform: Platform, ownerId: string, { eventId, elementId }: AnyRecord) {
   const room = findRoomRecord(platform, idText(eventId))
   if (!room || room.ownerId === ownerId) return room?.id
-  const stages = Object.values(liveOf(platform).rooms.byId(room.id)?.state?.stages ?? {})
-  const isOnStage = stages.some(({ elements }) => elements.some(({ id }) => id === idText(elementId)))
-  return isOnStage ? room.id : undefined
+  return isOnStage(platform, room.id, idText(elementId)) ? room.id : undefined
 }
 
 /** Called before an order that costs nothing is paid; a refusal leaves nothing of it. */

@@ -10,6 +10,7 @@ import { countTry, TryLimit } from '../../ground/http/tryLimit'
 import { notFound, Refusal, tooManyTries } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { takesCards } from '../account/paymentAccount'
+import { isOffered } from '../orders/offeredCheckouts'
 import { needOwnOrder, type Order, ORDERS, sessionOfOrder, showPublicOrder } from '../orders/orders'
 import { isPayPalAvailable, placeOrder, type Road } from '../orders/placeOrder'
 import { readCart } from '../orders/readCart'
@@ -60,7 +61,9 @@ export function buyerRoutes(api: FastifyInstance, platform: Platform) {
   })
 
   api.post(`${PATH}/quote`, (request) => {
-    const { lines, priced } = withCode(request, () => readCart(platform, bodyOf(request).sent))
+    const { sent } = bodyOf(request)
+    const { lines, priced } = withCode(request, () => readCart(platform, sent))
+    isOffered(platform, sent)
     return { success: true, data: quoteOf(lines, priced) }
   })
 
@@ -76,6 +79,7 @@ export function buyerRoutes(api: FastifyInstance, platform: Platform) {
   const start = (road: Road) => (request: FastifyRequest) => {
     const { sent } = bodyOf(request)
     for (const limit of orderTries) countTry(limit, request.ip)
+    if (!isOffered(platform, sent)) throw notFound(text('This checkout is no longer available.'))
     const mayGive = ({ customerEmail }: Order) => customerEmail && countTry(freeOrdersTo, customerEmail)
     const order = withCode(request, () => placeOrder(platform, road, sent, mayGive))
     const session = sessionOfOrder(platform, order)

@@ -3,6 +3,7 @@ import {
   buildAttributionSettingsPayload,
   normalizeAttributionSettings,
 } from '@/public/model/landing/attributionSettings'
+import { OFFERS } from '../../commerce/orders/offeredCheckouts'
 import { TestPage } from '../../live/TestPage'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readMessages } from '../../testMailbox'
@@ -141,6 +142,7 @@ async function openShop(session: { ownerId: string; roomId: string }) {
   const element = platform.records
     .of(entityKind('element'))
     .create({ ownerId: session.ownerId, type: 'checkout', data })
+  platform.records.of(OFFERS).create({ elementId: element.id, seenAt: Date.now() })
   const request = {
     elementId: element.id,
     eventId: session.roomId,

@@ -1,0 +1,36 @@
+import { type AnyRecord, idText } from '@protocol/fields'
+import { recordKind } from '../../ground/storage/records'
+import { liveOf } from '../../live/live'
+import { findRoomRecord } from '../../live/rooms/roomRecords'
+import type { Platform } from '../../platform'
+import { ELEMENTS } from '../../workspace/elements/libraryRecords'
+
+/** When a checkout was last seen on a stage. */
+interface Offer {
+  elementId: string
+  seenAt: number
+}
+
+export const OFFERS = recordKind<Offer>('checkout-offer', ['elementId'])
+
+/** Whoever fills in a checkout that is taken off the stage, or whose meeting ends, may finish. */
+const STANDS_MS = 3_600_000
+const NOTED_EVERY_MS = 60_000
+
+export function isOnStage(platform: Platform, roomId: string, elementId: string): boolean {
+  const stages = Object.values(liveOf(platform).rooms.byId(roomId)?.state?.stages ?? {})
+  return stages.some(({ elements }) => elements.some(({ id }) => id === elementId))
+}
+
+/** Whether people can buy at a checkout: only hosts see one that is in the library alone. */
+export function isOffered(platform: Platform, sent: AnyRecord): boolean {
+  const [elementId, room] = [idText(sent.elementId), findRoomRecord(platform, idText(sent.eventId))]
+  const offers = platform.records.of(OFFERS)
+  const known = offers.find({ elementId })
+  const now = platform.clock.now()
+  if (!room || !isOnStage(platform, room.id, elementId)) return !!known && now < known.seenAt + STANDS_MS
+  const ownerId = platform.records.of(ELEMENTS).get(elementId)?.ownerId
+  if (!known) offers.create({ ownerId, elementId, seenAt: now })
+  else if (known.seenAt < now - NOTED_EVERY_MS) offers.update(known.id, { seenAt: now })
+  return true
+}
