@@ -142,7 +142,7 @@ export function ListCard({ entry, type, when, badges, children }: ListCardProps)
               <Pill label={text('Page unavailable')} tint="grey" />
             ) : (
               <>
-                <LandingStatusPill status={entry.landingStatus} />
+                {entry.landingStatus && <LandingStatusPill status={entry.landingStatus} />}
                 <Pill {...LIVE_LOOKS[entry.liveStatus]} />
               </>
             )}

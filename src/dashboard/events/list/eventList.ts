@@ -27,7 +27,8 @@ export interface EventListEntry {
   id: string
   title: string
   startTime: number | null
-  landingStatus: LandingStatus
+  /** Null for the webinars of others: who only speaks there is told nothing of the page. */
+  landingStatus: LandingStatus | null
   liveStatus: LiveStatus
   registrationUrl: string
   raw: Fields
@@ -90,7 +91,7 @@ const webinarEntry = (raw: SessionRecord, now: number): EventListEntry => ({
   id: getScheduledSessionId(raw),
   title: textField(raw, 'title', 'internal_name', 'roomName') || translate('Untitled Webinar'),
   startTime: toInstant(firstField(raw, 'scheduledStartTime', 'scheduled_start')),
-  landingStatus: webinarLandingStatus(raw),
+  landingStatus: raw.presenterOnly ? null : webinarLandingStatus(raw),
   liveStatus: liveStatusOf(raw, raw, now),
   registrationUrl: scheduledSessionRegistrationUrl(raw),
   raw,
