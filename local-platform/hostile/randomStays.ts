@@ -154,6 +154,9 @@ class Day {
     const page = wakesUp ? sleeper : this.#open(name, { token, ...invite })
     let end = await this.#enter(page)
     if (end === 'WAITING_ROOM_REQUIRED' && this.#draw() < 0.8) end = await this.#letIn(host, page)
+    // In a clinic, whoever is let in anew may be the next patient, and begins anew.
+    if (this.#isClinic && end.startsWith('admitted'))
+      for (const { saidTo } of this.#words) saidTo.delete(name)
     if (end.endsWith('in')) {
       this.#inside.set(name, page)
       this.#asleep.delete(name)

@@ -1,6 +1,5 @@
 import { textOf } from '@protocol/fields'
 import type { ChatMessage } from '@protocol/room/records'
-import { isSamePerson } from '../people/personKey'
 import { hadCome, wasThere } from '../people/stays'
 import { isNameOfOne, isOfFormerGuest } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -43,12 +42,10 @@ const wasSpokenTo = (room: LiveRoom, participantId: string | null, at: number): 
  * Whether somebody is the one who had an id and a name. In a new tab, or on another device, they have another id; at one
  * computer, the next guest may have the same one.
  */
-export function isPerson(room: LiveRoom, participantId: string, id = '', name = ''): boolean {
-  const { personKeys = {}, attendance = {} } = room.state ?? {}
-  const names = attendance[participantId]?.names
-  // Whoever only watches, and people in sessions of earlier versions.
-  if (!names) return id === participantId
-  return isSamePerson(personKeys[id], personKeys[participantId]) && isNameOfOne(names, name)
+function isPerson({ state }: LiveRoom, participantId: string, id = '', name = ''): boolean {
+  const { names, otherIds = [] } = state?.attendance?.[participantId] ?? {}
+  // Whoever only watches, and people in sessions of earlier versions, have no names.
+  return (id === participantId || otherIds.includes(id)) && (!names || isNameOfOne(names, name))
 }
 
 export const isWrittenBy = (room: LiveRoom, { userId, userName }: KeptMessage, participantId: string) =>

@@ -2,7 +2,7 @@ import { normalizeSpokenName } from '@protocol/oxa/spokenNames'
 import { USERS } from '../../accounts/users/users'
 import type { Platform } from '../../platform'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
-import { isSamePerson, type PersonKey } from '../people/personKey'
+import { isSamePerson, ownKeysOf, type PersonKey } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { dropRole } from '../rooms/roles'
@@ -49,6 +49,28 @@ export const extend = <Visit extends Company>(
   names: [...new Set([...(visit.names ?? []), name])],
 })
 
+/** Whether the doctor has let somebody in who comes now. Nobody is asked for who comes back by themselves. */
+const isLetIn = (room: LiveRoom, participantId: string) =>
+  [...waitingRoomOf(room).entries.values()].some((one) => one.enteredAs === participantId)
+
+/**
+ * Tells which of those that a patient may be, by browser and name, they are: at a clinic's tablet, one Maria follows the
+ * other. Whoever is let in anew is another one, unless their place is still kept, or an account, a registration or the
+ * appointment says who they are.
+ */
+export function earlierSelves(
+  room: LiveRoom,
+  { person: { participantId } }: Place,
+  { before, appointmentId }: { before: Place | null; appointmentId?: string },
+): (id: string) => boolean {
+  const { currentVisit, personKeys = {} } = room.state ?? {}
+  const isSameAppointment = appointmentId !== undefined && appointmentId === currentVisit?.appointmentId
+  const ownKeys = ownKeysOf(personKeys[participantId])
+  const isKept = (id: string) => (id === participantId ? before !== null : room.placeOf(id) !== null)
+  const isBack = !isLetIn(room, participantId)
+  return (id) => isBack || isSameAppointment || isSamePerson(personKeys[id], ownKeys) || isKept(id)
+}
+
 /** A doctor of the clinic, or the specialist who has claimed its request: by what they are, whether or not they are there. */
 function isOfStaff(platform: Platform, room: LiveRoom, state: RoomState, participantId: string): boolean {
   if (currentHandoffOf(platform, room)?.claim?.participantId === participantId) return true
@@ -78,8 +100,7 @@ export function noteVisitor(
   platform: Platform,
   room: LiveRoom,
   state: RoomState,
-  place: Place,
-  appointmentId?: string,
+  { place, appointmentId, mayBe }: { place: Place; appointmentId?: string; mayBe: (id: string) => boolean },
 ): Place[] {
   const patients = listPatients(platform, room)
   if (!patients.includes(place)) return []
@@ -92,9 +113,11 @@ export function noteVisitor(
   const isStaying = (id: string) =>
     staying.some((person) => isSamePerson(keysOf(id), keysOf(person.participantId)))
 
-  const wasHere = isOfVisit(before, keysOf(participantId), name)
-  const isTheirs = (id: string) => wasHere && isSamePerson(keysOf(id), keysOf(participantId))
-  const isCalledIn = [...waitingRoomOf(room).entries.values()].some((one) => one.enteredAs === participantId)
+  const isOfThem = (id: string) => isSamePerson(keysOf(id), keysOf(participantId))
+  const wasHere =
+    isOfVisit(before, keysOf(participantId), name) && known.some((id) => isOfThem(id) && mayBe(id))
+  const isTheirs = (id: string) => wasHere && isOfThem(id)
+  const isCalledIn = isLetIn(room, participantId)
   // Who is called in again once the others have gone may be the next patient, who had been let in too early.
   const isBack = wasHere && (!isCalledIn || known.every((id) => isTheirs(id) || isStaying(id)))
   const isNext = !!appointmentId && !!before?.appointmentId && appointmentId !== before.appointmentId

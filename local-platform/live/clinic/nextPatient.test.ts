@@ -309,7 +309,7 @@ it.each([
   ['alone with the doctor', []],
   ['with an interpreter who stays', ['Ivo']],
 ])(
-  'tells two patients who use the same browser apart, and not one who takes another name: %s',
+  'tells patients apart who use the same browser, also of one name, and not one who comes back by herself: %s',
   async (_, staying) => {
     const { doctor, seePatient } = await openConsultingHours()
     for (const name of staying) await seePatient(name)
@@ -319,12 +319,15 @@ it.each([
     }
     const pia = await seePatient('Pia', 'tablet')
     await write(pia, 'My rash is back')
+    const toPia = { id: 'dose', message: 'One a day', recipientId: pia.participantId }
+    await doctor.ask('meeting-state:chat-message', { message: toPia, delivery: {} })
     await pia.ask('meeting-state:participant-rename', { agoraUid: pia.uid, name: 'Pia Patient' })
     await leave(pia)
-    const renamed = await seePatient('pia patient', 'tablet')
-    expect(await readsIn(renamed)).toEqual(['My rash is back'])
-    await leave(renamed)
-    expect(await readsIn(await seePatient('Peter', 'tablet'))).toEqual([])
+    await pia.enter()
+    expect(await readsIn(pia)).toEqual(['My rash is back', 'One a day'])
+    await leave(pia)
+    for (const name of ['Pia', 'Pia Patient', 'Peter'])
+      expect(await readsIn(await seePatient(name, 'tablet')), name).toEqual([])
   },
 )
 

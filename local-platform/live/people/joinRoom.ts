@@ -1,7 +1,7 @@
 import type { JoinPayload } from '@protocol/room/events'
 import type { Socket } from 'socket.io'
 import { beginNextVisit, callAfterRoom } from '../clinic/beginNextVisit'
-import { noteVisitor } from '../clinic/currentVisit'
+import { earlierSelves, noteVisitor } from '../clinic/currentVisit'
 import { patientOf } from '../clinic/handoffs'
 import { forgetFormerGuests } from '../doors/forgetAbsentGuests'
 import type { Live } from '../live'
@@ -60,7 +60,10 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
     state.signInRenewals = { ...state.signInRenewals, [grant.signInId]: grant.signInRenewals }
   const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
   if (!before) carryDecisions(room, state, place)
-  noteArrival(live, room, state, { place, before, calledFor: patientOf(live.platform, room, participantId) })
+  const { appointmentId } = grant
+  const mayBe = isVisit ? earlierSelves(room, place, { before, appointmentId }) : () => true
+  const calledFor = patientOf(live.platform, room, participantId)
+  noteArrival(live, room, state, { place, before, calledFor, mayBe })
   if (!state.admittedIds.includes(participantId)) state.admittedIds.push(participantId)
   forgetFormerGuests(room, state)
 
@@ -72,13 +75,13 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   if (!before) muteOnEntry(state, place)
   if (isVisit) {
     const visitBefore = state.currentVisit?.since
-    for (const former of noteVisitor(live.platform, room, state, place, grant.appointmentId))
+    for (const former of noteVisitor(live.platform, room, state, { place, appointmentId, mayBe }))
       leaveRoom(live, room, former, 'connection_lost')
     const visitNow = state.currentVisit?.since
     if (visitBefore !== undefined && visitBefore !== visitNow) beginNextVisit(live, room, place)
     // The patient for whom the doctor has opened the room may not have come.
     const isFirst = visitBefore === undefined && visitNow !== undefined
-    if (isFirst && state.eventId && state.eventId !== grant.appointmentId) callAfterRoom(live, room)
+    if (isFirst && state.eventId && state.eventId !== appointmentId) callAfterRoom(live, room)
   }
   const beginsTalk = talkBefore?.since !== state.talks?.at(-1)?.since
   if (talkBefore && beginsTalk) clearFormerGuests(live, room)

@@ -25,6 +25,8 @@ export interface Stay {
 /** When somebody was there, and how they called themselves. */
 export interface Attendance {
   names: readonly string[]
+  /** Under which other ids: in earlier tabs, and on other devices. */
+  otherIds?: readonly string[]
   stays: readonly Stay[]
   /** Whether they ran the room by their account, or only its event, when they came or went last. */
   isHostOf?: 'room' | 'event'
@@ -65,6 +67,8 @@ interface Arrival {
   before: Place | null
   /** For whom they were called: a specialist reads what the patient has written before. */
   calledFor?: { id: string; name: string } | null
+  /** Whether they may be the one who had an id, as far as browser and name tell. */
+  mayBe?: (id: string) => boolean
 }
 
 /** Somebody has come, or is back: what they could read before they still can, also on another page. */
@@ -72,7 +76,7 @@ export function noteArrival(
   live: Live,
   room: LiveRoom,
   state: RoomState,
-  { place, before, calledFor }: Arrival,
+  { place, before, calledFor, mayBe = () => true }: Arrival,
 ) {
   const { attendance = {}, personKeys, identities } = state
   const { participantId, name } = place.person
@@ -81,7 +85,7 @@ export function noteArrival(
     Object.entries(attendance).filter(([id, { names }]) =>
       isOneGuest({ personKeys: personKeys[id] ?? [], names }, personKeys[person] ?? [], called),
     )
-  const own = listOf(participantId, name)
+  const own = listOf(participantId, name).filter(([id]) => mayBe(id))
   const ownIds = own.map(([id]) => id)
   const ofPatient = calledFor ? listOf(calledFor.id, calledFor.name) : []
   // In sessions of earlier versions nobody has noted when they came.
@@ -89,7 +93,8 @@ export function noteArrival(
   const known = joined([...unnoted, ...[...own, ...ofPatient].flatMap(([, { stays }]) => stays)])
   const last = known.at(-1)
   // A page that is loaded anew, or has lost its link for a moment, was there all the time.
-  const isKept = [participantId, ...ownIds].some((id) => {
+  const mayBeKept = unnoted.length > 0 ? [participantId, ...ownIds] : ownIds
+  const isKept = mayBeKept.some((id) => {
     const kept = id === participantId ? before : room.placeOf(id)
     return kept !== null && isExpected(kept, now.at)
   })
@@ -98,12 +103,18 @@ export function noteArrival(
       ? [...known.slice(0, -1), { from: last.from }]
       : [...known.map((stay) => ({ to: now, ...stay })), { from: now }]
   const names = new Set([...own.flatMap(([, one]) => one.names), name])
+  const otherIds = new Set(own.flatMap(([id, one]) => [id, ...(one.otherIds ?? [])]))
   // Who was signed in before, and is not now, has a recap to read by that account.
   const isNeeded = (id: string) =>
     room.placeOf(id) !== null || (!!identities[id] && identities[id] !== identities[participantId])
   state.attendance = {
     ...Object.fromEntries(Object.entries(attendance).filter(([id]) => !ownIds.includes(id) || isNeeded(id))),
-    [participantId]: { names: [...names], stays: stays.slice(-MOST_STAYS), ...hostOf(place) },
+    [participantId]: {
+      names: [...names],
+      otherIds: [...otherIds].slice(-MOST_STAYS),
+      stays: stays.slice(-MOST_STAYS),
+      ...hostOf(place),
+    },
   }
 }
 
@@ -114,11 +125,11 @@ export function noteDeparture(live: Live, state: RoomState, place: Place) {
   const last = known?.stays.at(-1)
   if (!known || !last) return
   const now = momentNow(live, state)
-  const to = last.to ?? { ...now, at: Math.min(now.at, disconnectedAt ?? Infinity) }
-  const { names, stays } = known
+  const to = last.to ?? (disconnectedAt && disconnectedAt < now.at ? momentAt(disconnectedAt) : now)
+  const { isHostOf: _, stays, ...who } = known
   state.attendance = {
     ...state.attendance,
-    [participantId]: { names, stays: [...stays.slice(0, -1), { from: last.from, to }], ...hostOf(place) },
+    [participantId]: { ...who, stays: [...stays.slice(0, -1), { from: last.from, to }], ...hostOf(place) },
   }
 }
 

@@ -32,7 +32,7 @@ function partsOfDrawing(scope: string, { strokes, ...annotation }: Stage['annota
 }
 
 function partsOf(state: RoomState): Part[] {
-  const { messages: _, stages, assistant, waiting, ...fields } = state
+  const { messages: _, stages, assistant, attendance, waiting, ...fields } = state
   return [
     ...Object.entries(fields).map(([name, value]) => ({ name: `field ${name}`, value })),
     { name: 'field waiting', value: waiting.map(({ messages: __, ...guest }) => guest) },
@@ -42,7 +42,9 @@ function partsOf(state: RoomState): Part[] {
       value: messages.length > 0 ? messages : undefined,
       version: messages.at(-1)?.id,
     })),
+    // These are never changed but replaced.
     { name: 'field assistant', value: assistant, version: assistant },
+    { name: 'field attendance', value: attendance, version: attendance },
     ...Object.entries(stages).flatMap(([scope, { elements, annotation, ...surface }]) => [
       { name: `stage ${scope}`, value: surface },
       {
