@@ -9,34 +9,56 @@ interface Check {
   answer: Promise<boolean>
 }
 
+/** A place has so many times the guesses of one browser, in so many times as long. */
+const BROWSERS_IN_A_PLACE = 5
+
+/** Who types a password: a browser, behind an address on the net that a whole school may share. */
+interface Asker {
+  place: string
+  browser: string
+}
+
 /**
- * Checks a password that many people know, as that of a room or a link, and soon tires of wrong ones. The checks of one
- * place come one after the other: a hundred guesses at once would else be one try. A full hall behind one address types
- * the same at once: that is one check, and no guess if it is right.
+ * Checks a password that many people know, as that of a room or a link, and soon tires of wrong ones: of a browser's
+ * first, so that one pupil keeps no class out, and then of all in that place. What they mistype alike, such as last week's
+ * password, is one guess there. The checks of one place come one after the other: a hundred guesses at once would else be
+ * one try. A full hall types the same at once: that is one check, and no guess if it is right.
  */
 export function openSharedPasswords(
   { clock, events }: Platform,
   tries: { allowed: number; windowMs: number },
 ) {
-  const limit = new TryLimit(clock.now, tries)
-  events.on('platform.reset', () => limit.clear())
+  const byBrowser = new TryLimit(clock.now, tries)
+  const windowMs = tries.windowMs * BROWSERS_IN_A_PLACE
+  const byPlace = new TryLimit(clock.now, { allowed: tries.allowed * BROWSERS_IN_A_PLACE, windowMs })
+  const guessed = new TryLimit(clock.now, { allowed: 1, windowMs })
+  events.on('platform.reset', () => [byBrowser, byPlace, guessed].forEach((limit) => limit.clear()))
   /** The check that was asked for last, by place. */
   const lastChecks = new Map<string, Check>()
 
-  async function check(place: string, typed: string, hash: string | null): Promise<boolean> {
-    const waitSeconds = limit.waitSeconds(place)
+  async function check({ place, browser }: Asker, typed: string, hash: string | null): Promise<boolean> {
+    const [own, guess] = [`${place} ${browser}`, `${place} ${typed}`]
+    const waitSeconds = Math.max(byBrowser.waitSeconds(own), byPlace.waitSeconds(place))
     if (waitSeconds > 0)
       throw tooManyTries(waitSeconds, 'Too many tries. Wait a moment, then try again.', 'TOO_MANY_TRIES')
     const isRight = await isPassword(typed, hash)
-    if (isRight) limit.succeeded(place)
-    else limit.failed(place)
+    if (isRight) {
+      byBrowser.succeeded(own)
+      // A full hall mistypes a lot.
+      byPlace.succeeded(place)
+    } else {
+      byBrowser.failed(own)
+      if (guessed.waitSeconds(guess) === 0) byPlace.failed(place)
+      guessed.failed(guess)
+    }
     return isRight
   }
 
-  return async (place: string, typed: string, hash: string | null): Promise<boolean> => {
+  return async (asker: Asker, typed: string, hash: string | null): Promise<boolean> => {
+    const { place } = asker
     const last = lastChecks.get(place)
     if (last?.typed === typed && last.hash === hash) return last.answer
-    const answer = Promise.allSettled([last?.answer]).then(() => check(place, typed, hash))
+    const answer = Promise.allSettled([last?.answer]).then(() => check(asker, typed, hash))
     const own = { typed, hash, answer }
     lastChecks.set(place, own)
     try {

@@ -113,10 +113,15 @@ it('never calls a room over to its host, who can open it again', async () => {
 it('asks for the password of a room, and takes no other', async () => {
   await test.host({ room: 'secret' }).enter()
   const guest = test.page('Gus', { room: 'secret' })
-  const verify = (password: string) =>
-    test.platform.call('POST', '/api/element/verify-room-password', { body: { name: 'secret', password } })
+  const verify = (password: string, registrationDevice?: string) =>
+    test.platform.call('POST', '/api/element/verify-room-password', {
+      body: { name: 'secret', password, registrationDevice },
+    })
   expect((await verify('open sesam')).body).toMatchObject({ valid: false })
   expect(await guest.askDoor()).toMatchObject(refusal('ROOM_PASSWORD_REQUIRED'))
+  // Whoever guesses too often keeps nobody else behind that address out.
+  for (let guess = 0; guess < 11; guess += 1) await verify(`guess ${guess}`, 'pupil')
+  expect((await verify('open sesame', 'pupil')).status).toBe(429)
   // A class behind one address types it at once.
   const answers = await Promise.all(Array.from({ length: 30 }, () => verify('open sesame')))
   expect(answers.filter(({ body }) => body.valid)).toHaveLength(30)

@@ -38,11 +38,8 @@ export function roomPasswordRoutes(api: FastifyInstance, { platform }: Live) {
     const room = findRoomRecord(platform, body.text('name'))
     if (!room || !isProtected(room)) return WRONG
     // By the room, which has many names. The password counts exactly as typed: blanks may belong to it.
-    const isRight = await isRightPassword(
-      `${request.ip} ${room.id}`,
-      body.text('password'),
-      room.passwordHash,
-    )
+    const asker = { place: `${request.ip} ${room.id}`, browser: body.text('registrationDevice') }
+    const isRight = await isRightPassword(asker, body.text('password'), room.passwordHash)
     if (!isRight) return WRONG
     const content: PasswordToken = { roomId: room.id, passwordMark: markOf(platform, room.passwordHash) }
     return { valid: true, accessToken: platform.seals.seal('room-password', content) }

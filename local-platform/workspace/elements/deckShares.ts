@@ -162,7 +162,9 @@ function visitorRoutes(api: FastifyInstance, platform: Platform) {
   }
 
   async function needPassword(request: ShareRequest, { id, passwordHash }: Stored<DeckShare>) {
-    if (!(await isRightPassword(`${request.ip} ${id}`, bodyOf(request).text('password'), passwordHash)))
+    const body = bodyOf(request)
+    const asker = { place: `${request.ip} ${id}`, browser: body.text('viewerId') }
+    if (!(await isRightPassword(asker, body.text('password'), passwordHash)))
       throw forbidden('That password is not right. Check it and try again.')
   }
 

@@ -23,5 +23,5 @@ it.each([
 ])('reads %s, and sends the password as typed', async (_, answer, verdict) => {
   const sent = fakeApiAnswer(answer)
   expect(await verifyRoomPassword('demo', ' pw ')).toEqual(verdict)
-  expect(sent[0]?.body).toEqual({ name: 'demo', password: ' pw ' })
+  expect(sent[0]?.body).toMatchObject({ name: 'demo', password: ' pw ' })
 })

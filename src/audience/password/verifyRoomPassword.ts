@@ -1,6 +1,7 @@
 import { textOf } from '@protocol/fields'
 import { RequestError, requestJson } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
+import { getRegistrationDeviceId } from '@/realtime/room/credentials/registration/registrationDevice'
 
 const WRONG = text('Incorrect room password')
 const NOT_CHECKED = text('Could not verify password. Please try again.')
@@ -12,7 +13,8 @@ const isServerInTrouble = (status: number) => [0, 408, 429].includes(status) || 
 /** Asks whether a password opens a room. It is sent exactly as typed: blanks may belong to it. */
 export async function verifyRoomPassword(name: string, password: string): Promise<PasswordVerdict> {
   try {
-    const request = { method: 'POST', body: { name, password }, token: null, failsOn: 'status' } as const
+    const body = { name, password, registrationDevice: getRegistrationDeviceId() }
+    const request = { method: 'POST', body, token: null, failsOn: 'status' } as const
     const answer = await requestJson('/element/verify-room-password', request)
     return answer.valid === true
       ? { accessToken: textOf(answer.accessToken) }

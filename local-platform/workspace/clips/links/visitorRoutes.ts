@@ -78,8 +78,9 @@ export function visitorRoutes(api: FastifyInstance, platform: Platform) {
   events.on('platform.reset', () => newViewers.clear())
 
   async function checkPassword(link: StoredClipLink, request: LinkRequest) {
-    const typed = bodyOf(request).text('password')
-    if (!(await isRightPassword(`${link.id} ${request.ip}`, typed, link.passwordHash ?? null)))
+    const body = bodyOf(request)
+    const asker = { place: `${link.id} ${request.ip}`, browser: body.text('viewerId') }
+    if (!(await isRightPassword(asker, body.text('password'), link.passwordHash ?? null)))
       throw forbidden('Incorrect password')
   }
 
