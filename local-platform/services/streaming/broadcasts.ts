@@ -23,6 +23,8 @@ interface Broadcast {
   startedAt: number
   /** The start of the webinar that it carries, which ends it too. */
   webinarLaunchedAt: number | null
+  /** Since when an audience may see what is captured; null in a rehearsal. */
+  onAirSince: number | null
   feed: { stream: HlsStream; settled: Promise<void>; end: () => void } | null
   failedAt: number
 }
@@ -113,6 +115,7 @@ class Broadcasts {
       hosts: new Map(),
       startedAt: this.#platform.clock.now(),
       webinarLaunchedAt: room.state?.webinarLaunchedAt ?? null,
+      onAirSince: onAirSinceOf(room),
       feed: null,
       failedAt: -Infinity,
     }
@@ -178,8 +181,25 @@ class Broadcasts {
     const launchedAt = broadcast.room.state?.webinarLaunchedAt ?? null
     if (broadcast.webinarLaunchedAt !== null && launchedAt === null) this.stop(roomId)
     broadcast.webinarLaunchedAt = launchedAt
+    const onAirSince = onAirSinceOf(broadcast.room)
+    if (onAirSince === null || onAirSince === broadcast.onAirSince) return
+    broadcast.onAirSince = onAirSince
+    this.#beginAnew(broadcast)
+  }
+
+  /** Players begin with the latest seconds: before it went on air, the hosts were among themselves. */
+  #beginAnew(broadcast: Broadcast) {
+    const { feed, room } = broadcast
+    if (!feed) return
+    broadcast.feed = null
+    void this.feed(broadcast)
+    // Only now, so that its browser goes on.
+    feed.end()
+    this.changed.emit(room)
   }
 }
+
+const onAirSinceOf = ({ state }: LiveRoom) => state?.webinarLaunchedAt ?? state?.onAirSince ?? null
 
 const broadcasts = new WeakMap<Platform, Broadcasts>()
 

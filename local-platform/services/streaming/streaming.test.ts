@@ -87,6 +87,23 @@ it('holds a planned live stream while it goes out, and makes its replay of nothi
   expect([event.currentStatus, replay?.file?.duration]).toEqual(['ended', expect.closeTo(3, 1)])
 })
 
+it('plays nothing of what was captured before it went on air', async () => {
+  const browsers = fakeBrowsers()
+  const { hana, ask } = await hostInRoom({ sessionType: 'webinar' })
+  const { playbackUrl } = (await ask('/webinar-broadcast/demo/start')).body
+  const master = fetch(playbackUrl)
+  const browser = await vi.waitUntil(() => browsers[0])
+  await ask('/recording/ready', { readyToken: browser.readyToken })
+  browser.captures(20)
+  const playlistName = (await (await master).text()).trim().split('\n').at(-1)
+  const readPlaylist = async () => (await fetch(new URL(playlistName ?? '', playbackUrl))).status
+  expect(await readPlaylist()).toBe(200)
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  expect(await readPlaylist(), 'it begins anew').toBe(503)
+  browser.captures(20)
+  await expect.poll(readPlaylist).toBe(200)
+})
+
 it('starts no webinar again whose audience is at its replay', async () => {
   fakeBrowsers()
   const plan = { title: 'Glaze', room_id: 'demo', session_type: 'webinar', scheduled_start: new Date() }
