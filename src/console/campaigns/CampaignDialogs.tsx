@@ -116,6 +116,11 @@ function DialogBody({
               {t('Its session and everybody who registered stay under Sessions.')}
             </p>
           )}
+          <p className="text-sm text-muted-foreground">
+            {t(
+              'Its share links go, too, with the sales that they have brought. If you still owe partners a share of these, export the leaderboard first.',
+            )}
+          </p>
           <DialogFooter>
             <Button variant="outline" onClick={close}>
               {t('Cancel')}
