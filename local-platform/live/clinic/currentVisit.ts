@@ -56,19 +56,25 @@ const isLetIn = (room: LiveRoom, participantId: string) =>
 /**
  * Tells which of those that a patient may be, by browser and name, they are: at a clinic's tablet, one Maria follows the
  * other. Whoever is let in anew is another one, unless their place is still kept, or an account, a registration or the
- * appointment says who they are.
+ * appointment says who they are. It stays so when their page is loaded anew.
  */
 export function earlierSelves(
   room: LiveRoom,
   { person: { participantId } }: Place,
   { before, appointmentId }: { before: Place | null; appointmentId?: string },
 ): (id: string) => boolean {
-  const { currentVisit, personKeys = {} } = room.state ?? {}
-  const isSameAppointment = appointmentId !== undefined && appointmentId === currentVisit?.appointmentId
+  const { currentVisit, personKeys = {}, attendance = {} } = room.state ?? {}
+  const { [participantId]: known } = attendance
   const ownKeys = ownKeysOf(personKeys[participantId])
-  const isKept = (id: string) => (id === participantId ? before !== null : room.placeOf(id) !== null)
   const isBack = !isLetIn(room, participantId)
-  return (id) => isBack || isSameAppointment || isSamePerson(personKeys[id], ownKeys) || isKept(id)
+  const isOfAppointment = appointmentId !== undefined && appointmentId === currentVisit?.appointmentId
+  const isKept = (id: string) => (id === participantId ? before !== null : room.placeOf(id) !== null)
+  const wasTheirs = (id: string) => !known || id === participantId || known.otherIds?.includes(id) === true
+  return (id) =>
+    (isBack && wasTheirs(id)) ||
+    (isOfAppointment && currentVisit?.memberIds?.includes(id) === true) ||
+    isSamePerson(personKeys[id], ownKeys) ||
+    isKept(id)
 }
 
 /** A doctor of the clinic, or the specialist who has claimed its request: by what they are, whether or not they are there. */

@@ -326,8 +326,14 @@ it.each([
     await pia.enter()
     expect(await readsIn(pia)).toEqual(['My rash is back', 'One a day'])
     await leave(pia)
-    for (const name of ['Pia', 'Pia Patient', 'Peter'])
-      expect(await readsIn(await seePatient(name, 'tablet')), name).toEqual([])
+    for (const name of ['Pia', 'Pia Patient', 'Peter']) {
+      const next = await seePatient(name, 'tablet')
+      expect(await readsIn(next), name).toEqual([])
+      next.cut()
+      await doctor.next('meeting-state:participant-connection')
+      await next.enter()
+      expect(await readsIn(next), `${name}, after a lost link`).toEqual([])
+    }
   },
 )
 

@@ -139,10 +139,10 @@ export function noteDeparture(live: Live, state: RoomState, place: Place) {
  */
 export function noteStageEntry(live: Live, state: RoomState, { person: { participantId } }: Place) {
   const { [participantId]: known } = state.attendance ?? {}
-  const last = known?.stays.at(-1)
-  if (!known || !last || state.onAirSince === undefined) return
-  const watched = { from: last.from, to: last.from }
-  const stays = [...known.stays.slice(0, -1), watched, { from: momentNow(live, state) }]
+  const [first] = known?.stays ?? []
+  if (!known || !first || state.onAirSince === undefined) return
+  // What was written to them alone since they first came is still theirs.
+  const stays = [{ from: first.from, to: first.from }, { from: momentNow(live, state) }]
   state.attendance = { ...state.attendance, [participantId]: { ...known, stays } }
 }
 
