@@ -53,7 +53,13 @@ function AuctionRun({ facts, stage, onClose }: ElementRendererProps & { facts: A
         stage.view === 'preview' ? 'self-center justify-self-center' : !isFolded && '@xl:self-center',
       )}
     >
-      <header className={cn('flex items-center gap-2 pt-3 pr-2 pl-4', isFolded && 'pb-3')}>
+      {/* Under an open keyboard, a phone on its side has room for the bid alone. */}
+      <header
+        className={cn(
+          'flex items-center gap-2 pt-3 pr-2 pl-4',
+          isFolded ? 'pb-3' : '[@media(max-height:279px)]:hidden',
+        )}
+      >
         <span className="grid size-9 shrink-0 place-items-center rounded-xl bg-primary text-primary-foreground">
           <Gavel aria-hidden className="size-4.5" />
         </span>

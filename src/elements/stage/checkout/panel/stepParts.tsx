@@ -7,14 +7,14 @@ import { useTranslation } from '@/lib/language/translate'
 import { describeHandOff } from '../checkoutToasts'
 import type { HandOff } from '../PlacedOrder'
 
-/** A step: its body scrolls, its footer with the way on stays in view. */
+/** A step: its body scrolls, its footer stays, unless a phone's keyboard leaves room for only one of them. */
 export function Step({ footer, children }: { footer: ReactNode; children: ReactNode }) {
   return (
     <>
-      <div className="flex min-h-0 flex-col gap-4 overflow-y-auto overscroll-contain p-4 [@container(height<24rem)]:py-2">
+      <div className="peer flex min-h-0 flex-col gap-4 overflow-y-auto overscroll-contain p-4 [@container(height<24rem)]:py-2">
         {children}
       </div>
-      <footer className="flex shrink-0 flex-col gap-3 border-t bg-card p-4 empty:hidden [@container(height<24rem)]:flex-row [@container(height<24rem)]:flex-wrap [@container(height<24rem)]:items-center [@container(height<24rem)]:py-2 [@container(height<24rem)]:*:grow">
+      <footer className="flex shrink-0 flex-col gap-3 border-t bg-card p-4 empty:hidden [@media(max-height:279px)]:peer-has-[input:focus]:hidden [@container(height<24rem)]:flex-row [@container(height<24rem)]:flex-wrap [@container(height<24rem)]:items-center [@container(height<24rem)]:py-2 [@container(height<24rem)]:*:grow">
         {footer}
       </footer>
     </>
