@@ -125,8 +125,12 @@ describe('bidding', () => {
     const bidders = live.platform.records.of(BIDDERS)
     bidders.update(bidders.list().find(({ userName }) => userName === 'Eve')!.id, { totalBids: 1_000 })
     expect((await bid(eve, 600)).reason, 'nobody stores bids without end').toBe('bid_limit')
+    const joe = await live.page('Joe').enter()
+    await bid(joe, 900_000)
+    const { user_id: userId } = (await standing(joe)).own
+    await ask(hana, 'set-bidder', { userId, terms: { status: 'blocked' } })
     await ask(hana, 'end')
-    expect(await session(eve)).toMatchObject({ current_price: 543.21, total_bids: 3, time_extensions: 0 })
+    expect(await session(eve)).toMatchObject({ current_price: 543.21, total_bids: 4, time_extensions: 0 })
     expect((await standing(gus)).hasWon).toBe(true)
   })
 

@@ -134,10 +134,10 @@ export function withdrawBlockedLead(platform: Platform, run: Stored<Run>): Store
   return records.together(() => {
     const lead = bids.find({ sessionId, status: 'winning' })
     if (lead) bids.update(lead.id, { status: 'outbid' })
-    const next = bids.find(
-      { sessionId, userId: noneOf(blocked) },
-      { orderBy: 'amountMinor', descending: true },
-    )
+    const left = { sessionId, userId: noneOf(blocked) }
+    const highest = bids.find(left, { orderBy: 'amountMinor', descending: true })
+    // Of two equal sealed bids the earlier one leads.
+    const next = highest && bids.find({ ...left, amountMinor: highest.amountMinor })
     if (next) bids.update(next.id, { status: 'winning' })
     const { amountMinor: highestMinor = 0, userId: highestBidder = null, userName = '' } = next ?? {}
     return records.of(RUNS).update(sessionId, { highestMinor, highestBidder, highestBidderName: userName })
