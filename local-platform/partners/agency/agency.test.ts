@@ -218,6 +218,13 @@ it.each([',', ';', '\t'])('judges each row of a file whose cells are parted by %
   ])
 })
 
+it('refuses a file of many columns and rows without keeping others waiting', async () => {
+  const startedAt = process.cpuUsage()
+  const csvText = `email${','.repeat(200_000)}\n${'a\n'.repeat(100_000)}`
+  expect((await alma('POST', '/agency/bulk-onboard/preview', { csvText })).status).toBe(400)
+  expect(process.cpuUsage(startedAt).user / 1000).toBeLessThan(2_000)
+})
+
 it('offers an account on no site of its own, and is told once the person has accepted', async () => {
   const email = 'nils@example.com'
   await alma('POST', '/agency/bulk-onboard/commit', { rows: [{ email }] })

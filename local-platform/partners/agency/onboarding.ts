@@ -34,7 +34,8 @@ const COLUMNS = new Map([
 
 function parseFile(csv: string) {
   try {
-    return parseNumberedCsv(csv)
+    // The first line, and one more than may be onboarded: that is refused.
+    return parseNumberedCsv(csv, MOST_ROWS + 2)
   } catch {
     throw badRequest(text('The file cannot be read: a quotation mark is never closed.'))
   }
@@ -43,11 +44,13 @@ function parseFile(csv: string) {
 function rowsOfFile(csv: string): AnyRecord[] {
   const [head, ...lines] = parseFile(csv)
   if (!head) return []
-  const fields = head.cells.map((name) => COLUMNS.get(name.toLowerCase().replace(/[\s_-]/g, '')))
-  if (!fields.includes('email'))
-    throw badRequest(text('The first line of the file must name a column "email".'))
+  const columns = new Map(
+    head.cells.map((name, column) => [COLUMNS.get(name.toLowerCase().replace(/[\s_-]/g, '')), column]),
+  )
+  columns.delete(undefined)
+  if (!columns.has('email')) throw badRequest(text('The first line of the file must name a column "email".'))
   return lines.map(({ cells, line }) => ({
-    ...Object.fromEntries(fields.flatMap((field, column) => (field ? [[field, cells[column]]] : []))),
+    ...Object.fromEntries([...columns].map(([field, column]) => [field, cells[column]])),
     source: 'csv',
     rowNumber: line,
   }))

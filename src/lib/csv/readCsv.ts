@@ -29,11 +29,12 @@ const optionsFor = (csv: string) => ({
 /** The rows of a CSV text, trimmed and without empty ones. Throws when a quote is never closed. */
 export const parseCsv = (csv: string): string[][] => parse(csv, optionsFor(csv))
 
-/** As `parseCsv`, with the line on which each row ends, for reports that name a row. */
-export function parseNumberedCsv(csv: string): { cells: string[]; line: number }[] {
+/** As `parseCsv`, with the line on which each row ends, for reports that name a row. No more than `most` rows are read. */
+export function parseNumberedCsv(csv: string, most?: number): { cells: string[]; line: number }[] {
   const lines: number[] = []
   const rows = parse(csv, {
     ...optionsFor(csv),
+    to: most,
     on_record(cells, context) {
       lines.push(context.lines)
       return cells
