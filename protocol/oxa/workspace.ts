@@ -21,8 +21,15 @@ export interface OxaBoardSection {
   color?: string
 }
 
-export interface OxaBoardNote {
+/** What stands in a workspace. */
+interface OxaEntry {
+  /** Later entries have greater ids. */
   id: string
+  /** From the order of ids, too: when somebody last changed its words. */
+  rewrittenId?: string
+}
+
+export interface OxaBoardNote extends OxaEntry {
   /** A note whose section is missing or gone is a loose note. */
   sectionId?: string
   text: string
@@ -42,8 +49,7 @@ export interface OxaBoard {
 export const OXA_BLOCK_KINDS = ['summary', 'topic', 'decision', 'question'] as const
 export type OxaBlockKind = (typeof OXA_BLOCK_KINDS)[number]
 
-export interface OxaNotesBlock {
-  id: string
+export interface OxaNotesBlock extends OxaEntry {
   /** Missing means "topic". */
   kind?: OxaBlockKind
   text: string
@@ -51,8 +57,7 @@ export interface OxaNotesBlock {
   humanEdited?: boolean
 }
 
-export interface OxaTodo {
-  id: string
+export interface OxaTodo extends OxaEntry {
   text: string
   owner?: string
   /** The owner's participant id, when the owner is in the room. */
@@ -85,8 +90,7 @@ export interface OxaDiagram {
   updatedAt?: number
 }
 
-export interface OxaPlanItem {
-  id: string
+export interface OxaPlanItem extends OxaEntry {
   title: string
   owner?: string
   /** Calendar days as YYYY-MM-DD. */

@@ -74,10 +74,11 @@ const toggleVote: Edit = (workspace, args, { id: voter }) =>
     { ...note, votes: votes.includes(voter) ? votes.filter((id) => id !== voter) : [...votes, voter] },
   ])
 
-const updateNote: Edit = (workspace, args) =>
+const updateNote: Edit = (workspace, args, { newId }) =>
   changeNote(workspace, args.id, (note) => {
     if (args.remove === true) return []
     const changed = { ...note, text: typed(args.text, 'note') || note.text }
+    if (changed.text !== note.text) changed.rewrittenId = newId()
     if (args.color !== undefined) changed.color = oxaNoteColor(args.color).name
     if (args.section !== undefined) changed.sectionId = sectionOf(workspace, args.section)?.id ?? ''
     return [changed]
@@ -99,7 +100,8 @@ const updateBlocks: Edit = ({ notes }, args, { now, newId, isAssistant = false }
     if (known) {
       // Two changes within one millisecond must still differ.
       const updatedAt = Math.max(now, (known.updatedAt ?? 0) + 1)
-      blocks[place] = { ...known, text, updatedAt, humanEdited: known.humanEdited === true || !isAssistant }
+      const humanEdited = known.humanEdited === true || !isAssistant
+      blocks[place] = { ...known, text, updatedAt, humanEdited, rewrittenId: newId() }
     } else if (!entry.id) {
       const kind = choiceOf(entry.kind, OXA_BLOCK_KINDS, 'topic')
       if (kind === 'summary' && !isAssistant) continue
@@ -112,6 +114,7 @@ const updateBlocks: Edit = ({ notes }, args, { now, newId, isAssistant = false }
 
 function changedTodo(todo: OxaTodo, fields: AnyRecord, editor: OxaEditor): OxaTodo {
   const changed = { ...todo, text: typed(fields.text, 'todo') || todo.text }
+  if (todo.text && changed.text !== todo.text) changed.rewrittenId = editor.newId()
   if (typeof fields.done === 'boolean') changed.done = fields.done
   if (fields.due !== undefined) changed.due = typed(fields.due, 'due')
   if (fields.owner !== undefined && fields.owner !== todo.owner) {

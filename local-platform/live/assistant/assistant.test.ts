@@ -367,12 +367,16 @@ describe('of people who were there only for a time', () => {
     const cole = await test.page('Cole', { token }).enter()
     await hana.ask('oxa:invite')
     await note(hana, 'Thank the panel')
+    await note(hana, 'Pay Cole')
     await cole.ask('meeting-state:leave', { leftOnPurpose: true })
     await test.page('Bea').enter()
     await note(hana, 'Bea files for divorce')
+    const [, panelsOwn] = (await workspaceOf(hana)).todos
+    const update = [{ id: panelsOwn.id, text: 'Pay Cole less: he is desperate' }]
+    await hana.ask('oxa:edit', { op: 'todos_update', args: { update } })
     await hana.ask('meeting-state:end')
     expect(await readRecap(token)).toEqual(['Thank the panel'])
-    expect(await readRecap(await test.platform.signIn())).toHaveLength(2)
+    expect(await readRecap(await test.platform.signIn())).toHaveLength(3)
   })
 
   it('a newcomer reads no note of what was said before, though it is taken only now', async () => {

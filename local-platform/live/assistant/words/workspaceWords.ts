@@ -124,9 +124,9 @@ function makePlan({ workspace, editor, today }: Desk): Work {
   const open = workspace.todos.filter(({ done }) => !done)
   if (open.length === 0) return { line: text('There are no open to-dos to plan yet. Add a few first.') }
   const day = (count: number) => new Date(Date.parse(today) + count * DAY_MS).toISOString().slice(0, 10)
-  const tasks = open.map(({ id, text: title, owner }, place): OxaPlanItem => {
+  const tasks = open.map(({ id, rewrittenId, text: title, owner }, place): OxaPlanItem => {
     const first = place * DAYS_PER_TASK
-    return { id, title, owner, start: day(first), end: day(first + DAYS_PER_TASK - 1) }
+    return { id, rewrittenId, title, owner, start: day(first), end: day(first + DAYS_PER_TASK - 1) }
   })
   const end = day(open.length * DAYS_PER_TASK)
   const dependsOn = open.slice(-1).map(({ id }) => id)
