@@ -213,12 +213,17 @@ describe('buying', () => {
     expect(await (await fetch(byCard.checkoutUrl)).text()).toContain('Only 1 left of Course')
     expect(await shop.asBuyer('capture-paypal-order', byPayPal)).toMatchObject({
       status: 409,
-      body: { message: 'Something in your order has sold out. You have not been charged.' },
+      body: { message: 'This order can no longer be paid. You have not been charged.' },
     })
     const figures = await shop.figures()
     expect(figures).toMatchObject({ totalPaidOrders: 1, totalRevenue: 64.94 })
     expect(JSON.stringify(figures)).not.toContain(first.sessionId)
     expect((await shop.asHost('GET', `/products/${shop.productId}`)).body.data.stockCount).toBe(1)
+
+    const late = await shop.order('create-checkout-session', { items: [{ id: 'line', quantity: 1 }] })
+    await shop.asHost('DELETE', `/products/${shop.productId}`)
+    await shop.press(late.checkoutUrl, 'pay')
+    expect(await (await fetch(late.checkoutUrl)).text()).toContain('Course is no longer on sale')
   })
 
   it('keeps the stock that sales have counted down while the product was being edited', async () => {

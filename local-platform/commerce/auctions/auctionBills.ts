@@ -185,9 +185,11 @@ export function remindWinner(platform: Platform, run: Stored<Run>, order: Stored
   if (delayMail(platform, order.ownerId, normalizeEmail(order.customerEmail)) > 0) return false
   const address = payPageOf(platform, run, order)
   const itemName = line(run.terms.item.name)
+  const envelope = envelopeOf(withContact(platform, order))
+  const lacksAddress = run.terms.item.shippingRequired && order.answers.length === 0 && envelope.replyTo
   platform.outbox.send(
     letter({
-      ...envelopeOf(withContact(platform, order)),
+      ...envelope,
       subject: `Payment Reminder: ${itemName}`,
       lines: [
         `Hi ${order.customerName},`,
@@ -196,6 +198,7 @@ export function remindWinner(platform: Platform, run: Stored<Run>, order: Stored
         address
           ? 'Please complete your payment at your earliest convenience.'
           : 'You pay the host directly, who will tell you how.',
+        ...(lacksAddress ? ['Please answer this email with your delivery address.'] : []),
         'Thank you!',
       ],
       links: address ? [{ label: 'Complete Payment', address }] : [],

@@ -81,7 +81,11 @@ export function followOrderPayments(platform: Platform): void {
       if (platform.records.of(USERS).get(ownerId ?? '')?.staffBlock === 'disabled')
         return 'The seller cannot take payments at the moment'
       if (isUpAgain(platform, subjectId)) return 'This auction was started again in the meantime'
-      const short = findShortage(platform, orders.need(subjectId).lines)
+      const { lines } = orders.need(subjectId)
+      const products = platform.records.of(PRODUCTS)
+      const withdrawn = lines.find(({ productId }) => productId && !products.get(productId)?.isActive)
+      if (withdrawn) return `${withdrawn.name} is no longer on sale`
+      const short = findShortage(platform, lines)
       if (!short) return undefined
       return short.count > 0
         ? `Only ${short.count} left of ${short.name}`

@@ -110,7 +110,7 @@ export function buyerRoutes(api: FastifyInstance, platform: Platform) {
   api.post(`${PATH}/capture-paypal-order`, OPEN_TO_VISITORS, (request) => {
     const { subjectId, objection } = capturePayment(platform, needPayPalPayment(request))
     if (objection)
-      throw new Refusal(409, text('Something in your order has sold out. You have not been charged.'), {
+      throw new Refusal(409, text('This order can no longer be paid. You have not been charged.'), {
         code: 'CHECKOUT_REFUSED',
       })
     return { success: true, data: showPublicOrder(orders.need(subjectId)) }
