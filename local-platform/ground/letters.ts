@@ -1,3 +1,4 @@
+import { cutText } from '@protocol/fields'
 import { PRODUCT_NAME } from '@/lib/branding/productBrand'
 import { escapeHtml } from '@/lib/safety/escapeHtml'
 import type { Message } from './outbox'
@@ -15,8 +16,31 @@ export interface Letter extends Pick<Message, 'to' | 'fromName' | 'replyTo' | 'a
   smallPrint?: string
 }
 
+const LONGEST_LINE = 1_000
+const LONGEST_TEXT = 50_000
+
+/** Hundreds may get the same mail at once, and whatever hosts have typed stands in it: a name of a megabyte, too. */
+const fitted = ({
+  subject,
+  heading,
+  fromName,
+  lines,
+  facts = [],
+  links = [],
+  ...others
+}: Letter): Letter => ({
+  ...others,
+  subject: cutText(subject, LONGEST_LINE),
+  heading: heading && cutText(heading, LONGEST_LINE),
+  fromName: fromName && cutText(fromName, LONGEST_LINE),
+  lines: lines.map((line) => cutText(line, LONGEST_TEXT)),
+  facts: facts.map(([label, value]) => [cutText(label, LONGEST_LINE), cutText(value, LONGEST_LINE * 5)]),
+  links: links.map(({ label, address }) => ({ label: cutText(label, LONGEST_LINE), address })),
+})
+
 /** A mail in plain text and in HTML; names and notes of strangers stay text in both. */
-export function letter(content: Letter): Message {
+export function letter(whole: Letter): Message {
+  const content = fitted(whole)
   const {
     to,
     subject,

@@ -2,6 +2,7 @@ import { readdirSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it, onTestFinished } from 'vitest'
 import { startTestPlatform } from '../startTestPlatform'
+import { letter } from './letters'
 
 it('leaves each mail as a private page, and tells the terminal everything but the link', async () => {
   const lines: string[] = []
@@ -22,4 +23,16 @@ it('leaves each mail as a private page, and tells the terminal everything but th
   expect(readdirSync(join(platform.dataFolder, 'outbox'))).toHaveLength(2)
   expect(lines[1]).not.toContain('\u001b')
   expect(readFileSync(hostile, 'utf8')).not.toContain('<script>')
+})
+
+it('writes no mail of a megabyte, whatever a host calls themselves', () => {
+  const name = '<b>'.repeat(300_000)
+  const { html = '' } = letter({
+    to: '',
+    subject: name,
+    fromName: name,
+    lines: [name],
+    facts: [['Host', name]],
+  })
+  expect(html.length).toBeLessThan(300_000)
 })
