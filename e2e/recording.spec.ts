@@ -65,8 +65,11 @@ test('a meeting of two is recorded around a pause, and a stop whose answer is lo
   await platform.fault({ on: 'POST /recording/stop', loseAnswer: 'cut', times: 1 })
   const seconds = await recordedSecondsOn(hana.page)
   await hana.presses('Stop recording')
-  await gus.reads('This session is no longer being recorded.')
-  await expect(hana.page.getByTestId('recording-status')).toContainText('Recording stopped.')
+  // Both are told for some seconds only.
+  await Promise.all([
+    gus.reads('This session is no longer being recorded.'),
+    expect(hana.page.getByTestId('recording-status')).toContainText('Recording stopped.'),
+  ])
 
   const library = () =>
     platform.call<{ recordings: { id: string }[] }>('GET', '/api/recording/user/list', undefined, hana.token)
