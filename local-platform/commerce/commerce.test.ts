@@ -322,6 +322,13 @@ describe('buying', () => {
     expect(await isSold()).toBe(true)
     await live.moveClock(HOUR_MS)
     expect(await isSold()).toBe(false)
+    // Nor does a stranger bring it back on a stage of their own.
+    const token = await live.platform.signIn('other@example.com')
+    await live.platform.call('POST', '/api/rooms', { token, body: { roomName: 'Mine' } })
+    const otto = await live.page('Otto', { token, room: 'mine' }).enter()
+    expect((await otto.ask('meeting-state:element-add', { element })).ok).toBe(true)
+    const order = { ...shop.cart, eventId: 'mine' }
+    expect((await shop.asBuyer('create-manual-order', order)).status).toBe(404)
   })
 
   it("gives an order from a stranger's own shop no part in a room", async () => {

@@ -3,7 +3,7 @@ import { recordKind } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
 import { findRoomRecord } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
-import { ELEMENTS } from '../../workspace/elements/libraryRecords'
+import { ELEMENTS, sharedWith } from '../../workspace/elements/libraryRecords'
 
 /** When a checkout was last seen on a stage. */
 interface Offer {
@@ -19,8 +19,15 @@ const NOTED_EVERY_MS = 60_000
 
 export function isOnStage(platform: Platform, roomId: string, elementId: string): boolean {
   const stages = Object.values(liveOf(platform).rooms.byId(roomId)?.state?.stages ?? {})
-  return stages.some(({ elements }) => elements.some(({ id }) => id === elementId))
+  return stages.some(({ elements }) =>
+    elements.some(({ id, type }) => id === elementId && type === 'checkout'),
+  )
 }
+
+/** Whether a workspace sells at a checkout: at its own, and at those that others have shared with it. */
+const sellsAt = (platform: Platform, accountId: string, elementId: string, ownerId: string | null) =>
+  accountId === ownerId ||
+  sharedWith(platform, accountId).some(({ elements }) => elements.some(({ id }) => id === elementId))
 
 /** Whether people can buy at a checkout: only hosts see one that is in the library alone. */
 export function isOffered(platform: Platform, sent: AnyRecord): boolean {
@@ -28,8 +35,12 @@ export function isOffered(platform: Platform, sent: AnyRecord): boolean {
   const offers = platform.records.of(OFFERS)
   const known = offers.find({ elementId })
   const now = platform.clock.now()
-  if (!room || !isOnStage(platform, room.id, elementId)) return !!known && now < known.seenAt + STANDS_MS
-  const ownerId = platform.records.of(ELEMENTS).get(elementId)?.ownerId
+  const ownerId = platform.records.of(ELEMENTS).get(elementId)?.ownerId ?? null
+  const isShown =
+    room !== null &&
+    isOnStage(platform, room.id, elementId) &&
+    sellsAt(platform, room.ownerId ?? '', elementId, ownerId)
+  if (!isShown) return !!known && now < known.seenAt + STANDS_MS
   if (!known) offers.create({ ownerId, elementId, seenAt: now })
   else if (known.seenAt < now - NOTED_EVERY_MS) offers.update(known.id, { seenAt: now })
   return true
