@@ -155,6 +155,14 @@ export function forgetHost(state: RoomState, participantId: string) {
 export const isWithin = (stays: readonly Stay[], key: keyof Moment, value: Moment[keyof Moment]): boolean =>
   stays.some(({ from, to }) => from[key] <= value && (!to || value < to[key]))
 
+/** Whether the hosts of a call were among themselves at a time, before or after their guests. */
+export function wereHostsAlone({ sessionType, attendance = {} }: RoomState, at: number): boolean {
+  const guests = Object.values(attendance).filter(({ isHostOf }) => !isHostOf)
+  return (
+    sessionType === 'meeting' && guests.length > 0 && !guests.some(({ stays }) => isWithin(stays, 'at', at))
+  )
+}
+
 /** An event's co-host has to do with all of the event, until they leave, and with nothing before it. */
 const staysOfEvent = ({ eventSince }: RoomState, stays: readonly Stay[]): Stay[] => [
   ...stays,

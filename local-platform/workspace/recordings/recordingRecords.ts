@@ -101,6 +101,8 @@ export interface RecordedMessage {
   senderName: string
   text: string
   timestamp: string
+  /** Hosts have written it among themselves, after or before their guest: no link shows it. */
+  isOfHosts?: true
 }
 
 export interface Notes {

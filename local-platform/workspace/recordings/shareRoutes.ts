@@ -92,7 +92,14 @@ export function shareRoutes(api: FastifyInstance, platform: Platform) {
     return { success: true, recording: show(recording), allParts: parts.map(show), isOwner }
   })
 
-  for (const [path, answer] of Object.entries(WORD_ANSWERS)) {
+  const answers = {
+    ...WORD_ANSWERS,
+    chat(ground: Platform, recording: StoredRecording) {
+      const { messages, ...answer } = WORD_ANSWERS.chat(ground, recording)
+      return { ...answer, messages: messages.filter(({ isOfHosts }) => !isOfHosts) }
+    },
+  }
+  for (const [path, answer] of Object.entries(answers)) {
     api.get(`/recording/share/:token/${path}`, OPEN_TO_VISITORS, (request: LinkRequest) =>
       answer(platform, openLink(platform, request).recording),
     )

@@ -49,6 +49,22 @@ it('keeps the whole chat, but no private word', async () => {
   expect(messages[0]).toMatchObject({ id: 'first', senderName: 'Hana' })
 })
 
+it('shows whoever has its link nothing that hosts have written among themselves after their guest', async () => {
+  const { hana, stop } = await startRecording()
+  const ann = await test.page('Ann').enter()
+  await write(hana, 'Here is our offer')
+  await ann.ask('meeting-state:leave', { leftOnPurpose: true })
+  await write(hana, 'Ann is broke')
+  expect(await stop()).toMatchObject([{ id: 'Here is our offer' }, { id: 'Ann is broke', isOfHosts: true }])
+  const recordings = test.platform.records.of(RECORDINGS)
+  const [{ id = '' } = {}] = recordings.list({ status: 'completed' }, { descending: true, limit: 1 })
+  const token = await test.platform.signIn()
+  const share = { token, body: { isPublic: true } }
+  const { shareToken } = (await test.platform.call('PUT', `/api/recording/${id}/share`, share)).body
+  const { messages } = (await test.platform.call('GET', `/api/recording/share/${shareToken}/chat`)).body
+  expect(messages).toMatchObject([{ id: 'Here is our offer' }])
+})
+
 it('keeps nothing of what a host has cleared, whether or not the room still had it', async () => {
   const { hana, stop } = await startRecording()
   const people = await Promise.all(Array.from({ length: 17 }, (_, at) => test.page(`P${at}`).enter()))

@@ -12,6 +12,7 @@ import type { Stored } from '../../../ground/storage/records'
 import { isForAll } from '../../../live/chat/readableMessages'
 import { companySince } from '../../../live/clinic/currentVisit'
 import { liveOf } from '../../../live/live'
+import { wereHostsAlone } from '../../../live/people/stays'
 import { isBetweenGuests, nextCompanySince } from '../../../live/people/talks'
 import type { LiveRoom } from '../../../live/rooms/liveRoom'
 import type { Place } from '../../../live/rooms/place'
@@ -201,11 +202,14 @@ const listAttended = (platform: Platform, recording: StoredRecording, room: Live
 function recordedMessage(
   { startedAt, pauses = [] }: StoredRecording,
   sent: KeptMessage,
+  state: RoomState | null,
 ): RecordedMessage | null {
   const { id, userName = '', message, serverTs, isDeleted } = sent
   const isInPause = pauses.some(({ from, to = Infinity }) => serverTs >= from && serverTs < to)
   if (isDeleted || isInPause || serverTs < Date.parse(startedAt) || !isForAll(sent)) return null
-  return { id, senderName: userName, text: message, timestamp: new Date(serverTs).toISOString() }
+  const isOfHosts = state !== null && !sent.isPinned && wereHostsAlone(state, serverTs)
+  const timestamp = new Date(serverTs).toISOString()
+  return { id, senderName: userName, text: message, timestamp, ...(isOfHosts && { isOfHosts }) }
 }
 
 /** The room keeps only its latest messages: a recording that runs takes over those that have to go. */
@@ -213,22 +217,19 @@ export function keepLongChats(platform: Platform): void {
   liveOf(platform).messageDropped.subscribe(({ ownerId, id: roomId, state }, dropped) => {
     const session = { ownerId, roomId, sessionId: state?.sessionId ?? '' }
     for (const recording of recordingsOf(platform, session)) {
-      const message = recording.status === 'recording' && recordedMessage(recording, dropped)
+      const message = recording.status === 'recording' && recordedMessage(recording, dropped, state)
       if (message) addWords(platform, recording, { messages: [message] })
     }
   })
 }
 
 /** Joins what the room still has of its chat to what was taken over before. What hosts have cleared is gone. */
-function keepChat(
-  platform: Platform,
-  recording: StoredRecording,
-  { messages, chatClearedAt = 0 }: RoomState,
-) {
+function keepChat(platform: Platform, recording: StoredRecording, state: RoomState) {
+  const { messages, chatClearedAt = 0 } = state
   const before = wordsOf(platform, recording.id).messages.filter(
     ({ timestamp }) => Date.parse(timestamp) > chatClearedAt,
   )
-  const latest = messages.flatMap((message) => recordedMessage(recording, message) ?? [])
+  const latest = messages.flatMap((message) => recordedMessage(recording, message, state) ?? [])
   // A crash may have left a message in both. No two have the same time, but a page can use an id again.
   const all = new Map([...before, ...latest].map((message) => [message.timestamp, message]))
   changeWords(platform, recording, { messages: [...all.values()] })
