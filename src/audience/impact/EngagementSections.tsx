@@ -1,4 +1,4 @@
-import { Activity, ChevronDown, Gem, Lightbulb, type LucideIcon, Users } from 'lucide-react'
+import { Activity, ChevronDown, Gem, type LucideIcon, Users } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
@@ -6,7 +6,7 @@ import { cn } from '@/lib/look/classNames'
 import type { ParticipantEngagement, ReactionStream } from '../reactions/ReactionStream'
 
 /** Which sections are open. */
-export type ExpandedSections = Record<'engagement' | 'actions' | 'value' | 'insights', boolean>
+export type ExpandedSections = Record<'engagement' | 'actions' | 'value', boolean>
 
 const NOTE = 'text-xs text-muted-foreground'
 
@@ -85,12 +85,14 @@ interface SectionsProps {
   onExpandedChange: (expanded: ExpandedSections) => void
 }
 
-/** The audience's reactions in four sections that fold. */
+/** The audience's reactions in three sections that fold. */
 export function EngagementSections({ stream, expanded, onExpandedChange }: SectionsProps) {
   const t = useTranslation()
-  const { score } = useLive(stream).engagement
+  useLive(stream)
+  const score = stream.getTotalScore()
   const [reactions, boosted] = [stream.getTotalReactions(), stream.getTotalBoostedReactions()]
-  const top = stream.getTopParticipants(3)
+  const active = stream.getTopParticipants()
+  const top = active.slice(0, 3)
   const isQuiet = score + reactions + boosted + top.length === 0
   const folding = (key: keyof ExpandedSections) => ({
     isOpen: expanded[key],
@@ -103,7 +105,7 @@ export function EngagementSections({ stream, expanded, onExpandedChange }: Secti
           <Figure isLarge label={t('Live Engagement Score')} value={score} />
           <Figure label={t('Reactions')} value={reactions} />
           <Figure label={t('Boosted')} value={boosted} />
-          <Figure label={t('Active{#many}')} value={top.length} />
+          <Figure label={t('Active{#many}')} value={active.length} />
         </dl>
         {isQuiet && (
           <p className={NOTE}>
@@ -133,11 +135,6 @@ export function EngagementSections({ stream, expanded, onExpandedChange }: Secti
             )}
           </p>
         )}
-      </EngagementSection>
-      <EngagementSection icon={Lightbulb} title={t('Audience Insights')} {...folding('insights')}>
-        <p className={NOTE}>
-          {t('Audience insights will show up here when enough live engagement data is available.')}
-        </p>
       </EngagementSection>
     </div>
   )

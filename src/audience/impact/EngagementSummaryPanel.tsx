@@ -17,7 +17,7 @@ export interface ImpactView {
 export const FIRST_IMPACT_VIEW: ImpactView = {
   tab: 'engagement',
   commerceTab: 'overview',
-  expanded: { engagement: true, actions: true, value: false, insights: false },
+  expanded: { engagement: true, actions: true, value: false },
 }
 
 interface PanelProps {

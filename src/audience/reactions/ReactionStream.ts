@@ -117,13 +117,15 @@ export class ReactionStream implements Live<ReactionStreamState> {
     return this.get().activeReactions.findLast(isTheirs) ?? null
   }
 
-  getTopParticipants(count = 3): ParticipantEngagement[] {
+  /** Everybody who has reacted, the most active first. */
+  getTopParticipants(count?: number): ParticipantEngagement[] {
     return [...this.get().participantEngagement.values()]
       .filter(({ senderKey }) => senderKey !== MISSED)
       .toSorted((one, other) => other.score - one.score)
       .slice(0, count)
   }
 
+  readonly getTotalScore = (): number => this.#sumOf('score')
   readonly getTotalReactions = (): number => this.#sumOf('reactionsCount')
   readonly getTotalBoostedReactions = (): number => this.#sumOf('boostedReactionsCount')
 
@@ -144,7 +146,7 @@ export class ReactionStream implements Live<ReactionStreamState> {
     })
   }
 
-  #sumOf(count: Count): number {
+  #sumOf(count: keyof Tally): number {
     return [...this.get().participantEngagement.values()].reduce((sum, tally) => sum + tally[count], 0)
   }
 

@@ -37,9 +37,7 @@ function CommerceDataGate({ provider }: { provider?: string }) {
             '{provider} data is required before this panel can show live revenue, funnel, buyer, export, or report data.',
             { provider },
           )
-        : t(
-            'Commerce analytics provider data is required before this panel can show live revenue, funnel, buyer, export, or report data.',
-          )}
+        : t('Your sales could not be loaded. Open this tab again to try once more.')}
     </Alert>
   )
 }

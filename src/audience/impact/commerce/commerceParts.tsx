@@ -65,14 +65,20 @@ export function Section({
 
 type Words = readonly [title: string, body: string]
 
-/** A section with nothing to show: not `yet`, or for want of verified data. Both are English sentences. */
-export function Nothing({ hasData, yet, unavailable }: { hasData: boolean; yet: Words; unavailable: Words }) {
+interface NothingProps {
+  hasData: boolean
+  yet: Words
+  unavailable: string
+}
+
+/** A section with nothing to show: not `yet`, or because the figures could not be read. Both are English. */
+export function Nothing({ hasData, yet, unavailable }: NothingProps) {
   const t = useTranslation()
-  const [title, body] = hasData ? yet : unavailable
+  const [title, body] = hasData ? yet : [unavailable]
   return (
     <div className="rounded-xl border border-dashed p-4 text-center">
       <p className="text-sm font-medium">{t(title)}</p>
-      <p className="mt-1 text-xs text-balance text-muted-foreground">{t(body)}</p>
+      {body && <p className="mt-1 text-xs text-balance text-muted-foreground">{t(body)}</p>}
     </div>
   )
 }

@@ -31,22 +31,26 @@ import type { CommerceOffer, CommerceSummary } from './commerceSummary'
 const FUNNEL = [
   { key: 'views', short: text('Viewed'), label: text('Viewed Offer'), Icon: Eye },
   { key: 'clicks', short: text('Clicked'), label: text('Clicked CTA'), Icon: MousePointerClick },
-  { key: 'checkouts', short: text('Checkout'), label: text('Opened Checkout'), Icon: CreditCard },
+  { key: 'checkouts', short: text('Ordered'), label: text('Ordered'), Icon: CreditCard },
   { key: 'purchases', short: text('Purchased'), label: text('Completed Purchase'), Icon: CircleCheck },
 ] as const
 
 const MEDALS = ['bg-yellow-400', 'bg-slate-300']
 const PLACE = 'grid size-6 shrink-0 place-items-center rounded-full text-xs font-semibold'
 
-/** The steps with their counts, and each as a share of those who viewed. */
+/** The steps that are counted, each as a share of the first. */
 function funnelSteps({ summary: { funnel }, hasData }: CommerceTabProps) {
-  const shareOf = (count: number) => (funnel.views > 0 ? (count / funnel.views) * 100 : 0)
-  return FUNNEL.map((step, at) => ({
+  const steps = hasData && !hasViews(funnel) ? FUNNEL.slice(2) : FUNNEL
+  const first = steps[0] ? funnel[steps[0].key] : 0
+  return steps.map((step) => ({
     ...step,
-    count: funnel[step.key],
-    percent: at === 0 && hasData ? 100 : shareOf(funnel[step.key]),
+    count: hasData ? funnel[step.key] : '--',
+    percent: first > 0 ? (funnel[step.key] / first) * 100 : 0,
   }))
 }
+
+/** Not every source of sales knows who has seen an offer. */
+const hasViews = ({ views }: CommerceSummary['funnel']) => views > 0
 
 function QuickFunnelRow({
   short,
@@ -87,11 +91,9 @@ export function CommerceOverviewTab({ summary, hasData }: CommerceTabProps) {
           label={t('Avg Order')}
           value={figure(formatRevenue(t, summary, summary.averageOrderValue))}
         />
-        <CommerceStatCard
-          icon={Percent}
-          label={t('Conv Rate')}
-          value={figure(`${summary.conversionRate}%`)}
-        />
+        {hasViews(summary.funnel) && (
+          <CommerceStatCard icon={Percent} label={t('Conv Rate')} value={`${summary.conversionRate}%`} />
+        )}
       </dl>
       <PayPalNote summary={summary} />
       <Section title={t('Quick Funnel')}>
@@ -110,10 +112,7 @@ export function CommerceOverviewTab({ summary, hasData }: CommerceTabProps) {
               text('No purchases yet'),
               text('Verified purchases will appear here as checkout events arrive.'),
             ]}
-            unavailable={[
-              text('Purchases unavailable'),
-              text('Connect verified commerce data before purchase activity appears here.'),
-            ]}
+            unavailable={text('Purchases unavailable')}
           />
         )}
       </Section>
@@ -131,13 +130,11 @@ export function CommerceFunnelTab({ summary, hasData }: CommerceTabProps) {
         <div key={key} className={CARD}>
           <p className="mb-2 flex justify-between text-sm font-medium">
             {t(label)}
-            <span className="tabular-nums">{hasData ? step.count : '--'}</span>
+            <span className="tabular-nums">{step.count}</span>
           </p>
           <Bar percent={percent} at={at} />
           <p className="mt-1.5 flex justify-between gap-2 text-xs text-muted-foreground">
-            {hasData
-              ? t('{percent}% of viewers', { percent: formatRate(percent) })
-              : t('Waiting for verified data')}
+            {hasViews(summary.funnel) && t('{percent}% of viewers', { percent: formatRate(percent) })}
             {hasData && at > 0 && (
               <span>
                 {t('-{percent}% drop-off', { percent: formatRate((steps[at - 1]?.percent ?? 0) - percent) })}
@@ -149,22 +146,17 @@ export function CommerceFunnelTab({ summary, hasData }: CommerceTabProps) {
       {count > 0 ? (
         <Alert severity="info" title={t('Insight')}>
           {count === 1
-            ? t('1 person abandoned checkout. Review the hosted checkout flow or follow-up sequence.')
-            : t('{count} people abandoned checkout. Review the hosted checkout flow or follow-up sequence.', {
-                count,
-              })}
+            ? t('1 order is unpaid or refunded.')
+            : t('{count} orders are unpaid or refunded.', { count })}
         </Alert>
       ) : (
         <Nothing
           hasData={hasData}
           yet={[
             text('No checkout drop-off yet'),
-            text('Drop-off insights will appear after checkout events are reported.'),
+            text('Orders that are unpaid or refunded are counted here.'),
           ]}
-          unavailable={[
-            text('Funnel unavailable'),
-            text('Connect verified commerce data before funnel insights are calculated.'),
-          ]}
+          unavailable={text('Funnel unavailable')}
         />
       )}
     </Section>
@@ -184,7 +176,7 @@ function OfferCard({
   const { ctaName, revenue, revenueByCurrency = summary.revenueByCurrency, clicks = 0, purchases } = offer
   const amountText = (amount: number) => formatRevenue(t, { ...summary, revenueByCurrency }, amount)
   const figures = [
-    [t('Clicks'), clicks],
+    ...(clicks > 0 ? ([[t('Clicks'), clicks]] as const) : []),
     [t('Sales'), purchases],
     [t('AOV'), purchases > 0 ? amountText(revenue / purchases) : '--'],
   ] as const
@@ -203,10 +195,12 @@ function OfferCard({
           </div>
         ))}
       </dl>
-      <p className="flex gap-4 border-t pt-2 text-xs text-muted-foreground">
-        <span>{`${t('CTR:')} ${formatRate(offer.clickThroughRate)}%`}</span>
-        <span>{`${t('Conv:')} ${formatRate(offer.conversionRate)}%`}</span>
-      </p>
+      {clicks > 0 && (
+        <p className="flex gap-4 border-t pt-2 text-xs text-muted-foreground">
+          <span>{`${t('CTR:')} ${formatRate(offer.clickThroughRate)}%`}</span>
+          <span>{`${t('Conv:')} ${formatRate(offer.conversionRate)}%`}</span>
+        </p>
+      )}
     </div>
   )
 }
@@ -222,14 +216,8 @@ export function CommerceOffersTab({ summary, hasData }: CommerceTabProps) {
       {summary.ctaPerformance.length === 0 && (
         <Nothing
           hasData={hasData}
-          yet={[
-            text('No offers tracked yet'),
-            text('Offer rankings will appear after viewers interact with commerce CTAs.'),
-          ]}
-          unavailable={[
-            text('Offer data unavailable'),
-            text('Connect verified commerce data before offer performance is ranked.'),
-          ]}
+          yet={[text('No offers tracked yet'), text('Offers appear here once somebody has bought them.')]}
+          unavailable={text('Offer data unavailable')}
         />
       )}
     </Section>
@@ -240,36 +228,38 @@ export function CommerceBuyersTab({ summary: { topBuyers, recentPurchases }, has
   const t = useTranslation()
   return (
     <>
-      <Section title={t('Top Buyers')}>
-        {topBuyers.map(({ id, userName, purchaseCount: count, totalSpent, tokensEarned }, at) => (
-          <div key={id} className="flex items-center gap-2.5 text-sm">
-            <span className={cn(PLACE, 'text-slate-950', MEDALS[at] ?? 'bg-amber-600')}>{at + 1}</span>
-            <div className="min-w-0 flex-1">
-              <p className="truncate font-medium">{userName || t('Unknown buyer')}</p>
-              <p className="text-xs text-muted-foreground">
-                {count === 1 ? t('1 purchase') : t('{count} purchases', { count })}
-              </p>
+      {(topBuyers.length > 0 || recentPurchases.length === 0) && (
+        <Section title={t('Top Buyers')}>
+          {topBuyers.map(({ id, userName, purchaseCount: count, totalSpent, tokensEarned }, at) => (
+            <div key={id} className="flex items-center gap-2.5 text-sm">
+              <span className={cn(PLACE, 'text-slate-950', MEDALS[at] ?? 'bg-amber-600')}>{at + 1}</span>
+              <div className="min-w-0 flex-1">
+                <p className="truncate font-medium">{userName || t('Unknown buyer')}</p>
+                <p className="text-xs text-muted-foreground">
+                  {count === 1 ? t('1 purchase') : t('{count} purchases', { count })}
+                </p>
+              </div>
+              <div className="tabular-nums">
+                <p className="font-semibold">{formatMoney(totalSpent)}</p>
+                <p className="flex items-center justify-end gap-1 text-xs text-muted-foreground">
+                  <Coins aria-label={t('Tokens earned')} className="size-3" />
+                  {tokensEarned}
+                </p>
+              </div>
             </div>
-            <div className="tabular-nums">
-              <p className="font-semibold">{formatMoney(totalSpent)}</p>
-              <p className="flex items-center justify-end gap-1 text-xs text-muted-foreground">
-                <Coins aria-label={t('Tokens earned')} className="size-3" />
-                {tokensEarned}
-              </p>
-            </div>
-          </div>
-        ))}
-        {topBuyers.length === 0 && (
-          <Nothing
-            hasData={hasData}
-            yet={[text('No buyers yet'), text('Buyer rankings will appear after verified purchases arrive.')]}
-            unavailable={[
-              text('Buyer data unavailable'),
-              text('Connect verified commerce data before buyer rankings appear.'),
-            ]}
-          />
-        )}
-      </Section>
+          ))}
+          {topBuyers.length === 0 && (
+            <Nothing
+              hasData={hasData}
+              yet={[
+                text('No buyers yet'),
+                text('Buyer rankings will appear after verified purchases arrive.'),
+              ]}
+              unavailable={text('Buyer data unavailable')}
+            />
+          )}
+        </Section>
+      )}
       <Section title={t('Purchase History')}>
         {recentPurchases.map((purchase) => (
           <PurchaseRow key={purchase.id} purchase={purchase} hasSentence />
@@ -278,10 +268,7 @@ export function CommerceBuyersTab({ summary: { topBuyers, recentPurchases }, has
           <Nothing
             hasData={hasData}
             yet={[text('No purchase history yet'), text('Verified purchases will appear here in order.')]}
-            unavailable={[
-              text('Purchase history unavailable'),
-              text('Connect verified commerce data before purchase history appears.'),
-            ]}
+            unavailable={text('Purchase history unavailable')}
           />
         )}
       </Section>
