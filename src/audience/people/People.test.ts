@@ -53,6 +53,16 @@ test('a correction ends when the room speaks, so that it masks no later change',
   expect(first().role).toBe('viewer')
 })
 
+test('who is brought on stage has no hand up any more, unless that failed', async () => {
+  const emitHandLower = vi.fn<typeof done>(done)
+  const { room, people, first } = openRoom({ emitRoleAssign: async () => ({ ok: false }), emitHandLower })
+  await people.bringOnStage(first())
+  expect(emitHandLower).not.toHaveBeenCalled()
+  room.patch({ emitRoleAssign: done })
+  await people.bringOnStage(first())
+  expect(emitHandLower).toHaveBeenCalledOnce()
+})
+
 test('a co-host whose removal fails gets no new role', async () => {
   const emitRoleAssign = vi.fn<typeof done>(done)
   const { people, first } = openRoom({ cohostIds: ['p0'], emitRoleAssign })

@@ -4,7 +4,7 @@ import { createLive, createLiveRecord } from '@/lib/live/Live'
 import { toast } from '@/lib/toasts/toast'
 import { without } from '@/realtime/room/client/state/without'
 import type { OfferedAction } from './actions/offeredActions'
-import type { ActionOutcome, ParticipantAction } from './actions/participantActions'
+import { type ActionOutcome, PARTICIPANT_ACTIONS, type ParticipantAction } from './actions/participantActions'
 import { RolesAndCategories } from './roles/RolesAndCategories'
 import type { PeopleListRow } from './roster/PeopleListRow'
 import { PeopleRows, type PeopleSources } from './roster/PeopleRows'
@@ -61,6 +61,12 @@ export class People {
     const isTold = before && (action.reportsItself || outcome.duplicate)
     if (!isTold) this.#tellFailure(id, name, outcome)
     return false
+  }
+
+  /** Answers a raised hand: who presents has the floor, and no hand up. */
+  async bringOnStage(row: PeopleListRow): Promise<void> {
+    const isOnStage = await this.run(row, PARTICIPANT_ACTIONS.moveToStage(row))
+    if (isOnStage) await this.run(row, PARTICIPANT_ACTIONS.lowerHand(row))
   }
 
   async #send(id: string, action: ParticipantAction): Promise<ActionOutcome> {

@@ -23,8 +23,7 @@ function HandActions({ row }: { row: PeopleListRow }) {
   const isRunning = useLive(people.running, (all) => row.id in all)
   const isRoomBusy = useLive(studio.room, (room) => !!room.getParticipantActionState(row.id, row.agoraUid))
   const disabled = isRunning || isRoomBusy
-  const run = (action: 'lowerHand' | 'moveToStage' | 'mute') => () =>
-    void people.run(row, PARTICIPANT_ACTIONS[action](row))
+  const run = (action: 'lowerHand' | 'mute') => () => void people.run(row, PARTICIPANT_ACTIONS[action](row))
 
   const title = row.isLocal ? t('Lower hand') : t('Participant actions')
   const button = { variant: 'ghost', size: 'icon', title, 'aria-label': title, disabled } as const
@@ -48,7 +47,7 @@ function HandActions({ row }: { row: PeopleListRow }) {
           <Hand aria-hidden /> {t('Lower hand')}
         </DropdownMenuItem>
         {isOffered(PARTICIPANT_ACTIONS.moveToStage) && (
-          <DropdownMenuItem onSelect={run('moveToStage')}>
+          <DropdownMenuItem onSelect={() => void people.bringOnStage(row)}>
             <MonitorUp aria-hidden /> {t('Bring to stage')}
           </DropdownMenuItem>
         )}

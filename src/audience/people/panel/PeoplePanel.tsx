@@ -92,15 +92,11 @@ function RaisedHands({ people }: { people: People }) {
   const raisedHands = useLive(people.rows, (rows) =>
     rows.filter((row) => row.raisedHandParticipantId !== null),
   )
-  const bringOnStage = async (row: PeopleListRow) => {
-    const isOnStage = await people.run(row, PARTICIPANT_ACTIONS.moveToStage(row))
-    if (isOnStage) await people.run(row, PARTICIPANT_ACTIONS.lowerHand(row))
-  }
   return (
     <RaisedHandsList
       raisedHands={raisedHands}
       pendingActionIds={useLive(people.running, Object.keys)}
-      onBringOnStage={(row) => void bringOnStage(row)}
+      onBringOnStage={(row) => void people.bringOnStage(row)}
       onLowerHand={(row) => void people.run(row, PARTICIPANT_ACTIONS.lowerHand(row))}
       onClearAll={() => void people.sources.room.get().emitHandsLowerAll()}
     />
