@@ -92,14 +92,24 @@ it('keeps what a colleague has edited meanwhile when an element is renamed', asy
 
 it('keeps the price that a colleague has mended while somebody else had the checkout open', async () => {
   const [line, branding] = [{ id: 'l', name: 'Course' }, { companyName: 'Us' }]
+  const download_url = 'https://example.com/course.zip'
   const checkout = (price: number) =>
-    inFolder('a', 0, { type: 'checkout', name: 'Offer', data: { products: [{ ...line, price }], branding } })
+    inFolder('a', 0, {
+      type: 'checkout',
+      name: 'Offer',
+      data: { products: [{ ...line, price, download_url }], branding },
+    })
   const stored = [checkout(9)]
   const { elements, shown } = await open(stored)
   const opened = shown()[0]!
   stored[0] = checkout(900)
   await elements.save(opened, { ...readCheckout({ name: 'Offer', ...opened.data }), name: 'Better offer' })
   expect(shown()[0]).toMatchObject({ name: 'Better offer', data: { products: [{ price: 900 }], branding } })
+  const reworded = readCheckout({ products: [{ ...line, price: 9, description: 'All of it' }] })
+  await elements.save(opened, { ...reworded })
+  const [product] = readCheckout(shown()[0]?.data).products
+  expect(product).toMatchObject({ price: 900, description: 'All of it' })
+  expect(product, 'it was taken out').not.toHaveProperty('download_url')
   const [priced] = shown()
   await elements.save(priced!, { ...readCheckout({ products: [{ ...line, price: 90 }] }) })
   expect(shown()[0]).toMatchObject({ data: { products: [{ price: 90 }] } })

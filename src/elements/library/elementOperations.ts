@@ -38,6 +38,8 @@ function splitPayload({ folder_id: folder, folderId, ...fields }: AnyRecord) {
   return { folderId: idText(folder) || idText(folderId) || null, name: trimmedTextOf(fields.name), fields }
 }
 
+const contentOf = ({ name, data }: LibraryElement): AnyRecord => ({ name, ...data })
+
 function editedData(element: LibraryElement, fields: AnyRecord): AnyRecord {
   const stored = splitPayload(recordOf(element.data)).fields
   const data = mergeElementEdit(stored, fields)
@@ -104,10 +106,12 @@ export function createElementOperations(store: LibraryStore) {
     const isCheckout = element.type === 'checkout'
     if (isCheckout) await store.reload()
     const stored = newest(element)
-    const opened = { name: element.name, ...element.data }
     const changes = {
       name: (name !== element.name && name) || stored.name,
-      data: editedData(stored, isCheckout ? changesOfCheckout(opened, fields) : fields),
+      data: editedData(
+        stored,
+        isCheckout ? changesOfCheckout(contentOf(element), fields, contentOf(stored)) : fields,
+      ),
       ...(folderId && { folder_id: folderId }),
     }
     await store.write('Save', () => client().update(id, changes))

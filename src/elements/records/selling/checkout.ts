@@ -248,12 +248,29 @@ export function readCheckout(data: unknown): CheckoutPayload {
   }
 }
 
-/** What an editor has changed of a checkout since it was opened: a colleague may have mended a price meanwhile. */
-export function changesOfCheckout(opened: AnyRecord, edited: AnyRecord): AnyRecord {
+/** A line as it is stored now, with what an editor has changed of it since it was opened. */
+function mergeLine(before: AnyRecord, after: AnyRecord, now: AnyRecord): AnyRecord {
+  const isChanged = (key: string) => JSON.stringify(before[key]) !== JSON.stringify(after[key])
+  const keys = Object.keys({ ...now, ...after })
+  return Object.fromEntries(keys.map((key) => [key, isChanged(key) ? after[key] : now[key]]))
+}
+
+/**
+ * What an editor has changed of a checkout since it was opened, to be laid over the stored one: a colleague may have
+ * mended a price meanwhile.
+ */
+export function changesOfCheckout(opened: AnyRecord, edited: AnyRecord, stored: AnyRecord): AnyRecord {
   const [before, after]: [AnyRecord, AnyRecord] = [{ ...readCheckout(opened) }, { ...readCheckout(edited) }]
-  const isChanged = (key: string) =>
+  const isChanged = ([key]: [string, unknown]) =>
     !(key in before) || JSON.stringify(before[key]) !== JSON.stringify(after[key])
-  return Object.fromEntries(Object.entries(edited).filter(([key]) => isChanged(key)))
+  const changes = Object.fromEntries(Object.entries(edited).filter(isChanged))
+  if (!changes.products) return changes
+  const lineIn = (data: AnyRecord, id: string) => readCheckout(data).products.find((line) => line.id === id)
+  const products = readCheckout(edited).products.map((line) => {
+    const [was, now] = [lineIn(opened, line.id), lineIn(stored, line.id)]
+    return was && now ? mergeLine({ ...was }, { ...line }, { ...now }) : line
+  })
+  return { ...changes, products }
 }
 
 /** A new line of a checkout. */
