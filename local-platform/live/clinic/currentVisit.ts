@@ -8,6 +8,7 @@ import type { Place } from '../rooms/place'
 import { dropRole } from '../rooms/roles'
 import { standingOf } from '../rooms/roomRecords'
 import type { RoomState } from '../rooms/roomState'
+import { BACK_WITHIN_MS } from '../session/isEventOver'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { currentHandoffOf, listPatients } from './handoffs'
 
@@ -55,23 +56,27 @@ const isLetIn = (room: LiveRoom, participantId: string) =>
 
 /**
  * Tells which of those that a patient may be, by browser and name, they are: at a clinic's tablet, one Maria follows the
- * other. Whoever is let in anew is another one, unless their place is still kept, or an account, a registration or the
- * appointment says who they are. It stays so when their page is loaded anew.
+ * other. Whoever is let in anew, or has a new page, is another one, unless they have only lost their link minutes ago, or an
+ * account, a registration or the appointment says who they are. It stays so when their page is loaded anew.
  */
 export function earlierSelves(
   room: LiveRoom,
   { person: { participantId } }: Place,
-  { before, appointmentId }: { before: Place | null; appointmentId?: string },
+  { before, appointmentId, now }: { before: Place | null; appointmentId?: string; now: number },
 ): (id: string) => boolean {
-  const { currentVisit, personKeys = {}, attendance = {} } = room.state ?? {}
-  const { [participantId]: known } = attendance
+  const { currentVisit, personKeys = {}, attendance = {}, awayUntil = {}, removals = [] } = room.state ?? {}
   const ownKeys = ownKeysOf(personKeys[participantId])
   const isBack = !isLetIn(room, participantId)
   const isOfAppointment = appointmentId !== undefined && appointmentId === currentVisit?.appointmentId
   const isKept = (id: string) => (id === participantId ? before !== null : room.placeOf(id) !== null)
-  const wasTheirs = (id: string) => !known || id === participantId || known.otherIds?.includes(id) === true
+  const wasTheirs = (id: string) =>
+    id === participantId || attendance[participantId]?.otherIds?.includes(id) === true
+  const isPutOut = (id: string) => removals.some((removal) => removal.participantId === id)
+  const wasCutOff = (id: string) =>
+    awayUntil[id] !== 0 && !isPutOut(id) && (attendance[id]?.stays.at(-1)?.to?.at ?? 0) > now - BACK_WITHIN_MS
   return (id) =>
     (isBack && wasTheirs(id)) ||
+    wasCutOff(id) ||
     (isOfAppointment && currentVisit?.memberIds?.includes(id) === true) ||
     isSamePerson(personKeys[id], ownKeys) ||
     isKept(id)

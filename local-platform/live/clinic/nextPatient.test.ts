@@ -325,7 +325,14 @@ it.each([
     await leave(pia)
     await pia.enter()
     expect(await readsIn(pia)).toEqual(['My rash is back', 'One a day'])
-    await leave(pia)
+    // Her browser crashes, and she opens the link anew.
+    pia.cut()
+    await doctor.next('meeting-state:participant-connection')
+    await test.moveClock(70_000)
+    await doctor.next('meeting-state:participant-left')
+    const again = await seePatient('Pia', 'tablet')
+    expect(await readsIn(again)).toEqual(['My rash is back', 'One a day'])
+    await leave(again)
     for (const name of ['Pia', 'Pia Patient', 'Peter']) {
       const next = await seePatient(name, 'tablet')
       expect(await readsIn(next), name).toEqual([])

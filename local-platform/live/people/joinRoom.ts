@@ -61,7 +61,9 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
   if (!before) carryDecisions(room, state, place)
   const { appointmentId } = grant
-  const mayBe = isVisit ? earlierSelves(room, place, { before, appointmentId }) : () => true
+  const mayBe = isVisit
+    ? earlierSelves(room, place, { before, appointmentId, now: live.platform.clock.now() })
+    : () => true
   const calledFor = patientOf(live.platform, room, participantId)
   noteArrival(live, room, state, { place, before, calledFor, mayBe })
   if (!state.admittedIds.includes(participantId)) state.admittedIds.push(participantId)

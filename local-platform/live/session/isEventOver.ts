@@ -24,7 +24,7 @@ export function isEventOver(platform: Platform, room: LiveRoom): boolean {
 }
 
 /** Somebody whose device has died is back within this time, perhaps on another one. */
-const BACK_WITHIN_MS = 5 * 60_000
+export const BACK_WITHIN_MS = 5 * 60_000
 
 /** Whether it is over for its own people, too: whoever of them comes back now wants to see its hosts, as anybody else. */
 export const isEventOverForAll = (platform: Platform, room: LiveRoom): boolean =>
