@@ -52,7 +52,7 @@ function needNoEndedWebinar(state: RoomState) {
   throw new Refusal(
     409,
     text(
-      'Your attendees have been sent to the replay. To go live again, choose End Meeting for All, then schedule a new webinar.',
+      'Your attendees have left. To go live again, choose End Meeting for All, then schedule a new webinar.',
     ),
     { code: 'WEBINAR_ALREADY_ENDED' },
   )

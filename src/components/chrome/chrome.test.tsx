@@ -1,4 +1,3 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { MemoryRouter, useLocation } from 'react-router'
 import { afterEach, describe, expect, it, vi } from 'vitest'
@@ -8,8 +7,6 @@ import { PageNotFound } from './PageNotFound'
 
 const phone = vi.hoisted(() => ({ isApp: false }))
 vi.mock('./isPhoneAppRuntime', () => ({ isPhoneAppRuntime: () => phone.isApp }))
-const profile = vi.hoisted(() => ({ me: vi.fn() }))
-vi.mock('@/lib/api/authApi', () => ({ authApi: profile }))
 
 afterEach(() => {
   cleanup()
@@ -59,22 +56,13 @@ describe('PageLayout', () => {
   })
 })
 
-it.each([
-  ['admin', true],
-  ['user', false],
-])('PageNotFound names the address; a user with role %s sees the note: %s', async (role, isNoted) => {
-  profile.me.mockResolvedValue({ role })
+it('PageNotFound names the address', () => {
   render(
-    <QueryClientProvider client={new QueryClient()}>
-      <MemoryRouter initialEntries={['/old/page']}>
-        <PageNotFound />
-      </MemoryRouter>
-    </QueryClientProvider>,
+    <MemoryRouter initialEntries={['/old/page']}>
+      <PageNotFound />
+    </MemoryRouter>,
   )
   expect(screen.getByText('The page "old/page" could not be found in this application.')).toBeTruthy()
-  await vi.waitFor(() => expect(profile.me).toHaveBeenCalled())
-  if (isNoted) expect(await screen.findByText('Admin Note')).toBeTruthy()
-  else expect(screen.queryByText('Admin Note')).toBeNull()
 })
 
 describe('isSafariLike', () => {

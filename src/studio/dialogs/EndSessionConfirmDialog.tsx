@@ -30,14 +30,14 @@ export default function EndSessionConfirmDialog({
         title: t('End stream for everyone?'),
         confirm: t('End Stream'),
         outcome: t(
-          'Attendees will be removed and the stream ends for them. You and your co-hosts stay in the room.',
+          'Attendees and speakers will be removed and the stream ends for them. You and your co-hosts stay in the room.',
         ),
       }
     : {
         title: t('End webinar for everyone?'),
         confirm: t('End webinar'),
         outcome: t(
-          'Attendees will be removed and the webinar ends for them. You and your co-hosts stay in the room.',
+          'Attendees and speakers will be removed and the webinar ends for them. You and your co-hosts stay in the room.',
         ),
       }
   return (

@@ -27,21 +27,19 @@ export const PANEL_TABS: Record<PanelId, Omit<PanelEntry, 'Part'>> = {
     id: 'chat',
     Icon: MessageSquare,
     label: text('Chat'),
-    help: text(
-      'Live chat with your attendees. Feature comments, moderate messages, and engage your audience.',
-    ),
+    help: text('Write to everyone here, or to one person alone. Hosts can also feature and delete messages.'),
   },
   oxa: {
     id: 'oxa',
     Icon: OxaStatusOrb,
     label: text('Oxa'),
-    help: text('Your AI teammate. Invite her, see what she makes, and ask her for anything.'),
+    help: text('Your AI teammate. Hosts invite her. See what she makes, and ask her for anything.'),
   },
   participants: {
     id: 'participants',
     Icon: Users,
     label: text('Attendees'),
-    help: text('See who is in the room, manage permissions, and send broadcasts to all attendees.'),
+    help: text('See who is in the room. Hosts can also manage permissions and write to everyone.'),
     tabStateOf: attendeesTabStateOf,
   },
   qa: {
@@ -49,7 +47,7 @@ export const PANEL_TABS: Record<PanelId, Omit<PanelEntry, 'Part'>> = {
     Icon: MessageCircleQuestion,
     label: text('Q&A'),
     help: text(
-      'Audience questions. Hosts can display, answer, or email back. Attendees can submit and upvote.',
+      'Audience questions. Hosts can display them, answer, or write back in chat. Attendees can submit and upvote.',
     ),
   },
   contracts: {

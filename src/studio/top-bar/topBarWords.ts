@@ -61,7 +61,7 @@ export function describeWebinarButton({
   if (change === 'ending') return waiting(isStream ? text('Ending stream…') : text('Ending webinar…'))
   if (hasEnded && !isStarted && change !== 'starting' && !isLaunchPending) {
     const tooltip = text(
-      'Your attendees have been sent to the replay. To go live again, choose End Meeting for All, then schedule a new webinar.',
+      'Your attendees have left. To go live again, choose End Meeting for All, then schedule a new webinar.',
     )
     const ended = isStream ? text('Stream ended') : text('Webinar ended')
     return { caption: ended, label: ended, tooltip: isStream ? ended : tooltip, does: 'nothing' }

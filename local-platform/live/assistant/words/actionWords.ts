@@ -200,7 +200,7 @@ const EVERYONE_RULES = [
     text('Let everyone unmute?'),
   ),
   ask('lower_all_hands', 'lower (?:EVERYONE )?(?:the )?(?:raised )?hands', text('Lower all hands?'), INSTANT),
-  ask('all_cameras_off', switching(false, 'EVERYONE cameras?'), text("Turn off every guest's camera?")),
+  ask('all_cameras_off', switching(false, 'EVERYONE cameras?'), text("Turn off everyone else's camera?")),
   ask(
     'all_cameras_on',
     switching(true, 'EVERYONE cameras?'),

@@ -56,7 +56,7 @@ export function OxaMeetCard({ oxa }: { oxa: Pick<OxaLive, 'isManager' | 'leftRea
           </li>
         ))}
       </ul>
-      {oxa.leftReason && oxa.leftReason !== 'meeting_ended' && !isJoining && (
+      {oxa.isManager && oxa.leftReason && oxa.leftReason !== 'meeting_ended' && !isJoining && (
         <p className="text-xs text-muted-foreground">
           {t(
             'Oxa left. If there’s anything to recap, it shows up in this meeting’s history and Meeting Notes. You can invite her back any time.',

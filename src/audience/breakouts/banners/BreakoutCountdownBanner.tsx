@@ -92,7 +92,7 @@ function TimeLeft({ endsAt, label, notifyBeforeMinutes, hasNeighbour }: TimeLeft
         </span>
       )}
       {seconds > 0 && seconds <= notifyBeforeMinutes * 60 && (
-        <WrapUpNotice title={describeWrapUp(t, label, notifyBeforeMinutes)} />
+        <WrapUpNotice title={describeWrapUp(t, label, Math.ceil(seconds / 60))} />
       )}
     </div>
   )

@@ -6,6 +6,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { EVERYONE, type ChatMessage } from '../messages/chatMessage'
 import { ChatMessageItem } from '../messages/ChatMessageItem'
+import { canActInChat } from '../store/ChatSources'
 import { useChat } from './useChat'
 
 /** A long chat opens with its newest messages; older ones are drawn while the reader scrolls back through them. */
@@ -51,6 +52,8 @@ export function MessageList({ channel }: { channel: string }) {
   const t = useTranslation()
   const chat = useChat()
   const messages = useLive(chat.conversations, (all) => all.get(channel) ?? NO_MESSAGES)
+  const moderates = useLive(chat.viewer, (viewer) => viewer.moderates)
+  const mayWrite = useLive(chat.viewer, canActInChat)
   const scroller = useRef<HTMLDivElement>(null)
   const [shownCount, setShownCount] = useState(PAGE)
   const [isAtEnd, setIsAtEnd] = useState(true)
@@ -65,8 +68,8 @@ export function MessageList({ channel }: { channel: string }) {
     return channel === EVERYONE ? (
       <EmptyState
         icon={MessagesSquare}
-        title={t('No messages yet')}
-        message={t('Say hello, or type @ to mention someone.')}
+        title={moderates ? t('No messages yet') : t('No messages since you joined')}
+        message={mayWrite ? t('Say hello, or type @ to mention someone.') : undefined}
         className="my-auto min-h-0 overflow-hidden squat:py-0"
       />
     ) : (

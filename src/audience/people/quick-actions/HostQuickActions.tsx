@@ -19,7 +19,7 @@ const MUTE_ALL: ConfirmDialogConfig = {
 
 const CAMERAS_OFF: ConfirmDialogConfig = {
   title: text('Disable all cameras?'),
-  description: text('This will turn off cameras for all participants.'),
+  description: text("This turns off everyone's camera but yours, including co-hosts'."),
   confirmLabel: text('Disable All'),
   cancelLabel: text('Cancel'),
   tone: 'danger',

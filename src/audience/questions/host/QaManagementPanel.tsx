@@ -100,12 +100,7 @@ export function QaManagementPanel({ folderId, publication, onDisplayQuestion }: 
     answered: t('Answered ({answered})', { answered: questions.filter(FILTERS.answered).length }),
     all: t('All ({total})', { total: questions.length }),
   }
-  const emptyText =
-    isError && !data ? (
-      <LoadFailure isFetching={isFetching} onRetry={refetch} />
-    ) : (
-      t('No questions in this category')
-    )
+  const emptyText = isFetching && !data ? t('Loading questions…') : t('No questions in this category')
   return (
     <div className="flex min-h-0 flex-1 flex-col">
       <div ref={filters} className="flex flex-col gap-1.5 px-3 pt-1.5 pb-3">
@@ -118,7 +113,7 @@ export function QaManagementPanel({ folderId, publication, onDisplayQuestion }: 
       {listed.length === 0 ? (
         <EmptyState
           icon={MessageCircleQuestion}
-          title={emptyText}
+          title={isError && !data ? <LoadFailure isFetching={isFetching} onRetry={refetch} /> : emptyText}
           className="my-auto min-h-0 overflow-hidden"
         />
       ) : (

@@ -195,7 +195,7 @@ export function AISoundGeneratorDialog({
             <p className="text-sm font-medium text-warning">{t('AI audio generation provider required.')}</p>
             <p className="mt-0.5 text-xs text-muted-foreground">
               {t(
-                'Note: AI sound generation requires an outside sound-generation service integration, such as ElevenLabs. Configure your API key in Settings > Integrations to enable this feature.',
+                'Sounds are made by an outside service, and none is connected here. The sounds of the Ambient Library work without one.',
               )}
             </p>
           </div>

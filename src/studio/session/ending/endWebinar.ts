@@ -62,7 +62,9 @@ export async function endWebinar(
   studio.session.patch({ webinarChange: 'ending' })
   const progress = showToast({
     title: isStream ? translate('Ending stream…') : translate('Ending webinar…'),
-    description: translate('Stopping the recording and removing attendees.'),
+    description: studio.room.get().recording.isRecording
+      ? translate('Stopping the recording and removing attendees.')
+      : translate('Removing attendees.'),
     duration: 15_000,
   })
   try {

@@ -84,10 +84,7 @@ export async function removeEveryoneExceptHost(studio: Studio): Promise<void> {
   const targets = findTargets(studio)
   const count = targets.length
   if (count === 0)
-    return tell(
-      translate('No participants to remove'),
-      translate('Everyone else has already left this meeting.'),
-    )
+    return tell(translate('No participants to remove'), translate('Nobody else is in this meeting.'))
   if (isEndingForAll(studio) || studio.panels.isDialogOpen('endSession')) {
     const description = translate(
       'Dismiss the pending end-meeting confirmation, then try removing everyone except the host again.',

@@ -156,7 +156,7 @@ const DEVICE_ACTIONS: OxaHandlers = {
   ),
 
   all_cameras_off: ({ meeting }) =>
-    settle(meeting.emitForceDisableAllCameras(), text("Turned off every guest's camera.")),
+    settle(meeting.emitForceDisableAllCameras(), text("Turned off everyone else's camera.")),
 
   all_cameras_on: ({ meeting }) =>
     settle(meeting.emitForceEnableAllCameras(), text('Asked every guest to turn their camera on.')),
