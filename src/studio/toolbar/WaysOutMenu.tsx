@@ -11,6 +11,7 @@ import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import type { OpenedByPress } from '../controls/openedByPress'
+import { webinarViewersOf } from '../panels/people/webinarViewers'
 import { askToEnd, isWebinarRunning } from '../session/ending/askToEnd'
 import { removeEveryoneExceptHost } from '../session/ending/removeEveryone'
 import { leaveOnPurpose } from '../session/leaving/leaveStudio'
@@ -20,7 +21,12 @@ import { useStudio, useStudioRole } from '../state/useStudio'
 async function askToRemoveEveryone(studio: Studio): Promise<void> {
   const isSure = await confirmDialog({
     title: text('Remove everyone else?'),
-    description: text('Everyone but you is removed. The room stays open.'),
+    description:
+      webinarViewersOf(studio).get().length > 0
+        ? text(
+            'Everyone but you is removed, except those who only watch: they stay until you end the session.',
+          )
+        : text('Everyone but you is removed. The room stays open.'),
     confirmLabel: text('Remove everyone'),
     cancelLabel: text('Cancel'),
     tone: 'danger',

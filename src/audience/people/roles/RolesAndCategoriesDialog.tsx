@@ -155,7 +155,7 @@ export function RolesAndCategoriesDialog({ isOpen, onClose, labels }: RolesAndCa
         <TabsContent value="roles">
           <p className="mb-3 text-sm text-muted-foreground">
             {t(
-              'What people may do follows the system roles. Roles that you add are notes for yourself: they give nobody rights.',
+              'What people may do follows the system roles. In a meeting, attendees can also share their screen while “Guest screen sharing” is on. Roles that you add are notes for yourself: they give nobody rights.',
             )}
           </p>
           <RolesTab roles={labels.roles} />

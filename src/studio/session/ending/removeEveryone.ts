@@ -3,6 +3,7 @@ import { translate } from '@/lib/language/translate'
 import { showToast } from '@/lib/toasts/toast'
 import { isLeaving, type Studio } from '../../state/Studio'
 import { studioPart } from '../../state/studioPart'
+import { webinarViewersOf } from '../../panels/people/webinarViewers'
 import { isEndingForAll } from './endMeetingForAll'
 
 interface RoomPeople {
@@ -84,7 +85,12 @@ export async function removeEveryoneExceptHost(studio: Studio): Promise<void> {
   const targets = findTargets(studio)
   const count = targets.length
   if (count === 0)
-    return tell(translate('No participants to remove'), translate('Nobody else is in this meeting.'))
+    return tell(
+      translate('No participants to remove'),
+      webinarViewersOf(studio).get().length > 0
+        ? translate('Those who only watch stay until you end the session.')
+        : translate('Nobody else is in this meeting.'),
+    )
   if (isEndingForAll(studio) || studio.panels.isDialogOpen('endSession')) {
     const description = translate(
       'Dismiss the pending end-meeting confirmation, then try removing everyone except the host again.',
