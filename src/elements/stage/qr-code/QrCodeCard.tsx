@@ -38,7 +38,7 @@ interface QrCodeCardProps {
   fitToFrame?: boolean
 }
 
-/** A scannable code with its caption; nothing without a link, or for one that no code can hold. */
+/** A code to scan or to press, with its caption; nothing without a link, or for one that no code can hold. */
 function QrCodeCard({ qrCode, className, fitToFrame = false }: QrCodeCardProps) {
   const t = useTranslation()
   const { url, label, qrColor, qrBgColor, logoUrl, size, showLabel, frameStyle } =
@@ -48,12 +48,16 @@ function QrCodeCard({ qrCode, className, fitToFrame = false }: QrCodeCardProps) 
   const logo = bytes <= CAPACITY.H && safeLink(logoUrl)
   const { side, fitted, share } = SIZES[size]
   const isGlass = frameStyle === 'glass'
+  // Nobody can scan the screen of the phone on which they watch.
+  const link = fitToFrame ? '' : safeLink(url)
+  const Face = link ? 'a' : 'div'
   return (
     <figure
       className={cn('qr-card pointer-events-auto flex flex-col items-center gap-2 select-none', className)}
       style={{ '--qr': `min(${fitToFrame ? fitted : side}px, ${share}cqmin)` } as CSSProperties}
     >
-      <div
+      <Face
+        {...(link && { href: link, target: '_blank', rel: 'noopener noreferrer' })}
         data-frame={frameStyle}
         className={cn(
           'qr-card-face relative rounded-[calc(var(--qr)/10)] p-[calc(var(--qr)/20)]',
@@ -82,7 +86,7 @@ function QrCodeCard({ qrCode, className, fitToFrame = false }: QrCodeCardProps) 
             style={{ background: qrBgColor }}
           />
         )}
-      </div>
+      </Face>
       {showLabel && (
         <figcaption
           title={label}
