@@ -1,4 +1,4 @@
-import { type AnyRecord, listOf, numberOf, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
+import { type AnyRecord, cutText, listOf, numberOf, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
 import type { HostControls } from '@protocol/room/records'
 import { normalizeZoneName } from '@/lib/time/wallClock'
 import { nextRecurringOccurrence } from '@/public/model/event-state/nextRecurringOccurrence'
@@ -65,12 +65,17 @@ export function readStartingControls(session: AnyRecord): Partial<HostControls> 
 export const nounOf = (session: AnyRecord) =>
   firstText(session, 'session_type') === 'meeting' ? 'meeting' : 'webinar'
 
+/** Of names, addresses and subjects, and of what hosts add to a mail: each is written into hundreds of them at once. */
+const LONGEST_LINE = 254
+const LONGEST_TEXT = 20_000
+
 /** What emails call it. */
 export const sessionWordOf = (session: AnyRecord): string =>
   isLiveStreamType(firstText(session, 'session_type')) ? 'live stream' : nounOf(session)
 
 export const titleOf = (session: AnyRecord): string =>
-  firstText(session, 'title', 'name', 'roomName') || `Untitled ${sessionWordOf(session)}`
+  cutText(firstText(session, 'title', 'name', 'roomName'), LONGEST_LINE) ||
+  `Untitled ${sessionWordOf(session)}`
 
 export interface RegistrationSettings {
   /** Null for no limit. */
@@ -99,12 +104,13 @@ export function readRegistrationSettings(session: AnyRecord): RegistrationSettin
 /** Which mails go out by themselves, and what the host adds to them. */
 export function readMailSettings(session: AnyRecord) {
   const isOn = (...places: string[]) => readSetting(session, ...places) !== false
-  const words = (...places: string[]) => trimmedTextOf(readSetting(session, ...places))
+  const words = (...places: string[]) => cutText(trimmedTextOf(readSetting(session, ...places)), LONGEST_TEXT)
+  const line = (...places: string[]) => cutText(words(...places), LONGEST_LINE)
   return {
-    fromName: words('emailFromName', 'email_automation.from_name', 'host_name', 'yourName'),
-    replyTo: words('emailReplyTo', 'email_automation.reply_to', 'host_email'),
+    fromName: line('emailFromName', 'email_automation.from_name', 'host_name', 'yourName'),
+    replyTo: line('emailReplyTo', 'email_automation.reply_to', 'host_email'),
     sendsConfirmation: registrationEmailsEnabled(session) !== false,
-    confirmationSubject: words('confirmationEmailSubject', 'confirmation_email.subject'),
+    confirmationSubject: line('confirmationEmailSubject', 'confirmation_email.subject'),
     confirmationBody: words('confirmationEmailBody', 'confirmation_email.body'),
     confirmationNote: words('confirmationEmailAdditionalCopy', 'confirmation_email.additional_copy'),
     attachesCalendar: isOn('includeCalendarFile', 'confirmation_email.include_calendar'),
