@@ -25,7 +25,7 @@ import { setMeetingLocked, setWaitingRoom } from '../session/admission/admission
 import { endMeetingForAll } from '../session/ending/endMeetingForAll'
 import { endWebinar } from '../session/ending/endWebinar'
 import { goLive, startStudioWebinar } from '../session/webinar/startWebinar'
-import { selectLayout } from '../stage/selectLayout'
+import { isChoiceForAll, selectLayout } from '../stage/selectLayout'
 import { ownViewOf, peopleLayout } from '../stage/shownLayout'
 import type { Studio } from '../state/Studio'
 
@@ -40,7 +40,7 @@ function peopleControls(studio: Studio) {
   return {
     isWebinarLike,
     isAudienceOnly: isWebinarLike,
-    audienceFollowsLayout: isWebinarLike,
+    audienceFollowsLayout: isChoiceForAll(studio),
     sendToStage: (id) => room.emitGreenRoom(id, false),
     sendBackstage: (id) => room.emitGreenRoom(id, true),
     stopScreenShare: () => stopSharerOnStage(studio),

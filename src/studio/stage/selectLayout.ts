@@ -25,7 +25,7 @@ export function shareLayout(studio: Studio, layoutId: StageLayoutId | null): Pro
 }
 
 /** Whether this person's choice is everybody's. */
-function isChoiceForAll({ room, role }: Studio): boolean {
+export function isChoiceForAll({ room, role }: Studio): boolean {
   const { controlsStage, isWebinarLike } = role.get()
   return controlsStage && (isWebinarLike || room.get().stageLayout.layoutId !== null)
 }

@@ -46,7 +46,7 @@ function show(studio: StudioCapabilities, element: OxaElement): OxaAnswer {
   if (isSameElement(studio.activeElements[kind], element)) return ok(`"${label}" is already on stage.`)
   const shown =
     kind === 'prompter'
-      ? `Opened "${label}" on your screen. Only you can see the teleprompter.`
+      ? `Opened "${label}". Only the host and co-hosts can see the teleprompter.`
       : `Put "${label}" on stage.`
   return settle(studio.activateElement(element), shown)
 }

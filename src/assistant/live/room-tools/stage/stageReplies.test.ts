@@ -38,7 +38,7 @@ it.each<ReplyCase>([
     'show_element',
     { element: 'the teleprompter' },
     library,
-    'Opened "Notes" on your screen. Only you can see the teleprompter.',
+    'Opened "Notes". Only the host and co-hosts can see the teleprompter.',
   ],
   ['show_element', { element: 'the countdown' }, library, 'Which timer: Intro, The "real" end?'],
   [
