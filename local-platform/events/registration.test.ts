@@ -183,9 +183,18 @@ it('writes a series that a calendar reads, with a reminder and the time of day k
     excludedDates: ['2027-03-22'],
   }
   const file = calendarFileOf(
-    { ...marks, ...series, title, scheduledStart: '2027-03-08T14:00:00Z', timezone: 'America/New_York' },
+    {
+      ...marks,
+      ...series,
+      title,
+      scheduledStart: '2027-03-08T14:00:00Z',
+      timezone: 'America/New_York',
+      // Folding it would take a second for each guest.
+      emailReplyTo: 'x'.repeat(400_000),
+    },
     {},
   )
+  expect(file?.content.length).toBeLessThan(10_000)
   const entry = new ICAL.Event(
     ICAL.Component.fromString(file?.content ?? '').getFirstSubcomponent('vevent') ?? undefined,
   )
