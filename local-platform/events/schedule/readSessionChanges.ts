@@ -35,7 +35,14 @@ export const typeOf = (session: AnyRecord): string =>
 
 function readSettings(sent: AnyRecord) {
   const named = readNamedSettings(sent)
-  const { title, description, duration_minutes = 0, co_host_emails = [], presenter_emails = [] } = named
+  const {
+    title,
+    description,
+    host_name,
+    duration_minutes = 0,
+    co_host_emails = [],
+    presenter_emails = [],
+  } = named
   if (duration_minutes > LONGEST_MINUTES) throw badRequest('A session cannot last longer than a day.')
   if ((named.registration_fields?.length ?? 0) > MOST_QUESTIONS)
     throw badRequest('The form has too many questions.')
@@ -43,6 +50,7 @@ function readSettings(sent: AnyRecord) {
   return {
     ...named,
     ...(title !== undefined && { title: cutText(title, 200) }),
+    ...(host_name !== undefined && { host_name: cutText(host_name, 200) }),
     ...(description !== undefined && { description: cutText(description, 5000) }),
   }
 }
