@@ -28,7 +28,7 @@ export interface Person extends KnownPerson {
 /** Whether a removal means this page, too. */
 export function isMeantBy(
   removal: Removal,
-  { admittedIds }: Pick<RoomState, 'admittedIds'>,
+  { admittedIds, hostControls }: Pick<RoomState, 'admittedIds'> & Partial<Pick<RoomState, 'hostControls'>>,
   {
     participantId,
     keys,
@@ -40,8 +40,10 @@ export function isMeantBy(
   if (removal.participantId === participantId) return true
   const shared = (removal.personKeys ?? personKeysOf(removal)).find((key) => keys.includes(key))
   if (!shared?.startsWith('device:')) return shared !== undefined
-  // Two people may share a browser. A ban keeps out both; a removal spares the one who was let in by themselves.
-  return standing === null && (removal.reason === 'banned_by_host' || !admittedIds.includes(participantId))
+  if (standing !== null) return false
+  // Two people may share a browser. A ban keeps out both; a removal spares whoever was let in by themselves, or has to knock.
+  const isSpared = admittedIds.includes(participantId) || hostControls?.waitingRoomEnabled === true
+  return removal.reason === 'banned_by_host' || !isSpared
 }
 
 /** The host's decisions that keep somebody out now. */

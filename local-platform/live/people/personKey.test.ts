@@ -26,6 +26,15 @@ it.each([
   expect(Object.keys(participants)).toHaveLength(otherStatus === 200 ? 3 : 2)
 })
 
+it('lets the next one at that computer knock after a kick, where the host lets everybody in', async () => {
+  const hana = await test.host().enter()
+  const gus = await tabOf('Gus').enter()
+  await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
+  await put(hana, 'kick', gus)
+  expect((await tabOf('Gus').askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
+  expect((await gus.askDoor()).body).toMatchObject({ code: 'PARTICIPANT_RECENTLY_REMOVED' })
+})
+
 it('keeps somebody out after a kick who opens an earlier tab again, also where they have only watched', async () => {
   const hana = await test.host().enter()
   const [earlier, watching, nia] = [await tabOf('Gus').enter(), tabOf('Gus'), await tabOf('Nia').enter()]
