@@ -9,7 +9,7 @@ import { desktopNoticePermission, type ChatNotificationSettings } from './chatNo
 
 type Row = readonly [field: keyof ChatNotificationSettings, label: string, help: string]
 
-const GROUPS: readonly { title: string; rows: readonly Row[] }[] = [
+const GROUPS: readonly { title: string; isForHost?: true; rows: readonly Row[] }[] = [
   {
     title: text('New Messages'),
     rows: [
@@ -23,6 +23,7 @@ const GROUPS: readonly { title: string; rows: readonly Row[] }[] = [
   },
   {
     title: text('Urgent Queries'),
+    isForHost: true,
     rows: [
       ['urgentQueries', text('AI-detected urgent messages'), text('Get alerts for high-priority queries')],
     ],
@@ -38,6 +39,8 @@ const GROUPS: readonly { title: string; rows: readonly Row[] }[] = [
 
 interface FormProps {
   onClose: () => void
+  /** Only the host is told of urgent messages. */
+  isHost: boolean
   settings: ChatNotificationSettings
   onSave: (settings: ChatNotificationSettings, changes: { urgentQueriesChanged: boolean }) => Promise<void>
 }
@@ -51,7 +54,7 @@ function noteOnDesktopNotices(): string {
     : text('Desktop notification permission was not granted, so that toggle was left off.')
 }
 
-function SettingsForm({ onClose, settings, onSave }: FormProps) {
+function SettingsForm({ onClose, isHost, settings, onSave }: FormProps) {
   const t = useTranslation()
   const [opened] = useState(settings)
   const [copy, setCopy] = useState(settings)
@@ -78,7 +81,7 @@ function SettingsForm({ onClose, settings, onSave }: FormProps) {
           <X aria-hidden />
         </Button>
       </div>
-      {GROUPS.map(({ title, rows }) => (
+      {GROUPS.filter(({ isForHost }) => isHost || !isForHost).map(({ title, rows }) => (
         <fieldset key={title} className="min-w-0">
           <legend className="mb-1.5 text-xs font-medium text-muted-foreground">{t(title)}</legend>
           <div className="divide-y rounded-xl border">

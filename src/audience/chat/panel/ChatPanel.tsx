@@ -13,7 +13,10 @@ import { MessageList } from './MessageList'
 import { NewConversation } from './NewConversation'
 import { ChatContext } from './useChat'
 
-function NotificationsButton({ preferences }: { preferences: ChatNotificationPreferences }) {
+function NotificationsButton({
+  preferences,
+  isHost = false,
+}: Pick<ChatPanelProps, 'preferences' | 'isHost'>) {
   const t = useTranslation()
   const [isOpen, setIsOpen] = useState(false)
   return (
@@ -27,6 +30,7 @@ function NotificationsButton({ preferences }: { preferences: ChatNotificationPre
       <ChatNotificationSettingsDialog
         isOpen={isOpen}
         onClose={() => setIsOpen(false)}
+        isHost={isHost}
         settings={useLive(preferences)}
         onSave={preferences.save}
       />
@@ -37,12 +41,13 @@ function NotificationsButton({ preferences }: { preferences: ChatNotificationPre
 interface ChatPanelProps {
   chat: Chat
   preferences: ChatNotificationPreferences
+  isHost?: boolean
   /** Buttons of other features beside the conversations, such as the translator. */
   tools?: ReactNode
 }
 
 /** The chat of a room: its conversations, the messages of one of them, and the composer. It fills a column. */
-export function ChatPanel({ chat, preferences, tools }: ChatPanelProps) {
+export function ChatPanel({ chat, preferences, isHost, tools }: ChatPanelProps) {
   const key = useLive(chat.composer, (state) => state.channel)
   const channel = useLive(chat.people, (people) => mainChannel(people, key))
   return (
@@ -51,7 +56,7 @@ export function ChatPanel({ chat, preferences, tools }: ChatPanelProps) {
         <ConversationTabs shown={channel} />
         {tools}
         <NewConversation />
-        <NotificationsButton preferences={preferences} />
+        <NotificationsButton preferences={preferences} isHost={isHost} />
       </div>
       <MessageList key={channel} channel={channel} />
       <ComposerBar />

@@ -1,5 +1,5 @@
 import { ChatPanel } from '@/audience/chat/panel/ChatPanel'
-import { useStudio } from '../../state/useStudio'
+import { useStudio, useStudioRole } from '../../state/useStudio'
 import { chatOf, chatPreferencesOf } from './chatOf'
 import { ChatHelpersMenu } from './helpers/ChatHelpersMenu'
 
@@ -7,6 +7,11 @@ import { ChatHelpersMenu } from './helpers/ChatHelpersMenu'
 export default function StudioChatPanel() {
   const studio = useStudio()
   return (
-    <ChatPanel chat={chatOf(studio)} preferences={chatPreferencesOf(studio)} tools={<ChatHelpersMenu />} />
+    <ChatPanel
+      chat={chatOf(studio)}
+      preferences={chatPreferencesOf(studio)}
+      isHost={useStudioRole().isHost}
+      tools={<ChatHelpersMenu />}
+    />
   )
 }
