@@ -6,7 +6,7 @@ import { admissionGrantHeaders } from '@/realtime/room/credentials/admissionGran
 import { writeToHost } from '../../panels/chat/writeToHost'
 import type { Studio } from '../../state/Studio'
 
-/** Ends the transcription agent for the whole room, until somebody asks for it again. A failure is only logged. */
+/** Ends the transcription agent for the whole room, until somebody asks for it again. */
 async function stopNotetaker(studio: Studio): Promise<void> {
   const channelName = studio.entry.get().room.key
   try {
@@ -18,6 +18,7 @@ async function stopNotetaker(studio: Studio): Promise<void> {
     logger.info('[Notetaker] STT agent stopped')
   } catch (error) {
     logger.error('[Notetaker] Failed to stop:', error)
+    toast.error(translate('The AI Notetaker could not be turned off. Please try again.'))
   }
 }
 
