@@ -1,5 +1,7 @@
 import type { JoinPayload } from '@protocol/room/events'
 import type { Socket } from 'socket.io'
+import { sessionsIn } from '../../events/eventRecords'
+import { endOfRun } from '../../events/eventSettings'
 import { beginNextVisit, callAfterRoom } from '../clinic/beginNextVisit'
 import { earlierSelves, noteVisitor } from '../clinic/currentVisit'
 import { patientOf } from '../clinic/handoffs'
@@ -87,13 +89,10 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   }
   const beginsTalk = talkBefore?.since !== state.talks?.at(-1)?.since
   if (talkBefore && beginsTalk) clearFormerGuests(live, room)
-  if (
-    state.nextSessionName &&
-    talkBefore &&
-    !standing &&
-    !isSamePerson(talkBefore.personKeys, personKeysOf(grant))
-  ) {
-    Object.assign(state, { sessionName: state.nextSessionName, nextSessionName: undefined })
+  const isNextGuest = talkBefore && !standing && !isSamePerson(talkBefore.personKeys, personKeysOf(grant))
+  const nextName = state.nextSessionName ?? (beginsTalk ? nameAfterEvent(live, room, state) : null)
+  if (isNextGuest && nextName) {
+    Object.assign(state, { sessionName: nextName, nextSessionName: undefined })
     tellSession(room, state)
   }
   if (beginsTalk) forgetUnusedAdmissions(live, room)
@@ -109,6 +108,13 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   if (place.standing || beginsTalk)
     live.platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })
   return { room, place }
+}
+
+/** An event may name its guest. Who comes to its hosts once its time is up, and its guests have gone, is another one. */
+function nameAfterEvent({ platform, rooms }: Live, room: LiveRoom, state: RoomState): string | null {
+  const event = sessionsIn(platform).get(state.eventId ?? '')
+  const isOver = event !== null && platform.clock.now() > endOfRun(event)
+  return (isOver && rooms.find(room.id)?.record.name) || null
 }
 
 /** Whoever runs the room takes the host's empty place; the owner takes it back from a stand-in. */

@@ -226,3 +226,17 @@ it('shows a client who has the link to their recording nothing of the next one, 
     ['Cem'],
   ])
 })
+
+it('does not name the appointment of one guest to the next, and keeps its name in the history', async () => {
+  const hana = await test.host(await plan('Divorce of Ann', { duration_minutes: 30 })).enter()
+  const ann = await test.page('Ann').enter()
+  await ann.ask('meeting-state:leave', { leftOnPurpose: true })
+  await test.moveClock(40 * 60_000)
+  const { body } = await (await test.page('Bea').enter()).snapshot()
+  expect(JSON.stringify(body)).not.toContain('Divorce')
+  await hana.ask('meeting-state:end')
+  const [saved] = test.platform.records
+    .of(SAVED_SESSIONS)
+    .list({}, { orderBy: 'startedAt', descending: true, limit: 1 })
+  expect(saved?.name).toBe('Divorce of Ann')
+})

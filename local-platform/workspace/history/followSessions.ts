@@ -14,6 +14,9 @@ function readRunning(platform: Platform, roomId: unknown) {
   const room = liveOf(platform).rooms.byId(textOf(roomId))
   if (!room?.state) return null
   const { sessionId, sessionName, eventId } = room.state
+  const record = liveOf(platform).rooms.find(room.id)?.record
+  // After its event, a session is called after its room for the next guest. Its hosts look for the event.
+  const hasOwnName = sessionName !== '' && (sessionName !== record?.name || record.kind === 'visit')
   const { meetingStartedAt: startedAt, webinarLaunchedAt: launchedAt, webinarEndedAt } = room.state
   // A call after the webinar has an end of its own.
   const endedAt = webinarEndedAt !== null && webinarEndedAt > startedAt ? webinarEndedAt : null
@@ -28,7 +31,7 @@ function readRunning(platform: Platform, roomId: unknown) {
       ...(launchedAt !== null && { launchedAt }),
       eventId,
       lastSeenAt: endedAt ?? platform.clock.now(),
-      ...(sessionName && { name: sessionName }),
+      ...(hasOwnName && { name: sessionName }),
     },
   }
 }
