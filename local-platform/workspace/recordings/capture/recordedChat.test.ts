@@ -57,10 +57,11 @@ it('shows whoever has its link nothing that hosts have written among themselves 
   await write(hana, 'Ann is broke')
   expect(await stop()).toMatchObject([{ id: 'Here is our offer' }, { id: 'Ann is broke', isOfHosts: true }])
   const recordings = test.platform.records.of(RECORDINGS)
-  const [{ id = '' } = {}] = recordings.list({ status: 'completed' }, { descending: true, limit: 1 })
+  const [recording] = recordings.list({ status: 'completed' }, { descending: true, limit: 1 })
   const token = await test.platform.signIn()
   const share = { token, body: { isPublic: true } }
-  const { shareToken } = (await test.platform.call('PUT', `/api/recording/${id}/share`, share)).body
+  const { shareToken } = (await test.platform.call('PUT', `/api/recording/${recording?.id}/share`, share))
+    .body
   const { messages } = (await test.platform.call('GET', `/api/recording/share/${shareToken}/chat`)).body
   expect(messages).toMatchObject([{ id: 'Here is our offer' }])
 })
