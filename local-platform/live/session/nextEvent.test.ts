@@ -228,12 +228,29 @@ it('shows a client who has the link to their recording nothing of the next one, 
 })
 
 it('does not name the appointment of one guest to the next, and keeps its name in the history', async () => {
+  const browsers = fakeBrowsers()
   const hana = await test.host(await plan('Divorce of Ann', { duration_minutes: 30 })).enter()
   const ann = await test.page('Ann').enter()
+  const record = (step: string, more: object = {}) =>
+    test.platform.call('POST', `/api/recording/${step}`, {
+      token: hana.settings.token,
+      body: { meetingId: 'demo', ...more },
+    })
+  await record('start')
+  await record('ready', { readyToken: browsers[0]?.readyToken })
+  browsers[0]?.captures(3)
   await ann.ask('meeting-state:leave', { leftOnPurpose: true })
   await test.moveClock(40 * 60_000)
   const { body } = await (await test.page('Bea').enter()).snapshot()
   expect(JSON.stringify(body)).not.toContain('Divorce')
+  browsers[0]?.captures(3)
+  const { sessionId, sessionName } = body.snapshot
+  const listRecordings = () =>
+    test.platform.records
+      .of(RECORDINGS)
+      .list({ sessionId }, { orderBy: 'startedAt' })
+      .map(({ name }) => name)
+  await expect.poll(listRecordings).toEqual(['Divorce of Ann', sessionName])
   await hana.ask('meeting-state:end')
   const [saved] = test.platform.records
     .of(SAVED_SESSIONS)

@@ -36,6 +36,15 @@ const MEASURING = {
 }
 const NO_VIDEO = 'The cloud recorder didn’t upload any playable video for this recording.'
 
+/** Whether a host who has stayed after the session's event sees the next guest. */
+function isAfterEvent(platform: Platform, room: LiveRoom): boolean {
+  const { state } = room
+  const session = sessionsIn(platform).get(state?.eventId ?? '')
+  if (!session) return false
+  const nextGuestAt = isBetweenGuests(room) ? platform.clock.now() : (state?.talks?.at(-1)?.since ?? 0)
+  return nextGuestAt > (state?.webinarEndedAt ?? endOfRun(session))
+}
+
 /**
  * The event whose co-hosts and registrants get the recording. Somebody who sees no recordings may plan an event of their
  * own in a room, and come to another meeting there by its link: its people get nothing of that. Nor do they get anything of
@@ -45,9 +54,7 @@ function findRecordedEvent(platform: Platform, room: LiveRoom): string | null {
   const { id: roomId, ownerId, state } = room
   const session = sessionsIn(platform).get(state?.eventId ?? '')
   if (!session || session.ownRoomId === roomId) return state?.eventId ?? null
-  const nextGuestAt = isBetweenGuests(room) ? platform.clock.now() : state?.talks?.at(-1)?.since
-  const endMs = state?.webinarEndedAt ?? endOfRun(session)
-  if (nextGuestAt && nextGuestAt > endMs) return null
+  if (isAfterEvent(platform, room)) return null
   const userId = textOf(session.createdBy)
   // Whoever has left the team gives no more than before: their latest place there counts.
   const planner = platform.records.of(TEAM_MEMBERS).find({ userId, ownerId }, { descending: true })
@@ -71,7 +78,8 @@ export function openRecording(
   const leftBefore = attended.map(({ uid }) => uid).filter((uid) => !room.placeOf(uid))
   const { id } = records.of(RECORDINGS).create({
     ownerId,
-    name: state?.sessionName || roomName,
+    // The event may be called after the guest before.
+    name: (!isAfterEvent(platform, room) && state?.sessionName) || roomName,
     roomId,
     roomName,
     sessionId,
