@@ -196,6 +196,13 @@ it.each(['a guest who was made co-host', 'a co-host by their account'])(
 /** By route, the records of the workspace that a request of theirs may change. */
 const ROUTES_MAY_CHANGE: Record<string, readonly string[]> = {
   '/api/rooms/save-meeting-session': ['saved-session'],
+  // Whoever buys has seen the offer on stage, which is noted.
+  ...Object.fromEntries(
+    ['quote', 'create-checkout-session', 'create-paypal-order', 'create-manual-order'].map((name) => [
+      `/api/commerce/public/${name}`,
+      ['checkout-offer'],
+    ]),
+  ),
 }
 
 it('no request of a co-host changes what the workspace has', { timeout: 300_000 }, async () => {
