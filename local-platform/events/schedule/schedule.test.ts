@@ -108,6 +108,13 @@ describe('sessions', () => {
     expect((await mailsTo(email)).at(-1)).toMatchObject({ subject, text: expect.stringContaining(words) })
   })
 
+  it('tells nobody of a new time when a single session only names another zone', async () => {
+    const { id } = await plan({ session_type: 'webinar', timezone: 'UTC' })
+    await ask('POST', '/api/auth/pre-register', { meetingId: id, firstName: 'Bo', email: 'zone@x.io' })
+    await change(id, { timezone: 'Europe/London' })
+    expect(await mailsTo('zone@x.io')).toHaveLength(1)
+  })
+
   it('calls a live stream what it is', async () => {
     const { id } = await plan({ session_type: 'live_stream' })
     await ask('POST', '/api/auth/pre-register', { meetingId: id, firstName: 'Bo', email: 'stream@x.io' })

@@ -115,13 +115,14 @@ export function changeSessionAs(
 function newsForRegistrants(before: EventRecord, after: EventRecord) {
   const startOf = (session: EventRecord) => {
     const { startMs, zone, series } = readSchedule(session)
-    return [startMs, zone, series.recurringEvent, series.frequency].join()
+    // Another zone alone moves the later dates of a series, and no single session.
+    return series.recurringEvent ? [startMs, zone, series.frequency].join() : String(startMs)
   }
   const hasMoved = firstText(before, 'room_id') !== firstText(after, 'room_id')
   if (startOf(before) !== startOf(after)) return hasMoved ? 'eventChangedAndMoved' : 'eventChanged'
   if (hasMoved) return 'eventMoved'
   if (readSchedule(before).durationMs !== readSchedule(after).durationMs) return 'lengthChanged'
-  return hasNewTimes(before, after) ? 'datesChanged' : null
+  return readSchedule(after).series.recurringEvent && hasNewTimes(before, after) ? 'datesChanged' : null
 }
 
 /** Tells everybody whom a save concerns, and answers the session with the fate of its invitations. */
