@@ -93,6 +93,7 @@ it('refuses somebody who would lose sight of rooms, sales or signatures, and kee
     ['room', {}],
     ['order', { paidAt: now }],
     ['entity:contract', { signedAt: now }],
+    ['client-member', { email: 'mia@example.org' }],
     [
       'entity:element',
       { type: 'contract', data: { signatures: [{ party: 'participant', signed_at: now }] } },

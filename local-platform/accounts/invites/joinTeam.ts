@@ -7,6 +7,7 @@ import { UPLOADED_CONTRACTS } from '../../contracts/earlier/uploadedContracts'
 import { isSignedByGuest } from '../../contracts/element/storedContracts'
 import { ORDERS } from '../../commerce/orders/orders'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
+import { CLIENT_MEMBERS } from '../../workspace/members/clientMembers'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { within } from '../../ground/storage/conditions'
@@ -36,7 +37,9 @@ function hasBusiness({ records }: Platform, ownerId: string): boolean {
     records.of(COPIES).find({ ownerId, isDeleted: false }) !== null ||
     records.of(UPLOADED_CONTRACTS).find({ ownerId, signedAt: within({ from: '0' }) }) !== null ||
     records.of(ELEMENTS).list({ ownerId, type: 'contract' }).some(isSignedByGuest) ||
-    records.of(RECORDINGS).find({ ownerId }) !== null
+    records.of(RECORDINGS).find({ ownerId }) !== null ||
+    records.of(TEAM_MEMBERS).find({ ownerId, status: 'active' }) !== null ||
+    records.of(CLIENT_MEMBERS).find({ ownerId }) !== null
   )
 }
 

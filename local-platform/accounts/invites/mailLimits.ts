@@ -66,6 +66,12 @@ export function mayTellOf(platform: Platform, subject: string): boolean {
   return true
 }
 
+/** Text messages cost money, and any phone can be named: nobody sends them who has not even proved their own address. */
+export function mayText(platform: Platform, ownerId: string | null, phone: string): boolean {
+  const owner = platform.records.of(USERS).get(ownerId ?? '')
+  return owner !== null && hasProvedAddress(owner) && mayTellOf(platform, `${ownerId} ${phone}`)
+}
+
 /** Whether an account has invited as many people today as it may before its address is proved. */
 export const needsProofToInvite = (platform: Platform, owner: Stored<User>): boolean =>
   !hasProvedAddress(owner) && limitsOf(platform).ofUnproved.waitSeconds(owner.id) > 0

@@ -27,6 +27,7 @@ import { Denied } from '../../live/socket/denied'
 import type { Seat } from '../../live/socket/seat'
 import { changeElementData } from '../../live/stage/elementHandlers'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
+import { hasLeftSince } from '../colleagues'
 import { documentDigestOf, readContractData } from './contractTerms'
 import { readSignatureMark } from './readSignatureMark'
 import {
@@ -143,7 +144,9 @@ function needParty(seat: Seat, contract: ContractElement, party: ContractParty):
 /** A guest's page may send no mail and knows no addresses, so the platform tells the parties. */
 function mailGuestSignature({ live, room }: Seat, contract: ContractElement): void {
   const { records, outbox } = live.platform
-  const host = contract.host_email || records.of(USERS).get(room.ownerId)?.email
+  const { host_email: named = '' } = contract
+  const isNamed = named !== '' && !hasLeftSince(live.platform, room.ownerId, named.toLowerCase(), '')
+  const host = isNamed ? named : records.of(USERS).get(room.ownerId)?.email
   const addresses = { host, participant: contract.participant_email }
   const { receivers, subject, body } = signatureNotice(contract, 'participant', addresses)
   for (const to of receivers.filter(isEmailAddress)) outbox.send(letter({ to, subject, lines: [body] }))

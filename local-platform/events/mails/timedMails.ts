@@ -1,5 +1,6 @@
 import { listOf } from '@protocol/fields'
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
+import { mayText } from '../../accounts/invites/mailLimits'
 import { within } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
 import { type EventRecord, sessionsIn } from '../eventRecords'
@@ -76,7 +77,7 @@ function remind(platform: Platform, session: EventRecord) {
       const signedUp = settings.offersTexts ? findSignedUpNumber(platform, registration.phone) : ''
       const phone = registration.smsConsent?.phone ?? signedUp
       const count = textsTo.get(phone) ?? 0
-      if (!phone || count >= MOST_TEXTS_PER_NUMBER) return
+      if (!phone || count >= MOST_TEXTS_PER_NUMBER || !mayText(platform, session.ownerId, phone)) return
       textsTo.set(phone, count + 1)
       const text = `“${titleOf(session)}” starts within the hour: ${personalLinkOf(platform, registration)} Reply STOP to opt out.`
       platform.outbox.send({ channel: 'sms', to: phone, text })

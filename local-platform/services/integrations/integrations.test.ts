@@ -63,6 +63,10 @@ it('lets only people of a workspace write, co-hosts to those whom it knows, and 
   expect([await mailAs('cole', known.email), await mailAs('cole', 'ceo@example.org')]).toEqual([200, 403])
   const textTo = async (to: string) => (await ask('send-sms', { to, message: 'Hi' })).status
   expect([await textTo(known.phone), await textTo('+12015550135')]).toEqual([200, 403])
+  // Numbers can be imported, and a text costs money.
+  platform.records.of(USERS).update(ownerId, { isAddressUnproved: true })
+  expect(await textTo(known.phone)).toBe(403)
+  platform.records.of(USERS).update(ownerId, { isAddressUnproved: undefined })
 
   const strangers = (part: number) => Array.from({ length: 50 }, (_, n) => `s${part}-${n}@example.org`).join()
   const sent = []

@@ -1,6 +1,6 @@
 import type { FastifyRequest } from 'fastify'
 import { cutText } from '@protocol/fields'
-import { countInvitation } from '../../accounts/invites/mailLimits'
+import { countInvitation, mayText } from '../../accounts/invites/mailLimits'
 import { readPhone } from '../../accounts/second-factor/phoneNumbers'
 import type { Caller } from '../../accounts/users/callers'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
@@ -10,7 +10,7 @@ import { bodyOf, normalizeEmail } from '../../ground/http/fields'
 import { countTry, TryLimit } from '../../ground/http/tryLimit'
 import { letter } from '../../ground/letters'
 import { cleanPersonName } from '../../ground/personName'
-import { badRequest, forbidden } from '../../ground/refusal'
+import { badRequest, forbidden, tooManyTries } from '../../ground/refusal'
 import { oneOf } from '../../ground/storage/conditions'
 import { homeOf } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
@@ -89,7 +89,18 @@ export function openOwnMessages(platform: Platform) {
       const phone = oneOf([typed, to ?? typed])
       if (!to || !registrationsIn(platform).find({ ownerId: caller.accountId, phone }))
         throw forbidden('Text messages go only to registrants who have left their phone number.')
+      const owner = platform.records.of(USERS).get(caller.accountId)
+      if (owner && !hasProvedAddress(owner))
+        throw forbidden(
+          'Confirm your email address at the top of your workspace before you send text messages.',
+        )
       countTry(texted, caller.accountId)
+      if (!mayText(platform, caller.accountId, to))
+        throw tooManyTries(
+          HOUR_MS / 1_000,
+          'This number has had many text messages. Try again in an hour.',
+          'TEXT_RATE_LIMITED',
+        )
       const words = cutText(body.text('body') || body.text('message'), LONGEST_TEXT_MESSAGE)
       outbox.send({ channel: 'sms', to, text: `${cleanPersonName(caller.user.name)}: ${words}` })
     },

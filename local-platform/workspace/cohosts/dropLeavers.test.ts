@@ -4,6 +4,7 @@ import { sessionsIn } from '../../events/eventRecords'
 import { findRegistration } from '../../events/registrations/registration'
 import { startLiveTest } from '../../live/startLiveTest'
 import { readMessages } from '../../testMailbox'
+import { entityKind } from '../entities/entityRules'
 
 const live = startLiveTest()
 
@@ -89,4 +90,26 @@ it('tells whoever has left a clinic no more for whom an appointment is to which 
   await ask('PUT', `/entities/scheduled-meeting/${id}`, { title: 'Check-up Peter' })
   expect(await readSubjects()).toEqual(['Cancelled: Check-up Pia', 'Invitation: Check-up Pia'])
   expect(sessionsIn(platform).need(id)).toMatchObject({ emails: ['patient@example.com'] })
+})
+
+it('tells the owner that co-hosts from outside stay, whom somebody who has left may have named', async () => {
+  const { platform } = live
+  const token = await platform.signIn()
+  const { ownerId } = platform.records.of(TEAM_MEMBERS).find({ email: 'rosa@example.com' })!
+  const told = () =>
+    platform.records.of(entityKind('notification')).count({ ownerId, type: 'co_hosts_remain' })
+  const leave = async (email: string) => {
+    const { id } = platform.records.of(TEAM_MEMBERS).find({ email, status: 'active' })!
+    await platform.call('DELETE', `/api/team/members/${id}`, { token })
+  }
+  const rosa = await platform.signIn('rosa@example.com')
+  const [room] = (await platform.call('GET', '/api/rooms', { token: rosa })).body.data
+  const friend = { email: 'rosa.at.home@example.org' }
+  await platform.call('POST', `/api/rooms/${room.id}/cohost-invites`, { token: rosa, body: friend })
+  await leave('rosa@example.com')
+  expect(told()).toBe(1)
+  const path = `/api/rooms/${room.id}/cohost-invites/${friend.email}`
+  await platform.call('DELETE', path, { token })
+  await leave('cole@example.com')
+  expect(told()).toBe(1)
 })

@@ -1,4 +1,5 @@
 import { listOf, recordOf, textOf } from '@protocol/fields'
+import { text } from '@/lib/language/text'
 import { readWebinarSettings, writeWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { GRANTS } from '../../accounts/oauth/grants'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
@@ -17,6 +18,7 @@ import {
   tellOfRestingConnections,
 } from '../../services/connections/restingConnections'
 import { takeHandoffEmail } from '../account/handoffEmail'
+import { notify } from '../notifications/notificationsFamily'
 import { ROOMS } from '../rooms/roomRecord'
 import { without } from './roomCoHosts'
 
@@ -67,6 +69,31 @@ function listNaming(platform: Platform, ownerId: string, email: string): EventRe
     .filter((session) => ids.has(session.id) || JSON.stringify(session).toLowerCase().includes(inText))
 }
 
+/** Whoever sees it coming can name a friend, or an address of their own, as co-host of a room or session. */
+function tellOfOutsiders({ records }: Platform, ownerId: string, leaverId: string) {
+  const colleagues = records.of(TEAM_MEMBERS).list({ ownerId, status: 'active' })
+  const isOutside = (person: string) =>
+    person !== ownerId && !colleagues.some(({ userId, email }) => [userId, email].includes(person))
+  const helpers = records
+    .of(ROOMS)
+    .list({ ownerId })
+    .flatMap(({ coHostIds = [], coHostInvites = [], sessionCoHosts = [] }) => [
+      ...coHostIds,
+      ...coHostInvites,
+      ...sessionCoHosts,
+    ])
+  const speakers = speakersIn({ records }).list({ ownerId, invitedBy: leaverId })
+  if (![...helpers, ...speakers.map(({ email }) => email)].some(isOutside)) return
+  notify({ records }, ownerId, {
+    type: 'co_hosts_remain',
+    title: text('Somebody has left your team'),
+    message: text(
+      'Co-hosts and speakers from outside your team keep their place in your rooms. Remove those whom you don’t know.',
+    ),
+    actionUrl: '/Dashboard?tab=rooms',
+  })
+}
+
 function dropLeaver(platform: Platform, ownerId: string, userId: string) {
   const { records } = platform
   const [owner, leaver] = [records.of(USERS).get(ownerId), records.of(USERS).get(userId)]
@@ -93,6 +120,7 @@ function dropLeaver(platform: Platform, ownerId: string, userId: string) {
     const fields = writeWebinarSettings(invited, changes, session)
     announceSession(platform, session, changeSession(platform, session, fields))
   }
+  tellOfOutsiders(platform, ownerId, userId)
 }
 
 /** Takes from whoever leaves a team also what its rooms and sessions gave them by name. */
