@@ -31,6 +31,8 @@ interface OrderLine {
 export interface Promises {
   sellerName: string
   supportEmail: string
+  /** What the seller calls the tax. */
+  taxLabel?: string
   downloadUrl: string
   redirectUrl?: string
   sendsReceipt: boolean
@@ -71,6 +73,8 @@ export interface Order extends CartPrice {
   /** PayPal has taken the money, though it may not have cleared. */
   isCaptured?: boolean
   paidAt?: string
+  /** When it was agreed, if that was before the order was made: a lot may be billed once the meeting is over. */
+  soldAt?: string
   refundedMinor: number
   refunds: readonly OrderRefund[]
   refundAttempt?: RefundAttempt
@@ -85,6 +89,9 @@ export const ORDERS = recordKind<Order>('order', [
   ['ownerId', 'roomId'],
   ['roomId', 'createdAt'],
 ])
+
+export const soldAtOf = ({ soldAt, createdAt }: Pick<Stored<Order>, 'soldAt' | 'createdAt'>): string =>
+  soldAt ?? createdAt
 
 /** What proves that somebody placed an order. */
 export const sessionOfOrder = (platform: Platform, { id, paymentId, paymentMethod }: Stored<Order>): string =>
@@ -101,14 +108,16 @@ export function needOwnOrder(platform: Platform, orderId: string, session: strin
 }
 
 /** The rows of an order's bill, without the total. */
-export const billOf = ({ lines, discountMinor, taxMinor, shippingMinor }: Order) => [
+export const billOf = ({ lines, discountMinor, taxMinor, shippingMinor, promises }: Order) => [
   ...lines.map(({ name, quantity, priceMinor }) => ({
     label: `${name} × ${quantity}`,
     amountMinor: priceMinor * quantity,
   })),
-  ...Object.entries({ Discount: -discountMinor, Tax: taxMinor, Shipping: shippingMinor })
-    .map(([label, amountMinor]) => ({ label, amountMinor }))
-    .filter(({ amountMinor }) => amountMinor !== 0),
+  ...[
+    { label: 'Discount', amountMinor: -discountMinor },
+    { label: promises.taxLabel || 'Tax', amountMinor: taxMinor },
+    { label: 'Shipping', amountMinor: shippingMinor },
+  ].filter(({ amountMinor }) => amountMinor !== 0),
 ]
 
 /** What was ordered, in one phrase for whoever packs it. */

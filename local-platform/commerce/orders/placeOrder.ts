@@ -87,10 +87,11 @@ function needMethod(platform: Platform, { checkout, lines }: PricedRequest, road
 }
 
 function promisesOf({ records }: Platform, { ownerId, checkout }: PricedRequest): Promises {
-  const { branding, confirmation, automationEnabled, automationConfig } = checkout
+  const { branding, confirmation, pricing, automationEnabled, automationConfig } = checkout
   return {
     sellerName: branding.companyName || (records.of(USERS).get(ownerId)?.name ?? ''),
     supportEmail: isUsableEmail(branding.supportEmail) ? branding.supportEmail.trim() : '',
+    taxLabel: cutText(pricing.taxLabel.trim(), 100),
     downloadUrl: webAddress(confirmation.downloadUrl),
     redirectUrl: confirmation.redirectUrl,
     sendsReceipt: confirmation.emailReceiptEnabled,

@@ -27,6 +27,12 @@ const UNPAID = {
     heading: text('Waiting for your payment'),
     message: text('Your order is pending until payment is confirmed.'),
   },
+  direct: {
+    icon: Clock,
+    look: AMBER,
+    heading: text('Waiting for your payment'),
+    message: text('You pay the host directly, who will tell you how.'),
+  },
   held: {
     icon: Clock,
     look: AMBER,
@@ -60,8 +66,10 @@ const UNPAID = {
   },
 }
 
-const lookOf = ({ at }: OrderProgress, { heading, message }: CheckoutConfirmation) =>
-  at === 'paid' ? { icon: CircleCheck, look: 'bg-success/15 text-success', heading, message } : UNPAID[at]
+function lookOf({ at }: OrderProgress, isDirect: boolean, { heading, message }: CheckoutConfirmation) {
+  if (at === 'paid') return { icon: CircleCheck, look: 'bg-success/15 text-success', heading, message }
+  return UNPAID[at === 'pending' && isDirect ? 'direct' : at]
+}
 
 /** Orders whose buyer has been sent on: a panel that comes back does not do it again. */
 const redirected = new WeakSet<PlacedOrder>()
@@ -151,7 +159,7 @@ export function ConfirmationStep(props: ConfirmationStepProps) {
   const { progress, isAbandoned } = useLive(order.state)
   const { handOff, error } = useLive(checkout.state)
   const { confirmation, pricing } = useLive(checkout.cart.state, ({ offer }) => offer).checkout
-  const { icon: Icon, look, heading, message } = lookOf(progress, confirmation)
+  const { icon: Icon, look, heading, message } = lookOf(progress, !handOff, confirmation)
   const redirect =
     progress.at === 'paid' && sanitizeRedirectUrl(progress.order.redirectUrl ?? confirmation.redirectUrl)
   const { bill } = order
