@@ -1,5 +1,6 @@
 import { useEffect, type CSSProperties } from 'react'
 import { toast, Toaster as SonnerToaster, useSonner, type ToasterProps as SonnerProps } from 'sonner'
+import { AboveFullscreen } from '@/components/ui/AboveFullscreen'
 import { cn } from '@/lib/look/classNames'
 import { useTranslation } from '@/lib/language/translate'
 import { useToastPlacement, type ToastLane, type ToastPlacement } from '@/lib/toasts/toastPlacement'
@@ -75,7 +76,7 @@ export function Toaster({
   const notes = placement ? inRoom(placement, placement.notes) : undefined
   const answers = placement ? inRoom(placement, placement.answers) : undefined
   return (
-    <>
+    <AboveFullscreen>
       <SonnerToaster {...shared} {...notes} className={cn('toaster group', className, notes?.className)} />
       <SonnerToaster
         {...shared}
@@ -83,6 +84,6 @@ export function Toaster({
         id={ANSWER_TOASTER_ID}
         className={cn('toaster group hv-answers', className, answers?.className)}
       />
-    </>
+    </AboveFullscreen>
   )
 }

@@ -1,3 +1,4 @@
+import { AboveFullscreen } from '@/components/ui/AboveFullscreen'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
 import { LAYERS, TOP_NOTICES } from '../places/notices'
@@ -20,7 +21,7 @@ function StudioTopNoticeStack({ isInFlow }: { isInFlow: boolean }) {
     <div
       data-studio-top-notice
       className={cn(
-        'pointer-events-none flex flex-col items-center gap-2 p-2 [anchor-name:--studio-notices] empty:hidden',
+        'studio-notices pointer-events-none flex flex-col items-center gap-2 p-2 [anchor-name:--studio-notices] empty:hidden',
         isInFlow
           ? 'z-40 max-h-[35dvh] overflow-y-auto [grid-area:notices]'
           : 'z-50 self-start pt-4 [grid-area:stage]',
@@ -57,7 +58,11 @@ export function LiveStudio() {
       >
         <div inert={isCovered} className="contents">
           <StudioTopBar />
-          {!isCovered && <StudioTopNoticeStack isInFlow={isVisitRoom || layout !== 'desk'} />}
+          {!isCovered && (
+            <AboveFullscreen>
+              <StudioTopNoticeStack isInFlow={isVisitRoom || layout !== 'desk'} />
+            </AboveFullscreen>
+          )}
           <div className="flex min-h-0 [grid-area:left]">
             <PlaceParts of={LEFT_OF_STAGE} />
           </div>

@@ -1,0 +1,42 @@
+import { type ReactNode, useCallback, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { getFullscreenElement } from '@/lib/platform/fullscreen'
+
+function createHost(): HTMLElement {
+  const host = document.createElement('div')
+  host.className = 'contents'
+  return host
+}
+
+/**
+ * Keeps its children in sight while something beside them fills the screen, such as a shared screen: their element
+ * moves into it. Browsers show nothing else then, and what lies in the layer above it can't be pressed.
+ */
+export function AboveFullscreen({ children }: { children: ReactNode }) {
+  const [host] = useState(createHost)
+  const placeHost = useCallback(
+    (home: HTMLElement | null) => {
+      if (!home) return undefined
+      const follow = () => {
+        const filling = getFullscreenElement(document)
+        const place = filling && !filling.contains(home) ? filling : home
+        if (host.parentElement !== place) place.append(host)
+      }
+      follow()
+      const listening = new AbortController()
+      for (const name of ['fullscreenchange', 'webkitfullscreenchange'])
+        document.addEventListener(name, follow, listening)
+      return () => {
+        listening.abort()
+        host.remove()
+      }
+    },
+    [host],
+  )
+  return (
+    <>
+      <div ref={placeHost} className="contents" />
+      {createPortal(children, host)}
+    </>
+  )
+}
