@@ -14,6 +14,7 @@ import {
   isOwnStream,
   type LiveStreamDestination,
   ownStreamEntry,
+  requestOf,
   sendsNothing,
   type StreamStartRequest,
 } from './streamDestination'
@@ -29,7 +30,7 @@ type Destinations = readonly LiveStreamDestination[]
 
 interface StreamsState {
   streams: Destinations
-  /** Saved destinations that the next Go Live starts. */
+  /** What the next Go Live starts; without any, that is the platform's own stream. */
   pending: readonly StreamStartRequest[]
   /** One action runs at a time. */
   isBusy: boolean
@@ -93,7 +94,9 @@ class LiveStreams implements Live<StreamsState> {
   async goLive(): Promise<void> {
     const { streams, pending } = this.get()
     if (streams.length > 0 || this.#studio.room.get().isLiveStreaming) return this.stopLive()
-    if (pending.length > 0) return this.startPrelaunchDestinations()
+    if (pending.length > 0) await this.startPrelaunchDestinations()
+    // Beside others it starts only where it ran before.
+    if (pending.length > 0 && !pending.some(isOwnStream)) return
     await this.#alone(async () => {
       try {
         await this.#startOwnStream()
@@ -113,7 +116,9 @@ class LiveStreams implements Live<StreamsState> {
       )
       return void showToast({ title: translate('Still connecting'), description, variant: 'destructive' })
     }
-    const requested = this.get().pending.map(connectingEntry)
+    const requested = this.get()
+      .pending.filter((one) => !isOwnStream(one))
+      .map(connectingEntry)
     await this.#alone(async () => {
       try {
         const answered = await this.#start(requested, this.get().streams.length === 0)
@@ -154,12 +159,18 @@ class LiveStreams implements Live<StreamsState> {
     })
   }
 
-  /** A page that was reloaded lists nothing while the room is still live: it stops whatever may run. */
+  /**
+   * A page that was reloaded lists nothing while the room is still live: it stops whatever may run. The next Go Live
+   * starts the same destinations again, on this page: nothing is stored, since a later event has a plan of its own.
+   */
   stopLive(): Promise<void> {
-    const isUnknown = this.get().streams.length === 0
+    const ended = this.get().streams
+    const isUnknown = ended.length === 0
+    const hadOutside = this.#outside.length > 0
     return this.#stopping('[Studio] Failed to stop all live streams:', async () => {
-      if (isUnknown || this.#outside.length > 0) await this.#stopOutside({ all: true })
+      if (isUnknown || hadOutside) await this.#stopOutside({ all: true })
       if (isUnknown || this.#own.length > 0) await this.#stopOwnStream()
+      if (hadOutside) this.#state.patch({ pending: ended.map(requestOf) })
     })
   }
 

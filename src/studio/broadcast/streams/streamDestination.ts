@@ -51,6 +51,23 @@ export const identityOf = ({ destinationId, requestIdentity, platform }: LiveStr
 export const sendsNothing = ({ status, converterState }: LiveStreamDestination): boolean =>
   status === 'error' && (!converterState || converterState === 'failed')
 
+/** What starts the same destination once more. */
+export const requestOf = ({
+  platform,
+  name,
+  destinationId,
+  streamUrl,
+  streamKey,
+  savedDestination,
+}: LiveStreamDestination): StreamStartRequest => ({
+  platform,
+  name,
+  destinationId,
+  streamUrl,
+  streamKey,
+  savedDestination,
+})
+
 /** The entry of an outside destination that is about to be started. */
 export function connectingEntry(request: StreamStartRequest): LiveStreamDestination {
   const { destinationId = null, platform } = request

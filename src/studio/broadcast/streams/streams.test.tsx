@@ -18,7 +18,7 @@ import { matchRunningConverters, reconcileConverterStates } from './matchConvert
 import { loadPlannedStreams } from './plannedStreams'
 import { persistPrelaunchStreams, readPrelaunchStreams } from './prelaunchStreams'
 import StreamsPanel from './screens/StreamsPanel'
-import { connectingEntry, type StreamStartRequest } from './streamDestination'
+import { connectingEntry, isOwnStream, type StreamStartRequest } from './streamDestination'
 import { compositionOf } from './streamRequests'
 import { followEndByOthers, followWebinarEnd, streamLayoutRefresh } from './StreamsService'
 
@@ -211,6 +211,23 @@ it('goes live to the picked destinations, and keeps those that failed for the ne
   expect(readPrelaunchStreams('demo')).toMatchObject([{ destinationId: 'b' }])
   await streams.goLive()
   expect([listed(), isRoomLive()]).toEqual([[], false])
+})
+
+it('goes live again to all that the host had chosen, after ending the stream', async () => {
+  const { streams, listed, isRoomLive } = openStudio()
+  await streams.goLive()
+  for (const request of [typed('twitch'), saved('a')]) await streams.startStreamDestination(request)
+  const chosen = listed()
+  await streams.goLive()
+  expect([listed(), isRoomLive()]).toEqual([[], false])
+  await streams.goLive()
+  expect([listed(), isRoomLive()]).toEqual([chosen, true])
+
+  await streams.stopStreamDestination(streams.get().streams.find(isOwnStream)!.id)
+  await streams.goLive()
+  await streams.goLive()
+  expect(listed()).toEqual(['twitch active', 'a active'])
+  expect(JSON.stringify(sessionStorage)).not.toContain('hush')
 })
 
 it.each([
