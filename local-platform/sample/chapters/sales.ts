@@ -127,7 +127,9 @@ export async function addSales(story: Story) {
     const data = readCheckout({
       name: product.name,
       products: [line],
-      pricing: { currency: 'GBP', currencySymbol: '£' },
+      pricing: { currency: 'GBP', currencySymbol: '£', discountCodesEnabled: true },
+      // What the wheel "Spin for a discount" gives away.
+      discountCodes: [{ code: 'SAVE10', enabled: true, type: 'percent', value: 10, minPurchase: 0 }],
       paymentMethods: [{ type: 'stripe', enabled: true, config: {} }],
       branding: { primaryColor: COLORS.clay, companyName: 'Thistlemoor Clay' },
     })

@@ -98,6 +98,11 @@ export function SpinWheelSegmentList({ label, items, mode, onChange }: SegmentLi
   )
   return (
     <EditorSection title={label} description={t('At least two labeled segments are required.')} action={add}>
+      {mode === 'rewards' && (
+        <p className="text-xs text-muted-foreground">
+          {t('A checkout takes a code only once you add it to that checkout’s discount codes.')}
+        </p>
+      )}
       {items.length > MAX_WHEEL_SEGMENTS && (
         <p role="status" className="text-xs font-medium text-stage-warning">
           {t('Only the first {count} segments are on the wheel.', { count: MAX_WHEEL_SEGMENTS })}
