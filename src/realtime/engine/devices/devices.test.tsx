@@ -311,6 +311,29 @@ describe('recovery', () => {
     expect(session.seen()).toEqual(['cam-1'])
   })
 
+  it('brings the only microphone back when it is plugged in again, unless its user has muted it since', async () => {
+    const session = await startOnAir()
+    const losesIt = async () => {
+      for (const id of ['mic-2', 'mic-1']) session.devices.unplug(id)
+      await pass(2_000)
+      expect(session.state()).toMatchObject({
+        microphoneMutedByUser: true,
+        captureDeviceIssue: { kind: 'microphone', state: 'unavailable' },
+      })
+    }
+    await losesIt()
+    session.devices.plug('mic-1')
+    await pass(300)
+    expect(session.heard()).toEqual(['mic-1'])
+    expect(session.state()).toMatchObject({ microphoneMutedByUser: false, captureDeviceIssue: null })
+
+    await losesIt()
+    await session.toggleMute({ muted: true })
+    session.devices.plug('mic-1')
+    await pass(300)
+    expect([session.heard(), session.devices.inUse()]).toEqual([[], ['cam-1']])
+  })
+
   it('opens no second microphone until the network has let go of the first', async () => {
     const session = await startOnAir()
     const unpublish = session.client.unpublish.getMockImplementation()

@@ -38,6 +38,9 @@ export function followDeviceChanges({ engine, microphone, camera }: Devices, sig
     if (microphone.silence.isOpen && hasNewInput) {
       microphone.silence.skipPause()
       void microphone.recover({ isSilent: true })
+    } else if (microphone.isMissing && hasNewInput) {
+      // Whoever plugs it in again does what "Retry" would do.
+      void microphone.recover({ userInitiated: true })
     } else if (!track) void microphone.reconcile('devicechange')
     else if (isGone(track, microphones)) {
       logger.warn('[Agora] devicechange: active mic device removed - recovering')

@@ -71,6 +71,11 @@ export class Microphone implements MicrophoneModule {
     return this.#wish === 'on'
   }
 
+  /** It was on when it was lost, and nothing has taken its place. */
+  get isMissing(): boolean {
+    return this.#wish === 'on-but-failed' && !this.#engine.state.get().micPermissionDenied
+  }
+
   isBusy(): boolean {
     return this.opener.running !== null || this.slot.isPublishing || this.#isFlipping
   }
@@ -110,7 +115,7 @@ export class Microphone implements MicrophoneModule {
     await this.applyWish()
   }
 
-  /** No microphone could be opened: it shows as muted, and a retry by the user brings the wish back. */
+  /** No microphone could be opened: it shows as muted. A retry by the user, or a new device, brings the wish back. */
   giveUp(): void {
     if (this.isWanted()) this.#wish = 'on-but-failed'
     this.show(true)
