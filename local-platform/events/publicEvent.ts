@@ -9,6 +9,7 @@ import { readWebinarSetting } from '@/public/model/webinar/settingCopies'
 import type { Platform } from '../platform'
 import { eventPagesIn, type EventRecord, readFirst, firstText, isVisit, sessionsIn } from './eventRecords'
 import type { Caller } from '../accounts/users/callers'
+import { USERS } from '../accounts/users/users'
 import { nextPiece } from '../ground/inPieces'
 import { oneOf, within } from '../ground/storage/conditions'
 import { findRoomRecord, standingOf } from '../live/rooms/roomRecords'
@@ -79,8 +80,13 @@ export const isPublished = (page: AnyRecord): boolean => !['', 'draft'].includes
 /** Whether strangers find a session, reach it by its link, or learn nothing of it. */
 export type Publicity = 'listed' | 'by link' | 'closed'
 
+/** Staff disable an account that does harm: its events take no more people, and mail nobody. */
+const isOfDisabled = ({ records }: Platform, { ownerId }: EventRecord): boolean =>
+  records.of(USERS).get(ownerId ?? '')?.staffBlock === 'disabled'
+
 /** How far a session is known outside its workspace: whatever answers strangers asks this first. */
 export function publicityOf(platform: Platform, session: EventRecord): Publicity {
+  if (isOfDisabled(platform, session)) return 'closed'
   if (firstText(session, 'status') === 'draft' || isVisit(platform, session)) return 'closed'
   const isForInvited = nounOf(session) === 'meeting' && !needsRegistration(platform, session)
   if (isForInvited && !hasPublishedPage(platform, session)) return 'closed'
@@ -96,7 +102,8 @@ function hasPublishedPage(platform: Platform, { id, ownerId, ...session }: Event
 function isClosedTo(platform: Platform, caller: Caller | null, id: string): boolean {
   const session = sessionsIn(platform).get(id)
   const page = session ? null : eventPagesIn(platform).get(id)
-  if (session ? publicityOf(platform, session) !== 'closed' : !page || isPublished(page)) return false
+  const isOpenPage = !page || (isPublished(page) && !isOfDisabled(platform, page))
+  if (session ? publicityOf(platform, session) !== 'closed' : isOpenPage) return false
   const room = session && findRoomRecord(platform, firstText(session, 'room_id'))
   return caller?.accountId !== (session ?? page)?.ownerId || (!!room && standingOf(caller, room) === null)
 }
@@ -270,9 +277,10 @@ function showLandingPage(platform: Platform, session: EventRecord): AnyRecord {
  */
 export function findEventState(platform: Platform, id: string): AnyRecord | null {
   const session = sessionsIn(platform).get(id)
-  if (session) return stateOfSession(platform, session)
-  const page = eventPagesIn(platform).get(id)
-  return page && stateOfPage(platform, page)
+  const record = session ?? eventPagesIn(platform).get(id)
+  if (!record) return null
+  const state = session ? stateOfSession(platform, session) : stateOfPage(platform, record)
+  return isOfDisabled(platform, record) ? { ...state, status: 'draft' } : state
 }
 
 /** The same as far as the caller may know it. */

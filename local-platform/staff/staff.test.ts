@@ -4,6 +4,7 @@ import type { ListedRoute } from '../ground/controls/listRoutes'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../startTestPlatform'
 import { readMessages } from '../testMailbox'
 import { entityKind } from '../workspace/entities/entityRules'
+import { CLIENT_MEMBERS } from '../workspace/members/clientMembers'
 import { RECORDINGS } from '../workspace/recordings/recordingRecords'
 import { AUDIT_ENTRIES } from './guard/auditEntries'
 
@@ -319,5 +320,67 @@ describe('a visit', () => {
     expect((await admin('POST', `${clinic}/recordings/${id}/view-only-link`)).body.code).toBe(
       'VIEW_AS_SHARE_BLOCKED',
     )
+  })
+})
+
+describe('what staff close', () => {
+  const access = (name: string, mode: string) => admin('POST', `/users/${idOf(name)}/access`, { mode })
+
+  it('an agency that is disabled has no more say over its members, who are let out of its lock', async () => {
+    const [alma, klara] = [as('alma'), as('klara')]
+    const defaults = { defaultEmail: 'specialists@northlight.example.com', allowDoctorOverride: false }
+    await alma('PATCH', '/agency/settings', { domain: 'portal.example.com', telehealthHandoff: defaults })
+    for (const step of ['verify-dns', 'generate-ssl']) await alma('POST', `/agency/settings/${step}`)
+    const linkOf = async () => {
+      await platform.call('POST', '/api/auth/recovery', { body: { email: 'klara@example.com' } })
+      return /https?:\/\/[^:/\s]+/.exec(
+        (await readMessages(platform, 'klara@example.com'))[0]?.text ?? '',
+      )?.[0]
+    }
+    const brandOf = async () =>
+      (await platform.call('GET', '/api/users/whitelabel/resolve?hostname=portal.example.com')).body.data
+    const handoff = async () => (await klara('GET', '/telehealth/handoff-email')).body.settings
+    expect([await linkOf(), (await brandOf()).appName]).toEqual([
+      'http://portal.example.com',
+      expect.any(String),
+    ])
+    expect(await handoff()).toMatchObject({ email: defaults.defaultEmail, locked: true })
+
+    await access('alma', 'disable')
+    expect([await linkOf(), await brandOf()]).toEqual(['http://127.0.0.1', null])
+    expect(await handoff()).toMatchObject({ email: '', locked: false })
+
+    await access('alma', 'enable')
+    tokens.delete('alma')
+    const member = platform.records.of(CLIENT_MEMBERS).find({ userId: idOf('klara') })
+    await alma('PATCH', `/agency/members/${member?.id}`, { status: 'suspended' })
+    expect((await logIn('klara')).status).toBe(403)
+    expect((await admin('GET', `/users/${idOf('klara')}`)).body.data.user.status).toBe('suspended')
+    await access('klara', 'enable')
+    expect((await logIn('klara')).status).toBe(200)
+  })
+
+  it('the events of a disabled account take nobody in, and come back with it', async () => {
+    const other = as('other')
+    const plan = {
+      title: 'Double your money',
+      session_type: 'webinar',
+      scheduled_start: '2037-03-02T14:00:00Z',
+    }
+    const { id: meetingId } = (await other('POST', '/entities/scheduled-meeting', plan)).body
+    const page = async () => (await platform.call('GET', `/api/auth/webinar/${meetingId}/public`)).body
+    const register = async (firstName: string) => {
+      const body = { meetingId, email: `${firstName}@example.org`, firstName, lastName: 'Vega' }
+      return (await platform.call('POST', '/api/auth/pre-register', { body })).status
+    }
+    expect(await register('Ann')).toBe(200)
+    await access('other', 'disable')
+    expect(await register('Bob')).toBe(400)
+    expect(JSON.stringify(await page())).not.toContain(plan.title)
+    await access('other', 'enable')
+    expect([await register('Bob'), JSON.stringify(await page())]).toEqual([
+      200,
+      expect.stringContaining(plan.title),
+    ])
   })
 })

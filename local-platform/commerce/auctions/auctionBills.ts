@@ -17,7 +17,17 @@ import { type Order, ORDERS } from '../orders/orders'
 import { createOrder, openOrderPayment } from '../orders/placeOrder'
 import { tellOfUnpaidOrder } from '../orders/tellOfUnpaidOrder'
 import { PAYMENTS, paymentUrlOf, sessionIdOf } from '../payments/payments'
-import { type Bill, BIDDERS, BILLS, dollarsOf, isRunAgain, type Run, RUNS, winnerOf } from './auctionRecords'
+import {
+  type Bill,
+  BIDDERS,
+  BIDS,
+  BILLS,
+  dollarsOf,
+  isRunAgain,
+  type Run,
+  RUNS,
+  winnerOf,
+} from './auctionRecords'
 
 /** A bill with its order. */
 interface Sale {
@@ -80,10 +90,12 @@ function openSale(platform: Platform, run: Stored<Run>, buyer: Buyer) {
   const { item } = run.terms
   const { highestMinor: priceMinor } = run
   const ownerId = run.ownerId ?? ''
+  const bid = platform.records.of(BIDS).find({ sessionId: run.id, status: 'won' })
   return createOrder(platform, {
     ...buyer,
     ownerId,
     roomId: run.roomId,
+    soldAt: bid?.createdAt,
     currency: 'USD',
     // The winner pays the bid and nothing else.
     subtotalMinor: priceMinor,
@@ -154,7 +166,14 @@ function billWinner(platform: Platform, run: Stored<Run>, buyer: Buyer): Sale {
  */
 export function billAfterSession(platform: Platform, run: Stored<Run>): void {
   const winnerId = winnerOf(run)
-  if (!winnerId || findSale(platform, run.id) || isRunAgain(platform, run)) return
+  if (!winnerId || isRunAgain(platform, run)) return
+  const sale = findSale(platform, run.id)
+  if (sale) {
+    // They may have looked for their card when the page with the way to pay was closed.
+    const { paymentStatus, customerEmail } = sale.order
+    if (paymentStatus === 'pending' && isUsableEmail(customerEmail)) remindWinner(platform, run, sale.order)
+    return
+  }
   const bidder = platform.records.of(BIDDERS).find({ sessionId: run.id, userId: winnerId })
   const customerEmail = bidder?.userEmail ?? ''
   const { order } = billWinner(platform, run, { customerName: run.highestBidderName, customerEmail })

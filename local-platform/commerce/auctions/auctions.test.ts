@@ -4,6 +4,7 @@ import { startLiveTest } from '../../live/startLiveTest'
 import type { TestPage } from '../../live/TestPage'
 import { readMessages } from '../../testMailbox'
 import { PAYMENT_ACCOUNTS } from '../account/paymentAccount'
+import { ORDERS } from '../orders/orders'
 import { PAYMENTS } from '../payments/payments'
 import { BIDDERS, BIDS } from './auctionRecords'
 
@@ -313,6 +314,16 @@ describe('buying and paying', () => {
     expect(standing.hasOpenBill).toBe(true)
     await press(/http\S*\/pay\/\S+/.exec(mail?.text ?? '')?.[0] ?? '', 'pay')
     expect((await orders())[0]).toMatchObject({ status: 'paid' })
+  })
+
+  it('goes on in a mail when the meeting ends while its winner is about to pay', async () => {
+    const { hana, request } = await soldToGus()
+    await request()
+    await hana.ask('meeting-state:end')
+    const lastMail = async () => (await readMessages(live.platform, WINNER.email))[0]?.subject
+    await expect.poll(lastMail).toBe('Payment Reminder: Print')
+    const [order] = live.platform.records.of(ORDERS).list({}, { descending: true })
+    expect(order!.soldAt! < order!.createdAt, 'it counts as sold in the meeting').toBe(true)
   })
 
   it('takes no money for a seller whom staff have disabled', async () => {

@@ -1,7 +1,7 @@
 import { choiceOf, cutText, textOf } from '@protocol/fields'
 import { toMajorUnits } from '@/lib/minorUnits'
 import { ATTRIBUTION_WINDOW_HOURS } from '@/public/model/landing/attributionSettings'
-import { type Order, ORDERS } from '../../commerce/orders/orders'
+import { type Order, ORDERS, soldAtOf } from '../../commerce/orders/orders'
 import { type Fields, normalizeEmail } from '../../ground/http/fields'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
@@ -48,14 +48,14 @@ function creditRegistration(platform: Platform, registration: StoredRegistration
 function isWithinWindow(
   platform: Platform,
   { webinarId, eventId }: StoredRegistration,
-  { roomId = '', createdAt }: Stored<Order>,
+  { roomId = '', ...order }: Stored<Order>,
 ) {
   const session = sessionsIn(platform).get(webinarId)
   if (!session || !eventId || !isSessionOf(platform, session, roomId)) return false
   const endedAt = Date.parse(firstText(session, 'ended_at'))
   const window = attributionSettingsOf(platform, eventId).attribution_window
   const afterMs = window === 'live_only' ? 0 : ATTRIBUTION_WINDOW_HOURS[window] * HOUR_MS
-  return Number.isNaN(endedAt) || Date.parse(createdAt) <= endedAt + afterMs
+  return Number.isNaN(endedAt) || Date.parse(soldAtOf(order)) <= endedAt + afterMs
 }
 
 const keptAmountOf = ({ totalMinor, refundedMinor, currency }: Order) =>
@@ -63,7 +63,7 @@ const keptAmountOf = ({ totalMinor, refundedMinor, currency }: Order) =>
 
 /** The registration by which a buyer was in the room, else the latest one of their address for an event that had begun. */
 function findRegistrationOf(platform: Platform, order: Stored<Order>) {
-  const { ownerId, customerEmail, registrationId = '', createdAt } = order
+  const { ownerId, customerEmail, registrationId = '' } = order
   const registrations = registrationsIn(platform)
   const ofRoom = registrations.get(registrationId)
   if (ofRoom && isWithinWindow(platform, ofRoom, order)) return ofRoom
@@ -71,7 +71,8 @@ function findRegistrationOf(platform: Platform, order: Stored<Order>) {
     .list({ ownerId, email: normalizeEmail(customerEmail) }, { descending: true })
     .filter((one) => isWithinWindow(platform, one, order))
   const hadBegun = ({ webinarId }: StoredRegistration) =>
-    Date.parse(firstText(sessionsIn(platform).get(webinarId) ?? {}, 'started_at')) <= Date.parse(createdAt)
+    Date.parse(firstText(sessionsIn(platform).get(webinarId) ?? {}, 'started_at')) <=
+    Date.parse(soldAtOf(order))
   return known.find(hadBegun) ?? known[0]
 }
 

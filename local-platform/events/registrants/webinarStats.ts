@@ -2,7 +2,8 @@ import { textOf } from '@protocol/fields'
 import { normalizeEventStatus } from '@/public/model/event-state/normalizeEventStatus'
 import { toInstant } from '@/public/model/eventFields'
 import { readWebinarSetting } from '@/public/model/webinar/settingCopies'
-import { ORDERS } from '../../commerce/orders/orders'
+import { ORDERS, soldAtOf } from '../../commerce/orders/orders'
+import { DAY_MS } from '@/lib/time/wallClock'
 import { SalesFigures } from '../../commerce/orders/salesFigures'
 import { listInPieces, showInPieces } from '../../ground/inPieces'
 import { within } from '../../ground/storage/conditions'
@@ -93,10 +94,11 @@ function countSalesAndLeads({ records }: Platform, session: EventRecord) {
   let leadCount = 0
   if (startMs) {
     const from = new Date(startMs).toISOString()
-    const createdAt = within({ from, before: endMs ? new Date(endMs + 1).toISOString() : undefined })
-    const ofSession = { ownerId: session.ownerId, roomId: firstText(session, 'room_id'), createdAt }
-    for (const order of records.of(ORDERS).list(ofSession)) figures.add(order)
-    leadCount = records.of(LEADS).count(ofSession)
+    const until = (afterMs: number) => (endMs ? new Date(endMs + afterMs).toISOString() : undefined)
+    const ofRoom = { ownerId: session.ownerId, roomId: firstText(session, 'room_id') }
+    leadCount = records.of(LEADS).count({ ...ofRoom, createdAt: within({ from, before: until(1) }) })
+    const orders = records.of(ORDERS).list({ ...ofRoom, createdAt: within({ from, before: until(DAY_MS) }) })
+    for (const order of orders) if (soldAtOf(order) < (until(1) ?? '~')) figures.add(order)
   }
   const { totalRevenue, revenueByCurrency = {}, totalPaidOrders } = figures.summary
   return {

@@ -73,9 +73,16 @@ export function agencyOf({ records }: Ground, ownerId: string): StoredAgency {
   return { ...made, ownerId }
 }
 
-/** The agency that this account is; null for any other account. */
-export const findAgency = (ground: Ground, accountId: string): StoredAgency | null =>
-  ground.records.of(USERS).get(accountId)?.whitelabelEnabled === true ? agencyOf(ground, accountId) : null
+/**
+ * The agency that this account is; null for any other account. One that staff have disabled is none: its members' mails and
+ * passwords must not go on leading to its site.
+ */
+export function findAgency(ground: Ground, accountId: string): StoredAgency | null {
+  const owner = ground.records.of(USERS).get(accountId)
+  return owner?.whitelabelEnabled === true && owner.staffBlock !== 'disabled'
+    ? agencyOf(ground, accountId)
+    : null
+}
 
 /** The agency that this account is a member of. */
 export const findAgencyAbove = (ground: Ground, accountId: string): StoredAgency | null =>

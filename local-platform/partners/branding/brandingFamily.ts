@@ -1,13 +1,14 @@
 import { queryOf } from '../../ground/http/fields'
 import type { Family } from '../../platform'
-import { AGENCIES } from '../agency/agencies'
+import { AGENCIES, findAgency } from '../agency/agencies'
 
 export const brandingFamily: Family = {
   routes(api, { records }) {
     // Asked without a session, by every page on a domain that is not the product's own.
     api.get('/users/whitelabel/resolve', (request) => {
       const domain = queryOf(request).text('hostname').trim().toLowerCase()
-      const agency = records.of(AGENCIES).find({ domain, domainVerified: true })
+      const owner = records.of(AGENCIES).find({ domain, domainVerified: true })?.ownerId
+      const agency = owner && findAgency({ records }, owner)
       if (!agency) return { success: true, data: null }
       const { ownerId: accountId, name: appName, logoUrl, faviconUrl, fontFamily } = agency
       // An agency's accent marks what went well; the theme's "accent" is the ground of whatever is hovered.

@@ -9,6 +9,7 @@ import { normalizeEmail } from '../../ground/http/fields'
 import { badRequest, notFound } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { tellOfRestingConnections } from '../../services/connections/restingConnections'
+import { CLIENT_MEMBERS, setMemberStatus } from '../../workspace/members/clientMembers'
 import { needOthers, STAFF_ROLES } from '../guard/staffRights'
 import type { StaffCall, StaffRoutes } from '../guard/staffRoutes'
 import { aboutUser, listValidSessions, needConfirmedAddress, needRightOver, needUser } from './staffUsers'
@@ -67,6 +68,9 @@ export function accessRoutes(routes: StaffRoutes, platform: Platform) {
     if (!mode) throw badRequest('Choose to disable, pause or enable the account.')
     const { staffBlock, done } = ACCESS_MODES[mode]
     users.update(user.id, { staffBlock })
+    // Whoever looks after an account may have locked its owner out, in a quarrel or for ransom.
+    const member = staffBlock ? null : platform.records.of(CLIENT_MEMBERS).find({ userId: user.id })
+    if (member?.status === 'suspended') setMemberStatus(platform, member, 'active')
     if (staffBlock) signOutEverywhere(platform, user.id)
     for (const { ownerId } of platform.records.of(TEAM_MEMBERS).list({ userId: user.id, status: 'active' }))
       if (staffBlock && ownerId) tellOfRestingConnections(platform, { ownerId, createdBy: user.id })

@@ -53,7 +53,7 @@ export const showUserRow = (user: Stored<User>): PlatformAdminUserRow => ({
   id: user.id,
   name: textOf(user.name),
   email: user.email,
-  status: user.staffBlock ?? 'active',
+  status: user.staffBlock ?? (user.isSuspendedByClient ? 'suspended' : 'active'),
   isDisabled: user.staffBlock === 'disabled',
   adminRole: user.adminRole ?? '',
   tags: user.staffTags ?? [],

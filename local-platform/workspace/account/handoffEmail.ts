@@ -22,7 +22,9 @@ export function handoffEmailOf({ records }: Pick<Platform, 'records'>, accountId
   const owner = records.of(USERS).need(accountId)
   const isOwnAgency = owner.whitelabelEnabled === true
   const agencyId = isOwnAgency ? accountId : textOf(owner.clientId)
-  const agency = records.of(HANDOFF_DEFAULTS).find({ ownerId: agencyId })
+  // Whoever reads the mails is let into visits.
+  const isTrusted = records.of(USERS).get(agencyId)?.staffBlock !== 'disabled'
+  const agency = isTrusted ? records.of(HANDOFF_DEFAULTS).find({ ownerId: agencyId }) : null
   const locked = !isOwnAgency && agency?.isLocked === true
   const own = isOwnAgency || locked ? null : records.of(HANDOFF_EMAILS).find({ ownerId: accountId })
   return {

@@ -7,6 +7,7 @@ const STATUS_LABELS = new Map<string, string>([
   ['active', text('Active')],
   ['paused', text('Paused')],
   ['disabled', text('Disabled')],
+  ['suspended', text('Suspended by their agency')],
 ])
 
 /** Whether an account can be used. Being disabled outranks its status word. */
