@@ -7,6 +7,7 @@ import { webinarToLandingEvent } from '../model/landing/landingEvent'
 import { computeLandingEventState } from '../model/landing/landingState'
 import { rememberRegistration } from '../model/page/registrationMemory'
 import { wordingFor } from '../model/page/sessionNoun'
+import { readReplayAccessEmail } from '../model/replay/replayAccess'
 import { RegistrationFlow } from './RegistrationFlow'
 import { RegistrationForm } from './RegistrationForm'
 import {
@@ -76,6 +77,15 @@ it.each([
   render(<RegistrationForm {...pageOf(fields, answer)} />)
   await userEvent.type(screen.getByLabelText('First Name'), 'A{Tab}B{Tab}a@b.co{Enter}')
   expect(await screen.findByText(words)).toBeTruthy()
+})
+
+it('hands the address on to the replay for somebody who registered before the event was over', async () => {
+  const { rerender } = render(<RegistrationForm {...pageOf({ status: 'live' }, {})} />)
+  await userEvent.type(screen.getByLabelText('First Name'), 'A{Tab}B{Tab}a@b.co{Enter}')
+  await screen.findByText("You're Registered!")
+  rerender(<RegistrationForm {...pageOf(ENDED)} />)
+  await userEvent.click(screen.getByRole('link', { name: 'Watch Replay' }))
+  expect(readReplayAccessEmail('w1')).toBe('a@b.co')
 })
 
 it('knows a returning visitor by the word of the server, without having a link mailed', async () => {

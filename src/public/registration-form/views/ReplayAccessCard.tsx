@@ -1,4 +1,5 @@
 import { ArrowRight, Play } from 'lucide-react'
+import { storeReplayAccessEmail } from '../../model/replay/replayAccess'
 import { registeredReplayNoticeText } from '../../model/replay/replayNotice'
 import { buildPostEventReplayPath } from '../../model/replay/replayPaths'
 import { useShownForm } from '../formContext'
@@ -15,12 +16,14 @@ export function ReplayAccessCard() {
     return <Outcome title={t('Registration received')}>{t(notice)}</Outcome>
   }
   const address = buildPostEventReplayPath(webinarId || event.id, access, token)
+  // Whoever has registered before the end would be asked for their address once more.
+  const keepAccess = () => storeReplayAccessEmail(webinarId || event.id || '', values.email.trim())
   return (
     <>
       <Outcome title={t('Replay access confirmed')}>{t('Press Watch Replay to get started.')}</Outcome>
       {address && (
         <WideButton asChild>
-          <a href={address}>
+          <a href={address} onClick={keepAccess}>
             {look !== 'editorial' && <Play aria-hidden />}
             {look === 'editorial' ? t('Watch the replay') : t('Watch Replay')}
             {look === 'editorial' && <ArrowRight aria-hidden />}
