@@ -135,7 +135,7 @@ export function SmsReminderConsentBox({
           autoComplete="tel"
           required
           aria-label="Mobile number"
-          placeholder="Mobile number, e.g. (555) 123-4567"
+          placeholder="Mobile number with country code, e.g. +1 555 123 4567"
           className={classes}
           value={phone}
           onChange={({ target }) => onPhoneChange(target.value)}
