@@ -85,8 +85,13 @@ export const ROLE_PERMISSIONS: Readonly<Record<string, Readonly<Record<string, r
     settings: { view: MANAGERS, edit: MANAGERS },
   }
 
+/** No role or type has a longer name; hosts store what they like in these fields, and lists read them again and again. */
+const LONGEST_KEY = 100
+
 const asKey = (value: unknown) =>
-  typeof value === 'string' || typeof value === 'number' ? String(value).trim().toLowerCase() : ''
+  typeof value === 'string' || typeof value === 'number'
+    ? String(value).trim().slice(0, LONGEST_KEY).toLowerCase()
+    : ''
 
 /** A session type as it is compared: lower case, blanks and dashes as one "_". */
 export const normalizeSessionTypeKey = (value: unknown) => asKey(value).replace(/[\s-]+/g, '_')

@@ -2,7 +2,7 @@ import { cutText } from '@protocol/fields'
 
 const SECRET_FIELD =
   /passw|token|secret|authorization|cookie|^code$|otp|grant|proof|challenge|setupkey|setupuri|streamkey|apikey|signature/i
-const SECRET_QUERY = /([?&#][^=&#]*(?:token|secret|code|grant|key|dt|state)[^=&#]*=)[^&#]*/gi
+const SECRET_QUERY = /([?&#][^=?&#]{0,99}(?:token|secret|code|grant|key|dt|state)[^=?&#]{0,99}=)[^&#]*/gi
 /** Session tokens, and the long random parts of invite and reset links. */
 const SECRET_TEXT = /eyJ[\w-]+\.[\w-]+\.[\w-]+|\b[0-9a-f]{32,}\b|[\w-]{43,}/g
 

@@ -14,6 +14,6 @@ export function contractPdfFileName(title: string | null | undefined, suffix = '
     .replace(/^[. ]+/, '')
   // `encodeInto` stops before the first character that does not fit whole.
   const { read } = new TextEncoder().encodeInto(plain, new Uint8Array(LONGEST_NAME_BYTES))
-  const name = plain.slice(0, read).replace(/[. ]+$/, '') || 'Contract'
+  const name = plain.slice(0, read).replace(/(?<![. ])[. ]+$/, '') || 'Contract'
   return `${[DEVICE_NAME.test(name) && 'Contract', name, suffix].filter(Boolean).join(' ')}.pdf`
 }

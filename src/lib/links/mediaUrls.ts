@@ -23,7 +23,7 @@ function isSignedMediaUrl(address: string): boolean {
 /** Where to fetch a file. The signature travels in `mediaProxyHeaders`, so that it stays out of logs. */
 export function toMediaProxyUrl(address: string): string {
   if (!isSignedMediaUrl(address)) return address
-  return `${API_BASE_URL}/media/file?ref=${encodeURIComponent(address.replace(/[?#].*$/, ''))}`
+  return `${API_BASE_URL}/media/file?ref=${encodeURIComponent(address.replace(/[?#].*$/s, ''))}`
 }
 
 export function mediaProxyHeaders(address: string): Record<string, string> {

@@ -46,7 +46,7 @@ function decode(segment: string): string {
 }
 
 function pathInApp(url: URL): { path: string } | keyof typeof ERRORS {
-  const pathname = url.pathname.replace(/\/+$/, '')
+  const pathname = url.pathname.replace(/(?<!\/)\/+$/, '')
   if (!pathname) return 'missing'
   if (isUnjoinableSegment(decode(pathname.split('/')[1] ?? ''))) return 'notARoom'
   const path = sanitizeReturnPath(pathname + url.search + url.hash)

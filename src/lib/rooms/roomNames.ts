@@ -8,7 +8,7 @@ export const slugifyRoomName = (name: string): string =>
   plainLetters(name)
     .replace(/[^a-z\d]+/g, '-')
     .slice(0, LONGEST_NAME)
-    .replace(/^-+|-+$/g, '')
+    .replace(/^-+|(?<!-)-+$/g, '')
 
 /** The same without dashes: "teamcall". */
 export const compactRoomName = (name: string): string =>

@@ -8,7 +8,7 @@ const PROGRESS_SECONDS = 1
 /** A signed address without its signature: two addresses of one file are equal so. */
 export function stripSignedUrlQuery(url: unknown): string {
   if (typeof url !== 'string') return ''
-  return /\?(.*&)?X-Amz-Signature=/i.test(url) ? url.slice(0, url.indexOf('?')) : url
+  return /^[^?]*\?(.*&)?X-Amz-Signature=/i.test(url) ? url.slice(0, url.indexOf('?')) : url
 }
 
 export interface SourceEvents {

@@ -20,20 +20,28 @@ const isBoundary = (sign: string) => !WORD_SIGN.test(sign)
 /** The people whom a text names. Of two names that begin alike the longer one wins. */
 export function findMentions(text: string, candidates: readonly Mentioned[]): ChatMention[] {
   if (!text.includes('@')) return []
-  const people = candidates
-    .map(({ id, name }) => ({ id, name: name.trim() }))
-    .filter(({ id, name }) => id && name)
-    .toSorted((one, other) => other.name.length - one.name.length)
+  // By the length of their names and the names themselves: nobody compares each "@" of a text with a thousand people.
+  const people = new Map<number, Map<string, Mentioned>>()
+  for (const candidate of candidates) {
+    const [id, name] = [candidate.id, candidate.name.trim()]
+    if (!id || !name) continue
+    const sameLength = people.get(name.length) ?? new Map<string, Mentioned>()
+    people.set(name.length, sameLength)
+    const key = name.toLowerCase()
+    if (!sameLength.has(key)) sameLength.set(key, { id, name })
+  }
+  const lengths = [...people.keys()].toSorted((one, other) => other - one)
   const mentions: ChatMention[] = []
-  for (const { index: start } of text.matchAll(/@/g)) {
-    if (start < (mentions.at(-1)?.end ?? 0) || !isBoundary(text.charAt(start - 1))) continue
-    const endOf = (name: string) => start + 1 + name.length
-    const person = people.find(
-      ({ name }) =>
-        text.slice(start + 1, endOf(name)).toLowerCase() === name.toLowerCase() &&
-        isBoundary(text.charAt(endOf(name))),
-    )
-    if (person) mentions.push({ ...person, start, end: endOf(person.name) })
+  for (const { index } of text.matchAll(/@/g)) {
+    const start = index + 1
+    if (index < (mentions.at(-1)?.end ?? 0) || !isBoundary(text.charAt(index - 1))) continue
+    const nameOf = (length: number) =>
+      isBoundary(text.charAt(start + length))
+        ? people.get(length)?.get(text.slice(start, start + length).toLowerCase())
+        : undefined
+    const length = lengths.find(nameOf)
+    const person = length && nameOf(length)
+    if (person) mentions.push({ ...person, start: index, end: start + length })
   }
   return mentions
 }

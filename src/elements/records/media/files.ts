@@ -16,6 +16,6 @@ export const pickFileUrl = (element: unknown): string =>
 
 /** What follows the last dot of a file name or of an address's path, in lower case. */
 export function extensionOf(nameOrAddress: string): string {
-  const name = /^(https?:)?\//i.test(nameOrAddress) ? nameOrAddress.replace(/[?#].*$/, '') : nameOrAddress
+  const name = /^(https?:)?\//i.test(nameOrAddress) ? nameOrAddress.replace(/[?#].*$/s, '') : nameOrAddress
   return /\.([^./]+)$/.exec(name)?.[1]?.toLowerCase() ?? ''
 }

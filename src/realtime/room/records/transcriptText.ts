@@ -2,7 +2,7 @@ const CONTROL = String.raw`\u0000-\u0008\u000B\u000C\u000E-\u001F\uFFFD`
 const CONTROL_RUNS = new RegExp(`[${CONTROL}]+`, 'g')
 const NOISE = new RegExp(`[${CONTROL}]`, 'g')
 
-const EDGES = /^[^\p{L}\p{N}]+|[^\p{L}\p{N}]+$/gu
+const EDGES = /^[^\p{L}\p{N}]+|(?<=[\p{L}\p{N}])[^\p{L}\p{N}]+$/gu
 
 /** Recognisers leave marks such as "en-US" between the words. */
 function isLanguageTag(token: string): boolean {
