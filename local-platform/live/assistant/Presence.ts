@@ -157,6 +157,7 @@ export class Presence {
     const notice = { meetingId: room.key, active: false, reason } as const
     room.tell('oxa:state', notice)
     room.audience.tell('oxa:state', notice)
+    speechOf(this.platform).endUnneededAgent(room)
     endOxaSession(this.platform, visit.id)
   }
 
@@ -192,6 +193,7 @@ export class Presence {
 
   setPaused(paused: boolean): void {
     this.change({ paused })
+    if (paused) speechOf(this.platform).endUnneededAgent(this.room)
     this.show('idle')
   }
 

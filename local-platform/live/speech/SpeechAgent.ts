@@ -83,6 +83,15 @@ export class SpeechAgent {
     this.#report('unavailable')
   }
 
+  /** Ends until it is needed again, unless somebody reads captions. */
+  rest(): void {
+    if (!this.id || this.#listSubscribers().some(({ enabled }) => enabled)) return
+    this.#phase = { at: 'idle' }
+    this.#status = 'waiting'
+    this.#dropSilence?.()
+    this.#tellSubscribers()
+  }
+
   /** A page that shows captions also brings the agent back after a restart of the platform. */
   subscribe(participantId: string, channelName: string, enabled: boolean): CaptionHealthRecord {
     if (enabled && this.#phase.at === 'idle') this.start()

@@ -94,6 +94,23 @@ test('captions reach those who hear the voice: what is said backstage stays ther
   expect(await hana.ask('meeting-state:transcript-ended')).toEqual({ ok: true, segments: 0 })
 })
 
+test('nobody is taken down any more once Oxa rests, unless somebody reads captions', async () => {
+  const [hana, gus] = [await live.host().enter(), await live.page('Gus').enter()]
+  const agent = async (page: TestPage, enabled: boolean) =>
+    (await page.ask('caption-health:subscribe', { channelName: 'demo', enabled })).agentId
+  await hana.ask('oxa:invite')
+  expect(await agent(gus, true)).toEqual(expect.any(String))
+  await hana.ask('oxa:pause')
+  await live.moveClock(11_000)
+  expect(await agent(gus, false)).toEqual(expect.any(String))
+
+  await hana.ask('oxa:resume')
+  await hana.ask('oxa:dismiss')
+  await live.moveClock(22_000)
+  expect(await agent(gus, false)).toBeNull()
+  expect(await agent(gus, true)).toEqual(expect.any(String))
+})
+
 test('an agent whose words reach no page is started anew', async () => {
   const hana = await live.host().enter()
   const { agentId } = await subscribe(hana)

@@ -24,6 +24,9 @@ export interface HeardSpeech {
   endMs: number
 }
 
+/** A sentence that is being said when its recording stops still comes to its end. */
+const LAST_WORDS_MS = 10_000
+
 type Spoken = Pick<RecognizedWords, 'text'> & Partial<RecognizedWords> & { language?: string }
 
 /** Whether the whole meeting hears this person: nothing that is said backstage or in a breakout room is kept. */
@@ -65,6 +68,19 @@ class Speech {
   /** Answers the agent's id; null when no session runs, or its host has switched transcription off. */
   startAgent(room: LiveRoom): string | null {
     return room.state && this.agentOf(room, room.state).start()
+  }
+
+  /**
+   * A recording has stopped, or Oxa listens no more: nobody's words are taken down any longer, unless the other of the
+   * two or somebody's captions need them.
+   */
+  endUnneededAgent(room: LiveRoom): void {
+    const { state } = room
+    if (!state) return
+    this.#platform.clock.after(LAST_WORDS_MS, () => {
+      const isNeeded = state.recording.isRecording || (state.assistant && !state.assistant.paused)
+      if (room.state === state && !isNeeded) this.agentOf(room, state).rest()
+    })
   }
 
   /** Somebody speaks, by default a whole sentence. Answers whether an agent has heard it. */

@@ -201,6 +201,7 @@ export class RoomRecording {
     const saved = this.#saved.then(this.#onSaved)
     this.#phase = { at: 'saving', saved }
     showNoRecording(this.#platform, this.room, failure)
+    speechOf(this.#platform).endUnneededAgent(this.room)
     return saved
   }
 

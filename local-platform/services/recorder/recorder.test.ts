@@ -116,6 +116,11 @@ it('takes down what is said from the press on, timed by the video, and nothing o
   expect(segments[0]?.startMs).toBe(0)
   expect(segments[2]?.startMs).toBeLessThan(30_000)
   expect((await saved(sid)).transcriptStatus).toBe('completed')
+
+  await test.moveClock(80_000)
+  expect(await gus.ask('caption-health:subscribe', { channelName: 'demo', enabled: false })).toMatchObject({
+    agentId: null,
+  })
 })
 
 it.each([

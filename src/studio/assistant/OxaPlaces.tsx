@@ -42,6 +42,9 @@ export const StudioOxaStage = () => <StageWhileShown interactive={!useStudioRole
 /** Loads the notice of AI features when one is at work. */
 export function AiNoticeWhileAtWork() {
   const isTranscribing = useLive(captionsOf(useStudio()), (captions) => captions.isTranscribing)
-  const status = useOxaState(oxaNoticeStatus) ?? (isTranscribing ? 'active' : null)
+  const oxaStatus = useOxaState(oxaNoticeStatus)
+  // While Oxa is paused, a recording or somebody's captions may still take down what is said.
+  const isNotetakerAlone = isTranscribing && (!oxaStatus || oxaStatus === 'oxa-paused')
+  const status = isNotetakerAlone ? 'active' : oxaStatus
   return status && <StudioAiNotice status={status} />
 }
