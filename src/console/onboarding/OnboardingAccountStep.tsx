@@ -14,7 +14,7 @@ import { refreshInterfaceLocale } from '@/lib/language/refreshInterfaceLocale'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { ACCOUNT_QUERY } from '../data/account'
-import { helpForLanguage } from '../settings/account/accountForm'
+import { helpForLanguage, SAVED_LOCALE_NAMES } from '../settings/account/accountForm'
 import { useReloadProfile } from '../settings/profile/useReloadProfile'
 import { findBlankField, ONBOARDING_LOCALES, startingAccountValues, type AccountValues } from './accountForm'
 
@@ -53,7 +53,8 @@ function LanguageField({ value, onChange }: { value: string; onChange: (locale: 
   const t = useTranslation()
   // A language that was saved in the settings stays a choice.
   const isOffered = ONBOARDING_LOCALES.some((locale) => locale.value === value)
-  const choices = isOffered ? ONBOARDING_LOCALES : [...ONBOARDING_LOCALES, { value, label: value }]
+  const saved = { value, label: SAVED_LOCALE_NAMES.get(value) ?? value }
+  const choices = isOffered ? ONBOARDING_LOCALES : [...ONBOARDING_LOCALES, saved]
   return (
     <Field label={t('Language')} help={t(helpForLanguage(value))}>
       {(field) => (

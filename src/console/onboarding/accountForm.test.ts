@@ -7,7 +7,7 @@ test('the browser’s language chooses the nearest offered one', () => {
     'es-ES',
     'en-US',
     'pt-BR',
-    'zh-CN',
+    'en-US',
   ])
 })
 

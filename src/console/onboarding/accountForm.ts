@@ -4,15 +4,12 @@ import type { User } from '@/lib/session/user'
 import { getBrowserTimeZone } from '@/lib/time/timeZones'
 import type { WorkspaceAccount } from '../data/account'
 
+/** The languages that the interface speaks. */
 export const ONBOARDING_LOCALES = [
   { value: 'en-US', label: text('English (US)') },
   { value: 'en-GB', label: text('English (UK)') },
   { value: 'es-ES', label: text('Spanish') },
   { value: 'pt-BR', label: 'Português (Brasil)' },
-  { value: 'fr-FR', label: text('French') },
-  { value: 'de-DE', label: text('German') },
-  { value: 'ja-JP', label: text('Japanese') },
-  { value: 'zh-CN', label: text('Chinese (Simplified)') },
 ]
 
 /** The offered language that is nearest to the browser's. */
