@@ -104,6 +104,18 @@ it('asks nobody to join the waitlist who is on it', async () => {
   expect(screen.queryByText('Join the waitlist')).toBeNull()
 })
 
+it('tells somebody from the waitlist whom a replay is for, unless anybody can ask for it', async () => {
+  fakeApi({ 'POST /auth/check-registration': () => ({ waitlisted: true }) })
+  const isOnlyForTheirs = /only for people who had a seat/
+  rememberRegistration('w1', 'a@b.co', 'Ann Lee')
+  const { unmount } = render(<RegistrationForm {...pageOf({ ...ENDED, replay_signup: false })} />)
+  await screen.findByText(isOnlyForTheirs)
+  unmount()
+  render(<RegistrationForm {...pageOf({ ...ENDED, replay_signup: true })} />)
+  await vi.waitFor(() => expect(screen.getByLabelText(/Email/)).toHaveProperty('value', 'a@b.co'))
+  expect(screen.queryByText(isOnlyForTheirs)).toBeNull()
+})
+
 it('tells a registered visitor that the event is off, not that they are registered', async () => {
   rememberRegistration('w1', 'a@b.co', 'Ann Lee')
   fakeApi({ 'POST /auth/check-registration': () => ({ registered: true }) })

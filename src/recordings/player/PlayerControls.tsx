@@ -30,7 +30,7 @@ export function SeekBar({ core }: OfCore) {
   const elapsed = formatElapsedTime(position, duration, duration)
   const release = () => core.setScrubbing(false)
   return (
-    <div className="flex items-center gap-3 px-2 text-xs text-muted-foreground tabular-nums">
+    <div className="flex items-center gap-3 px-2 text-xs whitespace-nowrap text-muted-foreground tabular-nums">
       <span className="min-w-8 text-foreground">{elapsed}</span>
       <Slider
         aria-label={t('Video position')}

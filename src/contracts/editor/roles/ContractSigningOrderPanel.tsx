@@ -31,13 +31,13 @@ function orderHint({ draft, orderLocked }: SigningOrderProps) {
 function hostHint({ recipients }: ContractDraft) {
   if (recipients.some(({ kind }) => kind === 'host'))
     return text(
-      'Turn this off for a contract only Participants sign. They still get the finished signed PDF and certificate.',
+      'Turn this off for a contract only Participants sign. They still get the finished signed PDF.',
     )
   return recipients.some(({ kind }) => kind === 'team')
     ? text(
-        'You do not sign, but your host team roles below still do. The finished signed PDF and certificate go to each of them.',
+        'You do not sign, but your host team roles below still do. The finished signed PDF goes to each of them.',
       )
-    : text('Only Participants sign. The finished signed PDF and certificate go to each of them.')
+    : text('Only Participants sign. The finished signed PDF goes to each of them.')
 }
 
 /** Who signs, and in which order. */
@@ -104,7 +104,7 @@ export function ContractSigningOrderPanel(props: SigningOrderProps) {
       </Button>
       <p className="relative text-xs text-muted-foreground">
         {t(
-          "Host team roles (such as a co-host or second agent) sign once for every participant's copy. Participants each get their own copy.",
+          'Participants each get their own copy. On stage, host team roles (such as a co-host or second agent) sign once for all copies. Sent by link, they sign each copy.',
         )}
         <output className="sr-only">{announcement}</output>
       </p>

@@ -183,7 +183,7 @@ function Totals({ stats }: { stats: WebinarStats }) {
             entries={[
               [t('Questions Answered'), grouped(stats.questionsAnswered)],
               [t('Questions Pending'), grouped(stats.questionsPending)],
-              [t('Leads Captured'), grouped(stats.leadCount)],
+              [t('Leads from Forms'), grouped(stats.leadCount)],
               ...(stats.booked === undefined ? [] : [[t('Bookings'), grouped(stats.booked)] as const]),
             ]}
           />

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { translateErrorMessage } from '@/lib/language/errorText'
 import { text } from '@/lib/language/text'
 import { cn } from '@/lib/look/classNames'
+import { isReplaySignupClosed } from '../../model/landing/landingState'
 import type { EmailSetting } from '../../model/page/registrationEmails'
 import { useShownForm } from '../formContext'
 import { SAVING_FAILED } from '../RegistrationFlow'
@@ -76,8 +77,17 @@ export function describeWaiting({ waitlisted }: RegistrationOutcome, emails: Ema
 export function WaitingNotice() {
   const { t, standing, emails, eventState } = useShownForm()
   if (standing.at !== 'waiting') return null
-  // A replay has seats for everybody.
-  if (eventState.is_ended && !standing.outcome.pending) return null
+  if (eventState.is_ended && !standing.outcome.pending) {
+    // A replay has seats for everybody, unless it is only for those who had one at the event.
+    if (!isReplaySignupClosed(eventState)) return null
+    return (
+      <Notice tone="warning">
+        {t(
+          'You were on the waitlist, and this replay is only for people who had a seat. Ask your host for access.',
+        )}
+      </Notice>
+    )
+  }
   const short = standing.outcome.pending
     ? t('Your registration is waiting for host approval.')
     : t('Your registration is on the waitlist.')
