@@ -8,7 +8,7 @@ import { NoticePanel } from '@/components/ui/NoticePanel'
 import { Skeleton } from '@/components/ui/Skeleton'
 import { useTranslation } from '@/lib/language/translate'
 import type { Attendee } from '../attendees/attendee'
-import { audienceLabel, AUDIENCES, type FollowUpCampaign } from './campaign'
+import { audienceLabel, AUDIENCES, type FollowUpCampaign, recipientsOf } from './campaign'
 import { FollowUpCampaignForm, type FollowUpCampaignFormProps } from './FollowUpCampaignForm'
 import { SendConfirmation } from './SendConfirmation'
 import { useCampaigns } from './useCampaigns'
@@ -60,10 +60,12 @@ function AudienceNumbers({ attendees }: { attendees?: readonly Attendee[] }) {
   const t = useTranslation()
   return (
     <dl className="grid grid-cols-3 gap-4 rounded-xl border bg-card p-4 sm:grid-cols-5">
-      {[...AUDIENCES].map(([key, { shortLabel, holds }]) => (
+      {[...AUDIENCES].map(([key, { shortLabel }]) => (
         <div key={key}>
           <dt className="text-xs text-muted-foreground">{t(shortLabel)}</dt>
-          <dd className="text-2xl font-semibold tabular-nums">{attendees?.filter(holds).length ?? '–'}</dd>
+          <dd className="text-2xl font-semibold tabular-nums">
+            {attendees ? recipientsOf(key, attendees).length : '–'}
+          </dd>
         </div>
       ))}
     </dl>
