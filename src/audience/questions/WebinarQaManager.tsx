@@ -1,5 +1,5 @@
 import { MessageCircleQuestion } from 'lucide-react'
-import type { PublicationWindow } from '@protocol/room/questions'
+import type { PublicationWindow, QaQuestion } from '@protocol/room/questions'
 import { CopyButton } from '@/components/clipboard/CopyButton'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { useTranslation } from '@/lib/language/translate'
@@ -44,6 +44,7 @@ interface WebinarQaManagerProps extends Pick<AudienceQaPanelProps, 'userName' | 
   publication: PublicationWindow
   /** Puts a question on the stage as a preview that only this host sees. */
   onDisplayQuestion: (question: StageQuestion) => void
+  onAnswered: (question: QaQuestion) => void
 }
 
 /** The questions of a room: to manage for those who run it, to ask and upvote for everybody else. It fills a column. */
@@ -52,6 +53,7 @@ export function WebinarQaManager({
   canManageSession,
   publication,
   onDisplayQuestion,
+  onAnswered,
   ...asker
 }: WebinarQaManagerProps) {
   const t = useTranslation()
@@ -71,6 +73,7 @@ export function WebinarQaManager({
         folderId={currentRoomId}
         publication={publication}
         onDisplayQuestion={onDisplayQuestion}
+        onAnswered={onAnswered}
       />
     </>
   )

@@ -1,3 +1,5 @@
+import type { StageElement } from '@protocol/room/records'
+
 const ANSWERED_KINDS = [
   'poll',
   'cta',
@@ -13,3 +15,7 @@ const ANSWERED_KINDS = [
  * captured picture leaves these out unless it is being recorded.
  */
 export const isAnsweredKind = (kind: string): boolean => ANSWERED_KINDS.includes(kind)
+
+/** Whether something came on stage after this element that people are to answer: a poll under another card gets no votes. */
+export const isBehindAnswered = (active: readonly StageElement[], element: StageElement): boolean =>
+  active.slice(active.indexOf(element) + 1).some(({ type }) => isAnsweredKind(type) || type === 'auction')

@@ -6,7 +6,7 @@ import { toStageQuestion } from '@/audience/questions/stage/stageQuestion'
 import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { ElementLayer } from '@/elements/layer/ElementLayer'
 import type { ElementStage } from '@/elements/layer/ElementStage'
-import { isAnsweredKind } from '@/elements/layer/isAnsweredKind'
+import { isAnsweredKind, isBehindAnswered } from '@/elements/layer/isAnsweredKind'
 import { PostPurchaseLayer } from '@/elements/stage/checkout/after-purchase/PostPurchaseLayer'
 import { useLive } from '@/lib/live/useLive'
 import { useMediaQuery } from '@/lib/look/mediaQueries'
@@ -82,7 +82,8 @@ export default function ViewerElements(props: { isOverStream: boolean; onOpenCha
   const auction = active.find(({ type }) => type === 'auction')
   const contract = active.find(({ type }) => type === 'contract')
   const asked = elements.find(({ element }) => element.type === QA_STAGE_ELEMENT_TYPE)?.element
-  const question = useMemo(() => (asked ? toStageQuestion(asked.data) : null), [asked])
+  const isAsking = asked && !isBehindAnswered(active, asked)
+  const question = useMemo(() => (isAsking ? toStageQuestion(asked.data) : null), [asked, isAsking])
   return (
     <>
       {!isOverStream && isBuildFeatureEnabled('OVERLAYS') && (

@@ -19,11 +19,12 @@ interface QaAnswerDialogProps {
   question: QaQuestion
   publication: PublicationWindow
   changes: QuestionChanges
+  onAnswered: (question: QaQuestion) => void
   onClose: () => void
 }
 
 /** Marks a question as answered, privately or for all attendees. */
-export function QaAnswerDialog({ question, publication, changes, onClose }: QaAnswerDialogProps) {
+export function QaAnswerDialog({ question, publication, changes, onAnswered, onClose }: QaAnswerDialogProps) {
   const t = useTranslation()
   const [text, setText] = useState('')
   // Consent holds for the audience that it was given for: a new launch clears the box.
@@ -36,7 +37,11 @@ export function QaAnswerDialog({ question, publication, changes, onClose }: QaAn
     : canShareIn(publication) &&
       !offersBox &&
       t('Your answer will be private. You can share it from the Answered tab after saving.')
-  const save = async () => (await changes.saveQuestionAnswer(question, text, shares)) && onClose()
+  const save = async () => {
+    if (!(await changes.saveQuestionAnswer(question, text, shares))) return
+    onAnswered(question)
+    onClose()
+  }
   return (
     <QuestionDialogFrame title={t('Mark as Answered')} question={question} onClose={onClose}>
       <Field label={t('Answer (optional)')} help={note}>

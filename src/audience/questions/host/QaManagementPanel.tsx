@@ -82,10 +82,16 @@ interface QaManagementPanelProps {
   folderId: string
   publication: PublicationWindow
   onDisplayQuestion: (question: StageQuestion) => void
+  onAnswered: (question: QaQuestion) => void
 }
 
 /** The questions of the session for those who run it, the most wanted first. */
-export function QaManagementPanel({ folderId, publication, onDisplayQuestion }: QaManagementPanelProps) {
+export function QaManagementPanel({
+  folderId,
+  publication,
+  onDisplayQuestion,
+  onAnswered,
+}: QaManagementPanelProps) {
   const t = useTranslation()
   const { data, isError, isFetching, refetch } = useWebinarQuestionsQuery(folderId)
   const questions = data ?? []
@@ -133,6 +139,7 @@ export function QaManagementPanel({ folderId, publication, onDisplayQuestion }: 
           question={shown.question}
           publication={publication}
           changes={changes}
+          onAnswered={onAnswered}
           onClose={close}
         />
       )}

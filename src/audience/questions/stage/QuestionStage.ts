@@ -52,10 +52,14 @@ export class QuestionStage {
     }
   }
 
-  /** Takes the live question off everybody's stage. */
-  readonly removeLive = async (): Promise<void> => {
+  /** Takes the live question off everybody's stage; with an id only if it is that one. */
+  readonly removeLive = async (id?: string): Promise<void> => {
     const element = liveQuestionElementOf(this.#room.get())
-    if (element && (await this.#room.get().emitElementRemove(element.id, element.type)))
+    if (
+      element &&
+      element.id === (id ?? element.id) &&
+      (await this.#room.get().emitElementRemove(element.id, element.type))
+    )
       await this.#withdraw(element.id, textOf(element.data.stage_publication_id))
   }
 

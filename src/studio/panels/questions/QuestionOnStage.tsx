@@ -1,6 +1,7 @@
 import { liveQuestionElementOf } from '@/audience/questions/stage/QuestionStage'
 import { toStageQuestion } from '@/audience/questions/stage/stageQuestion'
 import { StageQuestionCard } from '@/audience/questions/stage/StageQuestionCard'
+import { isBehindAnswered } from '@/elements/layer/isAnsweredKind'
 import { text } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { captionsOf } from '../../captions/captionsOf'
@@ -21,7 +22,7 @@ export default function QuestionOnStage() {
   const preview = useLive(stage.preview, (question) => (canManage ? question : null))
   const live = useLive(studio.room, (room) => {
     const element = liveQuestionElementOf(room)
-    return element ? toStageQuestion(element.data) : null
+    return element && !isBehindAnswered(room.activeElements, element) ? toStageQuestion(element.data) : null
   })
   const layout = useStudioLayoutKind()
   const commentHeight = useLive(commentHeightOf(studio))

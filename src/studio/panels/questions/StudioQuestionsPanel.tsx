@@ -17,6 +17,7 @@ export default function StudioQuestionsPanel() {
       canManageSession={useStudioRole().canManage}
       publication={publication}
       onDisplayQuestion={questionStageOf(studio).preview.set}
+      onAnswered={({ id }) => void questionStageOf(studio).removeLive(id)}
       userName={useLive(chatOf(studio).viewer, ({ name }) => name)}
       userEmail={user?.email || email}
       typed={typedQuestionOf(studio)}
