@@ -127,6 +127,10 @@ test('a prompter starts with its reader’s voice, and is shared with co-hosts o
   await hana.page.getByRole('textbox', { name: 'Script' }).fill('Good evening.')
   await finishes(hana, 'Save Changes')
   await expect(script(cleo)).toHaveText('Good evening.')
+  // Hana may be reading from it.
   await cleo.presses('Close the teleprompter')
+  await expect(script(cleo)).toHaveCount(0)
+  await expect(script(hana)).toHaveText('Good evening.')
+  await hana.presses('Close the teleprompter')
   await expect(script(hana)).toHaveCount(0)
 })

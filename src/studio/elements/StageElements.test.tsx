@@ -1,6 +1,7 @@
 import { render } from '@testing-library/react'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import type { StageElement } from '@protocol/room/records'
+import { EMPTY_SNAPSHOT } from '@/realtime/room/client/state/RoomState'
 import type { PressOutcome } from '@/realtime/room/delivery/sendPressWithDelivery'
 import { putStageElement } from '@/realtime/room/records/elements/stageElements'
 import { StudioContext } from '../state/useStudio'
@@ -116,4 +117,21 @@ it("takes a talking point off everybody's stage when its time is up, and leaves 
   expect(shown()).toEqual(['p live'])
   await vi.advanceTimersByTimeAsync(2000)
   expect(shown()).toEqual([])
+})
+
+it.each([
+  ['who opened it', 'me', 'everybody'],
+  ['a co-host', 'Hana', 'themselves alone'],
+  ['a co-host, once the one who opened it has left,', 'gone', 'everybody'],
+])('%s (%s) closes a prompter for %s', async (_, openedBy, closedFor) => {
+  const emitPrompterSync = vi.fn(async () => ({ ok: true }))
+  const { studio, room } = createTestStudio({ as: 'host', room: { emitPrompterSync } })
+  const participants = { 1: { participantId: 'me' }, 2: { participantId: 'Hana' } }
+  const sharedPrompter = { id: 'p', name: 'Opening', content: 'Welcome', openedBy }
+  room.patch({ snapshot: { ...EMPTY_SNAPSHOT, participants: participants as never }, sharedPrompter })
+  const stage = stageElementsOf(studio)
+  stage.showSharedPrompter(sharedPrompter)
+  await stage.deactivateElement({ id: 'p', type: 'prompter' })
+  expect(stage.get()).toEqual([])
+  expect(emitPrompterSync.mock.calls).toEqual(closedFor === 'everybody' ? [[null]] : [])
 })

@@ -103,7 +103,7 @@ class StageElements implements Live<readonly ShownElement[]> {
 
   /** Opens the prompter that those who run the room share, or closes it. */
   readonly showSharedPrompter = (shared: AnyRecord | null): void => {
-    const { id, name, ...data } = shared ?? {}
+    const { id, name, openedBy: _, ...data } = shared ?? {}
     this.#stage('prompter', shared && { id: idText(id), type: 'prompter', name: textOf(name), data })
   }
 
@@ -128,7 +128,7 @@ class StageElements implements Live<readonly ShownElement[]> {
     )
     const wasStaged = sameElementRecord(this.#staged.get()[kind], element)
     if (wasStaged) this.#stage(kind, null)
-    if (wasStaged && kind === 'prompter' && this.#operates) void this.#room.emitPrompterSync(null)
+    if (wasStaged && kind === 'prompter' && this.#mayEndPrompter()) void this.#room.emitPrompterSync(null)
     if (!live) return wasStaged ? 'removed' : 'already_off'
     return (this.#operates && (await this.#room.emitElementRemove(live.id, live.type))) || 'failed'
   }
@@ -195,7 +195,18 @@ class StageElements implements Live<readonly ShownElement[]> {
   }
 
   #syncPrompter({ type, id, name, data }: StageElement): void {
-    if (type === 'prompter' && this.#operates) void this.#room.emitPrompterSync({ ...data, id, name })
+    if (type !== 'prompter' || !this.#operates) return
+    const shared = this.#room.sharedPrompter
+    const openedBy = (shared?.id === id && shared.openedBy) || this.#studio.entry.get().participantId
+    void this.#room.emitPrompterSync({ ...data, id, name, openedBy })
+  }
+
+  /** Somebody may be reading aloud from it: whoever did not open it closes it for themselves alone. */
+  #mayEndPrompter(): boolean {
+    const openedBy = this.#room.sharedPrompter?.openedBy
+    const others = Object.values(this.#room.snapshot?.participants ?? {})
+    const isOthers = openedBy !== this.#studio.entry.get().participantId
+    return this.#operates && !(isOthers && others.some(({ participantId }) => participantId === openedBy))
   }
 
   /** What the room did not take stays on the host's own stage as a preview. */

@@ -2,7 +2,7 @@ import type { Studio } from '../state/Studio'
 import { watch, watchAll } from '../state/watch'
 import { stageElementsOf } from './StageElements'
 
-/** A prompter that one of those who run the room opens or closes does the same for the others, late comers too. */
+/** A prompter that one of those who run the room opens does the same for the others, late comers too, until they close it. */
 export function followSharedPrompter(studio: Studio, signal: AbortSignal): void {
   const { room, role } = studio
   const ask = ({ isDue }: { isDue: boolean }) => isDue && room.get().emitPrompterRequest()
