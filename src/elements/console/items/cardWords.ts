@@ -26,7 +26,7 @@ const TAGLINES = new Map([
   ['poll', text('Audience vote')],
   ['spin_wheel', text('Winner picker')],
   ['lead_capture', text('Email capture')],
-  ['checkout', text('One-click purchase')],
+  ['checkout', text('In-stream purchase')],
   ['contract', text('In-stream agreement')],
   ['auction', text('Live bidding')],
   ['video', text('Preloaded media')],
