@@ -30,7 +30,9 @@ function BrandMark() {
 function useRoleCaption(): string {
   const t = useTranslation()
   const isEnglish = useUiLocale() === 'en'
-  const { role } = useStudioRole()
+  const { role, isOwner } = useStudioRole()
+  // Whoever runs a colleague's room has its host's rights, and does not own it.
+  if (role === 'owner' && !isOwner) return t('Host')
   if (role === 'admin' && !isEnglish) return t('Administrator')
   return t(role === 'attendee' ? text('Participant') : permissionRoleLabel(role))
 }

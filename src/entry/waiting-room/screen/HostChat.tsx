@@ -107,7 +107,7 @@ export function HostChat({ messages, send, className, ...draft }: HostChatProps)
       {messages.length === 0 ? (
         <EmptyState
           icon={MessageSquare}
-          title={send ? t('Running late, or a question?') : t('The chat opens soon')}
+          title={send ? t('Running late, or a question?') : t('The chat is not open yet')}
           message={
             send
               ? t('Only the hosts can read what you write here.')
