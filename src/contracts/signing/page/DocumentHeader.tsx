@@ -41,7 +41,10 @@ function StatusLine({ facts }: { facts: CopyFacts }) {
         <span className="flex items-center gap-1.5">
           <CalendarClock aria-hidden className="size-4" />
           {t('Sign by {date}', {
-            date: dateFormatOf(getIntlLocale(), { dateStyle: 'medium' }).format(new Date(expiresAt)),
+            // The sender's last day ends earlier, or later, on a signer's clock elsewhere.
+            date: dateFormatOf(getIntlLocale(), { dateStyle: 'medium', timeStyle: 'short' }).format(
+              new Date(expiresAt),
+            ),
           })}
         </span>
       )}
