@@ -128,6 +128,7 @@ function Shipping({ cart }: { cart: Cart }) {
   const { offer, shippingOptionId, quote } = useLive(cart.state)
   const chosen = shippingOptionOf(offer.checkout, shippingOptionId)
   if (!chosen) return null
+  const currency = quote?.currency ?? cart.lines[0]?.currency
   return (
     <fieldset className="flex min-w-0 flex-col gap-2">
       <legend className="mb-2 text-sm font-medium">{t('Shipping')}</legend>
@@ -139,7 +140,7 @@ function Shipping({ cart }: { cart: Cart }) {
           onChoose={() => cart.chooseShipping(id)}
         >
           <span className="flex-1 wrap-anywhere">{name}</span>
-          <span className="tabular-nums">{price > 0 ? formatMoney(price, quote?.currency) : t('Free')}</span>
+          <span className="tabular-nums">{price > 0 ? formatMoney(price, currency) : t('Free')}</span>
         </Choice>
       ))}
     </fieldset>
