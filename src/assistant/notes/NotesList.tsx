@@ -75,7 +75,7 @@ function Totals({ notes }: NotesListProps) {
   const totals = [
     { icon: FileText, label: t('Total Meetings'), value: meetings },
     { icon: SquareCheck, label: t('Action Items'), value: actionItems },
-    { icon: Clock, label: t('Hours Recorded'), value: `${hours}h` },
+    { icon: Clock, label: t('Hours Recorded'), value: hours === 0 && meetings > 0 ? '<1h' : `${hours}h` },
     { icon: Lightbulb, label: t('Decisions Made'), value: decisions },
   ]
   return (
