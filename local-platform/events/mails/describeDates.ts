@@ -6,6 +6,13 @@ import { readSchedule, sessionWordOf } from '../eventSettings'
 export const describeDay = (day: string) =>
   new Date(`${day}T12:00:00Z`).toLocaleDateString('en-US', { dateStyle: 'full', timeZone: 'UTC' })
 
+/** "GMT+13": by whose clocks a day ends, for those who read of it elsewhere. */
+export const zoneNameOn = (day: string, timeZone: string) =>
+  new Date(`${day}T12:00:00Z`)
+    .toLocaleDateString('en-US', { timeZone, timeZoneName: 'short' })
+    .split(', ')
+    .at(-1)
+
 /** Which dates of a series do not take place, and when it ends. */
 export function describeDates(session: EventRecord, now: number): string[] {
   const { zone, series } = readSchedule(session)

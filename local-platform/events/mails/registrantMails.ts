@@ -25,7 +25,7 @@ import {
 import { raiseVersion } from '../registrations/seats'
 import { calendarFileOf } from './calendarFile'
 import { deliver, type Delivery } from './deliver'
-import { describeDates, describeDay } from './describeDates'
+import { describeDates, describeDay, zoneNameOn } from './describeDates'
 import { eventLetter } from './eventLetter'
 
 interface Wording {
@@ -57,7 +57,7 @@ function wordingsOf({ clock }: Platform, session: EventRecord) {
     readSetting(session, 'replayExpirationDate', 'email_automation.replay_expiration_date'),
   ).slice(0, 10)
   const watchLine = lastDay
-    ? `You can watch it until the end of ${describeDay(lastDay)}.`
+    ? `You can watch it until the end of ${describeDay(lastDay)} (${zoneNameOn(lastDay, readSchedule(session).zone)}).`
     : 'Watch it whenever it suits you.'
   const askedLine = readRegistrationSettings(session).passcode
     ? "If the page asks who you are, use this email address and the passcode of the event. If you don't have it, ask the host."
