@@ -33,3 +33,24 @@ it('lets the co-hosts of a session into nothing that its host has in the same ro
   await see('Cem')
   expect(await readsRoom()).toBe(false)
 })
+
+it('calls the talk with the next client after no appointment that was over early', async () => {
+  const { platform, host, page, moveClock } = test
+  const token = await platform.signIn()
+  const plan = { title: 'Divorce of Ann', room_id: 'demo', session_type: 'meeting', duration_minutes: 60 }
+  const body = { ...plan, scheduled_start: new Date() }
+  const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
+  await host({ join: { scheduledMeetingId: id, sessionName: plan.title } }).enter()
+  const see = (name: string) => page(name, { door: { registrationDevice: name } }).enter()
+  const titleFor = async (guest: Awaited<ReturnType<typeof see>>) =>
+    (await guest.snapshot()).body.snapshot.sessionName
+  const late = await see('Ann')
+  await late.ask('meeting-state:leave', { leftOnPurpose: true })
+  const ann = await see('Ann')
+  expect(await titleFor(ann), 'she had only tried her camera').toBe(plan.title)
+  await moveClock(45 * 60_000)
+  await ann.ask('meeting-state:leave', { leftOnPurpose: true })
+  await moveClock(50 * 60_000)
+  const bea = await see('Bea')
+  expect(await titleFor(bea)).not.toBe(plan.title)
+})

@@ -13,6 +13,21 @@ function nextGuestAt(room: LiveRoom, state: RoomState, now: number): number | nu
   return state.talks?.at(-1)?.since || Math.min(...guests.map(({ cameAt = 0 }) => cameAt))
 }
 
+/** Whoever is gone sooner has only looked in, or had no sound. */
+const SHORTEST_MEETING_MS = 10 * 60_000
+
+/** Appointments often end before their time: when all of their guests have said goodbye. Infinity if they have not. */
+function goodbyeBefore({ attendance = {}, awayUntil = {} }: RoomState, nextGuestAt: number): number {
+  const guests = Object.entries(attendance).filter(
+    ([, { isHostOf, stays }]) => !isHostOf && (stays[0]?.from.at ?? nextGuestAt) < nextGuestAt,
+  )
+  const stays = guests.flatMap((guest) => guest[1].stays)
+  const startedAt = Math.min(...stays.map(({ from }) => from.at))
+  const endedAt = Math.max(...stays.map(({ to }) => to?.at ?? Infinity))
+  const haveAllLeft = guests.length > 0 && guests.every(([id]) => awayUntil[id] === 0)
+  return haveAllLeft && endedAt - startedAt >= SHORTEST_MEETING_MS ? endedAt : Infinity
+}
+
 /**
  * Whether hosts who have stayed in a room after a planned session see another guest there by now, or wait for one: nothing of
  * that is for the people of the session.
@@ -20,6 +35,9 @@ function nextGuestAt(room: LiveRoom, state: RoomState, now: number): number | nu
 export function isAfterSession(room: LiveRoom, session: EventRecord, now: number): boolean {
   const { state } = room
   if (!state || !isOffAir(state)) return false
-  const endedAt = state.webinarEndedAt ?? (isRehearsal(state) ? Infinity : endOfRun(session))
-  return Number(nextGuestAt(room, state, now)) > endedAt
+  const nextAt = nextGuestAt(room, state, now)
+  if (nextAt === null) return false
+  const isPlannedOnly = isRehearsal(state) || isBetweenGuests(room)
+  const plannedEnd = state.webinarEndedAt ?? (isRehearsal(state) ? Infinity : endOfRun(session))
+  return nextAt > Math.min(plannedEnd, isPlannedOnly ? Infinity : goodbyeBefore(state, nextAt))
 }

@@ -3,10 +3,9 @@ import { signatureOfParty } from '@/elements/records/contract'
 import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
 import { USERS } from '../../accounts/users/users'
 import { isOfVisit } from '../../live/clinic/currentVisit'
-import { isSamePerson, personKeysOf } from '../../live/people/personKey'
+import { personKeysOf } from '../../live/people/personKey'
 import { isOfFormerGuest } from '../../live/people/talks'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
-import type { Place } from '../../live/rooms/place'
 import { takeOffStage } from '../../live/stage/changeStage'
 import type { Platform } from '../../platform'
 import { readContractData } from './contractTerms'
@@ -36,17 +35,6 @@ function clearContracts(room: LiveRoom, isMeant: (data: unknown) => boolean) {
 /** Leaves the next patient no contract on stage that the one before has signed. */
 export const clearOtherPatientsContracts = (platform: Platform, room: LiveRoom) =>
   clearContracts(room, (data) => namesAnotherPatient(platform, room, data))
-
-/** Whoever has signed one and gone may have been the patient before those who are there. */
-export const clearAbsentSignersContracts = (room: LiveRoom) =>
-  clearContracts(room, (data) => {
-    const { user_id: signerId } = signatureOfParty(readContractData(data), 'participant') ?? {}
-    const { personKeys = {} } = room.state ?? {}
-    const isSigner = ({ person }: Place) =>
-      person.accountUserId === signerId ||
-      isSamePerson(personKeys[person.participantId], personKeys[signerId ?? ''])
-    return !!signerId && ![...room.places.values()].some(isSigner)
-  })
 
 /** Nor the next guest one that was signed by a guest before them, or sent to that one. */
 export const clearFormerGuestsContracts = (room: LiveRoom) =>

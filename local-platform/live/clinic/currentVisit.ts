@@ -2,7 +2,7 @@ import { normalizeSpokenName } from '@protocol/oxa/spokenNames'
 import { USERS } from '../../accounts/users/users'
 import type { Platform } from '../../platform'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
-import { isSamePerson, ownKeysOf, type PersonKey } from '../people/personKey'
+import { isSamePerson, type PersonKey } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { dropRole } from '../rooms/roles'
@@ -50,35 +50,37 @@ export const extend = <Visit extends Company>(
   names: [...new Set([...(visit.names ?? []), name])],
 })
 
-/** Whether the doctor has let somebody in who comes now. Nobody is asked for who comes back by themselves. */
-const isLetIn = (room: LiveRoom, participantId: string) =>
-  [...waitingRoomOf(room).entries.values()].some((one) => one.enteredAs === participantId)
+/** The knock of whoever the doctor has let in. Nobody is asked for who comes back by themselves. */
+const knockOf = (room: LiveRoom, participantId: string) =>
+  [...waitingRoomOf(room).entries.values()].find((one) => one.enteredAs === participantId)
 
 /**
  * Tells which of those that a patient may be, by browser and name, they are: at a clinic's tablet, one Maria follows the
- * other. Whoever is let in anew, or has a new page, is another one, unless they have only lost their link minutes ago, or an
- * account, a registration or the appointment says who they are. It stays so when their page is loaded anew.
+ * other, and its front desk may be signed in there. Whoever is let in anew, or has a new page, is another one, unless they
+ * had only lost their link minutes before they knocked, or come to the same appointment. It stays so when their page is
+ * loaded anew.
  */
 export function earlierSelves(
   room: LiveRoom,
   { person: { participantId } }: Place,
   { before, appointmentId, now }: { before: Place | null; appointmentId?: string; now: number },
 ): (id: string) => boolean {
-  const { currentVisit, personKeys = {}, attendance = {}, awayUntil = {}, removals = [] } = room.state ?? {}
-  const ownKeys = ownKeysOf(personKeys[participantId])
-  const isBack = !isLetIn(room, participantId)
+  const { currentVisit, attendance = {}, awayUntil = {}, removals = [] } = room.state ?? {}
+  const knock = knockOf(room, participantId)
+  const cameAt = knock?.guest.joinedAt ?? now
   const isOfAppointment = appointmentId !== undefined && appointmentId === currentVisit?.appointmentId
   const isKept = (id: string) => (id === participantId ? before !== null : room.placeOf(id) !== null)
   const wasTheirs = (id: string) =>
     id === participantId || attendance[participantId]?.otherIds?.includes(id) === true
   const isPutOut = (id: string) => removals.some((removal) => removal.participantId === id)
   const wasCutOff = (id: string) =>
-    awayUntil[id] !== 0 && !isPutOut(id) && (attendance[id]?.stays.at(-1)?.to?.at ?? 0) > now - BACK_WITHIN_MS
+    awayUntil[id] !== 0 &&
+    !isPutOut(id) &&
+    (attendance[id]?.stays.at(-1)?.to?.at ?? 0) > cameAt - BACK_WITHIN_MS
   return (id) =>
-    (isBack && wasTheirs(id)) ||
+    (!knock && wasTheirs(id)) ||
     wasCutOff(id) ||
     (isOfAppointment && currentVisit?.memberIds?.includes(id) === true) ||
-    isSamePerson(personKeys[id], ownKeys) ||
     isKept(id)
 }
 
@@ -128,7 +130,7 @@ export function noteVisitor(
   const wasHere =
     isOfVisit(before, keysOf(participantId), name) && known.some((id) => isOfThem(id) && mayBe(id))
   const isTheirs = (id: string) => wasHere && isOfThem(id)
-  const isCalledIn = isLetIn(room, participantId)
+  const isCalledIn = knockOf(room, participantId) !== undefined
   // Who is called in again once the others have gone may be the next patient, who had been let in too early.
   const isBack = wasHere && (!isCalledIn || known.every((id) => isTheirs(id) || isStaying(id)))
   const isNext = !!appointmentId && !!before?.appointmentId && appointmentId !== before.appointmentId
@@ -140,15 +142,48 @@ export function noteVisitor(
     }
     return []
   }
-  const present = [place.person, ...staying]
-  state.currentVisit = {
-    since: before ? Math.max(platform.clock.now(), (state.messages.at(-1)?.serverTs ?? 0) + 1) : 0,
-    personKeys: present.flatMap((person) => keysOf(person.participantId)),
-    names: present.map((person) => person.name),
-    memberIds: present.map((person) => person.participantId),
-    appointmentId,
-  }
+  state.currentVisit = { ...beginVisit(platform, state, [place.person, ...staying]), appointmentId }
+  if (!before) state.currentVisit.since = 0
   return before ? others.filter(({ socket }) => !socket) : []
+}
+
+function beginVisit({ clock }: Platform, state: RoomState, people: readonly Place['person'][]): CurrentVisit {
+  return {
+    since: Math.max(clock.now(), (state.messages.at(-1)?.serverTs ?? 0) + 1),
+    personKeys: people.flatMap(({ participantId }) => state.personKeys[participantId] ?? []),
+    names: people.map(({ name }) => name),
+    memberIds: people.map(({ participantId }) => participantId),
+  }
+}
+
+/**
+ * A patient has gone while somebody stays who came after them: perhaps the next one, who was let in while they said goodbye.
+ * Answers for whom a visit begins. A husband who stays pays for it with what was drawn.
+ */
+export function noteGonePatient(
+  platform: Platform,
+  room: LiveRoom,
+  state: RoomState,
+  gone: Place,
+): Place | null {
+  const { currentVisit, attendance = {}, personKeys } = state
+  const { participantId: goneId } = gone.person
+  const known = currentVisit?.memberIds ?? []
+  if (!known.includes(goneId)) return null
+  const cameAt = (id: string) => attendance[id]?.stays[0]?.from.id ?? ''
+  const staying = listPatients(platform, room).filter(
+    ({ socket, person: { participantId: id } }) =>
+      socket && !isSamePerson(personKeys[id], personKeys[goneId]),
+  )
+  const next = staying.find(
+    ({ person: { participantId: id } }) => id !== known[0] && cameAt(id) > cameAt(goneId),
+  )
+  if (!next) return null
+  const people = [next, ...staying.filter((place) => place !== next)].map(({ person }) => person)
+  const visit = beginVisit(platform, state, people)
+  // Whoever comes later finds that not all of them are there: another visit.
+  state.currentVisit = { ...visit, memberIds: [...(visit.memberIds ?? []), goneId] }
+  return next
 }
 
 /** Whoever has another name from now on is no other patient when they come back. */

@@ -1,6 +1,6 @@
 import { WHITEBOARD_NAMESPACE } from '@protocol/whiteboard'
 import { io, type Socket } from 'socket.io-client'
-import { afterEach, expect, it, vi } from 'vitest'
+import { afterEach, expect, it } from 'vitest'
 import { LOUD, TestLine } from '../media/TestLine'
 import { startLiveTest } from '../startLiveTest'
 import type { PageSettings, TestPage } from '../TestPage'
@@ -216,8 +216,10 @@ it('shows whoever comes while another patient says goodbye nothing that was writ
   expect(JSON.stringify((await peter.snapshot()).body)).not.toContain('rash')
   expect(await peter.all('meeting-state:message-updated')).toEqual([])
 
-  // The room cannot know whether they are a couple: who stays keeps what they have read when a third one comes.
+  // The room cannot know whether they are a couple: who stays keeps what they have read when a third one comes, but not what
+  // was drawn for the one who has gone.
   await leave(pia)
+  await peter.next('meeting-state:annotation-clear')
   await write(peter, 'Our son is here, too')
   const paul = await seePatient('Paul')
   await write(paul, 'Hello')
@@ -250,12 +252,7 @@ it.each(['let in while they said goodbye', 'let in too early, and called in agai
     })
     await leave(pia)
     if (way.includes('early')) peter = await seePatient('Peter')
-    else {
-      await test.moveClock(60_000)
-      expect((await peter.ask('meeting-state:stage-sync')).elements).toHaveLength(1)
-      await test.moveClock(130_000)
-    }
-    await vi.waitFor(async () => expect((await peter.ask('meeting-state:stage-sync')).elements).toEqual([]))
+    expect((await peter.ask('meeting-state:stage-sync')).elements).toEqual([])
   },
 )
 

@@ -1,6 +1,5 @@
 import type { HandoffHistoryEvent } from '@protocol/clinic'
 import { SPECIALIST_ACTIVE_STATUSES } from '@/lib/studio/specialistRequest'
-import { clearAbsentSignersContracts } from '../../contracts/element/patientContracts'
 import { letter } from '../../ground/letters'
 import { oneOf } from '../../ground/storage/conditions'
 import { brandNameOf, findAgency, findAgencyAbove } from '../../partners/agency/agencies'
@@ -30,14 +29,10 @@ import {
   type Handoff,
   HANDOFFS,
   isActive,
-  listPatients,
   type StoredHandoff,
 } from './handoffs'
 import { listWaitingSpecialists, unseatSpecialist } from './specialistSeat'
 import { isDoctorPresent } from './visitDoor'
-
-/** One of a couple may go for a minute, and finds what they have signed. */
-const OUT_FOR_A_MOMENT_MS = 2 * 60_000
 
 type EventDetails = Pick<HandoffHistoryEvent, 'type' | 'actorName' | 'reason'>
 
@@ -201,13 +196,6 @@ export function followVisits(live: Live) {
   const { platform } = live
   // Afterwards: whoever is moving people is not done with them yet.
   live.peopleChanged.subscribe((room) => platform.clock.after(0, () => review(live, room)))
-  platform.events.on('participant.left', ({ data }) => {
-    const room = live.rooms.byId(String(data.roomId))
-    if (!room?.state?.currentVisit) return
-    platform.clock.after(OUT_FOR_A_MOMENT_MS, () => {
-      if (listPatients(platform, room).length > 0) clearAbsentSignersContracts(room)
-    })
-  })
   platform.events.on('room.ended', ({ data }) => {
     for (const handoff of listActive(platform).filter(({ roomId }) => roomId === data.roomId))
       takeStep(live, handoff, ['ended', 'ended'])

@@ -1,7 +1,7 @@
 import type { JoinPayload } from '@protocol/room/events'
 import type { Socket } from 'socket.io'
 import { sessionsIn } from '../../events/eventRecords'
-import { endOfRun } from '../../events/eventSettings'
+import { isAfterSession } from '../../events/isAfterSession'
 import { beginNextVisit, callAfterRoom } from '../clinic/beginNextVisit'
 import { earlierSelves, noteVisitor } from '../clinic/currentVisit'
 import { patientOf } from '../clinic/handoffs'
@@ -110,10 +110,10 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   return { room, place }
 }
 
-/** An event may name its guest. Who comes to its hosts once its time is up, and its guests have gone, is another one. */
+/** An event may name its guest. Who comes to its hosts once it is over is another one. */
 function nameAfterEvent({ platform, rooms }: Live, room: LiveRoom, state: RoomState): string | null {
   const event = sessionsIn(platform).get(state.eventId ?? '')
-  const isOver = event !== null && platform.clock.now() > endOfRun(event)
+  const isOver = event !== null && isAfterSession(room, event, platform.clock.now())
   return (isOver && rooms.find(room.id)?.record.name) || null
 }
 

@@ -1,4 +1,6 @@
 import { leaveBreakouts } from '../breakouts/breakoutPlaces'
+import { beginNextVisit } from '../clinic/beginNextVisit'
+import { noteGonePatient } from '../clinic/currentVisit'
 import { currentHandoffOf, listPatients } from '../clinic/handoffs'
 import { forgetFormerGuests, noteAbsence } from '../doors/forgetAbsentGuests'
 import type { Live } from '../live'
@@ -91,6 +93,8 @@ export function leaveRoom(live: Live, room: LiveRoom, place: Place, reason: Leav
   clearPersonFromStages(room, state, participantId)
   leaveBreakouts(room, place, reason === 'connection_lost')
   if (participantId === state.hostId) passHostOn(room)
+  const nextPatient = noteGonePatient(live.platform, room, state, place)
+  if (nextPatient) beginNextVisit(live, room, nextPatient)
   live.platform.events.announce('participant.left', room.ownerId, {
     roomId: room.id,
     channel: room.key,

@@ -4,7 +4,7 @@ import { textOf } from '@protocol/fields'
 import { isWebinarLikeSessionType } from '@protocol/roles'
 import { TEAM_MEMBERS } from '../../../accounts/users/users'
 import { sessionsIn } from '../../../events/eventRecords'
-import { endOfRun } from '../../../events/eventSettings'
+import { isAfterSession } from '../../../events/isAfterSession'
 import { runApart } from '../../../ground/apart/runApart'
 import { newSecret } from '../../../ground/oneTimeSecrets'
 import { oneOf } from '../../../ground/storage/conditions'
@@ -38,11 +38,8 @@ const NO_VIDEO = 'The cloud recorder didn’t upload any playable video for this
 
 /** Whether a host who has stayed after the session's event sees the next guest. */
 function isAfterEvent(platform: Platform, room: LiveRoom): boolean {
-  const { state } = room
-  const session = sessionsIn(platform).get(state?.eventId ?? '')
-  if (!session) return false
-  const nextGuestAt = isBetweenGuests(room) ? platform.clock.now() : (state?.talks?.at(-1)?.since ?? 0)
-  return nextGuestAt > (state?.webinarEndedAt ?? endOfRun(session))
+  const session = sessionsIn(platform).get(room.state?.eventId ?? '')
+  return session !== null && isAfterSession(room, session, platform.clock.now())
 }
 
 /**
