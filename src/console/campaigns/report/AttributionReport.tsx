@@ -25,7 +25,7 @@ import {
   attributionDataCsv,
   figuresOfLinks,
   type LinkClick,
-  roundRevenueText,
+  shortRevenueText,
 } from './attributionFigures'
 import { AttributionTree, Leaderboard } from './reportViews'
 
@@ -75,7 +75,7 @@ function Figures({ links, clicks, credits }: Records) {
         <AttributionStatTile
           icon={DollarSign}
           label={t('Attr. Revenue')}
-          value={roundRevenueText(totals.revenue)}
+          value={shortRevenueText(totals.revenue)}
         />
       </dl>
       <TabsContent value="tree" className="mt-0">

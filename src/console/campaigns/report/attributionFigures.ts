@@ -49,14 +49,14 @@ const orZero = (revenue: Sales): Sales => (Object.keys(revenue).length > 0 ? rev
 /** "$49.50 + €12.00". */
 export const revenueText = (revenue: Sales): string => formatMoneyByCurrency(orZero(revenue))
 
-/** The same in whole units, where only the size matters. */
-export const roundRevenueText = (revenue: Sales): string =>
+/** The same without zeros behind the point: "$49.50 + €12". */
+export const shortRevenueText = (revenue: Sales): string =>
   Object.entries(orZero(revenue))
     .map(([currency, amount]) =>
       amount.toLocaleString(getIntlLocale('en-US'), {
         style: 'currency',
         currency,
-        maximumFractionDigits: 0,
+        trailingZeroDisplay: 'stripIfInteger',
       }),
     )
     .join(' + ')

@@ -17,7 +17,7 @@ import {
   type RankingKey,
   rankLinks,
   revenueText,
-  roundRevenueText,
+  shortRevenueText,
 } from './attributionFigures'
 
 type Links = { links: readonly LinkFigures[] }
@@ -54,7 +54,7 @@ function AttributionTreeNode({ link, links, isRoot }: Links & { link: LinkFigure
         <span className="ml-auto flex text-right tabular-nums">
           <span className="text-muted-foreground">{t('{count} reg', { count: link.registrations })}</span>
           <span className="min-w-24 font-medium">
-            {t('{amount} attr.', { amount: roundRevenueText(link.revenue) })}
+            {t('{amount} attr.', { amount: shortRevenueText(link.revenue) })}
           </span>
         </span>
       </button>
