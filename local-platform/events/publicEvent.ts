@@ -9,6 +9,7 @@ import { readWebinarSetting } from '@/public/model/webinar/settingCopies'
 import type { Platform } from '../platform'
 import { eventPagesIn, type EventRecord, readFirst, firstText, isVisit, sessionsIn } from './eventRecords'
 import type { Caller } from '../accounts/users/callers'
+import { maySendTexts } from '../accounts/invites/mailLimits'
 import { USERS } from '../accounts/users/users'
 import { nextPiece } from '../ground/inPieces'
 import { oneOf, within } from '../ground/storage/conditions'
@@ -109,8 +110,9 @@ function isClosedTo(platform: Platform, caller: Caller | null, id: string): bool
 }
 
 /** All that others learn of it: whether its link can be used now. */
-const showClosed = ({ status, session_noun, registration_target_id }: AnyRecord): AnyRecord => ({
+const showClosed = ({ status, session_noun, registration_target_id, ...state }: AnyRecord): AnyRecord => ({
   status,
+  page_unavailable: state.page_unavailable,
   session_noun,
   registration_not_required: true,
   // The form of a draft says by itself that it is not published yet.
@@ -239,7 +241,7 @@ function showRegistration(platform: Platform, session: EventRecord): AnyRecord {
     capacity_remaining: countFreeSeats(platform, session),
     waitlist_enabled: hasWaitlist,
     waiting_room_enabled: hasWaitingRoom(session),
-    sms_reminders_offered: readMailSettings(session).offersTexts,
+    sms_reminders_offered: readMailSettings(session).offersTexts && maySendTexts(platform, session.ownerId),
     registration_fields: questions,
     webinar_settings: { custom_registration_fields: questions },
   }
@@ -280,7 +282,8 @@ export function findEventState(platform: Platform, id: string): AnyRecord | null
   const record = session ?? eventPagesIn(platform).get(id)
   if (!record) return null
   const state = session ? stateOfSession(platform, session) : stateOfPage(platform, record)
-  return isOfDisabled(platform, record) ? { ...state, status: 'draft' } : state
+  // Its people have registered: nobody should read that it is yet to be published.
+  return isOfDisabled(platform, record) ? { ...state, status: 'draft', page_unavailable: true } : state
 }
 
 /** The same as far as the caller may know it. */

@@ -1,6 +1,7 @@
 import { CUSTOMER_PAYMENTS } from '../../partners/ledger/customerPayments'
 import { PAYOUTS } from '../../partners/ledger/payouts'
 import { endPayoutAlerts } from '../../partners/ledger/systemAlerts'
+import { keepLinksOf } from '../../partners/referrals/affiliates'
 import { REFERRALS } from '../../partners/referrals/commissions'
 import type { Platform } from '../../platform'
 
@@ -24,6 +25,7 @@ export function keepBillingHistory(platform: Platform) {
       }
       for (const { id } of referrals.list({ customerId: userId }))
         referrals.update(id, { status: 'churned', nextRenewalAt: undefined })
+      keepLinksOf(platform, userId)
     })
   })
 }

@@ -93,7 +93,7 @@ it('refuses somebody who would lose sight of rooms, sales or signatures, and kee
     ['room', {}],
     ['order', { paidAt: now }],
     ['entity:contract', { signedAt: now }],
-    ['client-member', { email: 'mia@example.org' }],
+    ['client-member', { email: 'mia@example.org', userId: 'mia' }],
     [
       'entity:element',
       { type: 'contract', data: { signatures: [{ party: 'participant', signed_at: now }] } },

@@ -10,7 +10,7 @@ import { ELEMENTS } from '../../workspace/elements/libraryRecords'
 import { CLIENT_MEMBERS } from '../../workspace/members/clientMembers'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
-import { within } from '../../ground/storage/conditions'
+import { noneOf, within } from '../../ground/storage/conditions'
 import { type Stored, recordKind } from '../../ground/storage/records'
 
 /** A link into a team. The place that it leads to is a pending team member. */
@@ -39,7 +39,8 @@ function hasBusiness({ records }: Platform, ownerId: string): boolean {
     records.of(ELEMENTS).list({ ownerId, type: 'contract' }).some(isSignedByGuest) ||
     records.of(RECORDINGS).find({ ownerId }) !== null ||
     records.of(TEAM_MEMBERS).find({ ownerId, status: 'active' }) !== null ||
-    records.of(CLIENT_MEMBERS).find({ ownerId }) !== null
+    // Whoever was offered an account, and has not answered, counts on nothing.
+    records.of(CLIENT_MEMBERS).find({ ownerId, userId: noneOf([null]) }) !== null
   )
 }
 

@@ -66,11 +66,23 @@ export function mayTellOf(platform: Platform, subject: string): boolean {
   return true
 }
 
-/** Text messages cost money, and any phone can be named: nobody sends them who has not even proved their own address. */
-export function mayText(platform: Platform, ownerId: string | null, phone: string): boolean {
+/**
+ * Whether those may be mailed who register by themselves: with a script, anybody could send an event's words to the whole
+ * world. That counts as inviting them, until the host has proved an address.
+ */
+export function mayMailRegistrant(platform: Platform, ownerId: string | null, email: string): boolean {
   const owner = platform.records.of(USERS).get(ownerId ?? '')
-  return owner !== null && hasProvedAddress(owner) && mayTellOf(platform, `${ownerId} ${phone}`)
+  return !owner || hasProvedAddress(owner) || delayMail(platform, ownerId, email, { isListed: true }) === 0
 }
+
+/** Text messages cost money, and any phone can be named: nobody sends them who has not even proved their own address. */
+export function maySendTexts({ records }: Pick<Platform, 'records'>, ownerId: string | null): boolean {
+  const owner = records.of(USERS).get(ownerId ?? '')
+  return owner !== null && hasProvedAddress(owner)
+}
+
+export const mayText = (platform: Platform, ownerId: string | null, phone: string): boolean =>
+  maySendTexts(platform, ownerId) && mayTellOf(platform, `text ${phone}`)
 
 /** Whether an account has invited as many people today as it may before its address is proved. */
 export const needsProofToInvite = (platform: Platform, owner: Stored<User>): boolean =>

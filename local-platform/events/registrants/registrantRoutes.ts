@@ -53,6 +53,8 @@ function rowOf(registration: StoredRegistration) {
   return { ...person, status, registeredAt, registrationVersion, confirmationEmailStatus, ...attendance }
 }
 
+const LONGEST_LABEL = 500
+
 /** All that people are asked, on the session's own page and on others that announce it. */
 function listQuestions(platform: Platform, session: EventRecord) {
   const { id: linkedMeetingId, ownerId } = session
@@ -60,7 +62,7 @@ function listQuestions(platform: Platform, session: EventRecord) {
   return [
     ...readRegistrationSettings(session).questions,
     ...pages.flatMap((page) => readQuestions(readFirst(page, 'custom_registration_fields'))),
-  ].map(({ id, label }) => ({ id, label }))
+  ].map(({ id, label }) => ({ id, label: cutText(label, LONGEST_LABEL) }))
 }
 
 function needEntries(request: FastifyRequest, name: string): readonly unknown[] {

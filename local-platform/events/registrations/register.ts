@@ -1,3 +1,4 @@
+import { mayMailRegistrant } from '../../accounts/invites/mailLimits'
 import { text } from '@/lib/language/text'
 import { normalizeEmail } from '../../ground/http/fields'
 import { cleanPersonName } from '../../ground/personName'
@@ -56,7 +57,9 @@ export function register(
   const { registration } = admission
   announceRegistration(platform, 'registration.created', registration)
   announceRegistration(platform, `${nounOf(session)}.registrant.created`, registration)
-  if (circumstances.isForReplay || !readMailSettings(session).sendsConfirmation) return admission
+  const { isForReplay, isByHost } = circumstances
+  if (isForReplay || !readMailSettings(session).sendsConfirmation) return admission
+  if (!isByHost && !mayMailRegistrant(platform, session.ownerId, registration.email)) return admission
   const waitingMail = registration.status === 'waitlisted' ? 'waitlisted' : 'pending'
   return {
     ...admission,

@@ -4,7 +4,7 @@ import { createRecurrence } from '@/lib/time/recurrence'
 import { DAY_MS, shiftDaysInZone, toWallTime } from '@/lib/time/wallClock'
 import { leadingWholeNumber, normalizeCapacity, readDay } from '@/public/model/webinar/settingReaders'
 import { MB, upTo } from '../../ground/http/bodyLimits'
-import { badRequest, forbidden, notFound } from '../../ground/refusal'
+import { badRequest, forbidden, noSpaceForMore, notFound, tooLarge } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import {
   contentOf,
@@ -23,6 +23,20 @@ import { type Planner, storeSession } from './storeSession'
 /** Of a rule without an end, this many events are made; of any rule no more than the most. */
 const USUAL_OCCURRENCES = 12
 const MOST_OCCURRENCES = 104
+
+/** Pictures are files of their own. Whoever saves or registers for an event waits for all its pages. */
+const LONGEST_PAGE = 100_000
+const MOST_PAGES = 100
+
+/** Refuses what would make the pages of one event too much to be read at once. */
+function needFewWords(platform: Platform, ownerId: string, page: AnyRecord, before?: EventRecord) {
+  const length = JSON.stringify(page).length
+  if (length > LONGEST_PAGE && !(before && length <= JSON.stringify(before).length)) throw tooLarge()
+  const linkedMeetingId = firstText(page, 'linked_meeting_id')
+  const isNew = linkedMeetingId !== '' && linkedMeetingId !== before?.linkedMeetingId
+  if (isNew && eventPagesIn(platform).count({ ownerId, linkedMeetingId }) >= MOST_PAGES)
+    throw noSpaceForMore()
+}
 
 const withoutKept = (content: AnyRecord) => withoutPlatformFields('event', content)
 
@@ -43,6 +57,7 @@ const sessionFieldsOf = (page: AnyRecord): AnyRecord => ({
 
 /** Stores an event. One without a page address and without a session gets a session, else nobody could join. */
 function storeEventPage(platform: Platform, planner: Planner, content: AnyRecord, roomId = ''): EventRecord {
+  needFewWords(platform, planner.ownerId, content)
   const needsSession = !firstText(content, 'linked_meeting_id', 'landingPageSlug')
   const fields = { ...sessionFieldsOf(content), status: content.status, roomId }
   const { page, session } = platform.records.together(() => {
@@ -71,6 +86,7 @@ function updateEventPage(platform: Platform, request: EntityRequest) {
   const content = withoutKept(contentOf(request, record))
   needOwnLinks(platform, rule, caller, content, record)
   const changed = { ...record, ...content }
+  needFewWords(platform, ownerId, changed, record)
   // Only what this edit changes: the session may have been planned anew since.
   const before = sessionFieldsOf(record)
   const edits = Object.entries(sessionFieldsOf(changed)).filter(([name, value]) => value !== before[name])

@@ -80,11 +80,12 @@ function readBrand(body: Fields, agency: Agency): Partial<Agency> {
 }
 
 /** A new domain is neither verified nor secured. */
-function readDomain(body: Fields, agency: Agency): Partial<Agency> {
+function readDomain(platform: Platform, body: Fields, agency: Agency): Partial<Agency> {
   if (!('domain' in body.all)) return {}
   const parts = [body.text('subdomainPrefix').trim(), body.text('domain').trim()]
   const domain = parts.filter(Boolean).join('.').toLowerCase()
-  if (!isPortalDomain(domain)) refuse({ field: 'domain', message: AGENCY_FAULTS.domain })
+  if (!isPortalDomain(domain) || domain === publicHostOf(platform))
+    refuse({ field: 'domain', message: AGENCY_FAULTS.domain })
   return domain === agency.domain ? {} : { domain, domainVerified: false, sslActive: false }
 }
 
@@ -127,7 +128,11 @@ function describeSave({ all }: Fields, { name, domain }: Agency) {
 /** Changes what the request names and nothing else; one refused value leaves all as it was. */
 function saveSettings(platform: Platform, visit: PortalVisit, body: Fields): StoredAgency {
   const { agency } = visit
-  const changes = { ...readCompany(body, agency), ...readBrand(body, agency), ...readDomain(body, agency) }
+  const changes = {
+    ...readCompany(body, agency),
+    ...readBrand(body, agency),
+    ...readDomain(platform, body, agency),
+  }
   return platform.records.together(() => {
     const saved = platform.records.of(AGENCIES).update(agency.id, changes)
     if ('telehealthHandoff' in body.all) saveHandoff(platform, agency, body.all.telehealthHandoff)

@@ -28,7 +28,7 @@ export type StoredAffiliate = Stored<Affiliate>
 
 export const AFFILIATES = recordKind<Affiliate>('affiliate', ['userId', 'affiliateType'])
 
-/** Every name that a referrer's link has had: older ones keep working. */
+/** Every name that a referrer's link has had: older ones keep working. Without an owner, it was a deleted account's. */
 const LINKS = recordKind<{ slug: string }>('referral-link', ['slug'])
 
 const LONGEST_SLUG = 50
@@ -43,18 +43,26 @@ export const toSlug = (name: string): string =>
     .slice(0, LONGEST_SLUG)
     .replaceAll(/^-|-$/g, '')
 
+type Ground = Pick<Books, 'records'>
+
 /** The user whose link this is. */
-export const referrerOf = ({ records }: Books, slug: string): string | null =>
+export const referrerOf = ({ records }: Ground, slug: string): string | null =>
   records.of(LINKS).find({ slug })?.ownerId ?? null
 
-/** Gives the slug to the user, with a number when it is somebody else's. */
-export function claimSlug(books: Books, userId: string, wanted: string): string {
+/** Links stand in blogs and videos: nobody else gets the name of a deleted account, and what its readers pay. */
+export function keepLinksOf({ records }: Ground, userId: string): void {
+  const links = records.of(LINKS)
+  for (const { id } of links.list({ ownerId: userId })) links.update(id, { ownerId: null })
+}
+
+/** Gives the slug to the user, with a number when it is or was somebody else's. */
+export function claimSlug(books: Ground, userId: string, wanted: string): string {
   for (let number = 1; ; number = nextNumber(number)) {
     const ending = number === 1 ? '' : `-${number}`
     const slug = wanted.slice(0, LONGEST_SLUG - ending.length) + ending
-    const holder = referrerOf(books, slug)
-    if (holder === null) books.records.of(LINKS).create({ slug, ownerId: userId })
-    if (holder === null || holder === userId) return slug
+    const link = books.records.of(LINKS).find({ slug })
+    if (!link) books.records.of(LINKS).create({ slug, ownerId: userId })
+    if (!link || link.ownerId === userId) return slug
   }
 }
 

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { claimSlug, keepLinksOf, referrerOf } from './affiliates'
 import { CLICKS } from './programmeRoutes'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 
@@ -19,6 +20,12 @@ it('counts each click on a referral link under an id of its own', async () => {
   for (let more = 0; more < 150; more += 1) await click('rita')
   expect((await click('rita')).body.click_id).toMatch(/^[0-9a-f]{24}$/)
   expect(platform.records.of(CLICKS).count()).toBe(100)
+})
+
+it('gives nobody the link of a deleted account, whose readers would pay a stranger', () => {
+  claimSlug(platform, 'priya', 'priya')
+  keepLinksOf(platform, 'priya')
+  expect([referrerOf(platform, 'priya'), claimSlug(platform, 'mallory', 'priya')]).toEqual([null, 'priya-2'])
 })
 
 it.each([

@@ -73,7 +73,8 @@ export function addClientMember(
 export const findOffer = ({ records }: Pick<Platform, 'records'>, email: string) =>
   records
     .of(CLIENT_MEMBERS)
-    .find({ email, userId: null, status: noneOf(['suspended']) }, { orderBy: 'invitedAt', descending: true })
+    .list({ email, userId: null, status: noneOf(['suspended']) }, { orderBy: 'invitedAt', descending: true })
+    .find(({ ownerId }) => records.of(USERS).get(ownerId ?? '')?.staffBlock !== 'disabled') ?? null
 
 /** Earlier versions made the account at once. Whoever has never set its password has still to hear whose offer it is. */
 export const findUnansweredOffer = (

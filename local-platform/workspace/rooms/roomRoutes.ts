@@ -59,12 +59,18 @@ function listRooms(platform: Platform, request: FastifyRequest) {
 }
 
 async function createRoom(platform: Platform, request: FastifyRequest) {
-  needPermission(platform.callers.need(request), 'rooms.create')
+  const needMaker = () => {
+    const caller = platform.callers.need(request)
+    needPermission(caller, 'rooms.create')
+    return caller
+  }
+  needMaker()
   const body = bodyOf(request)
   const settings = { ...readRoomSettings(body), ...(await readPassword(body)) }
   needUsableProtection(settings)
-  // From here on nothing waits, so two requests cannot both find a name free.
-  const caller = platform.callers.need(request)
+  // Somebody may have left the team while the password was worked on. From here on nothing waits, so two requests cannot
+  // both find a name free.
+  const caller = needMaker()
   const name = needFreeName(platform, caller.accountId, body.text('roomName'))
   const wanted = body.text('roomPermalink').trim()
   const roomPermalink = wanted

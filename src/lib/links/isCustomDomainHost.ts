@@ -1,3 +1,4 @@
+import { parseUrl } from './parseUrl'
 import { isNativeShellHost } from '../platform/hostKind'
 import { isLoopbackHost } from '../safety/ownLoopback'
 import { BUILD_ENV } from '../settings/buildEnv'
@@ -6,8 +7,9 @@ import { isUnderDomain, readHostList } from '../settings/hostLists'
 function isOwnWebHost(host: string): boolean {
   const { PRODUCTION_WEB_HOSTS, STAGING_WEB_HOSTS, OTHER_OWN_WEB_HOSTS, PREVIEW_HOSTING_DOMAIN } = BUILD_ENV
   const ownHosts = [PRODUCTION_WEB_HOSTS, STAGING_WEB_HOSTS, OTHER_OWN_WEB_HOSTS].flatMap(readHostList)
+  const publicHost = parseUrl(BUILD_ENV.PUBLIC_APP_ORIGIN ?? '')?.hostname
   const isPreview = !!PREVIEW_HOSTING_DOMAIN && isUnderDomain(host, PREVIEW_HOSTING_DOMAIN)
-  return isPreview || ownHosts.includes(host) || isLoopbackHost(host)
+  return isPreview || host === publicHost || ownHosts.includes(host) || isLoopbackHost(host)
 }
 
 /** Whether this page is served under a customer's own domain, where their brand replaces ours. */
