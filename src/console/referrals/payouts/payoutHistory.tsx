@@ -31,7 +31,7 @@ const requestedOn = ({ requestedAt, initiatedAt }: PayoutRequest) =>
 function describeDelay(t: Translate, { reviewHold, missedPayDate }: PayoutRequest): string {
   if (reviewHold)
     return t(
-      'A customer got their money back, so this payout cannot be sent as it is. Our team will return it to your balance, and you can request what is left.',
+      'A customer got their money back, so this payout cannot be sent as it is. Our team will return what is left to your balance.',
     )
   return missedPayDate
     ? t('It was planned for {date}, but our team had not approved it by then.', {

@@ -154,7 +154,7 @@ function Approval(props: ControlProps) {
   if (row.reviewHold === 'commission_refunded')
     return (
       <ErrorText severity="warning">
-        {t('A refund changed this payout. Reject it so the member can request the correct amount.')}
+        {t('A refund changed this payout. Reject it, and what is left goes back to the member’s balance.')}
       </ErrorText>
     )
   const standsInRallyQueue = program === 'referral' && row.method === 'rally' && !row.approvedAt
