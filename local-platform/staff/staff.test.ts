@@ -377,6 +377,8 @@ describe('what staff close', () => {
     await access('other', 'disable')
     expect(await register('Bob')).toBe(400)
     expect(JSON.stringify(await page())).not.toContain(plan.title)
+    // Whoever has registered reads that it is gone, not that it is yet to be published.
+    expect(JSON.stringify(await page())).toContain('"page_unavailable":true')
     await access('other', 'enable')
     expect([await register('Bob'), JSON.stringify(await page())]).toEqual([
       200,
