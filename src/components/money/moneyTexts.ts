@@ -25,6 +25,10 @@ export const formatUtcLongDate = (instant: Instant): string =>
 export const formatUtcShortDate = (instant: Instant): string =>
   formatUtc(instant, { month: 'short', day: 'numeric' })
 
+/** "Mar 6, 2027", for days that can be a year away. */
+export const formatUtcFullDate = (instant: Instant): string =>
+  formatUtc(instant, { month: 'short', day: 'numeric', year: 'numeric' })
+
 /** "Mar 2 to 8" or "Mar 30 to Apr 5". */
 export function formatUtcDateRange(start: Instant, end: Instant): string {
   const isOneMonth = formatUtc(start, { month: 'short' }) === formatUtc(end, { month: 'short' })

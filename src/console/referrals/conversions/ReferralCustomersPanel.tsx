@@ -2,7 +2,7 @@ import type { ReferredCustomer } from '@protocol/partners/referrals'
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { ChevronDown } from 'lucide-react'
 import { useState } from 'react'
-import { formatCentsAsUsd, formatUtcShortDate } from '@/components/money/moneyTexts'
+import { formatCentsAsUsd, formatUtcFullDate } from '@/components/money/moneyTexts'
 import { OffsetPager } from '@/components/money/OffsetPager'
 import { QueryStatusNotice } from '@/components/money/QueryStatusNotice'
 import { useTranslation } from '@/lib/language/translate'
@@ -25,7 +25,7 @@ function CustomerFacts({
     [t('Plan'), plan || '—'],
     [t('Subscription'), status === 'signed_up' ? '—' : subscription],
     [t('Payments'), payments],
-    [t('Next renewal'), formatUtcShortDate(nextRenewalAt)],
+    [t('Next renewal'), formatUtcFullDate(nextRenewalAt)],
     [t('You’ve earned'), isOrvaneMember ? 'Tramwick Pay' : formatCentsAsUsd(earnedCents)],
   ] as const
   return (

@@ -5,7 +5,7 @@ import { text } from '@/lib/language/text'
 
 export const CHAT_SAMPLE = [
   { role: 'host', author: 'Maya', line: text('The link to buy is in the chat!') },
-  { role: 'plain', author: 'Tom', line: text('It opened a new tab.') },
+  { role: 'plain', author: 'Tom', line: text('It replaced my page.') },
   { role: 'question', author: 'Priya', line: text('Where did the stream go?') },
   { role: 'plain', author: 'Omar', line: text('I lost the sound too.') },
   { role: 'question', author: 'Ines', line: text('What did I miss?') },
@@ -16,7 +16,7 @@ export const VALUE_CARDS = [
   {
     Icon: ShoppingBag,
     title: text('Sell on screen'),
-    body: text('Checkout, auctions and contracts open on the stage, so nobody leaves to buy.'),
+    body: text('Checkout, auctions and contracts open on the stage, and your session goes on beside them.'),
   },
   {
     Icon: ShieldCheck,
