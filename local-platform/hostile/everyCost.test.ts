@@ -1,13 +1,16 @@
 import { join } from 'node:path'
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
+import type { AnyRecord } from '@protocol/fields'
 import { EVENT_SIZES, USUAL_EVENT_SIZE } from '@protocol/room/limits'
 import Database from 'libsql'
 import { expect, it, vi } from 'vitest'
+import { USERS } from '../accounts/users/users'
 import type { ListedRoute } from '../ground/controls/listRoutes'
 import { USUAL_BODY_BYTES } from '../ground/http/bodyLimits'
 import { startLiveTest } from '../live/startLiveTest'
 import type { TestPage } from '../live/TestPage'
+import { ENTITY_RULES, entityKind } from '../workspace/entities/entityRules'
 import { filledWith, protocolEvents, routeFields } from './junk'
 
 const test = startLiveTest()
@@ -41,11 +44,11 @@ function storedCharacters(): number {
 }
 
 /** What is wrong with the work, in a sentence about `what`; nothing mostly. */
-async function weigh(what: string, work: () => Promise<unknown>): Promise<string[]> {
+async function weigh(what: string, work: () => Promise<unknown>, times = TIMES): Promise<string[]> {
   const before = process.cpuUsage()
   await work()
   const { user, system } = process.cpuUsage(before)
-  const workMs = (user + system) / 1_000 / TIMES
+  const workMs = (user + system) / 1_000 / times
   return workMs > MOST_WORK_MS ? [`${what} keeps the processor busy for ${Math.round(workMs)} ms`] : []
 }
 
@@ -148,4 +151,42 @@ it('no request of a guest costs much or leaves much behind', { timeout: 300_000 
     return faults
   })
   expect((await hana.snapshot()).status).toBe(200)
+})
+
+/** Some patterns and loops read what follows anew from each of these signs. */
+const CRAFTED = [' ', '\n', 'a, ', 'a@', '1.', '$1 ', '<a ', 'a-'].map(
+  (piece) => `a${piece.repeat(90_000 / piece.length)}!`,
+)
+
+/** A record with a long text in each of its places in turn, in two of the ways. */
+const withLongTexts = (record: AnyRecord): AnyRecord[] =>
+  Object.keys(record)
+    .filter((name) => typeof record[name] === 'string' && !/id$/i.test(name))
+    .flatMap((name, at) =>
+      [at, at + CRAFTED.length / 2].map((way) => ({ ...record, [name]: CRAFTED[way % CRAFTED.length] })),
+    )
+
+const SMALL_RECORD = { name: 'New', title: 'New', type: 'text', status: 'draft' }
+
+it('no text of a host costs much when it is saved, or read later', { timeout: 300_000 }, async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { call, records, signIn } = test.platform
+  const token = await signIn()
+  const { id: ownerId } = records.of(USERS).find({ email: 'host@example.com' })!
+  const faults: string[] = []
+  let saved = 0
+  for (const name of ENTITY_RULES.keys()) {
+    const url = `/api/entities/${name}`
+    for (const body of withLongTexts(records.of(entityKind(name)).find({ ownerId }) ?? SMALL_RECORD)) {
+      const save = async () => {
+        if ((await call('POST', url, { token, body })).status === 201) saved += 1
+      }
+      faults.push(...(await weigh(`POST ${url}`, save, 1)))
+    }
+  }
+  expect(saved).toBeGreaterThan(100)
+  for (const { method, url } of (await call('GET', '/local/routes')).body as ListedRoute[])
+    if (method === 'GET' && /^\/api\/[^*:]*$/.test(url))
+      faults.push(...(await weigh(`GET ${url}`, () => call('GET', url, { token }), 1)))
+  expect(faults, `\n${faults.join('\n')}\n`).toEqual([])
 })

@@ -295,6 +295,16 @@ describe('events with a page of their own', () => {
     require_registration: true,
   }
 
+  it('are no longer than people write: whoever registers waits until all of them are read', async () => {
+    const { id } = (await ask('POST', '/api/entities/event', fields)).body
+    const long = { custom_registration_fields: [{ id: 'why', label: 'why '.repeat(30_000) }] }
+    const answers = [
+      await ask('POST', '/api/entities/event', { ...fields, ...long }),
+      await ask('PUT', `/api/entities/event/${id}`, long),
+    ]
+    expect(answers.map(({ status }) => status)).toEqual([413, 413])
+  })
+
   it('get a session, and know which of its seats are taken', async () => {
     const { id, linkedMeetingId } = (
       await ask('POST', '/api/entities/event', { ...fields, capacity_total: 2 })
