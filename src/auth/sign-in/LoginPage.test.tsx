@@ -49,6 +49,11 @@ it.each([
     () => refusal(400, { message: 'This account is locked.' }),
     'This account is locked.',
   ],
+  [
+    'whom to write to when staff have paused the account',
+    () => refusal(403, { message: 'This account is paused.', code: 'ACCOUNT_PAUSED' }),
+    'This account is paused. support@halvo.example',
+  ],
   ['a refusal without words', () => refusal(500), 'Invalid email or password'],
   ['a network that is gone', () => Promise.reject(new TypeError('Failed to fetch')), 'Unable to connect'],
   ['a page instead of an answer', () => new Response('<!doctype html>'), 'Something went wrong'],

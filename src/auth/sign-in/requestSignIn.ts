@@ -1,4 +1,6 @@
 import { text, type Translate } from '@/lib/language/translate'
+import { SUPPORT_EMAIL } from '@/lib/links/helpLinks'
+import { isCustomDomainHost } from '@/lib/links/isCustomDomainHost'
 import { logger } from '@/lib/logging/logger'
 import type { AccountDeletionStatus } from '@/lib/session/accountDeletion'
 import { appParams } from '@/lib/settings/appParams'
@@ -20,6 +22,7 @@ export type SignInOutcome =
   /** The account is being deleted. */
   | { readonly kind: 'deletion'; readonly status: AccountDeletionStatus }
 
+const CLOSED_BY_STAFF: readonly unknown[] = ['ACCOUNT_DISABLED', 'ACCOUNT_PAUSED']
 const WRONG_PASSWORD = 'Incorrect email or password'
 const WRONG_AFTER_RESET = text(
   "That email or password didn't work. Use Forgot password to set a new password.",
@@ -29,6 +32,8 @@ function refusalText({ response, data }: DoorAnswer, t: Translate): string {
   const isAfterReset = appParams.studioPasswordResetNotice && response.status === 400
   if (isAfterReset && data.message === WRONG_PASSWORD) return WRONG_AFTER_RESET
   const message = typeof data.message === 'string' ? data.message : ''
+  // Who is told to contact support can't get at its forms, which are behind this door.
+  if (CLOSED_BY_STAFF.includes(data.code) && !isCustomDomainHost()) return `${t(message)} ${SUPPORT_EMAIL}`
   return formatSignInRateLimit(data, t) ?? (message || text('Invalid email or password'))
 }
 
