@@ -23,6 +23,8 @@ export default function StudioWaitingRoom({ entry, sessionTitle, ...gate }: Stud
     ...eventStateQuery(entry.webinarId),
     enabled: entry.webinarId !== '',
     staleTime: Infinity,
+    // The host may move the start while people wait.
+    refetchInterval: 30_000,
   })
   // Nobody should sit before a lit camera that shows them nothing.
   useEffect(releasePrejoinDevices, [])
