@@ -151,6 +151,9 @@ it('shows only files that were uploaded for this room, as what they are', async 
     { id: 'm1', image: null, file: { url: notes, name: 'notes.txt', size: 5, type: 'text/plain' } },
     { id: 'm2', image: photo, file: null },
   ])
+  // What was sent by mistake is gone once its message is.
+  await gus.ask('meeting-state:message-delete', { messageId: 'm2' })
+  expect([(await fetch(photo)).status, (await fetch(notes)).status]).toEqual([404, 200])
 })
 
 it('keeps the chat, its pins and private words while others flood it with what nobody sees', async () => {

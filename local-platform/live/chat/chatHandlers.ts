@@ -1,4 +1,4 @@
-import { recordOf } from '@protocol/fields'
+import { recordOf, textOf } from '@protocol/fields'
 import { toggleChatReaction } from '@/realtime/room/records/chat/chatReactions'
 import type { ChatChangeAnswer } from '@protocol/room/events'
 import type { ChatMessage } from '@protocol/room/records'
@@ -35,6 +35,15 @@ export function chatRefusal(state: RoomState, participantId: string): string | n
   if (role === 'owner' || role === 'admin') return null
   if (state.hostControls.chatDisabledForAll) return 'chat_disabled_for_all'
   return canPresentRole(role) || state.hostControls.allowGuestChat ? null : 'disabled_by_host'
+}
+
+/** What somebody has sent by mistake opens at its address no more, unless another message shows it, too. */
+function removeFileOf({ live, room, state }: Seat, kept: KeptMessage) {
+  const addressOf = ({ image, file }: KeptMessage) => textOf(image || recordOf(file).url)
+  const address = addressOf(kept)
+  const isElsewhere = state.messages.some((one) => one.id !== kept.id && addressOf(one) === address)
+  const stored = address && !isElsewhere ? live.platform.files.findByUrl(address) : null
+  if (stored?.chatRoomId === room.id) live.platform.files.remove(stored)
 }
 
 /** Tells those who may read it, or could until it was changed. */
@@ -179,6 +188,7 @@ export const chatHandlers: Handlers = {
         ? { ...one, replyTo: { ...one.replyTo, message: '', isDeleted: true } }
         : one,
     )
+    removeFileOf(seat, kept)
     return changeMessage(seat, kept, {
       message: '',
       image: undefined,

@@ -171,10 +171,10 @@ export function noteGonePatient(
   const known = currentVisit?.memberIds ?? []
   if (!known.includes(goneId)) return null
   const cameAt = (id: string) => attendance[id]?.stays[0]?.from.id ?? ''
-  const staying = listPatients(platform, room).filter(
-    ({ socket, person: { participantId: id } }) =>
-      socket && !isSamePerson(personKeys[id], personKeys[goneId]),
-  )
+  const staying = listPatients(platform, room).filter(({ socket }) => socket !== null)
+  // They have only closed one of their pages.
+  if (staying.some(({ person }) => isSamePerson(personKeys[person.participantId], personKeys[goneId])))
+    return null
   const next = staying.find(
     ({ person: { participantId: id } }) => id !== known[0] && cameAt(id) > cameAt(goneId),
   )

@@ -22,14 +22,16 @@ export const STATUS_LIMITS_MS: Partial<Record<HandoffStatus, number>> = {
   patient_choice: 3 * 60_000,
 }
 
-function afterDrop({ isDoctorPresent, isPatientPresent }: VisitFacts): HandoffStep {
-  if (isDoctorPresent) return ['pending', 'reopened']
-  return isPatientPresent ? ['patient_choice', 'patient_choice'] : ['ended', 'patient_unidentified']
-}
+const afterDrop = ({ isDoctorPresent }: VisitFacts): HandoffStep =>
+  isDoctorPresent ? ['pending', 'reopened'] : ['patient_choice', 'patient_choice']
 
 /** What becomes of a request by itself, as people come and go and time passes; null while it stays as it is. */
 export function nextHandoffStep(status: HandoffStatus, facts: VisitFacts): HandoffStep | null {
   const { specialist, isDue } = facts
+  // Nobody is called to a patient who has gone: the doctor sees the next one by now.
+  const isForNobody = !facts.isPatientPresent && (status === 'reconnecting' ? isDue : specialist !== 'inside')
+  if (isForNobody && ['pending', 'waiting', 'reconnecting'].includes(status))
+    return ['ended', 'patient_unidentified']
   switch (status) {
     case 'pending':
       return isDue ? ['expired', 'expired'] : null

@@ -8,7 +8,7 @@ import { handoffEmailOf } from '../../workspace/account/handoffEmail'
 import { keepSession } from '../../workspace/history/savedSessions'
 import type { Live } from '../live'
 import { changeHost } from '../people/changeHost'
-import { personKeysOf } from '../people/personKey'
+import { isSamePerson, personKeysOf } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { applyRole } from '../rooms/roles'
 import { endMeeting } from '../session/endMeeting'
@@ -29,6 +29,7 @@ import {
   type Handoff,
   HANDOFFS,
   isActive,
+  listPatients,
   type StoredHandoff,
 } from './handoffs'
 import { listWaitingSpecialists, unseatSpecialist } from './specialistSeat'
@@ -151,6 +152,15 @@ function letPatientBackIn(live: Live, room: LiveRoom) {
   }
 }
 
+/** On whichever page. */
+function isPatientPresent({ platform }: Live, room: LiveRoom, { patientId }: Handoff): boolean {
+  const { personKeys = {} } = room.state ?? {}
+  return listPatients(platform, room).some(
+    ({ person: { participantId: id } }) =>
+      id === patientId || isSamePerson(personKeys[id], personKeys[patientId]),
+  )
+}
+
 /** Holds a room's request against who is there now. */
 function review(live: Live, room: LiveRoom) {
   const handoff = currentHandoffOf(live.platform, room)
@@ -159,7 +169,7 @@ function review(live: Live, room: LiveRoom) {
   const facts = {
     specialist: whereIs(room, handoff),
     isDoctorPresent: isDoctorPresent(room),
-    isPatientPresent: room.placeOf(handoff.patientId) !== null,
+    isPatientPresent: isPatientPresent(live, room, handoff),
     isDue: dueAt !== null && dueAt <= live.platform.clock.now(),
   }
   if (facts.isDoctorPresent !== handoff.wasDoctorPresent) {

@@ -6,7 +6,7 @@ import { nextStartOf, readSchedule } from '../../events/eventSettings'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import type { Room } from '../../workspace/rooms/roomRecord'
-import { deviceMarkOf, personKeysOf } from '../people/personKey'
+import { deviceMarkOf, isSamePerson, personKeysOf } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { findRoomRecord, roomKeyOf, type Standing, standingOf } from '../rooms/roomRecords'
 import { currentHandoffOf, findClaimedHandoff, listPatients } from './handoffs'
@@ -149,12 +149,14 @@ export function passVisitDoor(
       refusal: null,
       appointmentId: undefined,
     }
+  const isWithAnother =
+    listPatients(platform, room).length > 0 && !isSamePerson(personKeys, room.state?.currentVisit?.personKeys)
   const code = refusalCodeOf(platform, room, record, visitor)
   const appointmentId = openInvite(platform, room, visitor.invite)?.appointmentId
   return {
     specialist: null,
-    // Whoever comes early for an appointment must not walk into the visit before it.
-    mustWait: Boolean(appointmentId),
+    // Whoever comes early must not walk into the visit before theirs.
+    mustWait: Boolean(appointmentId) || (isWithAnother && !standingOf(caller, record)),
     refusal: code ? { code, message: text('You do not have access to this room.') } : null,
     appointmentId,
   }

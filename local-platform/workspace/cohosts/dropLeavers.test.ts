@@ -1,10 +1,12 @@
 import { expect, it } from 'vitest'
 import { TEAM_MEMBERS } from '../../accounts/users/users'
 import { sessionsIn } from '../../events/eventRecords'
+import { WEBINAR_ROLES } from '../../events/schedule/storeSession'
 import { findRegistration } from '../../events/registrations/registration'
 import { startLiveTest } from '../../live/startLiveTest'
 import { readMessages } from '../../testMailbox'
 import { entityKind } from '../entities/entityRules'
+import { ROOMS } from '../rooms/roomRecord'
 
 const live = startLiveTest()
 
@@ -112,4 +114,32 @@ it('tells the owner that co-hosts from outside stay, whom somebody who has left 
   await platform.call('DELETE', path, { token })
   await leave('cole@example.com')
   expect(told()).toBe(1)
+})
+
+it('ends the part that somebody has in a session when its host bans them, or their room is taken from them', async () => {
+  const { platform } = live
+  const token = await platform.signIn()
+  const plan = async (email: string) => {
+    const body = { title: 'Panel', session_type: 'meeting', room_id: 'demo', scheduled_start: new Date() }
+    const named = { ...body, co_host_emails: [email] }
+    return (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body: named })).body.id
+  }
+  const hasPart = (email: string) => platform.records.of(WEBINAR_ROLES).find({ email }) !== null
+  const [other, ada] = ['other@example.com', 'ada@example.com']
+  const scheduledMeetingId = await plan(other)
+  const hana = await live.host({ join: { scheduledMeetingId } }).enter()
+  const guest = await live.page('Otto', { token: await platform.signIn(other) }).enter()
+  expect(hasPart(other)).toBe(true)
+  await hana.ask('meeting-state:ban', { participantId: guest.participantId })
+  expect(hasPart(other)).toBe(false)
+
+  await plan(ada)
+  const { id, ownerId } = platform.records.of(TEAM_MEMBERS).find({ email: ada })!
+  const elsewhere = platform.records
+    .of(ROOMS)
+    .list({ ownerId })
+    .find(({ roomPermalink }) => roomPermalink !== 'demo')
+  const place = { role: 'cohost', roomIds: [elsewhere!.id] }
+  expect((await platform.call('PATCH', `/api/team/members/${id}`, { token, body: place })).status).toBe(200)
+  expect(hasPart(ada)).toBe(false)
 })

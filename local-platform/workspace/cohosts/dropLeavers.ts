@@ -1,4 +1,4 @@
-import { listOf, recordOf, textOf } from '@protocol/fields'
+import { type AnyRecord, listOf, recordOf, textOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { readWebinarSettings, writeWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { GRANTS } from '../../accounts/oauth/grants'
@@ -11,6 +11,7 @@ import { withdrawSpeaker } from '../../events/schedule/invitations'
 import { announceSession } from '../../events/schedule/sessionRoutes'
 import { changeSession, WEBINAR_ROLES } from '../../events/schedule/storeSession'
 import { speakersIn } from '../../events/speakers/speakers'
+import { liveOf } from '../../live/live'
 import { takeAgencyMail } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
 import {
@@ -50,7 +51,7 @@ function reviewSeat(platform: Platform, session: EventRecord, email: string) {
 }
 
 /** The sessions that name somebody in any way. A workspace may have thousands, and everybody waits for a look into each. */
-function listNaming(platform: Platform, ownerId: string, email: string): EventRecord[] {
+export function listNaming(platform: Platform, ownerId: string, email: string): EventRecord[] {
   const ids = new Set([
     ...platform.records
       .of(WEBINAR_ROLES)
@@ -94,6 +95,32 @@ function tellOfOutsiders({ records }: Platform, ownerId: string, leaverId: strin
   })
 }
 
+/** Ends what a session gives somebody by name. */
+export function dropFromSession(platform: Platform, session: EventRecord, email: string, ownerEmail: string) {
+  platform.records.of(WEBINAR_ROLES).removeWhere({ sessionId: session.id, email })
+  // They may have made themselves a link onto the stage.
+  withdrawSpeaker(platform, session, email)
+  reviewSeat(platform, session, email)
+  // What is over goes on naming those who held it.
+  const isOver = session.endedAt && session.recurringEvent !== true
+  const changes = settingsWithout(session, email, ownerEmail)
+  const invited = inviteesWithout(session, email)
+  if (isOver || Object.keys({ ...changes, ...invited }).length === 0) return
+  const fields = writeWebinarSettings(invited, changes, session)
+  announceSession(platform, session, changeSession(platform, session, fields))
+}
+
+/** Whom a host bans from a session has no part in it any more: its co-hosts get the recording, also of what follows. */
+function dropBanned(platform: Platform, { roomId, participantId }: AnyRecord) {
+  const room = liveOf(platform).rooms.byId(textOf(roomId))
+  const users = platform.records.of(USERS)
+  const banned = users.get(room?.state?.identities[textOf(participantId)] ?? '')
+  const session = sessionsIn(platform).get(room?.state?.eventId ?? '')
+  const owner = users.get(session?.ownerId ?? '')
+  if (banned && session && owner && banned.id !== owner.id)
+    dropFromSession(platform, session, banned.email, owner.email)
+}
+
 function dropLeaver(platform: Platform, ownerId: string, userId: string) {
   const { records } = platform
   const [owner, leaver] = [records.of(USERS).get(ownerId), records.of(USERS).get(userId)]
@@ -107,19 +134,8 @@ function dropLeaver(platform: Platform, ownerId: string, userId: string) {
   const rooms = records.of(ROOMS)
   for (const { id, coHostIds } of rooms.list({ ownerId }))
     if (coHostIds?.includes(userId)) rooms.update(id, { coHostIds: without(coHostIds, userId) })
-  for (const session of listNaming(platform, ownerId, email)) {
-    records.of(WEBINAR_ROLES).removeWhere({ sessionId: session.id, email })
-    // They may have made themselves a link onto the stage.
-    withdrawSpeaker(platform, session, email)
-    reviewSeat(platform, session, email)
-    // What is over goes on naming those who held it.
-    const isOver = session.endedAt && session.recurringEvent !== true
-    const changes = settingsWithout(session, email, owner.email)
-    const invited = inviteesWithout(session, email)
-    if (isOver || Object.keys({ ...changes, ...invited }).length === 0) continue
-    const fields = writeWebinarSettings(invited, changes, session)
-    announceSession(platform, session, changeSession(platform, session, fields))
-  }
+  for (const session of listNaming(platform, ownerId, email))
+    dropFromSession(platform, session, email, owner.email)
   tellOfOutsiders(platform, ownerId, userId)
 }
 
@@ -130,6 +146,9 @@ export function dropLeavers(platform: Platform): void {
     const userId = textOf(data.userId)
     if (data.hasLeft) dropLeaver(platform, ownerId, userId)
     else tellOfRestingConnections(platform, { ownerId, createdBy: userId })
+  })
+  events.on('participant.left', ({ data }) => {
+    if (data.reason === 'banned_by_host') dropBanned(platform, data)
   })
   events.on('account.deleting', ({ ownerId: userId }) => {
     for (const place of records.of(TEAM_MEMBERS).list({ userId, status: 'active' }))

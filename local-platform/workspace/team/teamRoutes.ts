@@ -5,15 +5,17 @@ import { text } from '@/lib/language/text'
 import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
 import { invitationsIn, sendInvitation } from '../../accounts/invites/invitations'
 import { type Caller, isRoomScoped, mayActInRoom } from '../../accounts/users/callers'
-import { TEAM_MEMBERS, type TeamMember } from '../../accounts/users/users'
+import { TEAM_MEMBERS, type TeamMember, USERS } from '../../accounts/users/users'
 import { bodyOf, type Fields, normalizeEmail } from '../../ground/http/fields'
 import { listInPieces } from '../../ground/inPieces'
+import { firstText } from '../../events/eventRecords'
 import { cleanPersonName } from '../../ground/personName'
 import { badRequest, forbidden, notFound, Refusal } from '../../ground/refusal'
 import { listHolding, noneOf, oneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import { roomKeyOf } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
+import { dropFromSession, listNaming } from '../cohosts/dropLeavers'
 import { without } from '../cohosts/roomCoHosts'
 import { entityKind } from '../entities/entityRules'
 import { ROOMS } from '../rooms/roomRecord'
@@ -70,13 +72,23 @@ async function listUsableRooms({ records }: Platform, ownerId: string) {
   return rooms.filter(({ id, launchCount }) => !idle.has(id) || launchCount || isNeeded(id))
 }
 
-/** Whoever has lost a room runs it no more as its co-host either: admins can name themselves. */
-function dropFromLostRooms({ records }: Platform, before: Stored<TeamMember>, member: Stored<TeamMember>) {
+/** Whoever has lost a room runs it no more as co-host either, its own or its sessions': admins can name themselves. */
+function dropFromLostRooms(platform: Platform, before: Stored<TeamMember>, member: Stored<TeamMember>) {
   const { ownerId, userId } = member
-  const rooms = records.of(ROOMS)
-  for (const { id, coHostIds } of userId ? rooms.list({ ownerId, coHostIds: listHolding(userId) }) : [])
-    if (mayActInRoom({ member: before }, id) && !mayActInRoom({ member }, id))
-      rooms.update(id, { coHostIds: without(coHostIds, userId ?? '') })
+  const owner = platform.records.of(USERS).get(ownerId ?? '')
+  const rooms = platform.records.of(ROOMS)
+  const isLost = (id: string) => mayActInRoom({ member: before }, id) && !mayActInRoom({ member }, id)
+  if (
+    !owner ||
+    !userId ||
+    member.status !== 'active' ||
+    !rooms.list({ ownerId }).some(({ id }) => isLost(id))
+  )
+    return
+  for (const { id, coHostIds } of rooms.list({ ownerId, coHostIds: listHolding(userId) }))
+    if (isLost(id)) rooms.update(id, { coHostIds: without(coHostIds, userId) })
+  for (const session of listNaming(platform, owner.id, member.email))
+    if (isLost(firstText(session, 'room_id'))) dropFromSession(platform, session, member.email, owner.email)
 }
 
 /** Stores a change of somebody's place and lets it take effect wherever they are. */
