@@ -39,6 +39,7 @@ function readSettings(sent: AnyRecord) {
     title,
     description,
     host_name,
+    room_id,
     duration_minutes = 0,
     co_host_emails = [],
     presenter_emails = [],
@@ -50,6 +51,8 @@ function readSettings(sent: AnyRecord) {
   return {
     ...named,
     ...(title !== undefined && { title: cutText(title, 200) }),
+    // It stands in the links of all mails and calendar files.
+    ...(room_id !== undefined && { room_id: cutText(room_id, 200) }),
     ...(host_name !== undefined && { host_name: cutText(host_name, 200) }),
     ...(description !== undefined && { description: cutText(description, 5000) }),
   }

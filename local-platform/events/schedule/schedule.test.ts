@@ -305,6 +305,12 @@ describe('events with a page of their own', () => {
     expect(answers.map(({ status }) => status)).toEqual([413, 413])
   })
 
+  it('have a session whose room is short enough for the links in all mails and calendar files', async () => {
+    const { linkedMeetingId } = (await ask('POST', '/api/entities/event', fields)).body
+    const { body } = await ask('PUT', `${SESSIONS}/${linkedMeetingId}`, { room_id: 'room '.repeat(18_000) })
+    expect(body.roomId).toHaveLength(200)
+  })
+
   it('get a session, and know which of its seats are taken', async () => {
     const { id, linkedMeetingId } = (
       await ask('POST', '/api/entities/event', { ...fields, capacity_total: 2 })
