@@ -112,8 +112,8 @@ export interface AuctionStanding {
   isEnded: boolean
   own: AuctionParticipant
   hasWon: boolean
-  /** For those who hold the auction: whether an earlier winner can still pay for the lot, and no longer once it starts. */
-  hasOpenBill?: boolean
+  /** For those who hold the auction: whether an earlier winner has paid for the lot, or can until it starts. */
+  earlierSale?: 'open' | 'paid'
   /** These two: for the winner and those who run the room. */
   winnerName?: string
   payment?: AuctionPayment

@@ -1,5 +1,6 @@
 import { type AnyRecord, cutText, recordOf, trimmedTextOf } from '@protocol/fields'
 import type { AuctionPayment, AuctionShippingAddress } from '@protocol/room/auctions'
+import { isAuctionOver } from '@/elements/records/auction/bidding'
 import { isOrderPaid } from '@/elements/records/selling/commerce'
 import { isUsableEmail } from '@/elements/records/selling/paymentMethods'
 import { delayMail } from '../../accounts/invites/mailLimits'
@@ -24,8 +25,8 @@ import {
   BILLS,
   dollarsOf,
   isRunAgain,
+  otherRunsOf,
   type Run,
-  RUNS,
   winnerOf,
 } from './auctionRecords'
 
@@ -52,18 +53,18 @@ function answersWith(address: AuctionShippingAddress | null): Order['answers'] {
   return [{ label: 'Shipping Address', value: lines.filter(Boolean).join('\n') }]
 }
 
-/** Whether the winner of an earlier run can still pay for the lot of this one, and no longer once it starts. */
-export function hasOpenBill(platform: Platform, run: Stored<Run>): boolean {
-  const { id, roomId, elementId, terms, startedAt } = run
-  if (startedAt) return false
-  return platform.records
-    .of(RUNS)
-    .list({ roomId, elementId })
-    .filter((other) => other.id < id && other.terms.item.name === terms.item.name)
-    .some((other) => {
-      const status = findSale(platform, other.id)?.order.paymentStatus
-      return status === 'pending' && !isRunAgain(platform, other)
-    })
+/**
+ * What hosts are asked about before they start a run: an earlier winner can still pay for its lot, and no longer then, or has
+ * paid for it already, which nobody may have told them.
+ */
+export function findEarlierSale(platform: Platform, run: Stored<Run>): 'open' | 'paid' | undefined {
+  if (run.startedAt && !isAuctionOver(run)) return undefined
+  const sales = otherRunsOf(platform, run).flatMap((other) => {
+    const order = findSale(platform, other.id)?.order
+    return order && !isRunAgain(platform, other) ? order : []
+  })
+  if (sales.some(isOrderPaid)) return 'paid'
+  return sales.some(({ paymentStatus }) => paymentStatus === 'pending') ? 'open' : undefined
 }
 
 /** What the winner of a run was billed, with what has become of a refund that was open. */
@@ -176,7 +177,9 @@ export function billAfterSession(platform: Platform, run: Stored<Run>): void {
   }
   const bidder = platform.records.of(BIDDERS).find({ sessionId: run.id, userId: winnerId })
   const customerEmail = bidder?.userEmail ?? ''
-  const { order } = billWinner(platform, run, { customerName: run.highestBidderName, customerEmail })
+  const { registrationId } = bidder ?? {}
+  const buyer = { customerName: run.highestBidderName, customerEmail, registrationId }
+  const { order } = billWinner(platform, run, buyer)
   if (isUsableEmail(customerEmail)) remindWinner(platform, run, order)
   // Without a payment page, the sale waits for its seller.
   const billed = platform.records.of(ORDERS).need(order.id)

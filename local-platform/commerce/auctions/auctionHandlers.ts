@@ -16,7 +16,7 @@ import { runsRoom, seesAddresses } from '../../live/rooms/roles'
 import { Denied, notAllowed, notThere } from '../../live/socket/denied'
 import { type Handlers, type Seat, shortText } from '../../live/socket/seat'
 import { sellsInRoom } from '../account/payees'
-import { findSale, hasOpenBill, refundSale, remindWinner, requestPayment, showSale } from './auctionBills'
+import { findEarlierSale, findSale, refundSale, remindWinner, requestPayment, showSale } from './auctionBills'
 import { BIDDERS, type Run, RUNS, winnerOf } from './auctionRecords'
 import { closeRun, isAuctioneer, openRun, startOf, termsOf } from './auctionRuns'
 import { currentRun, endOnTime, isBidder, publishRun, tellOfStanding } from './auctionsInRooms'
@@ -58,7 +58,7 @@ const withoutAddresses = (payment: AuctionPayment): AuctionPayment => ({
 
 function standingOf(seat: Seat, run: Stored<Run>): AuctionStanding {
   const { platform } = seat.live
-  const { isHost, ...own } = bidderAt(seat, run)
+  const { isHost, registrationId: _, ...own } = bidderAt(seat, run)
   const isWinner = hasWon(seat, run)
   const seesSale = isWinner || (isHost && winnerOf(run) !== null)
   const sale = seesSale && findSale(platform, run.id)
@@ -72,7 +72,7 @@ function standingOf(seat: Seat, run: Stored<Run>): AuctionStanding {
     mayRefund: mayRefund(seat),
     ...(seesSale && { winnerName: run.highestBidderName }),
     ...(payment && { payment: isShown || isWinner ? payment : withoutAddresses(payment) }),
-    ...(isHost && hasOpenBill(platform, run) && { hasOpenBill: true }),
+    ...(isHost && { earlierSale: findEarlierSale(platform, run) }),
     ...(bidders && { bidders: isShown ? bidders : bidders.map((row) => ({ ...row, user_email: '' })) }),
   }
 }

@@ -58,6 +58,8 @@ export interface Bidder {
   highestMinor: number
   /** Given with the first bid. */
   paddle?: number
+  /** By which they were in the room, whatever address they leave. */
+  registrationId?: string
 }
 
 /** What the winner of a run owes: an order like any other. There is one for each run at most. */
@@ -93,14 +95,19 @@ export function isUpAgain({ records }: Pick<Platform, 'records'>, orderId: strin
   return !!run && isRunAgain({ records }, run)
 }
 
-/** Whether a run's lot has been put up again since: whoever wins it now gets it. Its host was asked before that. */
-export function isRunAgain({ records }: Pick<Platform, 'records'>, run: Stored<Run>): boolean {
-  const { id, roomId, elementId, terms } = run
-  return records
+/** The other runs of a lot, in whichever room: the next event may have one of its own. */
+export const otherRunsOf = (
+  { records }: Pick<Platform, 'records'>,
+  { id, ownerId, elementId, terms }: Stored<Run>,
+): Stored<Run>[] =>
+  records
     .of(RUNS)
-    .list({ roomId, elementId })
-    .some((other) => other.id > id && other.startedAt && other.terms.item.name === terms.item.name)
-}
+    .list({ ownerId, elementId })
+    .filter((other) => other.id !== id && other.terms.item.name === terms.item.name)
+
+/** Whether a run's lot has been put up again since: whoever wins it now gets it. Its host was asked before that. */
+export const isRunAgain = (platform: Pick<Platform, 'records'>, run: Stored<Run>): boolean =>
+  otherRunsOf(platform, run).some(({ startedAt }) => startedAt && startedAt >= (run.endedAt ?? '~'))
 
 /** The copy of a run that its element carries. The room seals a silent auction's figures for guests. */
 export const pickAuctionSessionFields = (run: Stored<Run>): AuctionSession => ({

@@ -1,7 +1,7 @@
 import type { ShownBid } from '@protocol/room/auctions'
 import type { StageElement } from '@protocol/room/records'
-import { readAuction } from '@/elements/records/auction/auction'
-import { isAuctionOver } from '@/elements/records/auction/bidding'
+import { type AuctionPayload, readAuction } from '@/elements/records/auction/auction'
+import { auctionSessionIn, isAuctionOver } from '@/elements/records/auction/bidding'
 import type { Stored } from '../../ground/storage/records'
 import { runsRoom } from '../../live/rooms/roles'
 import type { Seat } from '../../live/socket/seat'
@@ -52,6 +52,25 @@ function awaitsPayment(platform: Platform, run: Stored<Run>): boolean {
   return winnerOf(run) !== null && status === 'pending'
 }
 
+/** A lot that leaves its stage stands still: nobody can bid on it there, so its time must not run out. */
+export function pauseRuns({ live, state }: Seat, gone: readonly StageElement[]): void {
+  const { records, clock } = live.platform
+  const shown = Object.values(state.stages).flatMap(({ elements }) => elements.map(({ id }) => id))
+  for (const { id, type, data } of gone) {
+    const session = type === 'auction' && !shown.includes(id) ? auctionSessionIn(data) : null
+    const run = session && records.of(RUNS).get(session.id)
+    if (run?.status === 'active' && Date.parse(run.endsAt ?? '') > clock.now())
+      records.of(RUNS).update(run.id, { status: 'paused', pausedAt: clock.isoNow() })
+  }
+}
+
+/** Whether a run was left standing: in an earlier session, or before its lot got another name or price. */
+const isLeft = ({ status, roomSessionId, terms }: Run, now: AuctionPayload, sessionId: string): boolean =>
+  status === 'paused' &&
+  (roomSessionId !== sessionId ||
+    terms.item.name !== now.item.name ||
+    terms.starting_price !== now.starting_price)
+
 /**
  * The run of an auction that goes on stage: the open one, else a new one. An ended one stays through an edit, and
  * comes back within the session while its winner has yet to pay.
@@ -62,7 +81,7 @@ export function ensureAuctionSession(seat: Seat, element: StageElement, isEdit: 
   const terms = termsOf(element)
   const last = runs.find({ roomId: seat.room.id, elementId: element.id }, { descending: true })
   // It belongs to the session in which people bid, whenever it was first shown.
-  if (last && !isAuctionOver(last))
+  if (last && !isAuctionOver(last) && !isLeft(last, terms, seat.state.sessionId))
     return runs.update(last.id, { terms, roomSessionId: seat.state.sessionId })
   const stays = last?.roomSessionId === seat.state.sessionId && (isEdit || awaitsPayment(platform, last))
   return stays ? last : openRun(seat, { elementId: element.id, terms })

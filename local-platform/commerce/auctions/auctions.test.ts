@@ -67,6 +67,22 @@ describe('bidding', () => {
     expect([(await standing(gus)).hasWon, (await standing(eve)).hasWon]).toEqual([false, true])
   })
 
+  it('stands still while its lot is off the stage, and begins anew with another price', async () => {
+    const { hana, gus, bid, putOnStage, session } = await runAuction({ duration: 2 })
+    await bid(gus, 100)
+    const takeOff = () => hana.ask('meeting-state:element-remove', { elementId: 'lot' })
+    await takeOff()
+    await live.moveClock(9 * MINUTE_MS)
+    await putOnStage()
+    expect(await session()).toMatchObject({ status: 'paused', highest_bid: 100 })
+    await takeOff()
+    const data = { item: { name: 'Print' }, starting_price: 1_000 }
+    await hana.ask('meeting-state:element-add', {
+      element: { id: 'lot', type: 'auction', name: 'Print', data },
+    })
+    expect(await session()).toMatchObject({ status: 'scheduled', highest_bid: null })
+  })
+
   it('takes the lead from a bidder who is blocked, who stays so in the next run', async () => {
     const { hana, gus, eve, ask, bid, session, shownTo, standing } = await runAuction()
     await bid(eve, 100)
@@ -311,9 +327,15 @@ describe('buying and paying', () => {
     // Before the next meeting auctions it again, its host learns that Sam can still pay.
     const { host, sessionId } = await showOnly()
     const { standing } = await host.ask('auction:standing', { sessionId })
-    expect(standing.hasOpenBill).toBe(true)
+    expect(standing.earlierSale).toBe('open')
     await press(/http\S*\/pay\/\S+/.exec(mail?.text ?? '')?.[0] ?? '', 'pay')
     expect((await orders())[0]).toMatchObject({ status: 'paid' })
+    // And that he has, also at an event in another room.
+    const elsewhere = await live.page('Hana', { room: 'lobby', token: hana.settings.token }).enter()
+    await elsewhere.ask('meeting-state:element-add', { element: lot })
+    const [{ data }] = (await elsewhere.ask('meeting-state:stage-sync')).elements
+    const answer = await elsewhere.ask('auction:standing', { sessionId: data._auctionSession.id })
+    expect(answer.standing.earlierSale).toBe('paid')
   })
 
   it('goes on in a mail when the meeting ends while its winner is about to pay', async () => {
@@ -324,6 +346,13 @@ describe('buying and paying', () => {
     await expect.poll(lastMail).toBe('Payment Reminder: Print')
     const [order] = live.platform.records.of(ORDERS).list({}, { descending: true })
     expect(order!.soldAt! < order!.createdAt, 'it counts as sold in the meeting').toBe(true)
+  })
+
+  it('leaves its host to find a winner who has left no address', async () => {
+    const { hana } = await soldToGus()
+    await hana.ask('meeting-state:end')
+    const told = async () => (await readMessages(live.platform, 'host@example.com'))[0]?.text
+    await expect.poll(told).toContain('Gus has bought from you and left no email address')
   })
 
   it('takes no money for a seller whom staff have disabled', async () => {

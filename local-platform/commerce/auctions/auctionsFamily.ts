@@ -19,7 +19,9 @@ function tellOfSale(platform: Platform, orderId: string, isNewlyPaid: boolean) {
   if (!isNewlyPaid) return
   const { customerName: customer, lines, totalMinor } = platform.records.of(ORDERS).need(orderId)
   const notice = { type: 'purchase', customer, product: lines[0]?.name, total: dollarsOf(totalMinor) }
-  liveOf(platform).rooms.byId(roomId)?.tell('checkout:host-notice', notice, { to: 'managers' })
+  liveOf(platform)
+    .rooms.byId(roomId)
+    ?.tell('checkout:host-notice', notice, { to: 'managers', byAccount: true })
 }
 
 /** A payment page that has ended cannot be used again, and whoever has left the room finds no other there. */

@@ -8,6 +8,7 @@ import {
 import { oneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import { otherIdsOf } from '../../live/people/carryDecisions'
+import { registrationIdIn } from '../../live/people/personKey'
 import type { Place } from '../../live/rooms/place'
 import { runsRoom } from '../../live/rooms/roles'
 import type { RoomState } from '../../live/rooms/roomState'
@@ -32,13 +33,17 @@ const newPageRow = (place: Place, former: AuctionParticipant): AuctionParticipan
 export function bidderAt({ live, state, place, id }: Seat, run: Stored<Run>): Bidding {
   const bidders = live.platform.records.of(BIDDERS)
   const row = newBidderRow(participantOf(place))
-  const isHost = isAuctioneer({ state, place })
+  const who = {
+    isHost: isAuctioneer({ state, place }),
+    registrationId: registrationIdIn(state.personKeys[id]),
+  }
   const own = bidders.find({ sessionId: run.id, userId: row.user_id })
   // Whoever bids does so under their present name, also after somebody else at that computer.
-  if (own || isHost) return { ...row, ...(own && { ...showBidder(own), user_name: row.user_name }), isHost }
+  if (own || who.isHost)
+    return { ...row, ...(own && { ...showBidder(own), user_name: row.user_name }), ...who }
   const userId = oneOf(otherIdsOf(state, id).map((other) => bidderIdIn(state, other)))
   const former = bidders.find({ sessionId: run.id, userId }, { descending: true })
-  return { ...(former ? newPageRow(place, showBidder(former)) : row), isHost }
+  return { ...(former ? newPageRow(place, showBidder(former)) : row), ...who }
 }
 
 const isLimited = (row: AuctionParticipant): boolean =>

@@ -28,7 +28,7 @@ import { closeRun, isoOf } from './auctionRuns'
 const MOST_BIDS = 1_000
 
 /** Who bids: their row, and whether they run the room. */
-export type Bidding = AuctionParticipant & { isHost: boolean }
+export type Bidding = AuctionParticipant & Pick<Bidder, 'registrationId'> & { isHost: boolean }
 
 const refuse = (reason: BidRefusal, amount?: number): AuctionBidResult => ({
   accepted: false,
@@ -76,7 +76,7 @@ function book(platform: Platform, run: Stored<Run>, who: Bidding, bid: Pick<Bid,
   const { id: sessionId, ownerId, roomId } = run
   const bidder = ensureAuctionParticipant(platform, run, who)
   const { userId, paddle = run.uniqueBidders + 1 } = bidder
-  const { user_name: userName } = who
+  const { user_name: userName, registrationId } = who
   const bids = records.of(BIDS)
   const leads = bid.bidType === 'buy_now' || bid.amountMinor > run.highestMinor
   const overtaken = leads && bids.find({ sessionId, status: 'winning' })
@@ -86,6 +86,7 @@ function book(platform: Platform, run: Stored<Run>, who: Bidding, bid: Pick<Bid,
   bids.create({ ...bid, ownerId, roomId, sessionId, userId, userName, paddle, bidNumber, status })
   records.of(BIDDERS).update(bidder.id, {
     userName,
+    registrationId,
     paddle,
     totalBids: bidder.totalBids + 1,
     highestMinor: Math.max(bidder.highestMinor, bid.amountMinor),

@@ -56,14 +56,20 @@ export function tellOfUnpaidOrder(platform: Platform, order: Stored<Order>): voi
     })
   if (tellRoom(platform, order)) return
   if (!mayTellOf(platform, `orders ${seller.id}`) || !mayMailAccount(platform, seller.id)) return
+  const buyer = order.customerName || 'Somebody'
   outbox.send(
     letter({
       to: seller.email,
       subject: `Order #${order.orderNumber} waits for its payment`,
-      lines: [
-        `${order.customerName || 'Somebody'} has ordered from you, and pays you directly.`,
-        'Mark the order as paid once the money has reached you. The buyer then gets a receipt.',
-      ],
+      lines: order.customerEmail
+        ? [
+            `${buyer} has ordered from you, and pays you directly.`,
+            'Mark the order as paid once the money has reached you. The buyer then gets a receipt.',
+          ]
+        : [
+            `${buyer} has bought from you and left no email address, so nobody has told them how to pay.`,
+            'Please get in touch with them, and mark the order as paid once the money has reached you.',
+          ],
       facts: [
         ...billOf(order).map(
           ({ label, amountMinor }) => [label, formatInEnglish(amountMinor, order.currency)] as const,

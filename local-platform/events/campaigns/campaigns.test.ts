@@ -4,6 +4,7 @@ import {
   normalizeAttributionSettings,
 } from '@/public/model/landing/attributionSettings'
 import { OFFERS } from '../../commerce/orders/offeredCheckouts'
+import { ORDERS } from '../../commerce/orders/orders'
 import { TestPage } from '../../live/TestPage'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readMessages } from '../../testMailbox'
@@ -196,11 +197,23 @@ it('credits what a guest buys in the meeting, whatever address the receipt goes 
   const gus = await new TestPage(platform, 'Gus', { room, join, door: { registrationToken } }).enter()
   const { orderId, checkoutUrl } = await (await openShop(session))('checkout-session')
   await gus.ask('checkout:bind-order', { orderId })
+  const lot = { id: 'lot', type: 'auction', name: 'Print', data: { item: { name: 'Print' } } }
+  await hana.ask('meeting-state:element-add', { element: lot })
+  const [{ data }] = (await hana.ask('meeting-state:stage-sync')).elements
+  const { id: sessionId } = data._auctionSession
+  await hana.ask('auction:start', { sessionId })
+  await gus.ask('meeting-state:auction-bid', { amount: 100 })
+  await hana.ask('auction:end', { sessionId })
   await hana.ask('meeting-state:end')
   await fetch(`${checkoutUrl}/pay`, { method: 'POST', redirect: 'manual' })
   expect(
     await call('GET', `/entities/event-attribution?event_id=${id}&conversion_type=purchase`),
   ).toMatchObject([{ linkId: ada.linkId }])
+  // A lot is billed once the room is empty, and is its winner's as well.
+  const orders = platform.records.of(ORDERS)
+  const latest = () => orders.list({}, { descending: true, limit: 1 })[0]
+  await expect.poll(() => latest()?.lines[0]?.name).toBe('Print')
+  expect(latest()?.registrationId).toBe(orders.need(orderId).registrationId)
   for (const page of [hana, gus]) page.close()
 })
 

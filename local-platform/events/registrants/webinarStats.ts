@@ -98,7 +98,10 @@ function countSalesAndLeads({ records }: Platform, session: EventRecord) {
     const ofRoom = { ownerId: session.ownerId, roomId: firstText(session, 'room_id') }
     leadCount = records.of(LEADS).count({ ...ofRoom, createdAt: within({ from, before: until(1) }) })
     const orders = records.of(ORDERS).list({ ...ofRoom, createdAt: within({ from, before: until(DAY_MS) }) })
-    for (const order of orders) if (soldAtOf(order) < (until(1) ?? '~')) figures.add(order)
+    for (const order of orders) {
+      const soldAt = soldAtOf(order)
+      if (soldAt >= from && soldAt < (until(1) ?? '~')) figures.add(order)
+    }
   }
   const { totalRevenue, revenueByCurrency = {}, totalPaidOrders } = figures.summary
   return {

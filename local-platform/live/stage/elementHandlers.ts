@@ -12,7 +12,12 @@ import type { RoomPayload } from '@protocol/room/events'
 import type { StageElement } from '@protocol/room/records'
 import { needPricesToShow } from '../../commerce/account/offers'
 import { needPayeesToShow } from '../../commerce/account/payees'
-import { auctionSlotsOf, ensureAuctionSession, isAuctioneer } from '../../commerce/auctions/auctionRuns'
+import {
+  auctionSlotsOf,
+  ensureAuctionSession,
+  isAuctioneer,
+  pauseRuns,
+} from '../../commerce/auctions/auctionRuns'
 import { prepareForStage, renewContract } from '../../contracts/element/storedContracts'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
 import { isAnonymousPoll, recordPollVote } from '../../workspace/elements/pollResults'
@@ -131,10 +136,8 @@ function putOnStage(
   const { room } = seat
   const { scope, stage } = needStage(seat, payload)
   const shown = stage.elements.find(({ id }) => id === sent.id)
-  needNoRunningLot(
-    seat,
-    stage.elements.filter((element) => stageElementsMatch(element, sent)),
-  )
+  const replaced = stage.elements.filter((element) => stageElementsMatch(element, sent))
+  needNoRunningLot(seat, replaced)
   if (sent.type === 'poll' && seat.state.hostControls.pollsOff)
     throw new Denied('disabled_by_host', text('This session has no polls.'))
   let element = renewElement(shown, withTeamFields(seat, sent, sent, findSource(seat, sent, shown)))
@@ -154,6 +157,7 @@ function putOnStage(
       auctionSlotsOf(seat.live.platform, ensureAuctionSession(seat, element, !!shown)),
     )
   showOnStage(room, { scope, stage }, element)
+  pauseRuns(seat, replaced)
   return { ok: true }
 }
 
@@ -180,11 +184,13 @@ export const elementHandlers: Handlers = {
     const { scope, stage } = needStage(seat, payload)
     const isMeant = (element: StageElement) => elementMatchesIdOrType(element, elementId, elementType)
     if (!stage.elements.some(isMeant)) return { ok: true, unchanged: true }
-    needNoRunningLot(seat, stage.elements.filter(isMeant))
+    const gone = stage.elements.filter(isMeant)
+    needNoRunningLot(seat, gone)
     takeOffStage(seat.room, { scope, stage }, isMeant, {
       elementId: shortText(elementId, 128) || undefined,
       elementType: shortText(elementType, 128) || undefined,
     })
+    pauseRuns(seat, gone)
     return { ok: true }
   },
 

@@ -72,13 +72,15 @@ function HostControls({
         ? text(
             'The last winner and their payment will no longer be shown here. If they have not paid yet, they no longer can.',
           )
-        : text(
-            'The last winner has not paid yet, and no longer can once you start. To sell one more of these, give it another name first.',
-          ),
+        : standing?.earlierSale === 'paid'
+          ? text('The last winner has paid for this one. Start again only if you have another to sell.')
+          : text(
+              'The last winner has not paid yet, and no longer can once you start. To sell one more of these, give it another name first.',
+            ),
       confirmLabel: text('Start again'),
       cancelLabel: text('Cancel'),
     }
-    if ((isSold || standing?.hasOpenBill) && !(await confirmDialog(question))) return
+    if ((isSold || standing?.earlierSale) && !(await confirmDialog(question))) return
     if (!(await desk.ask('auction:start', {})).ok) throw new Error(text('The auction could not be started.'))
   }
   async function endAuction() {
