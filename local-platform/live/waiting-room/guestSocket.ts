@@ -17,7 +17,7 @@ import { calledId } from './findAdmission'
 import { addToTalk, type GuestProofs, type WaitingEntry, type WaitingRoom } from './waitingRoom'
 import { isHostOnline } from './hostPresence'
 import { hasSameSeat, isSameBrowser, personOfGuest, proofsIn } from './guestProofs'
-import { forgetGuest, keepGuestForAWhile } from './keptGuests'
+import { forgetGuest, keepGuestForAWhile, wakeGuest } from './keptGuests'
 import { waitingRoomOf } from './waitingRoomOf'
 
 const guests = new WeakMap<Socket, { room: LiveRoom; entry: WaitingEntry }>()
@@ -70,7 +70,7 @@ export function answerWaitingGuests(live: Live, socket: Socket) {
       })
     const waiting = waitingRoomOf(room)
     const proofs = proofsIn(payload, accountUserId)
-    const known = findOwnEntry(waiting, odId, proofs)
+    const known = [...waiting.entries.values()].find(isOwnEntry(odId, proofs))
     const isSpecialist = specialist !== null
     const asking = { room, waiting, odId, payload, caller, isSpecialist, mustWait, known }
     const person = { ...personOfGuest(live.platform, odId, proofs), standing: standingOf(caller, record) }
@@ -194,15 +194,15 @@ function answerJoin(
   }
   // Denied and asking again, or their admission was used by another page.
   if (known?.decision) askAnew(live, waiting, known)
-  attend(socket, asking, known ?? newEntry(live, asking))
+  const isOwn = isOwnEntry(odId, proofsIn(payload, asking.caller?.user.id ?? null))
+  const former = asking.isSpecialist ? undefined : wakeGuest(waiting, payload.odName, isOwn)
+  attend(socket, asking, known ?? former ?? newEntry(live, asking))
   socket.emit('waiting-room-join-complete', { meetingId })
 }
 
 /** An e-mail address can be guessed: nobody gets the place and the conversation of somebody else by naming it. */
-const findOwnEntry = ({ entries }: WaitingRoom, odId: string, shown: GuestProofs) =>
-  [...entries.values()].find(
-    (one) => calledId(one) === odId && (isSameBrowser(one.proofs, shown) || hasSameSeat(one.proofs, shown)),
-  )
+const isOwnEntry = (odId: string, shown: GuestProofs) => (one: WaitingEntry) =>
+  calledId(one) === odId && (isSameBrowser(one.proofs, shown) || hasSameSeat(one.proofs, shown))
 
 /** Back in the queue, with the conversation so far. */
 function askAnew(live: Live, waiting: WaitingRoom, entry: WaitingEntry) {

@@ -1,11 +1,15 @@
+import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
 import { idTimeOf } from '../../ground/storage/ids'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
-import type { WaitingEntry } from './waitingRoom'
+import type { WaitingEntry, WaitingRoom } from './waitingRoom'
 import { waitingRoomOf } from './waitingRoomOf'
 
 /** How long the list keeps somebody whose link is lost. */
 const KEPT_GUEST_MS = 20_000
+/** How long somebody who comes back, as with a phone that was locked, finds their place and their conversation again. */
+const KEPT_PLACE_MS = 60 * 60_000
+const MOST_ASLEEP = 200
 
 export function forgetGuest(room: LiveRoom, entry: WaitingEntry) {
   const waiting = waitingRoomOf(room)
@@ -30,9 +34,28 @@ export function forgetUnusedAdmissions({ platform }: Live, room: LiveRoom) {
 export function keepGuestForAWhile(live: Live, room: LiveRoom, entry: WaitingEntry) {
   live.platform.clock.after(KEPT_GUEST_MS, () => {
     if (entry.socket !== null || entry.decision) return
+    const { asleep, entries } = waitingRoomOf(room)
+    if (entries.get(entry.guest.odId) === entry && !entry.guest.isHandoffClaimant) {
+      for (const oldest of asleep) if (asleep.size >= MOST_ASLEEP) asleep.delete(oldest)
+      asleep.add(entry)
+      live.platform.clock.after(KEPT_PLACE_MS, () => asleep.delete(entry))
+    }
     forgetGuest(room, entry)
     live.peopleChanged.emit(room)
   })
+}
+
+/** The former place of somebody who is back under the same name; who calls themselves otherwise may be somebody else. */
+export function wakeGuest(
+  { asleep, entries }: WaitingRoom,
+  name: unknown,
+  isOwn: (entry: WaitingEntry) => boolean,
+): WaitingEntry | undefined {
+  const entry = [...asleep].find(isOwn)
+  if (!entry) return undefined
+  asleep.delete(entry)
+  const isSameName = entry.guest.odName === (cleanDisplayName(name) || 'Guest')
+  return isSameName && !entries.has(entry.guest.odId) ? entry : undefined
 }
 
 /** After a restart everybody finds their place and their conversation again. */

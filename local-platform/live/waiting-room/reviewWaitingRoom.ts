@@ -111,5 +111,6 @@ export function closeWaitingRoom(
     if (!decision) socket?.emit(told, { meetingId: room.key })
   }
   waiting.entries.clear()
+  waiting.asleep.clear()
   waiting.changed('changed')
 }

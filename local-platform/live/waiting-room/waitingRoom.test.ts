@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { openDatabase } from '../../ground/storage/database'
 import { readMessages } from '../../testMailbox'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
@@ -103,6 +103,40 @@ it('keeps the talk with a guest over a restart, and takes no flood of messages f
   for (let count = 0; count < 20; count += 1)
     await gus.ask('waiting-room-chat-to-host', { message: 'x'.repeat(2_000) })
   expect(JSON.stringify(await gus.ask('get-waiting-room-chat')).length).toBeLessThan(25_000)
+})
+
+it('gives a guest whose phone was locked their place and conversation back, and shows no host who is gone', async () => {
+  const hana = await test.host({ room }).enter()
+  const join = async (page: TestPage, odName = page.name) => {
+    await wait(page, { odName, registrationDevice: 'phone' })
+    await page.next('waiting-room-join-complete')
+    return (await page.ask('get-waiting-room-chat')).map(({ message }: { message: string }) => message)
+  }
+  const gus = test.page('Gus', { room })
+  await join(gus)
+  await gus.ask('waiting-room-chat-to-host', { message: 'I am early' })
+  await join(test.page('Ida', { room }))
+  const { lobby } = await manage(hana)
+  const listed = async () =>
+    (await lobby.ask('get-waiting-list', {})).waitingList.map(({ odName }: { odName: string }) => odName)
+
+  let now = 0
+  const locksPhone = async () => {
+    gus.close()
+    const isOffTheList = async () => {
+      await test.moveClock((now += 30_000))
+      expect(await listed()).toEqual(['Ida'])
+    }
+    await vi.waitFor(isOffTheList, { timeout: 10_000, interval: 200 })
+  }
+  await locksPhone()
+  expect(await lobby.ask('admit-participant', { odId: gus.participantId })).toMatchObject({ ok: false })
+  expect(await join(gus)).toEqual(['I am early'])
+  expect(await listed()).toEqual(['Gus', 'Ida'])
+
+  await locksPhone()
+  expect(await join(gus, 'Somebody else at that phone')).toEqual([])
+  expect(await listed()).toEqual(['Ida', 'Somebody else at that phone'])
 })
 
 it('lets everybody in when the host opens the door, and strangers manage nothing', async () => {

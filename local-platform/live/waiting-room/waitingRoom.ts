@@ -49,6 +49,8 @@ export interface WaitingManager {
 /** Who waits before one room, and who decides about them. */
 export class WaitingRoom {
   readonly entries = new Map<string, WaitingEntry>()
+  /** Guests whose page has been gone for a while, as on a locked phone. No host sees them until they are back. */
+  readonly asleep = new Set<WaitingEntry>()
   readonly managers = new Map<string, WaitingManager>()
   /** What the guests were last told. */
   wasHostOnline = false
@@ -62,11 +64,11 @@ export class WaitingRoom {
 
   records = (): WaitingRecord[] => [...this.entries.values()].map(withoutSockets)
 
-  /** Those who wait or are on their way in; the denied are off the list. */
+  /** Those who wait or are on their way in, in the order of their coming; the denied are off the list. */
   #listed = () =>
-    [...this.entries].filter(
-      ([, { decision, isDismissed }]) => !decision || (decision.admitted && !isDismissed),
-    )
+    [...this.entries]
+      .filter(([, { decision, isDismissed }]) => !decision || (decision.admitted && !isDismissed))
+      .toSorted(([, one], [, other]) => one.guest.joinedAt - other.guest.joinedAt)
 
   list = (): WaitingList => ({
     waitingList: this.#listed().map(([, { guest }]) => guest),
