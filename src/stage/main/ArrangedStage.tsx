@@ -3,12 +3,12 @@ import { useLive } from '@/lib/live/useLive'
 import type { SubscriptionBudget } from '@/realtime/engine/subscriptions/budget'
 import { SINGLE_TILE_MARK } from '../chrome'
 import { contentRoom, takenEdges } from '../contentRoom'
-import { type Box, DEFAULT_TILE_ASPECT } from '../geometry/boxes'
+import { type Box, containedIn, DEFAULT_TILE_ASPECT, type Size } from '../geometry/boxes'
 import { clearOf } from '../geometry/clearOf'
 import { useElementSize } from '@/lib/look/useElementSize'
 import type { SceneCanvasItem } from '../rules/scenes/sceneCanvas'
 import type { StageParticipant } from '../tile/StageSurroundings'
-import { PANE_RATIO, type StageScreen } from './arrangement/Arrangement'
+import { PANE_RATIO, type PlacedTile, type StageScreen } from './arrangement/Arrangement'
 import { PAGER_PX } from './arrangement/arrangeGallery'
 import { arrangeStage } from './arrangement/arrangeStage'
 import { tilesInView } from './arrangement/tilesInView'
@@ -129,12 +129,24 @@ function useSceneReport(hasScene: boolean) {
   }, [hasScene])
 }
 
+/** On a phone a poll would lie over the face of whoever is alone on stage, as speakers of webinars are. */
+function besideCards(placed: PlacedTile, stage: Size, cards: readonly Box[]): PlacedTile {
+  const { x, y, width, height } = placed.box
+  const edge = Math.min(x, y)
+  const area = { x: edge, y: edge, width: stage.width - 2 * edge, height: stage.height - 2 * edge }
+  return { ...placed, box: containedIn(clearOf(area, cards), width / height) }
+}
+
 /** Draws a resolved stage, and tells the media engine which pictures that takes. */
 export function ArrangedStage(props: ArrangedStageProps) {
   const { resolution, screen, pinnedId } = props
-  const { arrangement, inView, size, stageRef, ...view } = useArrangement(props)
-  const { separator, pages } = arrangement
-  const cards = useLive(contentRoom, (room) => (props.pictureFoot === null ? NO_CARDS : room.cards))
+  const { arrangement, size, stageRef, ...view } = useArrangement(props)
+  const { separator, pages, sceneBoxes } = arrangement
+  const [first, ...others] = view.inView
+  const isAlone = screen.isPhoneStage && others.length === 0 && !arrangement.content && !sceneBoxes
+  const makesRoom = isAlone || props.pictureFoot !== null
+  const cards = useLive(contentRoom, (room) => (makesRoom ? room.cards : NO_CARDS))
+  const inView = first && isAlone && cards.length > 0 ? [besideCards(first, size, cards)] : view.inView
   const content = arrangement.content && {
     ...arrangement.content,
     box: clearOf(arrangement.content.box, cards, props.pictureFoot ?? 0),
