@@ -122,6 +122,18 @@ describe('buying', () => {
     ])
   })
 
+  it('calls a subscription and a tax in the receipt what the checkout calls them', async () => {
+    const shop = await openShop({
+      products: [{ id: 'line', name: 'Club', price: 20, isRecurring: true }],
+      pricing: { taxEnabled: true, taxRate: 19, taxLabel: 'VAT' },
+    })
+    const { checkoutUrl } = await shop.order(undefined, { discountCode: '' })
+    await shop.press(checkoutUrl, 'pay')
+    const [receipt] = await mails()
+    expect(receipt?.html).toContain('Club (monthly) × 2')
+    expect(receipt?.html).toContain('VAT')
+  })
+
   it('tells codes and downloads only to the team, not to others who help to run the room', async () => {
     const { cart, token } = await openShop({ confirmation: { downloadUrl: DOWNLOAD } })
     const { id: roomId } = live.platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!

@@ -12,7 +12,7 @@ import { badRequest, forbidden } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { WORKSPACES } from '../../workspace/account/workspaces'
-import { billOf, markTold, needOwnOrder, type Order } from './orders'
+import { billOf, markTold, nameOf, needOwnOrder, type Order } from './orders'
 
 type OrderLetter = 'receipt' | 'downloads'
 
@@ -76,9 +76,9 @@ function framed(order: Order, subject: string, heading: string, blocks: readonly
 /** The receipt that the host has worded among the checkout's actions. */
 function hostsReceipt(order: Order, action: PostPurchaseAction, year: number): Message {
   const money = (minor: number) => formatInEnglish(minor, order.currency)
-  const rows = order.lines.flatMap(({ name, quantity, priceMinor }) => [
-    block('p', name, 'margin-bottom:0;font-weight:700'),
-    block('p', `Quantity: ${quantity} × ${money(priceMinor)}`, 'margin-top:0'),
+  const rows = order.lines.flatMap((line) => [
+    block('p', nameOf(line), 'margin-bottom:0;font-weight:700'),
+    block('p', `Quantity: ${line.quantity} × ${money(line.priceMinor)}`, 'margin-top:0'),
   ])
   const subject = actionSetting(action, 'subject') || `Order Confirmation #${order.orderNumber}`
   const company = actionSetting(action, 'companyName') || 'Your Company'

@@ -8,6 +8,7 @@ import {
   type PaymentProvider,
   type PaymentStatus,
   type PublicOrder,
+  type RecurringInterval,
   type RefundStatus,
 } from '@/elements/records/selling/commerce'
 import { toMajorUnits } from '@/lib/minorUnits'
@@ -24,6 +25,8 @@ interface OrderLine {
   image: string
   quantity: number
   priceMinor: number
+  /** Set for what is paid again. */
+  interval?: RecurringInterval
   downloadUrl: string
 }
 
@@ -107,11 +110,14 @@ export function needOwnOrder(platform: Platform, orderId: string, session: strin
   return order
 }
 
+/** A line's name, which says of a subscription that it is one. */
+export const nameOf = ({ name, interval }: OrderLine): string => (interval ? `${name} (${interval})` : name)
+
 /** The rows of an order's bill, without the total. */
 export const billOf = ({ lines, discountMinor, taxMinor, shippingMinor, promises }: Order) => [
-  ...lines.map(({ name, quantity, priceMinor }) => ({
-    label: `${name} × ${quantity}`,
-    amountMinor: priceMinor * quantity,
+  ...lines.map((line) => ({
+    label: `${nameOf(line)} × ${line.quantity}`,
+    amountMinor: line.priceMinor * line.quantity,
   })),
   ...[
     { label: 'Discount', amountMinor: -discountMinor },

@@ -192,6 +192,7 @@ function storeOrder(
       image,
       quantity,
       priceMinor: toMinorUnits(line.price, price.currency),
+      interval: line.isRecurring ? line.recurringInterval : undefined,
       downloadUrl: type === 'digital' ? webAddress(line.download_url) : '',
     })),
     promises: promisesOf(platform, cart),
