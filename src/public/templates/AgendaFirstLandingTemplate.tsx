@@ -1,5 +1,6 @@
 import { CircleCheck } from 'lucide-react'
 import { useTranslation } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
 import { readLandingContent } from '../model/landing/landingContent'
 import { RegistrationForm } from '../registration-form/RegistrationForm'
 import type { LandingProps } from '../registration-form/registrationTypes'
@@ -26,20 +27,24 @@ export function AgendaFirstLandingTemplate(page: LandingProps) {
           className="bg-white text-(--brand-deep) inset-ring-0 hover:bg-white/90 active:bg-white/90"
         />
       </section>
-      <div className="mx-auto grid w-full max-w-page gap-10 px-4 py-10 sm:px-10 sm:py-16 lg:grid-cols-[minmax(0,1fr)_28rem] lg:gap-16">
-        <Section title={t("What You'll Learn")}>
-          <ol className="flex flex-col gap-3 *:flex *:gap-4 *:rounded-2xl *:border *:bg-card *:p-5">
-            {agenda.map((item, position) => (
-              <li key={position} className="font-medium">
-                <CircleCheck aria-hidden className="size-6 shrink-0 text-primary" />
-                {item}
-              </li>
-            ))}
-            {agenda.length === 0 && (
-              <li className="text-muted-foreground">{t('Agenda details coming soon...')}</li>
-            )}
-          </ol>
-        </Section>
+      <div
+        className={cn(
+          'mx-auto grid w-full gap-10 px-4 py-10 sm:px-10 sm:py-16',
+          agenda.length > 0 ? 'max-w-page lg:grid-cols-[minmax(0,1fr)_28rem] lg:gap-16' : 'max-w-2xl',
+        )}
+      >
+        {agenda.length > 0 && (
+          <Section title={t("What You'll Learn")}>
+            <ol className="flex flex-col gap-3 *:flex *:gap-4 *:rounded-2xl *:border *:bg-card *:p-5">
+              {agenda.map((item, position) => (
+                <li key={position} className="font-medium">
+                  <CircleCheck aria-hidden className="size-6 shrink-0 text-primary" />
+                  {item}
+                </li>
+              ))}
+            </ol>
+          </Section>
+        )}
         <div className="flex flex-col gap-8">
           {speakers.length > 0 && (
             <Section title={t('Meet Your Hosts')}>

@@ -9,7 +9,7 @@ import { RegistrationForm } from '../registration-form/RegistrationForm'
 import type { LandingProps } from '../registration-form/registrationTypes'
 import { LandingFrame } from './pieces/LandingFrame'
 import { toInstant } from '../model/eventFields'
-import { callToActionLabel, Picture, Pill, Quote, Section, StartLine } from './pieces/pieces'
+import { callToActionLabel, leadsToForm, Picture, Pill, Quote, Section, StartLine } from './pieces/pieces'
 
 const SLOT_FORMAT = {
   weekday: 'short',
@@ -85,7 +85,7 @@ export function EvergreenOnDemandLandingTemplate(page: LandingProps) {
         )}
         <h1 className="max-w-4xl text-4xl font-bold tracking-tight text-balance sm:text-7xl">{headline}</h1>
         {tagline && <p className="max-w-2xl text-pretty text-white/85 sm:text-lg">{tagline}</p>}
-        {isRevealed || page.registrationUnavailableMessage ? (
+        {isRevealed || !leadsToForm(page) ? (
           <SlotsAndForm {...page} slots={slots} />
         ) : (
           <Button

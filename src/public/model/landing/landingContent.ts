@@ -61,7 +61,6 @@ export function readLandingContent(event: LandingEvent) {
     subheadline: tagline || description,
     extraDescription: tagline && description !== tagline ? description : '',
     typeLabel: readTypeLabel(event),
-    zone,
     startText: event.date_time_start ? formatEventTimeForVisitor(event.date_time_start, zone) : '',
     minutes: numberOrNull(event.duration_minutes),
     seats: numberOrNull(event.capacity_total),

@@ -6,7 +6,7 @@ import { hasNothingLeft } from '../../model/landing/landingState'
 import { RegistrationForm } from '../../registration-form/RegistrationForm'
 import type { LandingProps } from '../../registration-form/registrationTypes'
 import { LandingFrame } from '../pieces/LandingFrame'
-import { Picture, StartLine } from '../pieces/pieces'
+import { leadsToForm, Picture, StartLine } from '../pieces/pieces'
 import {
   EditorialCountdownTiles,
   EditorialFaqItem,
@@ -43,7 +43,7 @@ function Hero({ page, content }: { page: LandingProps; content: LandingContent }
         <StartLine>{content.startText}</StartLine>
         <EditorialCountdownTiles {...page} />
       </div>
-      <EditorialHeroVisual content={content} date={editorialShortDate(page, content, t)} />
+      <EditorialHeroVisual content={content} date={editorialShortDate(page, t)} />
     </section>
   )
 }
@@ -106,7 +106,7 @@ export function EditorialEventLandingTemplate(page: LandingProps) {
   const content = readLandingContent(event)
   const segments = editorialAgendaSegments(content)
   const host = editorialHostProfile(content)
-  const canRegister = !page.registrationUnavailableMessage && eventState.registration_state === 'open'
+  const canRegister = leadsToForm(page) && eventState.registration_state === 'open'
   const { is_ended: isEnded } = eventState
   const endedLabel = hasNothingLeft(eventState) ? t(eventState.label) : t('Watch the replay')
   const registerLabel = isEnded ? endedLabel : event.open_access ? t('How to join') : t('Register')
@@ -120,11 +120,9 @@ export function EditorialEventLandingTemplate(page: LandingProps) {
   return (
     <LandingFrame event={event} tone="light" className="editorial">
       <EditorialMarquee
-        line={[
-          t(content.typeLabel),
-          editorialShortDate(page, content, t),
-          editorialSeatsLabel(page, content, t),
-        ].join(' · ')}
+        line={[t(content.typeLabel), editorialShortDate(page, t), editorialSeatsLabel(page, content, t)].join(
+          ' · ',
+        )}
       />
       <EditorialHeader
         brand={brand === PRODUCT_NAME ? 'Halvo' : brand}

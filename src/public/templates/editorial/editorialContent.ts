@@ -1,15 +1,15 @@
 import { text, type Translate } from '@/lib/language/translate'
+import { getViewerTimeZone } from '@/lib/time/timeZones'
 import { formatDateInTimeZone } from '@/lib/time/zoneFormats'
 import type { LandingContent } from '../../model/landing/landingContent'
 import type { LandingProps } from '../../registration-form/registrationTypes'
 
-export const editorialShortDate = (
-  { event, eventState }: LandingProps,
-  { zone }: LandingContent,
-  t: Translate,
-): string =>
-  formatDateInTimeZone(event.date_time_start ?? NaN, zone, { month: 'short', day: 'numeric' }) ||
-  (eventState.is_evergreen ? t('On demand') : t('Coming Soon'))
+/** The visitor's own day, as in the line with the time: the event's may be the day after. */
+export const editorialShortDate = ({ event, eventState }: LandingProps, t: Translate): string =>
+  formatDateInTimeZone(event.date_time_start ?? NaN, getViewerTimeZone(), {
+    month: 'short',
+    day: 'numeric',
+  }) || (eventState.is_evergreen ? t('On demand') : t('Coming Soon'))
 
 export function editorialSeatsLabel(
   { event, eventState }: LandingProps,
@@ -18,7 +18,7 @@ export function editorialSeatsLabel(
 ): string {
   const { is_ended, is_cancelled, state } = eventState
   if (is_ended || is_cancelled || state === 'registration_closed') return t(eventState.label)
-  if (seatsLeft !== null && seatsLeft <= 0)
+  if ((seatsLeft !== null && seatsLeft <= 0) || event.no_seat_left)
     return event.waitlist_enabled === false ? t('All spots are taken') : t('Join the waitlist')
   if (seatsLeft === 1) return t('1 seat left')
   if (seatsLeft !== null) return t('{count} seats left', { count: seatsLeft })

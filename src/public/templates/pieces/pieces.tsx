@@ -7,6 +7,7 @@ import { cn } from '@/lib/look/classNames'
 import { prefersReducedMotion } from '@/lib/motion/reducedMotion'
 import type { Person } from '../../model/landing/landingContent'
 import { useStartCountdown } from '../../registration-form/pieces/CountdownBoxes'
+import { readFormFacts } from '../../registration-form/formFacts'
 import { REGISTRATION_FORM_ID } from '../../registration-form/RegistrationForm'
 import type { LandingProps } from '../../registration-form/registrationTypes'
 
@@ -119,10 +120,18 @@ export function callToActionLabel({ event, eventState }: LandingProps, t: Transl
   return event.open_access ? t('How to join') : t(firstText(event, 'cta_text')) || t('Register Now')
 }
 
+/** Whether the form has something to offer: nobody is called to one that only says no. */
+export function leadsToForm(page: LandingProps): boolean {
+  if (page.registrationUnavailableMessage) return false
+  if (page.event.open_access || page.eventState.is_ended) return true
+  const { isBlocked, unavailableMessage } = readFormFacts(page)
+  return !isBlocked && !unavailableMessage
+}
+
 /** Leads from the top of a long page down to its form. */
 export function CallToAction({ className, ...page }: LandingProps & { className: string }) {
   const t = useTranslation()
-  if (page.registrationUnavailableMessage) return null
+  if (!leadsToForm(page)) return null
   return (
     <Button
       size="lg"
