@@ -79,7 +79,9 @@ export function ContractPageCanvas(props: ContractPageCanvasProps) {
       className="mx-auto last:min-h-full"
       style={{ width: `${zoom * 100}%`, maxWidth: PAGE_WIDTH_PX * zoom }}
     >
-      <p className="pt-4 pb-2 text-xs text-muted-foreground tabular-nums">{t('Page {value}', number)}</p>
+      <p className="pt-4 pb-2 text-xs text-muted-foreground tabular-nums low:py-1">
+        {t('Page {value}', number)}
+      </p>
       <div
         ref={sheetRef}
         role="presentation"

@@ -97,7 +97,10 @@ export function SignerBanners({
     <>
       {isCompleted && <ExecutedBanner visit={visit} view={view} />}
       {!isCompleted && !isSigned && visit.liveSigner?.lacksEmail(view) && (
-        <FrameBanner>{t('Enter your email when signing to receive your copy.')}</FrameBanner>
+        // On a phone held sideways the lines of the contract matter more; the form asks for the address anyway.
+        <div className="low:hidden">
+          <FrameBanner>{t('Enter your email when signing to receive your copy.')}</FrameBanner>
+        </div>
       )}
       {!final && <Amendments isOpen text={view.amendments} />}
       {isProposing && (

@@ -71,7 +71,7 @@ function ProgressPanel({ copyIds, adapters, liveSession: { roomId, sessionId } }
 
   return (
     <details
-      className="group min-h-0 overflow-y-auto"
+      className="group min-h-0 grow basis-80 overflow-y-auto open:basis-auto"
       onToggle={(event) => setOpen(event.currentTarget.open)}
     >
       <summary className="focus-ring flex min-h-11 cursor-pointer items-center gap-2 rounded-xl px-3 py-2 -outline-offset-2!">

@@ -86,11 +86,12 @@ export function LiveContractsArea(props: LiveContractsAreaProps) {
   if (props.dismissed || !listing?.copyIds.length) return null
   const { newest } = listing
   return (
-    <div className="pointer-events-auto flex max-h-full min-h-0 w-104 max-w-full flex-col overflow-hidden rounded-xl border bg-popover text-sm text-popover-foreground shadow-float motion-safe:animate-rise">
+    // Folded it is one row where there is room, for it lies over faces and cards.
+    <div className="pointer-events-auto flex max-h-full min-h-0 w-150 max-w-full flex-wrap items-center overflow-hidden rounded-xl border bg-popover text-sm text-popover-foreground shadow-float has-[details[open]]:w-104 has-[details[open]]:flex-col has-[details[open]]:flex-nowrap has-[details[open]]:items-stretch motion-safe:animate-rise">
       <PartBoundary id="signer-progress">
         <LiveSignerProgress copyIds={listing.copyIds} adapters={adapters} liveSession={liveSession} />
       </PartBoundary>
-      <div className="flex flex-wrap items-center justify-between gap-2 border-t p-2">
+      <div className="flex grow flex-wrap items-center justify-between gap-2 px-2 py-1 [[open]+&]:grow-0 [[open]+&]:border-t [[open]+&]:py-2">
         {newest && (
           <Button
             size="sm"
