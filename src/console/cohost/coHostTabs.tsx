@@ -57,7 +57,7 @@ export function OverviewTab({ rooms, entries, figures, isLoading, isKnown }: CoH
         {isKnown && rooms.length === 0 && (
           <EmptyState
             icon={Users}
-            title={t('No co-host invitations yet')}
+            title={t('No rooms yet')}
             message={t('Rooms will appear here once a host adds you as a co-host.')}
           />
         )}
@@ -85,7 +85,7 @@ export function SmartLinksTab({ rooms, entries, figures, isLoading, isKnown }: C
     return (
       <EmptyState
         icon={Users}
-        title={t('No co-host invitations yet')}
+        title={t('No rooms yet')}
         message={t("You'll see your smart links here once you're invited as a co-host.")}
       />
     )

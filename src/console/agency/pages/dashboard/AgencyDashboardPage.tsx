@@ -87,7 +87,7 @@ function AgencyRoomStatusCard({ rooms = [], counts = {} }: AgencyPortalOverview)
   const t = useRoomTranslation()
   const { roomsAssigned = 0, roomsTotal = 0, roomsUnassigned = 0, roomsFlagged: count = 0 } = counts
   const lines = [
-    { label: t('Active Rooms'), dot: 'bg-success', value: `${roomsAssigned} / ${roomsTotal}` },
+    { label: t('Assigned Rooms'), dot: 'bg-success', value: `${roomsAssigned} / ${roomsTotal}` },
     { label: t('Unassigned'), dot: 'bg-control', value: roomsUnassigned },
     {
       label: t('Usage Alert'),
