@@ -12,6 +12,8 @@ interface ContentRoom {
   cards: readonly Box[]
   /** Where the buttons stand that turn the gallery's pages. Cards keep clear of them. */
   pager: { right?: number; bottom?: number } | null
+  /** Somebody is alone on a phone's stage, and can stand beside a card. */
+  isAlone: boolean
   /** A scene has arranged the stage, and its pictures are too small to carry cards. */
   hasScene: boolean
   /** A ticker of the host's own words runs along the foot. */
@@ -32,6 +34,7 @@ export const contentRoom = createLiveRecord<ContentRoom>({
   taken: {},
   cards: [],
   pager: null,
+  isAlone: false,
   hasScene: false,
   hasTicker: false,
 })

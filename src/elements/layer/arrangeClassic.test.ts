@@ -33,7 +33,7 @@ it('parts the stage among large cards only, without gaps, and keeps a single one
   expect(sale?.before).toBe(100 - (vote?.after ?? 0))
   expect(placeOf('poll', [poll, qrCode], DESK)).toBeNull()
   expect(placeOf('poll', [poll], { ...DESK, hasDesignedCards: true })).toMatchObject({ after: 0 })
-  expect(placeOf('poll', [poll], { ...DESK, isNarrowBesideSlides: true })?.before).toBeGreaterThan(50)
+  expect(placeOf('poll', [poll], { ...DESK, leavesLeftSide: true })?.before).toBeGreaterThan(50)
 })
 
 it('leaves a timer its edge on a phone, and its corner on wide screens', () => {

@@ -75,8 +75,8 @@ export interface SharedPlace {
 interface StageShape {
   hasDesignedCards: boolean
   isUpright: boolean
-  /** Slides or a document stand on a stage that is too narrow for a card of full width beside them. */
-  isNarrowBesideSlides?: boolean
+  /** Slides, a document or the only speaker are to stand beside a card that has the stage to itself. */
+  leavesLeftSide?: boolean
 }
 
 /** The percentage of a narrow stage that a card leaves to slides. */
@@ -107,12 +107,12 @@ function roomForTimer(kind: string, elements: readonly StageElement[], isAt: (si
 export function placeOf(
   kind: string,
   elements: readonly StageElement[],
-  { hasDesignedCards, isUpright, isNarrowBesideSlides }: StageShape,
+  { hasDesignedCards, isUpright, leavesLeftSide }: StageShape,
 ): SharedPlace | null {
   const shown = [...elements.map(({ type }) => type), ...(hasDesignedCards ? [DESIGNED_CARDS] : [])]
   const share = shareOf(kind, shown, isUpright)
   const isSingle = kind in LARGE_CARDS && kind !== DESIGNED_CARDS && !share.before && !share.after
-  if (isNarrowBesideSlides && isSingle) share.before = SLIDES_SHARE
+  if (leavesLeftSide && isSingle) share.before = SLIDES_SHARE
   const isAtRight = share.before > 0 ? share.after === 0 : RIGHT_HAND.includes(kind)
   const isAt = (side?: string) =>
     isUpright || (side === 'right' ? isAtRight : share.after > 0 && !share.before)

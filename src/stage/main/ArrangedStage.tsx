@@ -120,13 +120,13 @@ function usePagerReport(hasPager: boolean, isBeside: boolean) {
   }, [hasPager, isBeside])
 }
 
-/** Tells the cards that a scene has arranged the stage. */
-function useSceneReport(hasScene: boolean) {
+/** Tells the cards that a scene has arranged the stage, or that one person has it to themselves. */
+function usePeopleReport(hasScene: boolean, isAlone: boolean) {
   useLayoutEffect(() => {
-    if (!hasScene) return undefined
-    contentRoom.patch({ hasScene })
-    return () => contentRoom.patch({ hasScene: false })
-  }, [hasScene])
+    if (!hasScene && !isAlone) return undefined
+    contentRoom.patch({ hasScene, isAlone })
+    return () => contentRoom.patch({ hasScene: false, isAlone: false })
+  }, [hasScene, isAlone])
 }
 
 /** On a phone a poll would lie over the face of whoever is alone on stage, as speakers of webinars are. */
@@ -161,7 +161,7 @@ export function ArrangedStage(props: ArrangedStageProps) {
   const frameRef = useRef<HTMLDivElement>(null)
   useContentReport(content?.box, frameRef, props.onContentPlaced)
   usePagerReport(!!pages, screen.isCompactPhone)
-  useSceneReport(!!arrangement.sceneBoxes)
+  usePeopleReport(!!sceneBoxes, isAlone)
   const canReport = size.width > 0 && !resolution.resolutionError
   useVisibleVideoReport(canReport ? listVisibleVideos(shown) : null, props.onVisibleVideoUidsChange)
 
