@@ -86,3 +86,14 @@ test('somebody who was invited before they signed up confirms their address, and
   await page.getByRole('button', { name: /^(Join|Start)/ }).click()
   await expect(page.getByRole('button', { name: 'Leave' })).toBeVisible()
 })
+
+test('an agency sets up its accounts itself, so its own site offers no sign-up', async ({
+  page,
+  platform,
+}) => {
+  const site = `http://brand.example.com:${platform.port}`
+  await page.goto(`${site}/SignUp`)
+  await expect(page).toHaveURL(`${site}/Login`)
+  await expect(page.getByText('Northlight Live').first()).toBeVisible()
+  await expect(page.getByRole('link', { name: 'Create one' })).toHaveCount(0)
+})

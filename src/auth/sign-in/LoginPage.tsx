@@ -85,7 +85,7 @@ function SecondFactor({ signIn }: { signIn: ReturnType<typeof useSignIn> }) {
 
 function SignInScreen() {
   const t = useTranslation()
-  const { name } = useBranding()
+  const { name, isWhiteLabeled } = useBranding()
   const { search } = useLocation()
   const [context] = useState(() => readSignInContext(search))
   const signIn = useSignIn(context)
@@ -116,7 +116,10 @@ function SignInScreen() {
       </div>
       <footer className="mt-6 flex w-full flex-col items-center gap-4">
         <LegalNotice className="text-balance" />
-        {!appParams.studioSignupDisabled && <SignUpLine context={context} />}
+        {/* An agency sets up its members' accounts itself: who made one here would not be theirs. */}
+        {!appParams.studioSignupDisabled && (!isWhiteLabeled || context.roleInvite) && (
+          <SignUpLine context={context} />
+        )}
         {!appParams.studioTesters && !challenge && <GuestJoinBox />}
       </footer>
     </DoorPage>

@@ -1,8 +1,10 @@
 import { useEffect, useState } from 'react'
 import { Navigate, useLocation } from 'react-router'
+import { useBranding } from '@/lib/branding/WhiteLabelBrandingProvider'
 import { appParams } from '@/lib/settings/appParams'
 import { fetchInvite, type TeamInviteDetails } from '../invite/fetchInvite'
 import { invitePath } from '../invite/invitePath'
+import { readSignInContext } from '../session/signInContext'
 import { closedDoorPath } from './closedDoorPath'
 import { SignUpScreen } from './SignUpScreen'
 
@@ -26,10 +28,13 @@ function InvitedSignUp({ token }: { token: string }) {
   return <SignUpScreen key={invite ? 'ready' : 'loading'} inviteToken={token} invite={invite} />
 }
 
-/** Makes an account, where sign-up is open. */
+/** Makes an account, where sign-up is open. On an agency's own site it is so for invited people only. */
 export default function SignUpPage() {
   const { search } = useLocation()
-  if (appParams.studioSignupDisabled) return <Navigate to={closedDoorPath(search)} replace />
+  const { isWhiteLabeled } = useBranding()
   const invite = new URLSearchParams(search).get('invite')
+  const isInvited = invite || readSignInContext(search).roleInvite
+  if (appParams.studioSignupDisabled || (isWhiteLabeled && !isInvited))
+    return <Navigate to={closedDoorPath(search)} replace />
   return invite ? <InvitedSignUp key={invite} token={invite} /> : <SignUpScreen />
 }
