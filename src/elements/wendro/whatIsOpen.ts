@@ -1,6 +1,7 @@
 import { text } from '@/lib/language/text'
 import type { ElementKind } from '@/lib/elements/elementKinds'
 import { readCta } from '../records/cta/cta'
+import { lacksCoins } from './builders/announceBuilders'
 import { lacksScores, lacksSegments } from './builders/listBuilders'
 import { lacksPrice, mayMisreadPrice, UNKNOWN_CURRENCY } from './lacksPrice'
 
@@ -18,6 +19,8 @@ export function whatIsOpen(kind: ElementKind, data: unknown, prompt: string): st
     return text('Enter the names and scores before it goes on stage.')
   if (kind === 'spin_wheel' && lacksSegments(prompt))
     return text('Enter what is on the wheel before it goes on stage.')
+  if (kind === 'crypto_ticker' && lacksCoins(prompt))
+    return text('A ticker shows crypto prices. Choose its coins before it goes on stage.')
   return null
 }
 

@@ -50,8 +50,17 @@ function coinsIn(item: string): string[] {
   return known.length > 0 ? known : [item.replaceAll(TICKER_WORDS, '').replaceAll(/[^a-z\d]/gi, '')]
 }
 
+const coinsNamedIn = (request: string) =>
+  splitWendroList(withoutCommand(request)).flatMap(coinsIn).filter(Boolean)
+
+/** Whether a ticker was asked for words that name no coin, as for news of the host's own. */
+export function lacksCoins(request: string): boolean {
+  const [known, named] = [new Set(WENDRO_COIN_IDS.values()), coinsNamedIn(request)]
+  return named.length > 0 && !named.some((coin) => known.has(coin))
+}
+
 export function buildWendroTicker(request: string, name: string) {
-  const coins = splitWendroList(withoutCommand(request)).flatMap(coinsIn).filter(Boolean)
+  const coins = lacksCoins(request) ? [] : coinsNamedIn(request)
   const display_style = /grid|\bcards?\b/i.test(request) ? 'grid' : 'scrolling'
   return buildTickerPayload(readTicker({ name, coins, display_style }))
 }

@@ -4,6 +4,7 @@ import { ELEMENT_KINDS, type ElementKind } from '@/lib/elements/elementKinds'
 import { getWendroTypeEntry, WENDRO_TYPE_CATALOG } from '../catalogue/wendroTypeCatalog'
 import { resolveWendroType, WENDRO_CONTENT_TYPES, type WendroContentType } from '../catalogue/wendroTypes'
 import { parseWendroDuration } from '../reading/requestWords'
+import { whatIsOpen } from '../whatIsOpen'
 import { buildWendroElementDirect, buildWendroModelData } from './buildWendroElement'
 import { deriveWendroElementName } from './elementName'
 
@@ -129,4 +130,14 @@ test('no answer of a model makes a builder fail', () => {
       expect(fromModel(kind, Object.fromEntries(fields.map((name) => [name, junk]))).name).toEqual(
         expect.any(String),
       )
+})
+
+test.each([
+  ['Ticker: Free delivery until Friday · New glazes in January', true],
+  ['BTC and ETH ticker', false],
+  ['crypto ticker', false],
+])('"%s" goes on stage only once its host has chosen the coins: %s', (request, isAsked) => {
+  const { data } = buildWendroElementDirect('crypto_ticker', request)
+  expect(data).toMatchObject({ coins: expect.arrayContaining(['bitcoin', 'ethereum']) })
+  expect(whatIsOpen('crypto_ticker', data, request) !== null).toBe(isAsked)
 })
