@@ -39,10 +39,13 @@ function describe(t: Translate, { type, customer = '', product = '', message }: 
     return {
       Icon: ShoppingBag,
       title: t('New order'),
-      sentence: t('{customer} has ordered {product}. Mark it as paid once the money has reached you.', {
-        customer,
-        product,
-      }),
+      sentence: t(
+        '{customer} has ordered {product}. Make sure that they know how to pay you, and mark it as paid once the money is there.',
+        {
+          customer,
+          product,
+        },
+      ),
     }
   return {
     Icon: ShoppingBag,
