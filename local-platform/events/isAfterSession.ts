@@ -1,6 +1,7 @@
 import { isBetweenGuests, isHost } from '../live/people/talks'
 import type { LiveRoom } from '../live/rooms/liveRoom'
 import type { RoomState } from '../live/rooms/roomState'
+import { BACK_WITHIN_MS } from '../live/session/isEventOver'
 import { isOffAir, isRehearsal } from '../live/session/kinds'
 import type { EventRecord } from './eventRecords'
 import { endOfRun } from './eventSettings'
@@ -21,10 +22,18 @@ function goodbyeBefore({ attendance = {}, awayUntil = {} }: RoomState, nextGuest
   const guests = Object.entries(attendance).filter(
     ([, { isHostOf, stays }]) => !isHostOf && (stays[0]?.from.at ?? nextGuestAt) < nextGuestAt,
   )
-  const stays = guests.flatMap((guest) => guest[1].stays)
-  const startedAt = Math.min(...stays.map(({ from }) => from.at))
-  const endedAt = Math.max(...stays.map(({ to }) => to?.at ?? Infinity))
-  const haveAllLeft = guests.length > 0 && guests.every(([id]) => awayUntil[id] === 0)
+  const startedAt = Math.min(...guests.map(([, { stays }]) => stays[0]?.from.at ?? Infinity))
+  const endedAt = Math.max(
+    ...guests.map(([, { stays }]) => {
+      const before = stays.filter(({ from }) => from.at < nextGuestAt)
+      // Whoever is back within minutes has pressed the wrong button.
+      const graceMs = before.length < stays.length ? BACK_WITHIN_MS : 0
+      return (before.at(-1)?.to?.at ?? Infinity) + graceMs
+    }),
+  )
+  const haveAllLeft =
+    guests.length > 0 &&
+    guests.every(([id, { otherIds = [] }]) => [id, ...otherIds].some((one) => awayUntil[one] === 0))
   return haveAllLeft && endedAt - startedAt >= SHORTEST_MEETING_MS ? endedAt : Infinity
 }
 

@@ -34,7 +34,7 @@ function tellRoom(platform: Platform, order: Stored<Order>): boolean {
     total: toMajorUnits(order.totalMinor, order.currency),
     currency: order.currency,
   }
-  room.tell('checkout:host-notice', notice, { to: 'managers' })
+  room.tell('checkout:host-notice', notice, { to: 'managers', byAccount: true })
   return [...room.places.values()].some((place) => place.socket !== null && runsRoom(state, place))
 }
 

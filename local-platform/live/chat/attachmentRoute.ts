@@ -28,6 +28,7 @@ export function attachmentRoute(api: FastifyInstance, live: Live) {
       largestBytes: CHAT_FILE_LIMIT_BYTES,
       mostFiles: 1,
       chatRoomId: room.id,
+      chatAuthor: personKeysOf(grant)[0],
     })
     const [file] = files
     const fileType = file && chatFileTypeOf(file.name)

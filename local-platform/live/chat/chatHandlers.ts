@@ -43,7 +43,9 @@ function removeFileOf({ live, room, state }: Seat, kept: KeptMessage) {
   const address = addressOf(kept)
   const isElsewhere = state.messages.some((one) => one.id !== kept.id && addressOf(one) === address)
   const stored = address && !isElsewhere ? live.platform.files.findByUrl(address) : null
-  if (stored?.chatRoomId === room.id) live.platform.files.remove(stored)
+  // The address of another person's file can be sent once more, too.
+  const isOwn = state.personKeys[kept.userId]?.some((key) => key === stored?.chatAuthor) === true
+  if (stored?.chatRoomId === room.id && isOwn) live.platform.files.remove(stored)
 }
 
 /** Tells those who may read it, or could until it was changed. */

@@ -6,7 +6,7 @@ import type { Place } from '../rooms/place'
 import { tellSession } from '../session/tellSession'
 import { showOnStage } from '../stage/changeStage'
 import { renewElement } from '../stage/renewElement'
-import { shutOutFormerPatients } from './currentVisit'
+import { findPatientAfter, goOnWithout, shutOutFormerPatients } from './currentVisit'
 
 /** A session is called after the appointment by whose link the doctor came: other patients don't read whose it is. */
 export function callAfterRoom({ rooms }: Live, room: LiveRoom) {
@@ -33,4 +33,24 @@ export function beginNextVisit(live: Live, room: LiveRoom, patient: Place) {
     for (const element of stage.elements)
       if (element.type === 'poll') showOnStage(room, { scope, stage }, renewElement(undefined, element))
   }
+}
+
+/** One of a couple may have locked the phone for a minute, and finds what was drawn for them. */
+const OUT_FOR_A_MOMENT_MS = 2 * 60_000
+
+/** A patient has gone. The visit goes on with those who came along, and ends before those who came after. */
+export function endVisitOf(live: Live, room: LiveRoom, gone: Place, isLost: boolean) {
+  const { platform } = live
+  const { state } = room
+  const end = () => {
+    const next = state && room.state === state && findPatientAfter(platform, room, gone)
+    if (!next) return
+    goOnWithout(platform, room, state, gone, next)
+    beginNextVisit(live, room, next)
+  }
+  const next = isLost && findPatientAfter(platform, room, gone)
+  if (!next) return end()
+  // What is recorded from now on may be the next patient's.
+  live.nextPatientCame.emit(room, next)
+  platform.clock.after(OUT_FOR_A_MOMENT_MS, end)
 }

@@ -157,16 +157,11 @@ function beginVisit({ clock }: Platform, state: RoomState, people: readonly Plac
 }
 
 /**
- * A patient has gone while somebody stays who came after them: perhaps the next one, who was let in while they said goodbye.
- * Answers for whom a visit begins. A husband who stays pays for it with what was drawn.
+ * Who stays, and came after a patient who has gone: perhaps the next one, who was let in while they said goodbye. A husband
+ * pays for that with what was drawn.
  */
-export function noteGonePatient(
-  platform: Platform,
-  room: LiveRoom,
-  state: RoomState,
-  gone: Place,
-): Place | null {
-  const { currentVisit, attendance = {}, personKeys } = state
+export function findPatientAfter(platform: Platform, room: LiveRoom, gone: Place): Place | null {
+  const { currentVisit, attendance = {}, personKeys = {} } = room.state ?? {}
   const { participantId: goneId } = gone.person
   const known = currentVisit?.memberIds ?? []
   if (!known.includes(goneId)) return null
@@ -175,15 +170,20 @@ export function noteGonePatient(
   // They have only closed one of their pages.
   if (staying.some(({ person }) => isSamePerson(personKeys[person.participantId], personKeys[goneId])))
     return null
-  const next = staying.find(
-    ({ person: { participantId: id } }) => id !== known[0] && cameAt(id) > cameAt(goneId),
+  const isLater = (id: string) => id !== known[0] && cameAt(id) > cameAt(goneId)
+  return staying.find(({ person }) => isLater(person.participantId)) ?? null
+}
+
+/** A visit begins for those who have stayed. */
+export function goOnWithout(platform: Platform, room: LiveRoom, state: RoomState, gone: Place, next: Place) {
+  const others = listPatients(platform, room).filter((place) => place.socket && place !== next)
+  const visit = beginVisit(
+    platform,
+    state,
+    [next, ...others].map(({ person }) => person),
   )
-  if (!next) return null
-  const people = [next, ...staying.filter((place) => place !== next)].map(({ person }) => person)
-  const visit = beginVisit(platform, state, people)
   // Whoever comes later finds that not all of them are there: another visit.
-  state.currentVisit = { ...visit, memberIds: [...(visit.memberIds ?? []), goneId] }
-  return next
+  state.currentVisit = { ...visit, memberIds: [...(visit.memberIds ?? []), gone.person.participantId] }
 }
 
 /** Whoever has another name from now on is no other patient when they come back. */

@@ -1,6 +1,5 @@
 import { leaveBreakouts } from '../breakouts/breakoutPlaces'
-import { beginNextVisit } from '../clinic/beginNextVisit'
-import { noteGonePatient } from '../clinic/currentVisit'
+import { endVisitOf } from '../clinic/beginNextVisit'
 import { currentHandoffOf, listPatients } from '../clinic/handoffs'
 import { forgetFormerGuests, noteAbsence } from '../doors/forgetAbsentGuests'
 import type { Live } from '../live'
@@ -93,8 +92,7 @@ export function leaveRoom(live: Live, room: LiveRoom, place: Place, reason: Leav
   clearPersonFromStages(room, state, participantId)
   leaveBreakouts(room, place, reason === 'connection_lost')
   if (participantId === state.hostId) passHostOn(room)
-  const nextPatient = noteGonePatient(live.platform, room, state, place)
-  if (nextPatient) beginNextVisit(live, room, nextPatient)
+  endVisitOf(live, room, place, reason === 'connection_lost')
   live.platform.events.announce('participant.left', room.ownerId, {
     roomId: room.id,
     channel: room.key,

@@ -129,6 +129,8 @@ function keepWordsAlone(platform: Platform, key: SessionKey) {
       startMs: start || session.startedAt,
       endMs: visits[index + 1]?.start ?? platform.clock.now(),
       participants: isOfMany ? speakers : session.participants.map(({ name }) => ({ name })),
+      // An appointment may be called after the first guest.
+      name: start > 0 ? session.roomName : session.name,
     })
   })
 }
@@ -141,7 +143,8 @@ function keepWords(
     startMs,
     endMs,
     participants,
-  }: Pick<SpokenSegment, 'startMs' | 'endMs'> & Pick<Recording, 'participants'>,
+    name,
+  }: Pick<SpokenSegment, 'startMs' | 'endMs'> & Pick<Recording, 'participants' | 'name'>,
 ) {
   const { ownerId, roomId, sessionId } = session
   const recording = platform.records.of(RECORDINGS).create({
@@ -149,7 +152,7 @@ function keepWords(
     roomId,
     sessionId,
     recordingType: 'transcript_only',
-    name: session.name,
+    name,
     roomName: session.roomName,
     // An event's replay is a video.
     eventId: null,

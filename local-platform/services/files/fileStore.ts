@@ -20,6 +20,8 @@ export interface StoredFile {
   isGuarded?: boolean
   /** The room for whose chat it was uploaded. */
   chatRoomId?: string
+  /** Whoever uploaded it there. */
+  chatAuthor?: string
   /** Of a PDF that is to be signed: the file that people read and sign in its place. Such a file names itself. */
   shownKey?: string
   /** Which version of the preparation has written that file. */
@@ -76,7 +78,7 @@ export class FileStore {
     name: string,
     content: AsyncIterable<Buffer> | Buffer | string,
     ownerId: string | null,
-    more: Pick<StoredFile, 'slideNotes' | 'isGuarded' | 'chatRoomId'> = {},
+    more: Pick<StoredFile, 'slideNotes' | 'isGuarded' | 'chatRoomId' | 'chatAuthor'> = {},
     use: (file: Stored<StoredFile>) => void = () => {},
   ): Promise<Stored<StoredFile>> {
     const key = randomBytes(16).toString('hex') + safeEnding(name)

@@ -19,6 +19,7 @@ interface UploadRules {
   /** The files get no open address. */
   isGuarded?: boolean
   chatRoomId?: string
+  chatAuthor?: string
 }
 
 /** Stores the files of a form that came in the named field, and reads the form's texts. */

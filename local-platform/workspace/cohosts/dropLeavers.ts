@@ -2,6 +2,7 @@ import { type AnyRecord, listOf, recordOf, textOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { readWebinarSettings, writeWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { GRANTS } from '../../accounts/oauth/grants'
+import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { type EventRecord, sessionsIn } from '../../events/eventRecords'
 import { setRegistrationStatus } from '../../events/registrations/decisions'
@@ -117,7 +118,8 @@ function dropBanned(platform: Platform, { roomId, participantId }: AnyRecord) {
   const banned = users.get(room?.state?.identities[textOf(participantId)] ?? '')
   const session = sessionsIn(platform).get(room?.state?.eventId ?? '')
   const owner = users.get(session?.ownerId ?? '')
-  if (banned && session && owner && banned.id !== owner.id)
+  // Whoever has only typed the address of a speaker could have them put out.
+  if (banned && hasProvedAddress(banned) && session && owner && banned.id !== owner.id)
     dropFromSession(platform, session, banned.email, owner.email)
 }
 

@@ -40,6 +40,8 @@ export default function PurchaseNotices() {
   const isFresh = newestId !== readId
   // A phone has no free corner: there even the newest is one line.
   const isWhole = isFresh && isDesk
+  // What was opened before a contract came would lie on its pages.
+  const isOpen = isUnfolded && !hasContract
   const isFolded = !hasContract && (notices.length > 1 || !isWhole)
   const dismiss = (notice: typeof newest) => {
     // The ones before it have had their moment.
@@ -59,8 +61,10 @@ export default function PurchaseNotices() {
       className="pointer-events-none fixed top-16 left-0 z-50 flex max-h-[calc(100dvh-10rem)] max-w-full flex-col items-start gap-3 overflow-x-hidden overflow-y-auto p-4 pb-12"
     >
       <LoadBoundary>
-        {(isUnfolded || isFolded) && <FoldedPurchases {...{ notices, isUnfolded }} onUnfold={setUnfolded} />}
-        {isUnfolded ? notices.map(draw) : isWhole && draw(newest)}
+        {(isOpen || isFolded) && (
+          <FoldedPurchases notices={notices} isUnfolded={isOpen} onUnfold={setUnfolded} />
+        )}
+        {isOpen ? notices.map(draw) : isWhole && draw(newest)}
       </LoadBoundary>
     </div>
   )

@@ -31,8 +31,9 @@ function useRoleCaption(): string {
   const t = useTranslation()
   const isEnglish = useUiLocale() === 'en'
   const { role, isOwner } = useStudioRole()
-  // Whoever runs a colleague's room has its host's rights, and does not own it.
-  if (role === 'owner' && !isOwner) return t('Host')
+  // Whoever runs a colleague's room has its host's rights, and does not own it; its owner may have passed them on.
+  if (isOwner) return t(permissionRoleLabel('owner'))
+  if (role === 'owner') return t('Host')
   if (role === 'admin' && !isEnglish) return t('Administrator')
   return t(role === 'attendee' ? text('Participant') : permissionRoleLabel(role))
 }
