@@ -35,7 +35,9 @@ export function keepGuestForAWhile(live: Live, room: LiveRoom, entry: WaitingEnt
   live.platform.clock.after(KEPT_GUEST_MS, () => {
     if (entry.socket !== null || entry.decision) return
     const { asleep, entries } = waitingRoomOf(room)
-    if (entries.get(entry.guest.odId) === entry && !entry.guest.isHandoffClaimant) {
+    // The next patient of a clinic may sit at the same tablet.
+    const isOfClinic = live.rooms.find(room.id)?.record.kind === 'visit'
+    if (entries.get(entry.guest.odId) === entry && !isOfClinic) {
       for (const oldest of asleep) if (asleep.size >= MOST_ASLEEP) asleep.delete(oldest)
       asleep.add(entry)
       live.platform.clock.after(KEPT_PLACE_MS, () => asleep.delete(entry))
