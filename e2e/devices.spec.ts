@@ -62,6 +62,12 @@ test('unplugged devices are replaced without a reload, and taken back when they 
 
   await desk.plugBackIn()
   await gusGets('Blue camera', 'High microphone')
+
+  for (const label of ['Red camera', 'Blue camera', 'Low microphone', 'High microphone'] as const)
+    await desk.unplug(label)
+  await hana.reads('Your microphone is not available')
+  await desk.plugBackIn()
+  await gusGets('Blue camera', 'High microphone')
 })
 
 test('a busy or blocked device says what to do, and starts once it is free', async ({ person }) => {
