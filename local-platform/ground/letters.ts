@@ -18,6 +18,21 @@ export interface Letter extends Pick<Message, 'to' | 'fromName' | 'replyTo' | 'a
 
 const LONGEST_LINE = 1_000
 const LONGEST_TEXT = 50_000
+const MOST_LINES = 500
+
+const withBreaks = (text: string) => escapeHtml(text).replace(/\r?\n/g, '<br>')
+
+/** All lines together are no longer than one may be. They are measured as HTML, where a quotation mark takes six signs. */
+function fittedLines(lines: readonly string[]): string[] {
+  let left = LONGEST_TEXT
+  return lines.slice(0, MOST_LINES).map((whole) => {
+    const line = cutText(whole, LONGEST_TEXT)
+    const written = withBreaks(line).length
+    const shown = written > left ? cutText(line, Math.floor((left * line.length) / written)) : line
+    left = Math.max(0, left - written)
+    return shown
+  })
+}
 
 /** Hundreds may get the same mail at once, and whatever hosts have typed stands in it: a name of a megabyte, too. */
 const fitted = ({
@@ -33,7 +48,7 @@ const fitted = ({
   subject: cutText(subject, LONGEST_LINE),
   heading: heading && cutText(heading, LONGEST_LINE),
   fromName: fromName && cutText(fromName, LONGEST_LINE),
-  lines: lines.map((line) => cutText(line, LONGEST_TEXT)),
+  lines: fittedLines(lines),
   facts: facts.map(([label, value]) => [cutText(label, LONGEST_LINE), cutText(value, LONGEST_LINE * 5)]),
   links: links.map(({ label, address }) => ({ label: cutText(label, LONGEST_LINE), address })),
 })
@@ -90,8 +105,6 @@ const STYLES = {
 
 const styled = (tag: string, style: keyof typeof STYLES, html: string) =>
   html && `<${tag} style="${STYLES[style]}">${html}</${tag}>`
-
-const withBreaks = (text: string) => escapeHtml(text).replace(/\r?\n/g, '<br>')
 
 function htmlOf({
   subject,

@@ -25,14 +25,12 @@ it('leaves each mail as a private page, and tells the terminal everything but th
   expect(readFileSync(hostile, 'utf8')).not.toContain('<script>')
 })
 
-it('writes no mail of a megabyte, whatever a host calls themselves', () => {
+it('writes no mail of a megabyte, whatever a host calls themselves or writes', () => {
   const name = '<b>'.repeat(300_000)
-  const { html = '' } = letter({
-    to: '',
-    subject: name,
-    fromName: name,
-    lines: [name],
-    facts: [['Host', name]],
-  })
-  expect(html.length).toBeLessThan(300_000)
+  for (const lines of [[name], name.split('b'), Array<string>(1_000).fill('"\n'.repeat(500))]) {
+    const { html = '' } = letter({ to: '', subject: name, fromName: name, lines, facts: [['Host', name]] })
+    expect(html.length).toBeLessThan(300_000)
+  }
+  const recap = Array.from({ length: 120 }, (_, line) => `${line}: "What about the price?"`)
+  expect(letter({ to: '', subject: 'Recap', lines: recap }).text).toBe(recap.join('\n\n'))
 })

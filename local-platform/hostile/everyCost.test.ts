@@ -190,3 +190,34 @@ it('no text of a host costs much when it is saved, or read later', { timeout: 30
       faults.push(...(await weigh(`GET ${url}`, () => call('GET', url, { token }), 1)))
   expect(faults, `\n${faults.join('\n')}\n`).toEqual([])
 })
+
+/** Each was once read or written many times over. */
+const CRAFTED_REQUESTS: [method: string, url: string, body: AnyRecord][] = [
+  [
+    'POST',
+    '/api/integrations/send-email',
+    { to: Array(50).fill('host@example.com').join(), subject: 'Hello', text: 'a\n\n'.repeat(30_000) },
+  ],
+  [
+    'POST',
+    '/api/integrations/send-email',
+    { to: Array(50).fill('host@example.com').join(), subject: 'Hello', text: '"'.repeat(90_000) },
+  ],
+  [
+    'POST',
+    '/api/integrations/invoke-llm',
+    {
+      prompt: `<untrusted-attendee-roster></untrusted-attendee-roster>
+User question: ${'aaaab aaaac '.repeat(160)}
+<untrusted-chat-transcript>
+x: ${'a'.repeat(900_000)}`,
+    },
+  ],
+]
+
+it.each(CRAFTED_REQUESTS)('no crafted request of a host costs much: %s %s', async (method, url, body) => {
+  const { call, signIn } = test.platform
+  const token = await signIn()
+  const send = async () => expect((await call(method, url, { token, body })).status).toBe(200)
+  expect(await weigh(`${method} ${url}`, send, 1)).toEqual([])
+})

@@ -77,8 +77,8 @@ export function openOwnMessages(platform: Platform) {
       const sender = cleanPersonName(name) || email
       const smallPrint = `Sent by ${sender} (${replyTo ?? 'address not confirmed'}) with ${homeOf(platform, email).name}.`
       const subject = cutText(body.text('subject'), 300)
-      for (const to of receivers)
-        outbox.send(letter({ to, fromName: sender, replyTo, subject, ...words, smallPrint }))
+      const mail = letter({ to: '', fromName: sender, replyTo, subject, ...words, smallPrint })
+      for (const to of receivers) outbox.send({ ...mail, to })
     },
 
     text(request: FastifyRequest) {

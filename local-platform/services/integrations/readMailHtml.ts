@@ -6,6 +6,10 @@ interface MailText {
   links: { label: string; address: string }[]
 }
 
+/** A recap with the words of a whole meeting has a third as much. */
+const MOST_READ = 300_000
+const MOST_LINKS = 100
+const LONGEST_ADDRESS = 2_000
 const UNSHOWN = new Set(['head', 'style', 'script', 'title', 'template'])
 const WITHIN_A_LINE = new Set(['a', 'b', 'strong', 'i', 'em', 'u', 'span', 'small', 'code', 'font'])
 
@@ -25,7 +29,8 @@ export function readMailHtml(html: string): MailText {
     if (name === 'br') line += '\n'
     else if (!WITHIN_A_LINE.has(name)) endLine()
     const address = name === 'a' ? safeLink(attributes.href) : null
-    if (address) link = { label: '', address }
+    if (address && address.length <= LONGEST_ADDRESS && mail.links.length < MOST_LINKS)
+      link = { label: '', address }
   }
   parser.onclosetag = (name) => {
     if (UNSHOWN.has(name)) unshownDepth -= 1
@@ -46,7 +51,7 @@ export function readMailHtml(html: string): MailText {
     ;(parser as { error: Error | null }).error = null
   }
   // With one root around it: behind the first that closes, the parser takes tags for text.
-  parser.write(`<mail>${html}</mail>`).close()
+  parser.write(`<mail>${html.slice(0, MOST_READ)}</mail>`).close()
   endLine()
   return mail
 }

@@ -1,6 +1,8 @@
 import { subjectsOf } from '../../workspace/recordings/words/writeNotes'
 
 const MOST_POINTS = 5
+/** Each is looked for in the whole chat. */
+const MOST_SUBJECTS = 20
 const FOLLOW_UP = /\b(please|send|follow[- ]up|share the|i will|i'll|we will|we'll|need to|let's|to-?do)\b/i
 const PLEASED = /\b(great|love|awesome|amazing|excellent|perfect|thanks?|helpful|wow)\b|👍|🎉|🔥/iu
 const DISPLEASED = /\b(bad|hate|terrible|poor|disappointed|issue|problem|broken|confus\w+)\b/i
@@ -71,8 +73,13 @@ function answerAboutRoom(prompt: string): string {
     const people = readFenced(prompt, 'attendee-roster')
     return `In the room now (${people.length}):\n${people.map(bullet).join('\n')}`
   }
-  const subjects = subjectsOf(question).filter((word) => !QUESTION_WORDS.has(word))
-  const found = chat.filter(({ said }) => subjects.some((word) => said.toLowerCase().includes(word)))
+  const subjects = [...new Set(subjectsOf(question))]
+    .filter((word) => !QUESTION_WORDS.has(word))
+    .slice(0, MOST_SUBJECTS)
+  const found = chat.filter(({ said }) => {
+    const words = said.toLowerCase()
+    return subjects.some((word) => words.includes(word))
+  })
   if (found.length > 0)
     return `This is what the chat says about it:\n${listOr(found.slice(-MOST_POINTS), '')}`
   if (/\b(this|the) (room|meeting|webinar|session)\b/i.test(question))
