@@ -29,6 +29,10 @@ export function countMails(
   for (const address of new Set(known)) countInvitation(platform, ownerId, address, kind)
 }
 
+/** "Wednesday, January 6, 2027 at 10:59 AM UTC", for signers anywhere. */
+const describeDeadline = (time: string) =>
+  `${new Date(time).toLocaleString('en-US', { dateStyle: 'full', timeStyle: 'short', timeZone: 'UTC' })} UTC`
+
 const fillIn = (text: string, title: string, name: string) =>
   text.replace(/\{\{(contract_name|contractName|recipientName)\}\}/g, (_, key) =>
     key === 'recipientName' ? name : title,
@@ -41,7 +45,7 @@ const factsOf = ({
 }: Pick<Copy, 'title' | 'sender' | 'expiresAt'>): Letter['facts'] => [
   ['Contract', title],
   ['From', [sender.name, sender.company].filter(Boolean).join(', ')],
-  ...(expiresAt ? [['Open until', new Date(expiresAt).toUTCString()] as const] : []),
+  ...(expiresAt ? [['Open until', describeDeadline(expiresAt)] as const] : []),
 ]
 
 /** Asks a party to sign: a signer by their private link, the host's side in the application. */
