@@ -63,6 +63,8 @@ it('takes notes, does what is said and written, and hands it all to the recap', 
   expect(await answerTo(gus)).toMatchObject({
     oxa: { request: { source: 'voice', by: 'Hana' }, made: [{ view: 'todos' }] },
   })
+  await writes(gus, '@Oxa what did we decide?')
+  expect(await answerTo(gus)).toMatchObject({ oxa: { made: [{ view: 'notes' }] } })
   await writes(gus, '@Oxa could you draw a flowchart of idea, draft and launch?')
   await gus.ask('oxa:command', { text: 'Convierte esto en un plan' })
   await gus.ask('oxa:command', { text: 'brainstorm ideas for the launch' })
@@ -84,7 +86,7 @@ it('takes notes, does what is said and written, and hands it all to the recap', 
   expect(body.data[0]).toMatchObject({
     status: 'ended',
     recap: { decisions: ['We decided to launch in May.'], actionItems: [{ text: 'Book the venue' }] },
-    commands: { length: 4 },
+    commands: { length: 5 },
   })
 })
 

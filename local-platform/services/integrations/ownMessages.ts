@@ -91,9 +91,7 @@ export function openOwnMessages(platform: Platform) {
         throw forbidden('Text messages go only to registrants who have left their phone number.')
       const owner = platform.records.of(USERS).get(caller.accountId)
       if (owner && !hasProvedAddress(owner))
-        throw forbidden(
-          'Confirm your email address at the top of your workspace before you send text messages.',
-        )
+        throw forbidden('Text messages need an account whose email address is confirmed.')
       countTry(texted, caller.accountId)
       if (!mayText(platform, caller.accountId, to))
         throw tooManyTries(

@@ -65,10 +65,13 @@ function describeAmount(t: Translate, purchase: PurchaseNotification): string {
 /** Several notices in one line, until the host unfolds them. */
 export function FoldedPurchases({
   notices,
+  isSmall,
   isUnfolded,
   onUnfold,
 }: {
   notices: readonly PurchaseNotification[]
+  /** Without words, once they have been read: slides stand under it. */
+  isSmall: boolean
   isUnfolded: boolean
   onUnfold: (isUnfolded: boolean) => void
 }) {
@@ -87,7 +90,9 @@ export function FoldedPurchases({
       onClick={() => onUnfold(!isUnfolded)}
     >
       <Icon aria-hidden className="size-4 text-success" />
-      <span className="font-medium">{isOfOneKind ? newest.title : t('News of your sales')}</span>
+      <span className={isSmall ? 'sr-only' : 'font-medium'}>
+        {isOfOneKind ? newest.title : t('News of your sales')}
+      </span>
       {notices.length > 1 && <Badge variant="success">{notices.length}</Badge>}
       <ChevronDown aria-hidden className={cn('size-4 text-muted-foreground', isUnfolded && 'rotate-180')} />
     </button>

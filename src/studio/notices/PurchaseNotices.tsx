@@ -62,7 +62,12 @@ export default function PurchaseNotices() {
     >
       <LoadBoundary>
         {(isOpen || isFolded) && (
-          <FoldedPurchases notices={notices} isUnfolded={isOpen} onUnfold={setUnfolded} />
+          <FoldedPurchases
+            notices={notices}
+            isSmall={!isFresh && !isOpen}
+            isUnfolded={isOpen}
+            onUnfold={setUnfolded}
+          />
         )}
         {isOpen ? notices.map(draw) : isWhole && draw(newest)}
       </LoadBoundary>

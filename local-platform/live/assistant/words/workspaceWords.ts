@@ -138,6 +138,12 @@ function makePlan({ workspace, editor, today }: Desk): Work {
   }
 }
 
+/** The chat is read by everybody who comes later, too: there she says only where it stands. */
+const recall = ({ workspace }: Desk): Work =>
+  oxaViewHasContent(workspace, 'notes')
+    ? { workspace, line: text('What was decided and asked stands in my notes.'), made: { view: 'notes' } }
+    : { line: text('I have not noted anything yet.') }
+
 const VIEW_WORDS: [RegExp, OxaWorkspaceView][] = [
   [/board|ideas/i, 'board'],
   [/notes/i, 'notes'],
@@ -181,6 +187,7 @@ const WORKSPACE_RULES: [RegExp, (desk: Desk, said: Said) => Work][] = [
     whole("(?:note that )?we(?:'ve| have)? (?:decided|agreed)(?: that| to| on|:|,)? (?<words>.+)"),
     addBlock('decision', text('Noted as a decision.')),
   ],
+  [whole('what (?:did|have) we (?:decide|agree).*|(?:summari[sz]e|sum up|recap)(?: .+)?'), recall],
   [
     whole('(?:add an )?open question[:,]? (?<words>.+)'),
     addBlock('question', text('Noted as an open question.')),
