@@ -11,6 +11,7 @@ import { USUAL_BODY_BYTES } from '../ground/http/bodyLimits'
 import { startLiveTest } from '../live/startLiveTest'
 import type { TestPage } from '../live/TestPage'
 import { ENTITY_RULES, entityKind } from '../workspace/entities/entityRules'
+import { writeNotes } from '../workspace/recordings/words/writeNotes'
 import { filledWith, protocolEvents, routeFields } from './junk'
 
 const test = startLiveTest()
@@ -220,4 +221,9 @@ it.each(CRAFTED_REQUESTS)('no crafted request of a host costs much: %s %s', asyn
   const token = await signIn()
   const send = async () => expect((await call(method, url, { token, body })).status).toBe(200)
   expect(await weigh(`${method} ${url}`, send, 1)).toEqual([])
+})
+
+it('the notes of a meeting cost little, whatever its guests hand in as their words', async () => {
+  const lines = Array.from({ length: 100 }, () => ({ text: `a${','.repeat(9_999)}`, speakerName: 'Gus' }))
+  expect(await weigh('Writing notes', async () => writeNotes(lines), 1)).toEqual([])
 })

@@ -83,17 +83,18 @@ export function writeNotes(lines: readonly Pick<SpokenLine, 'text' | 'speakerNam
 
 const WORDS = new Intl.Segmenter(undefined, { granularity: 'word' })
 
-/**
- * Also in languages that are written without blanks. It counts no further than it must, and sentence by sentence: the
- * segmenter copies all of its text for each word, and a meeting of two hours would take the whole memory.
- */
+/** The segmenter copies all of its text for each word and each sign between them. */
+const COUNTED_AT_ONCE = 200
+
+/** Also in languages that are written without blanks. It counts no further than it must. */
 function isEnough(sentences: readonly Sentence[]): boolean {
   let count = 0
   for (const { text } of sentences)
-    for (const { isWordLike } of WORDS.segment(text)) {
-      if (isWordLike) count += 1
-      if (count >= FEWEST_WORDS) return true
-    }
+    for (let from = 0; from < text.length; from += COUNTED_AT_ONCE)
+      for (const { isWordLike } of WORDS.segment(text.slice(from, from + COUNTED_AT_ONCE))) {
+        if (isWordLike) count += 1
+        if (count >= FEWEST_WORDS) return true
+      }
   return false
 }
 
