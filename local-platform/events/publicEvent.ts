@@ -9,7 +9,7 @@ import { readWebinarSetting } from '@/public/model/webinar/settingCopies'
 import type { Platform } from '../platform'
 import { eventPagesIn, type EventRecord, readFirst, firstText, isVisit, sessionsIn } from './eventRecords'
 import type { Caller } from '../accounts/users/callers'
-import { maySendTexts } from '../accounts/invites/mailLimits'
+import { isOwnerProved } from '../accounts/invites/mailLimits'
 import { USERS } from '../accounts/users/users'
 import { nextPiece } from '../ground/inPieces'
 import { oneOf, within } from '../ground/storage/conditions'
@@ -241,7 +241,7 @@ function showRegistration(platform: Platform, session: EventRecord): AnyRecord {
     capacity_remaining: countFreeSeats(platform, session),
     waitlist_enabled: hasWaitlist,
     waiting_room_enabled: hasWaitingRoom(session),
-    sms_reminders_offered: readMailSettings(session).offersTexts && maySendTexts(platform, session.ownerId),
+    sms_reminders_offered: readMailSettings(session).offersTexts && isOwnerProved(platform, session.ownerId),
     registration_fields: questions,
     webinar_settings: { custom_registration_fields: questions },
   }

@@ -76,13 +76,13 @@ export function mayMailRegistrant(platform: Platform, ownerId: string | null, em
 }
 
 /** Text messages cost money, and any phone can be named: nobody sends them who has not even proved their own address. */
-export function maySendTexts({ records }: Pick<Platform, 'records'>, ownerId: string | null): boolean {
+export function isOwnerProved({ records }: Pick<Platform, 'records'>, ownerId: string | null): boolean {
   const owner = records.of(USERS).get(ownerId ?? '')
   return owner !== null && hasProvedAddress(owner)
 }
 
 export const mayText = (platform: Platform, ownerId: string | null, phone: string): boolean =>
-  maySendTexts(platform, ownerId) && mayTellOf(platform, `text ${phone}`)
+  isOwnerProved(platform, ownerId) && mayTellOf(platform, `text ${phone}`)
 
 /** Whether an account has invited as many people today as it may before its address is proved. */
 export const needsProofToInvite = (platform: Platform, owner: Stored<User>): boolean =>

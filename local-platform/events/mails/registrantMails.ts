@@ -1,6 +1,6 @@
 import { textOf } from '@protocol/fields'
 import { buildPostEventReplayPath } from '@/public/model/replay/replayPaths'
-import { mayTellOf } from '../../accounts/invites/mailLimits'
+import { isOwnerProved, mayTellOf } from '../../accounts/invites/mailLimits'
 import { dueKind } from '../../ground/dueWork'
 import { nextPiece } from '../../ground/inPieces'
 import { noneOf, within } from '../../ground/storage/conditions'
@@ -201,6 +201,7 @@ export function mailRegistrant(
 ): Delivery | null {
   if (!registration.email) return null
   const session = sessionsIn(platform).need(registration.webinarId)
+  if (registration.awaitsHostProof && !isOwnerProved(platform, session.ownerId)) return 'failed'
   const { subject, heading, lines, button, calendar }: Wording = wordingsOf(platform, session)[kind]
   const link = button === 'join' ? personalLinkOf(platform, registration) : undefined
   const replayPath = buildPostEventReplayPath(

@@ -58,8 +58,11 @@ export function register(
   announceRegistration(platform, 'registration.created', registration)
   announceRegistration(platform, `${nounOf(session)}.registrant.created`, registration)
   const { isForReplay, isByHost } = circumstances
+  if (!isByHost && !mayMailRegistrant(platform, session.ownerId, registration.email)) {
+    registrationsIn(platform).update(registration.id, { awaitsHostProof: true })
+    return admission
+  }
   if (isForReplay || !readMailSettings(session).sendsConfirmation) return admission
-  if (!isByHost && !mayMailRegistrant(platform, session.ownerId, registration.email)) return admission
   const waitingMail = registration.status === 'waitlisted' ? 'waitlisted' : 'pending'
   return {
     ...admission,

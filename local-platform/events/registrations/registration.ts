@@ -43,6 +43,8 @@ export interface Attendance {
 
 /** One person's place at an event; of a series it tells the attendance of the latest meeting. Hosts also read it as the entity `WebinarRegistration`. */
 export interface Registration extends Registrant, Attendance {
+  /** More strangers than this have registered with a host whose own address is not proved: no mail until it is. */
+  awaitsHostProof?: boolean
   webinarId: string
   /** The same id, under the name that follow-up campaigns search by. */
   folderId: string
