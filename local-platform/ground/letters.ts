@@ -22,13 +22,16 @@ const MOST_LINES = 500
 
 const withBreaks = (text: string) => escapeHtml(text).replace(/\r?\n/g, '<br>')
 
+/** Like `cutText`, for texts so long that hundreds of them would take seconds. */
+const shorten = (text: string, longest: number) => text.slice(0, longest).replace(/[\uD800-\uDBFF]$/, '')
+
 /** All lines together are no longer than one may be. They are measured as HTML, where a quotation mark takes six signs. */
 function fittedLines(lines: readonly string[]): string[] {
   let left = LONGEST_TEXT
   return lines.slice(0, MOST_LINES).map((whole) => {
-    const line = cutText(whole, LONGEST_TEXT)
+    const line = shorten(whole, LONGEST_TEXT)
     const written = withBreaks(line).length
-    const shown = written > left ? cutText(line, Math.floor((left * line.length) / written)) : line
+    const shown = written > left ? shorten(line, Math.floor((left * line.length) / written)) : line
     left = Math.max(0, left - written)
     return shown
   })

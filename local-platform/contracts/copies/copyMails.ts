@@ -1,5 +1,6 @@
 import { contractPdfFileName } from '@protocol/contracts/contractPdfFileName'
 import type { ContractObserver } from '@protocol/contracts/records'
+import { cutText } from '@protocol/fields'
 import { countInvitation } from '../../accounts/invites/mailLimits'
 import { normalizeEmail } from '../../ground/http/fields'
 import { type Letter, letter } from '../../ground/letters'
@@ -9,6 +10,9 @@ import { CONTRACT_FILES } from '../contractFiles'
 import { signerLinkOf } from '../signing/signerLinks'
 import { type CopyEvent, hasSigned, isCompleted, partiesInTurn } from './copyLife'
 import type { Copy, Party, StoredCopy } from './copyRecord'
+
+/** Names may stand in it hundreds of times, and hundreds may get it. */
+const LONGEST_MESSAGE = 10_000
 
 export const DEFAULT_SUBJECT = 'Please review and sign {{contract_name}}'
 
@@ -78,7 +82,8 @@ export function invite(platform: Platform, copy: StoredCopy, party: Party) {
     to: party.email,
     subject: fillIn(mail.subject, title, party.name),
     lines: [
-      fillIn(mail.message, title, party.name) || `${sender.name} asks you to review and sign a contract.`,
+      cutText(fillIn(mail.message, title, party.name), LONGEST_MESSAGE) ||
+        `${sender.name} asks you to review and sign a contract.`,
       ...changed,
     ],
     facts: factsOf(copy),
