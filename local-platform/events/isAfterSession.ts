@@ -4,7 +4,7 @@ import type { RoomState } from '../live/rooms/roomState'
 import { BACK_WITHIN_MS } from '../live/session/isEventOver'
 import { isOffAir, isRehearsal } from '../live/session/kinds'
 import type { EventRecord } from './eventRecords'
-import { endOfRun } from './eventSettings'
+import { endOfRun, readSchedule } from './eventSettings'
 
 /** When those came with whom the hosts are now; null before the first guest. */
 function nextGuestAt(room: LiveRoom, state: RoomState, now: number): number | null {
@@ -37,6 +37,16 @@ function goodbyeBefore({ attendance = {}, awayUntil = {} }: RoomState, nextGuest
   return haveAllLeft && endedAt - startedAt >= SHORTEST_MEETING_MS ? endedAt : Infinity
 }
 
+/** Whether whoever came to the hosts at a time was there after a planned session. */
+export function cameAfterSession(state: RoomState, session: EventRecord, at: number): boolean {
+  if (isRehearsal(state)) return at > (state.webinarEndedAt ?? Infinity)
+  const plannedEnd = state.webinarEndedAt ?? endOfRun(session)
+  const goodbye = goodbyeBefore(state, at)
+  // Office hours go on after their first guest.
+  const isEarlyEnd = goodbye > plannedEnd - readSchedule(session).durationMs / 2
+  return at > (isEarlyEnd ? Math.min(plannedEnd, goodbye) : plannedEnd)
+}
+
 /**
  * Whether hosts who have stayed in a room after a planned session see another guest there by now, or wait for one: nothing of
  * that is for the people of the session.
@@ -46,7 +56,7 @@ export function isAfterSession(room: LiveRoom, session: EventRecord, now: number
   if (!state || !isOffAir(state)) return false
   const nextAt = nextGuestAt(room, state, now)
   if (nextAt === null) return false
-  const isPlannedOnly = isRehearsal(state) || isBetweenGuests(room)
-  const plannedEnd = state.webinarEndedAt ?? (isRehearsal(state) ? Infinity : endOfRun(session))
-  return nextAt > Math.min(plannedEnd, isPlannedOnly ? Infinity : goodbyeBefore(state, nextAt))
+  // Before the next guest has come, nobody knows whether more come for it.
+  if (isBetweenGuests(room) && !isRehearsal(state)) return now > (state.webinarEndedAt ?? endOfRun(session))
+  return cameAfterSession(state, session, nextAt)
 }

@@ -32,9 +32,15 @@ function clearContracts(room: LiveRoom, isMeant: (data: unknown) => boolean) {
         takeOffStage(room, { scope, stage }, (element) => element.id === id, { elementId: id })
 }
 
-/** Leaves the next patient no contract on stage that the one before has signed. */
+/** Leaves the next patient no contract on stage that the one before has signed, or that was sent to them. */
 export const clearOtherPatientsContracts = (platform: Platform, room: LiveRoom) =>
-  clearContracts(room, (data) => namesAnotherPatient(platform, room, data))
+  clearContracts(room, (data) => {
+    const { sent_to_participant_id: receiver, sent_to_name: name } = readContractData(data)
+    const { personKeys = {}, currentVisit } = room.state ?? {}
+    const isSentToAnother =
+      !!receiver && !isOfVisit(currentVisit, personKeys[textOf(receiver)] ?? [], textOf(name))
+    return isSentToAnother || namesAnotherPatient(platform, room, data)
+  })
 
 /** Nor the next guest one that was signed by a guest before them, or sent to that one. */
 export const clearFormerGuestsContracts = (room: LiveRoom) =>

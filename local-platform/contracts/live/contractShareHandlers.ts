@@ -51,6 +51,12 @@ function start(seat: Seat, on: OnStage, groupId: string, request: AnyRecord) {
   })
 }
 
+/** A clinic's next patient would get a copy of what was launched for the one before. */
+export function endContractShares(room: LiveRoom) {
+  for (const [scope, stage] of Object.entries(room.state?.stages ?? {}))
+    if (stage.contractShare) setShare(room, { scope, stage }, null)
+}
+
 /** The next guest is not shown what was launched for those before them: its title and terms may name them. */
 export function endFormerGuestsShares({ records }: Platform, room: LiveRoom) {
   for (const [scope, stage] of Object.entries(room.state?.stages ?? {})) {

@@ -1,9 +1,11 @@
 import { clearOtherPatientsContracts } from '../../contracts/element/patientContracts'
+import { endContractShares } from '../../contracts/live/contractShareHandlers'
 import { freeKeptSeats } from '../breakouts/breakoutPlaces'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { tellSession } from '../session/tellSession'
+import { takeQuestionsOff } from '../questions/takeQuestionsOff'
 import { showOnStage } from '../stage/changeStage'
 import { renewElement } from '../stage/renewElement'
 import { findPatientAfter, goOnWithout, shutOutFormerPatients } from './currentVisit'
@@ -24,6 +26,8 @@ export function beginNextVisit(live: Live, room: LiveRoom, patient: Place) {
   shutOutFormerPatients(platform, room, room.state)
   callAfterRoom(live, room)
   clearOtherPatientsContracts(platform, room)
+  endContractShares(room)
+  takeQuestionsOff(live, room, () => true)
   freeKeptSeats(room)
   for (const [scope, stage] of Object.entries(room.state.stages)) {
     // What is shared stays, without what was written over it.

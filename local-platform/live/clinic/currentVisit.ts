@@ -183,7 +183,12 @@ export function goOnWithout(platform: Platform, room: LiveRoom, state: RoomState
     [next, ...others].map(({ person }) => person),
   )
   // Whoever comes later finds that not all of them are there: another visit.
-  state.currentVisit = { ...visit, memberIds: [...(visit.memberIds ?? []), gone.person.participantId] }
+  state.currentVisit = {
+    ...visit,
+    // They may be back for it, after a goodbye by mistake.
+    appointmentId: state.currentVisit?.appointmentId,
+    memberIds: [...(visit.memberIds ?? []), gone.person.participantId],
+  }
 }
 
 /** Whoever has another name from now on is no other patient when they come back. */

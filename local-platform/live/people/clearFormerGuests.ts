@@ -6,8 +6,7 @@ import { freeKeptSeats } from '../breakouts/breakoutPlaces'
 import { featureComment } from '../chat/featureComment'
 import { forgetFormerGuests } from '../doors/forgetAbsentGuests'
 import type { Live } from '../live'
-import { offStage } from '../questions/changeQuestion'
-import { announceQuestion, QUESTIONS, questionsOfSession } from '../questions/questions'
+import { takeQuestionsOff } from '../questions/takeQuestionsOff'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected } from '../rooms/place'
 import { dropRole, roleOf } from '../rooms/roles'
@@ -47,12 +46,9 @@ export function clearFormerGuests(live: Live, room: LiveRoom) {
   const featured = state.messages.find(({ id }) => id === state.featuredMessageId)
   if (featured && isOfFormerGuest(room, featured.userId, featured.userName ?? ''))
     featureComment({ live, room, state }, null)
-  for (const question of questionsOfSession(live, room)) {
-    const { id, stagePublicationId, askerParticipantId, askerName } = question
-    if (!stagePublicationId || !isOfFormerGuest(room, askerParticipantId ?? '', askerName)) continue
-    live.platform.records.of(QUESTIONS).update(id, offStage(question))
-    announceQuestion(live, room, id, 'updated')
-  }
+  takeQuestionsOff(live, room, ({ askerParticipantId, askerName }) =>
+    isOfFormerGuest(room, askerParticipantId ?? '', askerName),
+  )
   const isOfGuest = guestsOfTalks(room)
   const isGone = (id: string) => isOfGuest(id) && !room.placeOf(id)?.socket
   // Whoever was co-host of their own talk, and comes back into the next one, is a guest there.

@@ -4,7 +4,7 @@ import { textOf } from '@protocol/fields'
 import { isWebinarLikeSessionType } from '@protocol/roles'
 import { TEAM_MEMBERS } from '../../../accounts/users/users'
 import { sessionsIn } from '../../../events/eventRecords'
-import { isAfterSession } from '../../../events/isAfterSession'
+import { cameAfterSession, isAfterSession } from '../../../events/isAfterSession'
 import { runApart } from '../../../ground/apart/runApart'
 import { newSecret } from '../../../ground/oneTimeSecrets'
 import { oneOf } from '../../../ground/storage/conditions'
@@ -40,6 +40,12 @@ const NO_VIDEO = 'The cloud recorder didn’t upload any playable video for this
 function isAfterEvent(platform: Platform, room: LiveRoom): boolean {
   const session = sessionsIn(platform).get(room.state?.eventId ?? '')
   return session !== null && isAfterSession(room, session, platform.clock.now())
+}
+
+/** The same for a guest who came once it was recorded. */
+function isNextGuests(platform: Platform, { state }: LiveRoom, cameAt: number): boolean {
+  const session = sessionsIn(platform).get(state?.eventId ?? '')
+  return !!session && !!state && isOffAir(state) && cameAfterSession(state, session, cameAt)
 }
 
 /**
@@ -133,12 +139,15 @@ export function stopRecording(
     ].map(({ name }) => name),
   )
   if (room.state) keepChat(platform, recording, room.state)
+  // Hosts also press Record before their next guest comes, and Stop when another one is there.
+  const companySince = recording.companySince ?? nextCompanySince(room, Date.parse(recording.startedAt))
+  const isOfNext = recording.companySince === undefined && isNextGuests(platform, room, companySince)
   // Once a host has switched transcription off, it stays off for the session.
   const wasUnheard = recording.transcriptStatus === 'none' && room.state?.hostControls.transcriptionOff
   changeRecording(platform, id, {
     ...(wasUnheard && { transcriptStatus: 'disabled' }),
-    // Hosts also press Record before their next guest comes, and Stop when another one is there.
-    companySince: recording.companySince ?? nextCompanySince(room, Date.parse(recording.startedAt)),
+    companySince,
+    ...(isOfNext && { eventId: null, name: recording.roomName }),
     // Only now it is known whose visit it was: the patient for whom the doctor has begun it may not have come.
     ...(recording.leftBefore && room.state && { name: room.state.sessionName }),
     status: 'processing',
