@@ -17,6 +17,7 @@ const MAY_CHANGE: Record<string, readonly string[]> = {
   'auction:end': ['entity:auction-session', 'entity:auction-bid'],
   // A lot on stage gets a run of its own.
   'meeting-state:element-add': ['entity:auction-session'],
+  'meeting-state:element-remove': ['entity:auction-session'],
   // Whoever goes was there.
   'meeting-state:kick': ['reward-presence', 'saved-session'],
   'meeting-state:ban': ['reward-presence', 'saved-session'],
