@@ -92,7 +92,6 @@ test('a question goes from a guest to the stage and is answered', async ({ perso
   await hana.fills('Answer (optional)', 'Yes, tomorrow')
   await hana.page.getByRole('dialog').getByRole('button', { name: 'Mark Answered' }).click()
   await gus.reads(/Answer: Yes, tomorrow/)
-  await hana.presses('Remove question from stage')
   await expect(card).toBeHidden()
 
   await gus.opensTab('Chat')
