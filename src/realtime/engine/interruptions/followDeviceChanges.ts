@@ -29,17 +29,19 @@ export function followDeviceChanges({ engine, microphone, camera }: Devices, sig
   const list = () => listDevices().then(sortDevices, () => null)
   let listedBefore = list()
 
-  function checkMicrophone(microphones: DeviceList, before: DeviceList) {
-    const { track } = microphone.slot
+  async function checkMicrophone(microphones: DeviceList, before: DeviceList, change: AbortSignal) {
     const hasNewInput = microphones.some(
       ({ deviceId }) => !before.some((known) => known.deviceId === deviceId),
     )
+    // It may still be looking for the one that was unplugged a moment ago.
+    while (hasNewInput && microphone.isBusy()) if (!(await wait(DEBOUNCE_MS, change))) return
     if (microphone.isBusy()) return
+    const { track } = microphone.slot
     if (microphone.silence.isOpen && hasNewInput) {
       microphone.silence.skipPause()
       void microphone.recover({ isSilent: true })
-    } else if (microphone.isMissing && hasNewInput) {
-      // Whoever plugs it in again does what "Retry" would do.
+    } else if (microphone.isMissing && microphones.length > 0) {
+      // Whoever plugs it in again does what "Retry" would do, also before its loss was noted here.
       void microphone.recover({ userInitiated: true })
     } else if (!track) void microphone.reconcile('devicechange')
     else if (isGone(track, microphones)) {
@@ -62,7 +64,7 @@ export function followDeviceChanges({ engine, microphone, camera }: Devices, sig
     const [before, now] = await Promise.all([listedBefore, list()])
     if (change.aborted || !now) return
     listedBefore = Promise.resolve(now)
-    checkMicrophone(now.microphones, (before ?? now).microphones)
+    void checkMicrophone(now.microphones, (before ?? now).microphones, change)
     checkCamera(now.cameras)
   }
 
