@@ -11,6 +11,7 @@ import { badRequest, Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { eventPagesIn, type EventRecord, readFirst } from '../eventRecords'
 import { readRegistrationSettings } from '../eventSettings'
+import { isOver } from '../registrations/approve'
 import { changeRegistration } from '../registrations/decisions'
 import { personalLinkOf } from '../registrations/personalLinks'
 import { register } from '../registrations/register'
@@ -112,13 +113,14 @@ export function registrantListRoutes(api: FastifyInstance, platform: Platform) {
 
   api.get(LIST, async (request: ListRequest) => {
     const session = sessionOf(request)
+    const { seats, ...counts } = countRegistrations(platform, session)
     return {
       registrants: await showInPieces(registrationsIn(platform), { webinarId: session.id }, rowOf, {
         descending: true,
       }),
       registrationApprovalMode: readRegistrationSettings(session).approvalMode,
       questions: listQuestions(platform, session),
-      registration: countRegistrations(platform, session),
+      registration: { ...counts, seats: { ...seats, full: seats.full && !isOver(platform, session.id) } },
     }
   })
 

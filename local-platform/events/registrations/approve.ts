@@ -6,10 +6,16 @@ import { findEventState } from '../publicEvent'
 import { type Decision, setRegistrationStatus } from './decisions'
 import { hasSeat, registrationsIn, type StoredRegistration } from './registration'
 
+const pageStateOf = (platform: Platform, sessionId: string) =>
+  computeEventPageState(findEventState(platform, sessionId) ?? {}, platform.clock.now())
+
+/** After the event seats no longer count: a replay has room for all. */
+export const isOver = (platform: Platform, sessionId: string): boolean =>
+  pageStateOf(platform, sessionId).is_ended
+
 /** After the event there is nothing to join: whoever is approved then wants the replay. */
 function mailApproved(platform: Platform, registration: StoredRegistration): Delivery | null {
-  const event = findEventState(platform, registration.webinarId) ?? {}
-  const { is_ended, can_watch_replay } = computeEventPageState(event, platform.clock.now())
+  const { is_ended, can_watch_replay } = pageStateOf(platform, registration.webinarId)
   if (!is_ended) return mailRegistrant(platform, registration, 'approved')
   if (!can_watch_replay) return mailRegistrant(platform, registration, 'approvedTooLate')
   // Marked as those are to whom the replay was announced, so that nobody gets it twice.
@@ -20,7 +26,9 @@ function mailApproved(platform: Platform, registration: StoredRegistration): Del
 /** Gives a seat to somebody who waits for approval, is on the waitlist or was turned away, and mails the link. */
 export function approveRegistration(platform: Platform, registration: StoredRegistration): Decision {
   if (hasSeat(registration)) return { outcome: 'skipped', registration, mail: null }
-  const approved = setRegistrationStatus(platform, registration.id, 'registered')
+  const seat = (more?: Partial<StoredRegistration>) =>
+    setRegistrationStatus(platform, registration.id, 'registered', more)
+  const approved = seat() ?? (isOver(platform, registration.webinarId) ? seat({ type: 'replay' }) : null)
   if (!approved) return { outcome: 'no_seat', registration, mail: null }
   return { outcome: 'approved', registration: approved, mail: mailApproved(platform, approved) }
 }

@@ -1,5 +1,5 @@
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
-import { nextPiece } from '../../ground/inPieces'
+import { handleInRounds } from '../../ground/inRounds'
 import type { Platform } from '../../platform'
 import { type EventRecord, sessionsIn } from '../eventRecords'
 import { readMailSettings } from '../eventSettings'
@@ -18,21 +18,18 @@ function isStillToCome(platform: Platform, session: EventRecord): boolean {
   return page.can_join && (page.is_live || findMissedEnd(platform, session) === null)
 }
 
-function moveUp(platform: Platform, sessionId: string) {
+function moveUp(platform: Platform, sessionId: string): { sessionId: string } | null {
   const session = sessionsIn(platform).get(sessionId)
-  if (!session || !movesByItself(session) || !isStillToCome(platform, session)) return
+  if (!session || !movesByItself(session) || !isStillToCome(platform, session)) return null
   const next = registrationsIn(platform).list(inLine(sessionId), { limit: PEOPLE_IN_A_ROUND })
   for (const { id } of next) {
     const seated = setRegistrationStatus(platform, id, 'registered')
-    if (!seated) return
+    if (!seated) return null
     if (readMailSettings(session).sendsConfirmation) mailRegistrant(platform, seated, 'movedUp')
   }
-  if (next.length === PEOPLE_IN_A_ROUND) platform.due.add(FREE_SEATS, { sessionId, isLaterRound: true })
+  return next.length === PEOPLE_IN_A_ROUND ? { sessionId } : null
 }
 
 /** Gives free seats to the waitlist, and tells whoever gets one. */
 export const moveUpWaitlists = (platform: Platform) =>
-  platform.due.handle(FREE_SEATS, ({ sessionId, isLaterRound }) => {
-    const seatSome = () => moveUp(platform, sessionId)
-    return isLaterRound ? nextPiece().then(() => seatSome) : seatSome()
-  })
+  handleInRounds(platform.due, FREE_SEATS, ({ sessionId }) => moveUp(platform, sessionId))

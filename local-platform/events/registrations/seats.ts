@@ -1,4 +1,4 @@
-import { oneOf, sameText } from '../../ground/storage/conditions'
+import { noneOf, oneOf, sameText } from '../../ground/storage/conditions'
 import { recordKind } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import type { EventRecord } from '../eventRecords'
@@ -42,11 +42,13 @@ export function countFreeSeats(platform: Platform, session: EventRecord): number
 export function countRegistrations(platform: Platform, session: EventRecord) {
   const webinarId = session.id
   const count = (status: string) => registrationsIn(platform).count({ webinarId, status })
-  const taken = countTakenSeats(platform, webinarId)
+  const registered = countTakenSeats(platform, webinarId)
   const limit = readRegistrationSettings(session).capacity ?? 0
+  const forReplay = { webinarId, type: 'replay', status: noneOf(STATUSES_WITHOUT_SEAT) } as const
+  const taken = limit > 0 ? registered - registrationsIn(platform).count(forReplay) : registered
   const versions = platform.records.of(VERSIONS).find({ webinarId })
   return {
-    registered: taken,
+    registered,
     need_approval: count('pending_approval'),
     waitlisted: count('waitlisted'),
     partial: false,

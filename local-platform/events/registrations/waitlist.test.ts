@@ -37,6 +37,8 @@ async function planFull(title: string, names: readonly string[], more: object = 
     waiting: () => listBy('waitlisted'),
     turnAway: (...some: string[]) =>
       call('POST', `${list}/bulk`, { action: 'turn_away', emails: some.map(addressOf) }),
+    promote: (name: string) => call('PATCH', `${list}/${addressOf(name)}/approve`, {}),
+    seats: async () => (await call('GET', list)).registration.seats,
     remove: (name: string) => call('DELETE', `${list}/${addressOf(name)}`),
     putOnWaitlist: async (name: string) => {
       const [{ id: registrationId }] = await call(
@@ -96,4 +98,15 @@ it('leaves on the waitlist whom the host has put there', async () => {
   await event.change({ capacity_limit: 5 })
   expect(await event.waiting()).toEqual(['ann'])
   expect(await event.register('cy')).toMatchObject({ registered: true })
+})
+
+it('lets the host send the replay to those who still wait after a full event', async () => {
+  const event = await planFull('over', ['ann', 'bo', 'cy'])
+  expect(await event.promote('bo')).toMatchObject({ success: false })
+  expect((await event.seats()).full).toBe(true)
+  await event.change({ status: 'ended' })
+  expect((await event.seats()).full).toBe(false)
+  expect(await event.promote('bo')).toMatchObject({ success: true, result: { outcome: 'approved' } })
+  expect([await event.seated(), await event.waiting()]).toEqual([['ann', 'bo'], ['cy']])
+  expect(await event.seats()).toMatchObject({ limit: 1, taken: 1 })
 })
