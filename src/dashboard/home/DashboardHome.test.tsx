@@ -4,7 +4,7 @@ import { MemoryRouter } from 'react-router'
 import { afterEach, expect, test, vi } from 'vitest'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { DashboardHome, type DashboardHomeProps } from './DashboardHome'
-import { checklistOf, liveEntries, nextUpLabel, upNextSessions } from './homeLists'
+import { checklistOf, countToday, liveEntries, nextUpLabel, upNextSessions } from './homeLists'
 
 vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => ({ user: null }) }))
 afterEach(cleanup)
@@ -47,6 +47,24 @@ test('what runs comes first, and what is over or cancelled is not up next', () =
     ['soon', 'Starting soon'],
     ['later', 'Up next'],
   ])
+})
+
+test('today counts what is over, too, and the meeting of a series', () => {
+  const evening = new Date('2026-03-04T21:00')
+  const at = (time: string, more: object = {}) => ({
+    scheduled_start: new Date(time).toISOString(),
+    status: 'scheduled',
+    ...more,
+  })
+  const daily = { recurringEvent: true, session_type: 'meeting', frequency: 'daily', timezone: 'UTC' }
+  const sessions = [
+    at('2026-03-04T10:00', { status: 'ended' }),
+    at('2026-03-02T12:00', daily),
+    at('2026-03-04T23:00'),
+    at('2026-03-04T11:00', { status: 'cancelled' }),
+    at('2026-03-03T10:00', { status: 'ended' }),
+  ]
+  expect(countToday(sessions, evening)).toBe(3)
 })
 
 test('a live room is listed unless a live session stands for it', () => {

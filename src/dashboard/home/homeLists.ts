@@ -1,6 +1,7 @@
 import { type AnyRecord, firstText, numberOf } from '@protocol/fields'
 import type { Room } from '@/dashboard/rooms/room'
 import * as read from '@/dashboard/sessions/sessionRecord'
+import { seriesOccurrencesBetween } from '@/dashboard/sessions/series/seriesRule'
 import { findSessionRoom, roomIdentifiers, sessionRoomIds } from '@/dashboard/sessions/sessionRooms'
 import { text } from '@/lib/language/translate'
 import { DAY_MS } from '@/lib/time/wallClock'
@@ -27,9 +28,15 @@ export const upNextSessions = (sessions: Sessions, now: Date): Sessions =>
     )
     .toSorted((one, other) => Number(isLive(other)) - Number(isLive(one)) || startMs(one) - startMs(other))
 
-/** How many open sessions start on the viewer's today. */
-export const countToday = (sessions: Sessions, now: Date): number =>
-  sessions.filter((one) => isOpen(one) && new Date(startMs(one)).toDateString() === now.toDateString()).length
+/** How many sessions the viewer's today has, also of those that are over by now. */
+export function countToday(sessions: Sessions, now: Date): number {
+  const [from, to] = [new Date(now).setHours(0, 0, 0, 0), new Date(now).setHours(23, 59, 59, 999)]
+  const startsToday = (one: read.SessionRecord) =>
+    seriesOccurrencesBetween(one, from, to)?.length ?? Number(startMs(one) >= from && startMs(one) <= to)
+  return sessions
+    .filter((one) => !['draft', 'cancelled'].includes(read.scheduledSessionStatus(one)))
+    .reduce((count, one) => count + startsToday(one), 0)
+}
 
 /** Live sessions, then the live rooms for which none of them stands. */
 export function liveEntries(sessions: Sessions, rooms: readonly Room[]): Sessions {
