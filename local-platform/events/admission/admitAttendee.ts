@@ -6,6 +6,7 @@ import { readAdmissionToken, sealAdmissionToken, viewerIdOf } from '../../live/a
 import { MOST_SEATS, releaseUnusedSeats, seatAttendee } from '../../live/audience/seats'
 import { describeDoor, describeEntrant } from '../../live/doors/describeEntrant'
 import { type EntryRefusal, entryRefusal, REFUSAL_TEXTS } from '../../live/doors/entryRefusal'
+import { isSwitchedOff } from '../../live/doors/isSwitchedOff'
 import { formerRegistrationOf, takeRegistrationSeat } from '../../live/doors/registrationSeats'
 import { opensWithPassword } from '../../live/doors/roomPassword'
 import type { Live } from '../../live/live'
@@ -155,8 +156,7 @@ function findWait(asking: Asking, isLive: boolean, registrationId: string | null
     return null
   }
   const code = isLive ? 'WEBINAR_CAPACITY_REACHED' : 'WEBINAR_BROADCAST_NOT_LIVE'
-  // Nobody can start it: its audience must not be told that it will begin.
-  const isOff = room.state === null && record.isActive === false
+  const isOff = room.state === null && isSwitchedOff(live.platform, record)
   const isOffAir = room.state !== null && isPaused(room.state)
   const reason = (isOff && { reason: 'room_switched_off' }) || (isOffAir && { reason: 'stream_paused' })
   return { admitted: false as const, status: 'waiting', code, ...reason, waitingPass, roomId: room.key }

@@ -21,6 +21,7 @@ import { type AdmissionGrant, readGrant, sealGrant } from './admissionGrants'
 import { describeDoor, describeEntrant, hasPlaceFor } from './describeEntrant'
 import { entryRefusal, REFUSAL_TEXTS } from './entryRefusal'
 import { hasSignedOut, isGrantGood } from './isGrantGood'
+import { isSwitchedOff } from './isSwitchedOff'
 import { formerRegistrationOf, takeRegistrationSeat } from './registrationSeats'
 import { opensWithPassword, passwordMarkOf } from './roomPassword'
 import { giveUid } from './mediaUidOwners'
@@ -155,8 +156,8 @@ function admit(
     const retryAfterSeconds = Math.ceil(entrant.removedForMs / 1000)
     const more = {
       ...(refusal === 'PARTICIPANT_RECENTLY_REMOVED' && { retryAfterSeconds }),
-      // Nobody can start it: guests must not be told that it will begin.
-      ...(refusal === 'ROOM_NOT_STARTED' && record.isActive === false && { reason: 'room_switched_off' }),
+      ...(refusal === 'ROOM_NOT_STARTED' &&
+        isSwitchedOff(platform, record) && { reason: 'room_switched_off' }),
     }
     throw doorRefusal(refusal, REFUSAL_TEXTS[refusal], more)
   }

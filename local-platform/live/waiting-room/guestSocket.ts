@@ -7,6 +7,7 @@ import type { Caller } from '../../accounts/users/callers'
 import { passVisitDoor } from '../clinic/visitDoor'
 import { describeDoor, describeEntrant } from '../doors/describeEntrant'
 import { type EntryRefusal, entryRefusal, REFUSAL_TEXTS } from '../doors/entryRefusal'
+import { isSwitchedOff } from '../doors/isSwitchedOff'
 import type { Live } from '../live'
 import { personKeysOf } from '../people/personKey'
 import { pictureOf } from '../people/pictureOf'
@@ -27,6 +28,8 @@ const guests = new WeakMap<Socket, { room: LiveRoom; entry: WaitingEntry }>()
  * the secret by which they have their seat: a host who read that could sign in their name.
  */
 const KNOWN_TO_ALL = /^(guest|user)-/
+
+const SWITCHED_OFF = text('This room is turned off. Ask the person who shared it for help.')
 
 interface Asking {
   room: LiveRoom
@@ -91,6 +94,8 @@ export function answerWaitingGuests(live: Live, socket: Socket) {
       facts.isSpeaker ||
       live.isRegistered(room, proofs.registrationToken)
     const isKeptWaiting = doorRefusal === null && known?.decision === null && !isOfRoom
+    if (doorRefusal === 'ROOM_NOT_STARTED' && isSwitchedOff(live.platform, record))
+      return socket.emit('admission-response', { admitted: false, code: doorRefusal, reason: SWITCHED_OFF })
     answerJoin(live, socket, asking, isKeptWaiting ? 'WAITING_ROOM_REQUIRED' : doorRefusal, meetingId)
     live.peopleChanged.emit(room)
   })

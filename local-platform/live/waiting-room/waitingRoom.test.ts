@@ -1,4 +1,5 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { openDatabase } from '../../ground/storage/database'
 import { readMessages } from '../../testMailbox'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
@@ -43,6 +44,27 @@ it('brings a guest from the waiting room into the meeting', async () => {
   gus.tell('leave-waiting-room', { odId: gus.participantId })
   await gus.enter()
   expect((await lobby.ask('get-waiting-list', { withRevision: true })).waitingList).toEqual([])
+})
+
+it('tells guests of a host whose account was closed that the room is off, unless a colleague can still open it', async () => {
+  const { records } = test.platform
+  const { ownerId } = roomOf(room)
+  const team = records.of(TEAM_MEMBERS)
+  const colleagues = team.list({ ownerId, status: 'active' })
+  const setTeam = (status: 'active' | 'suspended') =>
+    colleagues.forEach(({ id }) => team.update(id, { status }))
+  const gus = test.page('Gus', { room })
+  await wait(gus)
+  await gus.next('waiting-room-session-pending')
+  const close = (staffBlock?: 'paused') => records.of(USERS).update(ownerId!, { staffBlock })
+  close('paused')
+  setTeam('suspended')
+  onTestFinished(() => void close())
+  gus.tell('join-waiting-room', { odId: gus.participantId, odName: 'Gus' })
+  expect(await gus.next('admission-response')).toMatchObject({ admitted: false, code: 'ROOM_NOT_STARTED' })
+  expect((await gus.askDoor()).body).toMatchObject({ reason: 'room_switched_off' })
+  setTeam('active')
+  expect((await gus.askDoor()).body.reason).toBeUndefined()
 })
 
 it('keeps no admission for after a ban that nobody has come in on', async () => {
