@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { textOf } from '@protocol/fields'
@@ -7,7 +8,12 @@ import { OFFERS } from '../commerce/orders/offeredCheckouts'
 import { ORDERS } from '../commerce/orders/orders'
 import { PRODUCTS } from '../commerce/products/products'
 import { COPIES } from '../contracts/copies/copyRecord'
-import { sendTestContract, signAsTestHost, signByTestLink } from '../contracts/testing/sendTestContract'
+import {
+  saveTestTemplate,
+  sendTestContract,
+  signAsTestHost,
+  signByTestLink,
+} from '../contracts/testing/sendTestContract'
 import { registrationsIn } from '../events/registrations/registration'
 import { oneOf } from '../ground/storage/conditions'
 import { recordKind } from '../ground/storage/records'
@@ -37,6 +43,7 @@ interface Deed {
 const HOST = 'host@example.com'
 const MEMBER = 'ada@example.com'
 const GUEST = 'gus@example.com'
+const SIGNERS = Array.from({ length: 25 }, (_, index) => `signer${index}@example.com`)
 const SETTINGS = { STUDIO_SIGNUP_DISABLED: '' }
 /** Clips and PDFs are made by programs of their own, which a busy machine takes ten seconds to start. */
 const PATIENCE = { timeout: 60_000 }
@@ -235,6 +242,26 @@ const DEEDS: Record<string, Deed> = {
     },
     nothing: { signatures: 1, pdf: 'none' },
     all: { signatures: 2, pdf: 'ready' },
+  },
+
+  'a contract is sent to more people than one round of mails reaches': {
+    async prepare({ platform, token }) {
+      const { template } = await saveTestTemplate({ origin: platform.origin, token })
+      const { templateId, templateRevision } = template
+      const people = SIGNERS.map((email) => ({ name: 'Gus', email }))
+      const body = { templateId, templateRevision, people, requestKey: randomUUID() }
+      return (left) => left.call('POST', '/api/contracts-v1/send-group', { token, body })
+    },
+    async look(platform) {
+      const copies = platform.records.of(COPIES).list()
+      const invited = await Promise.all(SIGNERS.map((email) => mailsTo(platform, email)))
+      return {
+        copies: copies.filter(({ parties }) => SIGNERS.includes(parties[0]?.email ?? '')).length,
+        invitations: [...new Set(invited)],
+      }
+    },
+    nothing: { copies: 0, invitations: [0] },
+    all: { copies: SIGNERS.length, invitations: [1] },
   },
 
   'a clip is cut anew': {

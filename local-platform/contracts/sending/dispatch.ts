@@ -4,12 +4,14 @@ import type { ContractExpiry, ContractTemplateRole, SavedContractTemplate } from
 import { recordOf, textOf } from '@protocol/fields'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import type { User } from '../../accounts/users/users'
+import { dueKind } from '../../ground/dueWork'
+import { handleInRounds } from '../../ground/inRounds'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { WORKSPACES } from '../../workspace/account/workspaces'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { announceCopy, inviteParties, logActivity, needsInvitation } from '../copies/changeCopy'
-import { partiesInTurn } from '../copies/copyLife'
+import { hasSigned, partiesInTurn } from '../copies/copyLife'
 import { DEFAULT_SUBJECT } from '../copies/copyMails'
 import { COPIES, type Copy, type Party, type Sender, type StoredCopy } from '../copies/copyRecord'
 import { findColleague } from '../colleagues'
@@ -142,19 +144,53 @@ export function castCopy(dispatch: Dispatch, creationKey: string, castings: read
   return { ...dispatch, creationKey, parties, fields }
 }
 
-/** Sends a copy, unless its group has one under that key already: stores it, logs it, and invites who can sign now. */
-export function sendCopy(platform: Platform, copy: Copy): StoredCopy {
-  const known = findCopyOf(platform, copy, copy.creationKey)
-  if (known) return known
-  const sent = platform.records.together(() => {
-    const stored = platform.records.of(COPIES).create(copy)
-    logActivity(platform, stored, 'sent', copy.sender.name)
-    const invited = partiesInTurn(stored).filter(
-      (party) => party.email && needsInvitation(platform, stored, party),
-    )
-    inviteParties(platform, stored, invited)
-    return stored
-  })
-  announceCopy(platform, sent)
-  return sent
+/** Copies that were just sent, and whose invitations are still to be mailed. */
+const INVITATIONS = dueKind<{ copyIds: readonly string[]; isLaterRound?: boolean }>('contract-invitations')
+/** As many as are written without making others wait. */
+const MAILS_IN_A_ROUND = 20
+
+/** Who could sign when the copy was sent, and still has to hear of it: a change of the copy invites by itself. */
+const firstInvited = (platform: Platform, copy: StoredCopy | null): Party[] =>
+  !copy || copy.isDeleted || copy.linkGeneration !== UNTOUCHED.linkGeneration
+    ? []
+    : partiesInTurn({ ...copy, signatures: [] }).filter(
+        (party) => party.email && !hasSigned(copy, party.roleId) && needsInvitation(platform, copy, party),
+      )
+
+function inviteSome(platform: Platform, copyIds: readonly string[]): { copyIds: readonly string[] } | null {
+  let mails = 0
+  for (const [index, copyId] of copyIds.entries()) {
+    if (mails >= MAILS_IN_A_ROUND) return { copyIds: copyIds.slice(index) }
+    const copy = platform.records.of(COPIES).get(copyId)
+    const invited = firstInvited(platform, copy)
+    if (copy) inviteParties(platform, copy, invited)
+    mails += invited.length
+  }
+  return null
 }
+
+/** The first are invited at once, the others round by round: 200 copies of twenty roles are 4,000 mails. */
+export const sendInvitations = (platform: Platform) =>
+  handleInRounds(platform.due, INVITATIONS, ({ copyIds }) => inviteSome(platform, copyIds))
+
+/** Sends copies, each unless its group has one under that key already: stores and logs them, and invites who can sign now. */
+export function sendCopies(platform: Platform, copies: readonly Copy[]): StoredCopy[] {
+  const { records, due } = platform
+  return records.together(() => {
+    const lacking: StoredCopy[] = []
+    const sent = copies.map((copy) => {
+      const known = findCopyOf(platform, copy, copy.creationKey)
+      if (known) return known
+      const stored = records.of(COPIES).create(copy)
+      logActivity(platform, stored, 'sent', copy.sender.name)
+      announceCopy(platform, stored)
+      lacking.push(stored)
+      return stored
+    })
+    const copyIds = lacking.filter((copy) => firstInvited(platform, copy).length > 0).map(({ id }) => id)
+    if (copyIds.length > 0) due.add(INVITATIONS, { copyIds })
+    return sent
+  })
+}
+
+export const sendCopy = (platform: Platform, copy: Copy): StoredCopy => sendCopies(platform, [copy])[0]!

@@ -15,13 +15,13 @@ import type { Platform } from '../../platform'
 import { findColleague } from '../colleagues'
 import { CONTRACT_FILES, keepFile } from '../contractFiles'
 import { countMails, tellObservers } from '../copies/copyMails'
-import type { Party, StoredCopy } from '../copies/copyRecord'
+import type { Copy, Party } from '../copies/copyRecord'
 import { isInSession } from '../inRooms'
 import { needTemplate } from '../library/templates'
 import type { addSignaturePages } from '../pdf/addSignaturePages'
 import { type RefusalCode, refuseUnless } from '../refusals'
 import { needAttachments } from './attachments'
-import { castCopy, type Casting, type Dispatch, findCopyOf, prepareDispatch, sendCopy } from './dispatch'
+import { castCopy, type Casting, type Dispatch, findCopyOf, prepareDispatch, sendCopies } from './dispatch'
 import { isReadyToSend } from './readSetup'
 
 /** What became of one person of a send. */
@@ -163,7 +163,7 @@ function identify(
   return { name, email }
 }
 
-function sendSeparateCopy(platform: Platform, send: EmailSend, person: SendPerson): StoredCopy | RefusalCode {
+function castSeparateCopy(platform: Platform, send: EmailSend, person: SendPerson): Copy | RefusalCode {
   const { dispatch, settings } = send
   const identity = identify(platform, dispatch, person)
   if (typeof identity === 'string') return identity
@@ -171,14 +171,11 @@ function sendSeparateCopy(platform: Platform, send: EmailSend, person: SendPerso
     const { name = '', email = '' } = settings.shared[roleId] ?? {}
     return { roleId, name, email: email.trim() }
   })
-  return sendCopy(
-    platform,
-    castCopy(dispatch, person.id, [{ ...identity, roleId: settings.roleId }, ...others]),
-  )
+  return castCopy(dispatch, person.id, [{ ...identity, roleId: settings.roleId }, ...others])
 }
 
 /** The host's side keeps its places in the order; the signers fill theirs in the order of the form. */
-function sendSharedCopy(platform: Platform, { dispatch, settings }: EmailSend): StoredCopy | RefusalCode {
+function castSharedCopy(platform: Platform, { dispatch, settings }: EmailSend): Copy | RefusalCode {
   const castings: Casting[] = []
   for (const person of settings.people) {
     const identity = identify(platform, dispatch, person)
@@ -188,7 +185,7 @@ function sendSharedCopy(platform: Platform, { dispatch, settings }: EmailSend): 
   const copy = castCopy(dispatch, SHARED_COPY, castings)
   const signers = castings.flatMap(({ roleId }) => copy.parties.filter((party) => party.roleId === roleId))
   const parties = copy.parties.map((party) => (party.kind === 'signer' ? (signers.shift() ?? party) : party))
-  return sendCopy(platform, { ...copy, parties })
+  return { ...copy, parties }
 }
 
 /** Makes the copies that the send has not made yet, all in one transaction. Answers each person's outcome by their id. */
@@ -204,10 +201,12 @@ export function carryOutSend(platform: Platform, send: EmailSend): Record<string
       dispatch.ownerId,
       [...lacking, ...others].map(({ email }) => email),
     )
-    const shared = isShared && lacking.length > 0 ? sendSharedCopy(platform, send) : null
+    const shared = isShared && lacking.length > 0 ? castSharedCopy(platform, send) : null
     const made = new Map(
-      lacking.map((person) => [person, shared ?? sendSeparateCopy(platform, send, person)]),
+      lacking.map((person) => [person, shared ?? castSeparateCopy(platform, send, person)]),
     )
+    const copies = [...new Set(made.values())].filter((copy) => typeof copy !== 'string')
+    sendCopies(platform, copies)
     const reached = lacking.filter((person) => typeof made.get(person) !== 'string')
     if (reached.length > 0)
       tellObservers(
@@ -216,9 +215,10 @@ export function carryOutSend(platform: Platform, send: EmailSend): Record<string
         reached.map(({ name }) => name.trim()),
       )
     const outcomeOf = (person: SendPerson): Outcome => {
-      const copy =
-        made.get(person) ?? findCopyOf(platform, dispatch, keyOf(person)) ?? 'recipient_resolution_failed'
-      return typeof copy === 'string' ? { ok: false, code: copy } : { ok: true, copyId: copy.id }
+      const refused = made.get(person)
+      if (typeof refused === 'string') return { ok: false, code: refused }
+      const copy = findCopyOf(platform, dispatch, keyOf(person))
+      return copy ? { ok: true, copyId: copy.id } : { ok: false, code: 'recipient_resolution_failed' }
     }
     return Object.fromEntries(settings.people.map((person) => [person.id, outcomeOf(person)]))
   })

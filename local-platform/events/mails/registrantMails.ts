@@ -2,7 +2,7 @@ import { textOf } from '@protocol/fields'
 import { buildPostEventReplayPath } from '@/public/model/replay/replayPaths'
 import { isOwnerProved, mayTellOf } from '../../accounts/invites/mailLimits'
 import { dueKind } from '../../ground/dueWork'
-import { nextPiece } from '../../ground/inPieces'
+import { handleInRounds } from '../../ground/inRounds'
 import { noneOf, within } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
 import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
@@ -263,22 +263,18 @@ export const isMailingRegistrants = (platform: Platform, ownerId: string): boole
     .listUnderWay(ROUND)
     .some(({ sessionId }) => sessionsIn(platform).get(sessionId)?.ownerId === ownerId)
 
-function mailRound(platform: Platform, { sessionId, kind, before }: Round) {
+function mailRound(platform: Platform, { sessionId, kind, before }: Round): Round | null {
   const isCancellation = kind === 'eventCancelled'
   // It may have been cancelled since the last round.
-  if ((sessionsIn(platform).get(sessionId)?.status === 'cancelled') !== isCancellation) return
+  if ((sessionsIn(platform).get(sessionId)?.status === 'cancelled') !== isCancellation) return null
   const people = registrationsIn(platform).list(
     { webinarId: sessionId, status: noneOf(TURNED_AWAY_STATUSES), id: within({ before }) },
     { descending: true, limit: PEOPLE_IN_A_ROUND },
   )
   for (const one of people) if (isCancellation || hasSeat(one)) mailRegistrant(platform, one, kind)
-  if (people.length === PEOPLE_IN_A_ROUND)
-    platform.due.add(ROUND, { sessionId, kind, before: people.at(-1)?.id })
+  return people.length === PEOPLE_IN_A_ROUND ? { sessionId, kind, before: people.at(-1)?.id } : null
 }
 
 /** The first people are told at once, the others round by round. */
 export const sendRounds = (platform: Platform) =>
-  platform.due.handle(ROUND, (round) => {
-    const send = () => mailRound(platform, round)
-    return round.before ? nextPiece().then(() => send) : send()
-  })
+  handleInRounds(platform.due, ROUND, (round) => mailRound(platform, round))
