@@ -82,6 +82,8 @@ export interface ContractTemplate {
   templateId?: string
   templateRevision?: number
   expiresAt: ContractExpiry
+  /** In place of a date: how many days the links of each copy work, counted from when it is sent. */
+  expiresInDays?: number
   document: { storageKey: string; sha256: string; pages: ContractPageSize[] }
   /** In signing order. */
   recipients: ContractTemplateRole[]

@@ -47,6 +47,7 @@ export const SENT_TEMPLATE = read.shape({
   templateId: read.optional(read.recordId),
   templateRevision: read.optional(read.revisionNumber),
   expiresAt: read.absentAs(null, read.expiry),
+  expiresInDays: read.optional(read.wholeNumber(1, 365)),
   document: read.shape({ storageKey: read.filledText(500), sha256: read.digest }),
   recipients: read.list(
     read.shape({

@@ -5,16 +5,13 @@ import { ErrorText } from '@/components/ui/ErrorText'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { useTranslation } from '@/lib/language/translate'
 import { dateFormatOf } from '@/lib/time/dateFormatOf'
-import { getBrowserTimeZone, normalizeTimeZone } from '@/lib/time/timeZones'
 import { DAY_MS, isoToZonedLocal } from '@/lib/time/wallClock'
 import { ChoiceButtons } from '../controls/ChoiceButtons'
 import { RadioCard, SelectField, TextField } from '../controls/labelledFields'
-import { endOfDayIn, readExpiryInput } from './expiryTimes'
+import { displayZone, endOfDayIn, readExpiryInput } from './expiryTimes'
 
 const CUSTOM = 'custom'
 const NEVER = 'never'
-
-const displayZone = (timeZone: string | undefined) => normalizeTimeZone(timeZone, getBrowserTimeZone())
 
 /** When a link ends, in words, on the clocks of a zone: the browser's, unless another is named. */
 export const formatContractExpiry = (expiry: string, timeZone?: string): string =>
@@ -30,6 +27,9 @@ interface ContractLinkExpiryPickerProps {
   onChange: (value: ContractExpiry) => void
   disabled?: boolean
   timeZone?: string
+  /** Of a template: its preset in place of a date, which counts anew for each copy, and who takes another one. */
+  days?: number
+  onDays?: (days: number) => void
   /** "classic" is a select, "send" the roomy form. */
   variant?: 'classic' | 'send'
 }
@@ -63,18 +63,20 @@ function useExpiry({ value, onChange, timeZone }: ContractLinkExpiryPickerProps)
 
 function ClassicPicker(props: ContractLinkExpiryPickerProps) {
   const t = useTranslation()
-  const { value, disabled } = props
+  const { value, disabled, days, onDays } = props
   const expiry = useExpiry(props)
   const select = (chosen: string) => {
     if (chosen === NEVER) expiry.set(null)
     else if (chosen === CUSTOM) expiry.set(value || new Date(Date.now() + 7 * DAY_MS).toISOString(), CUSTOM)
+    else if (onDays) onDays(Number(chosen))
     else expiry.choose(chosen)
   }
   return (
     <div className="cv1-expiry flex flex-wrap gap-3 *:flex-1 *:basis-52">
       <SelectField
         label={t('Link expiry')}
-        value={value === null ? NEVER : expiry.choice}
+        help={days && t('Counted from the day on which each copy is sent.')}
+        value={days ?? (value === null ? NEVER : expiry.choice)}
         disabled={disabled}
         onChange={select}
       >

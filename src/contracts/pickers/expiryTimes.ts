@@ -1,4 +1,10 @@
+import { isContractLinkOpen } from '@protocol/contracts/expiry'
+import type { ContractExpiry, ContractTemplate } from '@protocol/contracts/records'
+import { getBrowserTimeZone, normalizeTimeZone } from '@/lib/time/timeZones'
 import { DAY_MS, isoToZonedLocal, toWallTime, zonedLocalToIso } from '@/lib/time/wallClock'
+
+/** The zone named, or the browser's. */
+export const displayZone = (timeZone: string | undefined) => normalizeTimeZone(timeZone, getBrowserTimeZone())
 
 /** The moment that a date-time input names in a zone; empty for a time that the zone's clocks never show. */
 export function readExpiryInput(input: string, zone: string): string {
@@ -10,4 +16,14 @@ export function readExpiryInput(input: string, zone: string): string {
 export function endOfDayIn(days: number, zone: string, now = Date.now()): string {
   const day = new Date(toWallTime(now, zone) + days * DAY_MS).toISOString().slice(0, 10)
   return zonedLocalToIso(`${day}T23:59`, zone) ?? ''
+}
+
+/** When the links of a copy end that is sent now. Null for never, `otherwise` when the template's date has passed. */
+export function expiryOfNewCopy(
+  { expiresAt, expiresInDays }: Pick<ContractTemplate, 'expiresAt' | 'expiresInDays'>,
+  otherwise: ContractExpiry,
+  timeZone?: string,
+): ContractExpiry {
+  if (expiresInDays) return endOfDayIn(expiresInDays, displayZone(timeZone))
+  return isContractLinkOpen(expiresAt) ? expiresAt : otherwise
 }

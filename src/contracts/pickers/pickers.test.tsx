@@ -1,5 +1,7 @@
-import { renderHook, waitFor } from '@testing-library/react'
+import { cleanup, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
+import { createContractDraft } from '../core/document/contractDraft'
+import { ContractSettingsPanel } from '../editor/settings/ContractSettingsPanel'
 import { endOfDayIn, readExpiryInput } from './expiryTimes'
 import { useTeamMembers } from './useTeamMembers'
 
@@ -34,4 +36,29 @@ it('keeps a team for each user, and never keeps a failure', async () => {
   expect([await readNames(), await readNames(), await readNames()]).toEqual(['failed', 'Nora', 'Nora'])
   auth.user = { id: 'gus' }
   expect(await readNames()).toBe('Omar')
+})
+
+it('stores days in a template, and a date in a copy that was sent', () => {
+  let draft = createContractDraft(null)
+  const show = (editingCopy: boolean) => (
+    <ContractSettingsPanel
+      {...{ draft, editingCopy, issues: [], disabled: false }}
+      onChange={(update) => (draft = update(draft))}
+    />
+  )
+  const { rerender } = render(show(false))
+  const choose = (value: string, editingCopy = false) => {
+    rerender(show(editingCopy))
+    fireEvent.change(screen.getByLabelText('Link expiry'), { target: { value } })
+    rerender(show(editingCopy))
+    return [draft.expiresAt && Date.parse(draft.expiresAt) > Date.now(), draft.expiresInDays]
+  }
+  expect(choose('7')).toEqual([null, 7])
+  expect(screen.getByLabelText<HTMLSelectElement>('Link expiry').value).toBe('7')
+  expect(screen.queryByLabelText('Signing deadline')).toBeNull()
+  expect(choose('custom')).toEqual([true, undefined])
+  expect(choose('14')).toEqual([null, 14])
+  expect(choose('never')).toEqual([null, undefined])
+  expect(choose('7', true)).toEqual([true, undefined])
+  cleanup()
 })

@@ -38,6 +38,7 @@ export interface ContractDraft {
   document: { storageKey: string; sha256: string; pages: ContractPageSize[] } | null
   fields: ContractField[]
   expiresAt: string | null
+  expiresInDays?: number
   /** In signing order. */
   recipients: ContractTemplateRole[]
   settings: ContractSettings

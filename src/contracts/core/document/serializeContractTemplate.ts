@@ -55,5 +55,6 @@ export function serializeContractTemplate(draft: ContractDraft): ContractTemplat
       ...(consentText && consentText !== DEFAULT_CONSENT_TEXT && { consentText }),
     },
     expiresAt: draft.expiresAt,
+    ...(draft.expiresInDays && { expiresInDays: draft.expiresInDays }),
   }
 }

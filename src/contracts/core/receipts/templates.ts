@@ -27,7 +27,15 @@ export const validatePageGeometry = (pages: unknown): ContractPageSize[] =>
 const members = (...names: string[]) => Object.fromEntries(names.map((name) => [name, passedOn()]))
 
 const templateMembers = shape({
-  ...members('name', 'isTemplate', 'folderId', 'templateId', 'templateRevision', 'expiresAt'),
+  ...members(
+    'name',
+    'isTemplate',
+    'folderId',
+    'templateId',
+    'templateRevision',
+    'expiresAt',
+    'expiresInDays',
+  ),
   document: shape({ ...members('storageKey', 'sha256'), pages: validatePageGeometry }),
   recipients: list(
     shape(members('roleId', 'identityKey', 'name', 'email', 'kind', 'color', 'memberUserId')),

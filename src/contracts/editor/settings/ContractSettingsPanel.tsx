@@ -45,6 +45,8 @@ export function ContractSettingsPanel(props: ContractSettingsPanelProps) {
   const { settings } = draft
   const set = (patch: Partial<ContractSettings>) =>
     onChange((next) => ({ ...next, settings: { ...next.settings, ...patch } }))
+  const setExpiry = (expiresAt: string | null, expiresInDays?: number) =>
+    onChange((next) => ({ ...next, expiresAt, expiresInDays }))
   return (
     <EditorPanel
       title={t('Settings and Save')}
@@ -97,7 +99,9 @@ export function ContractSettingsPanel(props: ContractSettingsPanelProps) {
       <ContractLinkExpiryPicker
         value={draft.expiresAt}
         timeZone={props.timeZone}
-        onChange={(expiresAt) => onChange((next) => ({ ...next, expiresAt }))}
+        days={draft.expiresInDays}
+        onDays={editingCopy ? undefined : (days) => setExpiry(null, days)}
+        onChange={(expiresAt) => setExpiry(expiresAt)}
       />
       {editingCopy && (
         <p className="text-xs text-muted-foreground">

@@ -1,6 +1,6 @@
 import { isContractLinkOpen } from '@protocol/contracts/expiry'
 import type { LiveLaunchReceipt, LiveLaunchRequest } from '@protocol/contracts/live'
-import type { ContractExpiry, SavedContractTemplate } from '@protocol/contracts/records'
+import type { SavedContractTemplate } from '@protocol/contracts/records'
 import { ShieldCheck } from 'lucide-react'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { Button } from '@/components/ui/Button'
@@ -12,6 +12,7 @@ import { text, useTranslation } from '@/lib/language/translate'
 import type { ContractManagerApi } from '../../core/api/createContractManagerApi'
 import { contractErrorCode } from '../../core/client/errors'
 import { ContractLinkExpiryPicker } from '../../pickers/ContractLinkExpiryPicker'
+import { expiryOfNewCopy } from '../../pickers/expiryTimes'
 import { HostTeamRolePicker } from '../../pickers/HostTeamRolePicker'
 import { NativeSelect } from '../../controls/NativeSelect'
 import type { LiveContractsClient } from '../client/createLiveContractsClient'
@@ -82,9 +83,8 @@ const rolesLeftOut = (template: SavedContractTemplate, roleId: string): string =
 
 function firstWishes(template: SavedContractTemplate) {
   const [role, other] = signerRolesOf(template)
-  const expiresAt: ContractExpiry = isContractLinkOpen(template.expiresAt)
-    ? template.expiresAt
-    : new Date(Date.now() + WEEK_MS).toISOString()
+  const inAWeek = new Date(Date.now() + WEEK_MS).toISOString()
+  const expiresAt = expiryOfNewCopy(template, inAWeek)
   const teamAssignments: Record<string, string | null> = {}
   return { roleId: role && !other ? role.roleId : '', expiresAt, notifyHost: true, teamAssignments }
 }

@@ -1,4 +1,3 @@
-import { isContractLinkOpen } from '@protocol/contracts/expiry'
 import type { SavedContractTemplate } from '@protocol/contracts/records'
 import {
   CONTRACT_ATTACHMENT_MAX_BYTES,
@@ -11,6 +10,7 @@ import { createStillWanted } from '@/lib/async/stillWanted'
 import { text } from '@/lib/language/text'
 import { createLiveRecord, type LiveRecord } from '@/lib/live/Live'
 import { describeContractFailure } from '../../core/messages/describeContractFailure'
+import { expiryOfNewCopy } from '../../pickers/expiryTimes'
 import { RecordedSend } from './RecordedSend'
 import * as rules from './sendRules'
 import {
@@ -208,7 +208,7 @@ export class BatchSend {
       ...(isAnother && {
         sequential: template.settings.sequential,
         // A date of the template applies until it has passed.
-        expiry: isContractLinkOpen(template.expiresAt) ? template.expiresAt : null,
+        expiry: expiryOfNewCopy(template, null, this.host.timeZone),
       }),
     }
     this.state.patch({ template, setup, block: null })

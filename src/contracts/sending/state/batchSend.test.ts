@@ -13,6 +13,7 @@ import {
 } from '../../../../local-platform/contracts/testing/sendTestContract'
 import { startTestPlatform, type TestPlatform } from '../../../../local-platform/startTestPlatform'
 import { readMessages } from '../../../../local-platform/testMailbox'
+import { DAY_MS } from '@/lib/time/wallClock'
 import { contractsError } from '../../core/client/errors'
 import { BatchSend } from './BatchSend'
 import { areSignersReady, type SendFacts } from './sendRules'
@@ -114,6 +115,15 @@ it.each([
   const getTemplate = async () => ({ ...template, expiresAt })
   const { form } = await openForm({ api: { getTemplate } })
   expect(form.state.get().setup.expiry).toBe(expiry)
+})
+
+it('counts the days that a template names from when a copy is sent', async () => {
+  const { template: own } = await saveTestTemplate(clients.sender)
+  await clients.manager.saveTemplate({ ...own, expiresInDays: 3 }, freshKey())
+  vi.setSystemTime(Date.now() + 5 * DAY_MS)
+  const { form } = await openForm({ templateId: own.templateId }).finally(() => vi.useRealTimers())
+  const { expiry } = form.state.get().setup
+  expect(Math.round((Date.parse(expiry ?? '') - Date.now()) / DAY_MS)).toBeOneOf([8, 9])
 })
 
 it('follows a send that runs in another tab', async () => {
