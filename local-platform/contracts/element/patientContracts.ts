@@ -25,31 +25,23 @@ export function namesAnotherPatient({ records }: Platform, room: LiveRoom, data:
   return !Object.values(personKeys).some((known) => known.some((key) => keys?.includes(key)))
 }
 
-function clearContracts(room: LiveRoom, isMeant: (data: unknown) => boolean) {
+/** Leaves the next guest or patient no contract on stage that one before them has signed, or that was sent to that one. */
+export function clearFormerContracts(platform: Platform, room: LiveRoom) {
+  const { personKeys = {}, currentVisit } = room.state ?? {}
+  const isFormer = (id: string, name: string) =>
+    currentVisit ? !isOfVisit(currentVisit, personKeys[id] ?? [], name) : isOfFormerGuest(room, id, name)
+  const hasSigned = (data: unknown) => {
+    if (currentVisit) return namesAnotherPatient(platform, room, data)
+    const { user_id: signerId, user_name: name = '' } =
+      signatureOfParty(readContractData(data), 'participant') ?? {}
+    return !!signerId && isFormer(signerId, name)
+  }
   for (const [scope, stage] of Object.entries(room.state?.stages ?? {}))
-    for (const { id, type, data } of stage.elements)
-      if (type === 'contract' && isMeant(data))
+    for (const { id, type, data } of stage.elements) {
+      if (type !== 'contract') continue
+      const { sent_to_participant_id: receiver, sent_to_name: name } = readContractData(data)
+      const wasSentTo = !!receiver && isFormer(textOf(receiver), textOf(name))
+      if (wasSentTo || hasSigned(data))
         takeOffStage(room, { scope, stage }, (element) => element.id === id, { elementId: id })
+    }
 }
-
-/** Leaves the next patient no contract on stage that the one before has signed, or that was sent to them. */
-export const clearOtherPatientsContracts = (platform: Platform, room: LiveRoom) =>
-  clearContracts(room, (data) => {
-    const { sent_to_participant_id: receiver, sent_to_name: name } = readContractData(data)
-    const { personKeys = {}, currentVisit } = room.state ?? {}
-    const isSentToAnother =
-      !!receiver && !isOfVisit(currentVisit, personKeys[textOf(receiver)] ?? [], textOf(name))
-    return isSentToAnother || namesAnotherPatient(platform, room, data)
-  })
-
-/** Nor the next guest one that was signed by a guest before them, or sent to that one. */
-export const clearFormerGuestsContracts = (room: LiveRoom) =>
-  clearContracts(room, (data) => {
-    const contract = readContractData(data)
-    const { user_id: signerId, user_name: name = '' } = signatureOfParty(contract, 'participant') ?? {}
-    const receiver = textOf(contract.sent_to_participant_id)
-    return (
-      (!!signerId && isOfFormerGuest(room, signerId, name)) ||
-      (!!receiver && isOfFormerGuest(room, receiver, textOf(contract.sent_to_name)))
-    )
-  })

@@ -2,12 +2,12 @@ import { contractMarksIdOf, type ContractShareView } from '@protocol/contracts/l
 import { type AnyRecord, numberOf, textOf } from '@protocol/fields'
 import { clamp } from '@/lib/numbers'
 import { liveOf } from '../../live/live'
-import { isOfFormerGuest } from '../../live/people/talks'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import { runsRoom } from '../../live/rooms/roles'
 import { type Stage, stageOf } from '../../live/rooms/roomState'
 import { Denied, notThere } from '../../live/socket/denied'
 import { type Handlers, needManager, type Seat, shortText } from '../../live/socket/seat'
+import type { IsFormer } from '../../live/stage/clearForNextGuest'
 import { needStage } from '../../live/stage/needStage'
 import type { Platform } from '../../platform'
 import { COPIES } from '../copies/copyRecord'
@@ -51,26 +51,14 @@ function start(seat: Seat, on: OnStage, groupId: string, request: AnyRecord) {
   })
 }
 
-/** A clinic's next patient would get a copy of what was launched for the one before. */
-export function endContractShares(room: LiveRoom) {
-  for (const [scope, stage] of Object.entries(room.state?.stages ?? {}))
-    if (stage.contractShare) setShare(room, { scope, stage }, null)
-}
-
-/** The next guest is not shown what was launched for those before them: its title and terms may name them. */
-export function endFormerGuestsShares({ records }: Platform, room: LiveRoom) {
+/** The next guest gets no copy of what was launched for those before them: its title and terms may name them. */
+export function endFormerShares({ records }: Platform, room: LiveRoom, isFormer: IsFormer) {
   for (const [scope, stage] of Object.entries(room.state?.stages ?? {})) {
-    const groupId = textOf(stage.contractShare?.groupId)
-    const parties = groupId
-      ? records
-          .of(COPIES)
-          .list({ groupId })
-          .flatMap((copy) => copy.parties)
-      : []
-    const receivers = parties.filter(({ participantId }) => participantId)
-    const isFormer = ({ participantId, name }: (typeof receivers)[number]) =>
-      isOfFormerGuest(room, participantId ?? '', name)
-    if (receivers.length > 0 && receivers.every(isFormer)) setShare(room, { scope, stage }, null)
+    if (!stage.contractShare) continue
+    const copies = records.of(COPIES).list({ groupId: textOf(stage.contractShare.groupId) })
+    const receivers = copies.flatMap(({ parties }) => parties.filter(({ participantId }) => participantId))
+    if (receivers.every(({ participantId, name }) => isFormer(participantId ?? '', name)))
+      setShare(room, { scope, stage }, null)
   }
 }
 

@@ -1,13 +1,8 @@
-import { clearOtherPatientsContracts } from '../../contracts/element/patientContracts'
-import { endContractShares } from '../../contracts/live/contractShareHandlers'
-import { freeKeptSeats } from '../breakouts/breakoutPlaces'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { tellSession } from '../session/tellSession'
-import { takeQuestionsOff } from '../questions/takeQuestionsOff'
-import { showOnStage } from '../stage/changeStage'
-import { renewElement } from '../stage/renewElement'
+import { clearForNextGuest } from '../stage/clearForNextGuest'
 import { findPatientAfter, goOnWithout, shutOutFormerPatients } from './currentVisit'
 
 /** A session is called after the appointment by whose link the doctor came: other patients don't read whose it is. */
@@ -25,18 +20,7 @@ export function beginNextVisit(live: Live, room: LiveRoom, patient: Place) {
   live.nextPatientCame.emit(room, patient)
   shutOutFormerPatients(platform, room, room.state)
   callAfterRoom(live, room)
-  clearOtherPatientsContracts(platform, room)
-  endContractShares(room)
-  takeQuestionsOff(live, room, () => true)
-  freeKeptSeats(room)
-  for (const [scope, stage] of Object.entries(room.state.stages)) {
-    // What is shared stays, without what was written over it.
-    stage.annotation = { ...stage.annotation, strokes: [] }
-    room.tell('meeting-state:annotation-clear', { _stageScope: scope })
-    // Whoever helps to run the visit reads who has voted.
-    for (const element of stage.elements)
-      if (element.type === 'poll') showOnStage(room, { scope, stage }, renewElement(undefined, element))
-  }
+  clearForNextGuest(live, room)
 }
 
 /** One of a couple may have locked the phone for a minute, and finds what was drawn for them. */

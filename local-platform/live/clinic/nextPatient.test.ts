@@ -218,6 +218,7 @@ it('shows whoever comes while another patient says goodbye nothing that was writ
 
   // The room cannot know whether they are a couple: who stays keeps what they have read when a third one comes, but not what
   // was drawn for the one who has gone.
+  await doctor.ask('meeting-state:annotation-start', { stroke: { id: 'rash', points: [{ x: 0, y: 0 }] } })
   await leave(pia)
   await peter.next('meeting-state:annotation-clear')
   await write(peter, 'Our son is here, too')
@@ -227,6 +228,38 @@ it('shows whoever comes while another patient says goodbye nothing that was writ
   await peter.enter()
   expect(await readsIn(peter)).toEqual(['Use the cream', 'Our son is here, too', 'Hello'])
   expect(await readsIn(paul)).toEqual(['Hello'])
+})
+
+it('leaves on stage what the doctor has put there, and nothing of what was said, drawn, chosen and won during a visit', async () => {
+  const { doctor, seePatient } = await openConsultingHours()
+  const pia = await seePatient('Pia')
+  const segments = [{ id: 'a', label: 'Check-up', code: 'FREE' }]
+  for (const element of [
+    { id: 'poll', type: 'poll', data: { options: ['Well', 'Unwell'] } },
+    { id: 'wheel', type: 'spin_wheel', data: { segments, eligibility: { requireApproval: false } } },
+  ])
+    await doctor.ask('meeting-state:element-add', { element, stageScope: '' })
+  const _spinState = { spinId: 's', winnerId: 'a', winnerIndex: 0, targetRotation: 9, durationSeconds: 3 }
+  doctor.tell('meeting-state:element-runtime', { elementId: 'wheel', data: { _spinState } })
+  await write(doctor, 'Take two a day, Pia')
+  await doctor.ask('meeting-state:comment-feature', { messageId: 'Take two a day, Pia' })
+  for (const page of [doctor, pia]) {
+    await page.ask('meeting-state:poll-vote', { elementId: 'poll', optionIndices: [1] })
+    const stroke = { id: page.name, points: [{ x: 0, y: 0 }] }
+    await page.ask('meeting-state:annotation-start', { stroke })
+  }
+  // The doctor's own page is in the recordings.
+  const shown = async (page: TestPage) => {
+    const { activeElements, annotation, featuredComment } = (await page.snapshot()).body.snapshot
+    const [poll, wheel] = activeElements
+    const { length } = annotation.strokes
+    return [poll.data.options[1].votes, !!wheel.data._spinState, length, featuredComment?.message]
+  }
+  expect(await shown(doctor)).toEqual([2, true, 2, 'Take two a day, Pia'])
+  pia.tell('meeting-state:leave')
+  await doctor.next('meeting-state:participant-left')
+  const peter = await seePatient('Peter')
+  expect([await shown(doctor), await shown(peter)]).toEqual(Array(2).fill([undefined, false, 0, undefined]))
 })
 
 it.each(['let in while they said goodbye', 'let in too early, and called in again'])(

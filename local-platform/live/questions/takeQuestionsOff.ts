@@ -1,20 +1,16 @@
 import { QA_STAGE_ELEMENT_TYPE } from '@protocol/room/questions'
-import type { Stored } from '../../ground/storage/records'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { takeOffStage } from '../stage/changeStage'
+import type { IsFormer } from '../stage/clearForNextGuest'
 import { offStage } from './changeQuestion'
-import { announceQuestion, type Question, QUESTIONS, questionsOfSession } from './questions'
+import { announceQuestion, QUESTIONS, questionsOfSession } from './questions'
 
 /** The next guest reads no question of the one before on stage. Pages put it there as an element, under its own id. */
-export function takeQuestionsOff(
-  live: Live,
-  room: LiveRoom,
-  isMeant: (question: Stored<Question>) => boolean,
-) {
+export function takeQuestionsOff(live: Live, room: LiveRoom, isFormer: IsFormer) {
   for (const question of questionsOfSession(live, room)) {
-    const { id, stagePublicationId } = question
-    if (!isMeant(question)) continue
+    const { id, stagePublicationId, askerParticipantId, askerName } = question
+    if (!isFormer(askerParticipantId ?? '', askerName)) continue
     for (const [scope, stage] of Object.entries(room.state?.stages ?? {}))
       if (stage.elements.some((element) => element.id === id && element.type === QA_STAGE_ELEMENT_TYPE))
         takeOffStage(room, { scope, stage }, (element) => element.id === id, { elementId: id })

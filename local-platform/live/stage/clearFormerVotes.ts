@@ -16,7 +16,7 @@ function recount(poll: StageElement, votes: readonly Vote[]): StageElement {
   return { ...fresh, data }
 }
 
-/** Takes the votes of guests who are there no more out of the polls on stage. The polls' results keep them. */
+/** Takes the votes of guests who are there no more out of the polls on stage, in a clinic all. The polls' results keep them. */
 export function clearFormerVotes({ platform }: Live, room: LiveRoom, state: RoomState) {
   const guestIds = Object.keys(state.personKeys).filter(guestsOfTalks(room))
   for (const [scope, stage] of Object.entries(state.stages))
@@ -26,6 +26,7 @@ export function clearFormerVotes({ platform }: Live, room: LiveRoom, state: Room
       )
       const votes = votesOf(poll)
       const left = votes.filter(({ participantId, timestamp }) => {
+        if (state.currentVisit) return false
         const voterId = voters.get(participantId)
         const place = room.placeOf(voterId)
         // At one computer, the next guest may have the id of the one before.

@@ -1,0 +1,37 @@
+import { clearFormerContracts } from '../../contracts/element/patientContracts'
+import { endFormerShares } from '../../contracts/live/contractShareHandlers'
+import { freeKeptSeats } from '../breakouts/breakoutPlaces'
+import { featureComment } from '../chat/featureComment'
+import type { Live } from '../live'
+import { isOfFormerGuest } from '../people/talks'
+import { takeQuestionsOff } from '../questions/takeQuestionsOff'
+import type { LiveRoom } from '../rooms/liveRoom'
+import { clearFormerDrawings } from './clearFormerDrawings'
+import { clearFormerSpins } from './clearFormerSpins'
+import { clearFormerVotes } from './clearFormerVotes'
+
+/** Tells whether something was left by somebody before those who come now, by their id and the name they had. */
+export type IsFormer = (authorId: string, name: string) => boolean
+
+/**
+ * Hosts see the next guest, or a doctor the next patient: what everybody in the room is shown says nothing of those who were
+ * there before. What hosts have put on stage themselves stays, without what was signed, chosen, won, asked or drawn.
+ */
+export function clearForNextGuest(live: Live, room: LiveRoom) {
+  const { state } = room
+  if (!state) return
+  // In a clinic, also what the doctor has said, asked and drawn was about the patient before.
+  const isFormer: IsFormer = state.currentVisit
+    ? () => true
+    : (authorId, name) => isOfFormerGuest(room, authorId, name)
+  freeKeptSeats(room)
+  clearFormerContracts(live.platform, room)
+  endFormerShares(live.platform, room, isFormer)
+  clearFormerVotes(live, room, state)
+  clearFormerSpins(room, state)
+  clearFormerDrawings(room, state)
+  const featured = state.messages.find(({ id }) => id === state.featuredMessageId)
+  if (featured && isFormer(featured.userId, featured.userName ?? ''))
+    featureComment({ live, room, state }, null)
+  takeQuestionsOff(live, room, isFormer)
+}

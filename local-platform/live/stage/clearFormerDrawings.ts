@@ -1,0 +1,20 @@
+import { guestsOfTalks } from '../people/talks'
+import type { LiveRoom } from '../rooms/liveRoom'
+import type { RoomState } from '../rooms/roomState'
+
+/** Takes away what former guests have drawn over the stages; in a clinic all of it. What is shared there stays. */
+export function clearFormerDrawings(room: LiveRoom, state: RoomState) {
+  const isOfGuest = guestsOfTalks(room)
+  const isLeft = (id: string) => !!state.currentVisit || (isOfGuest(id) && !room.placeOf(id)?.socket)
+  for (const [scope, stage] of Object.entries(state.stages)) {
+    const { strokes } = stage.annotation
+    const kept = strokes.filter(({ participantId }) => !isLeft(participantId))
+    if (kept.length === strokes.length) continue
+    stage.annotation = { ...stage.annotation, strokes: kept }
+    if (kept.length === 0) room.tell('meeting-state:annotation-clear', { _stageScope: scope })
+    else
+      for (const { id: strokeId, participantId } of strokes)
+        if (isLeft(participantId))
+          room.tell('meeting-state:annotation-erase', { strokeId, _stageScope: scope })
+  }
+}
