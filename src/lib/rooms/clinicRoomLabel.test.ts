@@ -7,6 +7,8 @@ it.each([
   ['Your rooms', 'Your clinic rooms'],
   ['Rooms', 'Clinic Rooms'],
   ['ROOM', 'CLINIC ROOM'],
+  ['Your personal meeting room', 'Your personal clinic room'],
+  ['Meeting room · launching…', 'Clinic room · launching…'],
   ['Waiting room, breakout-rooms, Clinic Room', 'Waiting room, breakout-rooms, Clinic Room'],
   ['A bedroom and a room.', 'A bedroom and a clinic room.'],
 ])('clinics read %j as %j', (text, expected) => {

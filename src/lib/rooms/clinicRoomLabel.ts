@@ -8,18 +8,19 @@ export function isClinicTelehealthAccount(account: Account): boolean {
   return profile?.kind === 'clinic-telehealth'
 }
 
-const ROOM_WORDS = /\b(?:(?:waiting|breakout|clinic)[\s-]+)?(rooms?)\b/gi
+/** A "meeting room" is a clinic room, too; a "waiting room" is not. */
+const ROOM_WORDS = /\b(?:(?:waiting|breakout|clinic)[\s-]+rooms?|(?:meeting )?(rooms?))\b/gi
 
-function prefixFor(word: string): string {
-  if (word === word.toUpperCase()) return 'CLINIC '
-  return word.startsWith('R') ? 'Clinic ' : 'clinic '
+function prefixFor(phrase: string): string {
+  if (phrase === phrase.toUpperCase()) return 'CLINIC '
+  return /^[MR]/.test(phrase) ? 'Clinic ' : 'clinic '
 }
 
 /** A text of the interface as clinics read it: their rooms are "Clinic Rooms". */
 export function clinicRoomLabel<Text>(account: Account, text: Text): Text | string {
   const isClinic = isClinicTelehealthAccount(account) || account?.clinicRoomDisplay === true
   if (!isClinic || typeof text !== 'string') return text
-  return text.replaceAll(ROOM_WORDS, (phrase: string, word: string) =>
-    phrase === word ? prefixFor(word) + word : phrase,
+  return text.replaceAll(ROOM_WORDS, (phrase: string, word?: string) =>
+    word ? prefixFor(phrase) + word : phrase,
   )
 }
