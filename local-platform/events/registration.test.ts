@@ -128,7 +128,14 @@ it('reminds late with the time that is left, and not at all whoever has just bee
   const remindersOf = async (name: string) =>
     (await mailsOf(name)).flatMap(({ subject = '' }) => /^Starting .*(?=:)/.exec(subject) ?? [])
 
+  const saysMailed = async () =>
+    (await call('POST', '/auth/check-registration', { meetingId: id, email: 'ann@example.com' }))
+      .registrationEmailsEnabled
+  await asHost('PUT', `/entities/scheduled-meeting/${id}`, { confirmation_email_enabled: false })
+  expect(await saysMailed()).toBe(false)
   await approve('ann')
+  // Their link has come by mail, though none is sent to those who register.
+  expect(await saysMailed()).toBe(true)
   await moveTo(300)
   await approve('bob')
   await moveTo(290)

@@ -45,7 +45,10 @@ const describeStanding = (session: EventRecord, registration: StoredRegistration
   waitlisted: registration?.status === 'waitlisted',
   rejected: registration?.status === 'rejected' || registration?.status === 'removed',
   cancelled: registration?.status === 'cancelled',
-  registrationEmailsEnabled: readMailSettings(session).sendsConfirmation,
+  // Whoever was approved has their link by mail, also where none is sent by itself.
+  registrationEmailsEnabled:
+    readMailSettings(session).sendsConfirmation ||
+    (registration !== null && hasSeat(registration) && registration.confirmationEmailStatus === 'sent'),
 })
 
 /** A campaign may offer fewer seats than its session. A session that is full itself decides, for it may keep a waitlist. */
