@@ -220,6 +220,7 @@ export function remindWinner(platform: Platform, run: Stored<Run>, order: Stored
         address
           ? 'Please complete your payment at your earliest convenience.'
           : 'You pay the host directly, who will tell you how.',
+        'If you have paid the host already, you can ignore this email.',
         ...(lacksAddress ? ['Please answer this email with your delivery address.'] : []),
         'Thank you!',
       ],

@@ -97,6 +97,15 @@ describe('bidding', () => {
     expect((await shownTo(gus))._auctionSession.highest_bid).toBeNull()
   })
 
+  it.each(['kick', 'ban'])('takes the lead from a bidder whom the host puts out by "%s"', async (how) => {
+    const { hana, gus, eve, bid, session } = await runAuction()
+    await bid(eve, 100)
+    await bid(gus, 900_000)
+    await hana.ask(`meeting-state:${how}`, { participantId: gus.participantId })
+    expect(await session(eve)).toMatchObject({ highest_bid: 100 })
+    expect(await bid(eve, 110)).toMatchObject({ accepted: false, reason: 'already_leading' })
+  })
+
   it('is held by nobody whom the host has only made co-host: they could win it for its first price', async () => {
     const { hana, gus, eve, ask, standing, bid } = await runAuction()
     await hana.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost: true })
@@ -375,6 +384,38 @@ describe('buying and paying', () => {
     const [{ _id: id }] = (await live.platform.call('GET', path, { token })).body.data
     await live.platform.call('PATCH', `${path}/${id}`, { token, body: { status: 'paid' } })
     expect(await payment()).toMatchObject({ status: 'completed', payment_method_type: 'manual' })
+  })
+
+  it('can be marked as paid by a host who got cash, and takes no card from then on', async () => {
+    const { hana, gus, request } = await soldToGus()
+    const page = await request()
+    gus.close()
+    const { token } = hana.settings
+    const ask = (method: string, path = '', body?: object) =>
+      live.platform.call(method, `/api/commerce/orders${path}`, { token, body })
+    const [order] = (await ask('GET')).body.data
+    expect(order.canBePaidDirectly).toBe(true)
+    const mark = async () => (await ask('PATCH', `/${order._id}`, { status: 'paid' })).body.data
+    expect(await mark()).toMatchObject({ status: 'paid', paymentMethod: 'manual' })
+    await press(page, 'pay')
+    expect(await (await fetch(page)).text()).toContain('Nothing was charged')
+    expect(await mark()).toMatchObject({ status: 'paid', paymentMethod: 'manual' })
+    await hana.ask('meeting-state:end')
+    const subjects = (await readMessages(live.platform, WINNER.email)).map(({ subject }) => subject)
+    expect(subjects).toEqual([expect.stringContaining('Order Confirmation')])
+  })
+
+  it('leaves a payment by card as it is when the host says that cash has come', async () => {
+    const { hana, request } = await soldToGus()
+    await press(await request(), 'pay')
+    const { token } = hana.settings
+    const [{ _id: id }] = (await live.platform.call('GET', '/api/commerce/orders', { token })).body.data
+    const body = { status: 'paid' }
+    const { status, body: answer } = await live.platform.call('PATCH', `/api/commerce/orders/${id}`, {
+      token,
+      body,
+    })
+    expect([status, answer.data]).toMatchObject([409, { status: 'paid', paymentMethod: 'stripe' }])
   })
 
   it('lets a colleague who only runs the room see the payment, but not refund it', async () => {

@@ -1,5 +1,6 @@
 import { textOf } from '@protocol/fields'
 import { readAuction } from '@/elements/records/auction/auction'
+import { isAuctionOver } from '@/elements/records/auction/bidding'
 import { liveOf } from '../../live/live'
 import type { Family, Platform, Seed } from '../../platform'
 import { drawPicture } from '../../services/integrations/drawPicture'
@@ -7,8 +8,9 @@ import { entityKind } from '../../workspace/entities/entityRules'
 import { ORDERS } from '../orders/orders'
 import { PAYMENTS } from '../payments/payments'
 import { billAfterSession, remindWinner } from './auctionBills'
-import { BILLS, dollarsOf, isUpAgain, RUNS } from './auctionRecords'
-import { endOnTime, isBidder, tellOfStanding } from './auctionsInRooms'
+import { BIDDERS, BILLS, dollarsOf, isUpAgain, RUNS } from './auctionRecords'
+import { endOnTime, isBidder, publishRun, tellOfStanding } from './auctionsInRooms'
+import { withdrawBlockedLead } from './decideBid'
 
 /** Tells the winner and the room's hosts what has become of an order, if it is over an auction's item. */
 function tellOfSale(platform: Platform, orderId: string, isNewlyPaid: boolean) {
@@ -35,6 +37,23 @@ function sendNewPayPage(platform: Platform, orderId: string) {
     state &&
     [...(places?.values() ?? [])].some(({ person }) => isBidder(state, person.participantId, bill.winnerId))
   if (!isInRoom) remindWinner(platform, run, records.of(ORDERS).need(orderId))
+}
+
+/** Whom a host puts out of the room is blocked in its auctions: nobody else could outbid a joker's million. */
+function blockRemoved(platform: Platform, roomId: string, participantId: string) {
+  const { records } = platform
+  const { state } = liveOf(platform).rooms.byId(roomId) ?? {}
+  if (!state) return
+  const bidders = records.of(BIDDERS)
+  for (const run of records.of(RUNS).list({ roomId, roomSessionId: state.sessionId })) {
+    if (isAuctionOver(run)) continue
+    for (const { id, userId, terms } of bidders.list({ sessionId: run.id }))
+      if (isBidder(state, participantId, userId))
+        bidders.update(id, { terms: { ...terms, status: 'blocked' } })
+    const after = withdrawBlockedLead(platform, run)
+    if (after !== run) publishRun(platform, after)
+    tellOfStanding(platform, roomId)
+  }
 }
 
 const SAMPLES = [
@@ -72,6 +91,10 @@ export const auctionsFamily: Family = {
       if (purpose === 'order' && isOpen) sendNewPayPage(platform, String(subjectId))
     })
     events.on('order.refunded', ({ data }) => tellOfSale(platform, String(data.orderId), false))
+    events.on('participant.left', ({ data: { reason, roomId, participantId } }) => {
+      if (reason === 'removed_by_host' || reason === 'banned_by_host')
+        blockRemoved(platform, textOf(roomId), textOf(participantId))
+    })
     events.follow('room.ended', 'unpaid-auctions', ({ data }) => {
       const session = { roomId: textOf(data.roomId), roomSessionId: textOf(data.sessionId) }
       for (const run of records.of(RUNS).list({ ...session, status: 'ended' }))

@@ -16,6 +16,7 @@ import { digestOf } from '../../ground/oneTimeSecrets'
 import { notFound } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
+import { BILLS } from '../auctions/auctionRecords'
 import { sessionIdOf } from '../payments/payments'
 
 interface OrderLine {
@@ -137,6 +138,13 @@ export function markTold({ records }: Platform, orderId: string, what: string): 
   return !told.includes(what)
 }
 
+/**
+ * Whether the money of an order with a payment page may reach its seller in another way. That is so for what was won at an
+ * auction, which is owed until it is paid. Other orders end with their page.
+ */
+export const canBePaidDirectly = ({ records }: Platform, { id, paymentId, paymentStatus }: Stored<Order>) =>
+  paymentStatus === 'pending' && paymentId !== undefined && records.of(BILLS).find({ orderId: id }) !== null
+
 const captureIdOf = ({ isCaptured, paymentId }: Order) => (isCaptured ? `cap_${paymentId}` : undefined)
 
 function providerFields(platform: Platform, order: Stored<Order>): Partial<CommerceOrder> {
@@ -178,6 +186,7 @@ export function showOrder(platform: Platform, order: Stored<Order>): CommerceOrd
     answers,
     createdAt,
     paidAt,
+    canBePaidDirectly: canBePaidDirectly(platform, order),
     ...providerFields(platform, order),
     refunds,
     refundStatus: attempt?.status,

@@ -60,9 +60,16 @@ function tellPaid(platform: Platform, order: Stored<Order>) {
   sendPromisedLetters(platform, order)
 }
 
-/** The host says that the money of an order has reached them. */
+/** The host says that the money of an order has reached them: nobody can pay it on a payment page any more. */
 export function markOrderPaid(platform: Platform, order: Stored<Order>): Stored<Order> {
-  const paid = platform.records.together(() => bookAsPaid(platform, order))
+  const { records } = platform
+  const paid = records.together(() => {
+    if (!order.paymentId) return bookAsPaid(platform, order)
+    // No outcome of the payment that its bookkeeper or the buyer should hear of.
+    records.of(PAYMENTS).update(order.paymentId, { status: 'cancelled' })
+    const direct = { paymentMethod: 'manual', paymentId: undefined, stripeAccountId: undefined } as const
+    return bookAsPaid(platform, records.of(ORDERS).update(order.id, direct))
+  })
   tellPaid(platform, paid)
   return paid
 }

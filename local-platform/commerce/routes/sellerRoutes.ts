@@ -13,7 +13,7 @@ import { mayLookInto, reachBesideVisits } from '../../workspace/rooms/pastMeetin
 import { needPermission, needRoom } from '../../workspace/rooms/roomAccess'
 import { needSeller } from '../account/paymentAccount'
 import { checkRefunds, refundOrder, retryRefund } from '../orders/orderRefunds'
-import { type Order, ORDERS, showOrder } from '../orders/orders'
+import { canBePaidDirectly, type Order, ORDERS, showOrder } from '../orders/orders'
 import { markOrderPaid } from '../orders/payOrder'
 import { SalesFigures } from '../orders/salesFigures'
 import { endUnpaidNotice } from '../orders/tellOfUnpaidOrder'
@@ -31,8 +31,9 @@ function changeStatus(platform: Platform, order: Stored<Order>, wanted: string):
   const refuse = (message: string) => new Refusal(409, message, { data: showOrder(platform, order) })
   if (wanted === 'check_refund') return checkRefunds(platform, order)
   if (wanted === 'paid') {
-    if (order.paymentId) throw refuse(text('Only the payment service can confirm this payment.'))
-    if (order.status !== 'pending') return order
+    const isOwed = canBePaidDirectly(platform, order)
+    if (order.paymentId && !isOwed) throw refuse(text('Only the payment service can confirm this payment.'))
+    if (order.status !== 'pending' && !isOwed) return order
     const short = findShortage(platform, order.lines)
     if (short)
       throw refuse(text('There is not enough left of a product in this order. Raise its stock first.'))

@@ -114,7 +114,8 @@ export function orderButtonsOf(order: CommerceOrder, nowMs: number) {
   const isPaidDirectly =
     (paymentMethod === 'manual' || paymentMethod === 'paypal') && !stripeCheckoutSessionId && !paypalOrderId
   return {
-    canMarkPaid: status === 'pending' && paymentStatus === 'pending' && isPaidDirectly,
+    canMarkPaid:
+      order.canBePaidDirectly || (status === 'pending' && paymentStatus === 'pending' && isPaidDirectly),
     canComplete: status === 'paid' && !isRefundPending(order),
     refundLabel: refundLabelOf(order),
     canCheck: Boolean(order.stripeRefundAccountId) && !isRefundPending(order),

@@ -98,6 +98,8 @@ export interface CommerceOrder extends Partial<PriceLines> {
   answers?: readonly { label: string; value: string }[]
   createdAt?: string
   paidAt?: string
+  /** It has a payment page, and its buyer may have paid the seller in another way. */
+  canBePaidDirectly?: boolean
   stripeCheckoutSessionId?: string
   stripePaymentIntentId?: string
   stripeRefundAccountId?: string
