@@ -5,7 +5,9 @@ import { isWebAddress } from '@/lib/links/parseUrl'
 import type { StageElement } from '@protocol/room/records'
 import type { Caller } from '../../accounts/users/callers'
 import { sendSecurityNotice } from '../../accounts/users/securityNotices'
-import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
+import { TEAM_MEMBERS, type User, USERS } from '../../accounts/users/users'
+import { normalizeEmail } from '../../ground/http/fields'
+import type { Stored } from '../../ground/storage/records'
 import { Denied } from '../../live/socket/denied'
 import type { Seat } from '../../live/socket/seat'
 import type { Platform } from '../../platform'
@@ -61,9 +63,15 @@ export function sellsInRoom({ live, room, place }: Seat): boolean {
 
 const MAY_NOT_NAME = text('Only those who manage sales can change whom a checkout pays.')
 
+const isAccount = (payee: string): boolean => isEmailAddress(payee) || isWebAddress(payee)
+
+/** Whether customers pay an account outside the platform, other than one in the owner's name, at a stored checkout. */
+export const paysOtherAccounts = (platform: Ground, { id, email }: Stored<User>): boolean =>
+  payeesIn(checkoutsOf(platform, id)).some((payee) => isAccount(payee) && normalizeEmail(payee) !== email)
+
 /** Says so to the owner: an open session is enough to have buyers pay somebody else, and a colleague may leave later. */
 function tellOfNewAccounts(platform: Platform, ownerId: string, payees: readonly string[]): void {
-  const accounts = payees.filter((payee) => isEmailAddress(payee) || isWebAddress(payee))
+  const accounts = payees.filter(isAccount)
   if (accounts.length === 0) return
   sendSecurityNotice(platform, platform.records.of(USERS).need(ownerId), {
     subject: 'A checkout pays a new account',

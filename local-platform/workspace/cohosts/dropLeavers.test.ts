@@ -116,6 +116,24 @@ it('tells the owner that co-hosts from outside stay, whom somebody who has left 
   expect(told()).toBe(1)
 })
 
+it('tells the owner that checkouts go on paying the account which somebody who has left may have entered', async () => {
+  const { platform } = live
+  const [token, ada] = [await platform.signIn(), await platform.signIn('ada@example.com')]
+  const { ownerId } = platform.records.of(TEAM_MEMBERS).find({ email: 'ada@example.com' })!
+  const told = () => platform.records.of(entityKind('notification')).count({ ownerId, type: 'payees_remain' })
+  const paymentMethods = [{ type: 'paypal', enabled: true, config: { paypalEmail: 'ada@mail.example' } }]
+  const body = { type: 'checkout', name: 'Course', data: { paymentMethods } }
+  await platform.call('POST', '/api/entities/element', { token: ada, body })
+  for (const [email, times] of [
+    ['cole@example.com', 0],
+    ['ada@example.com', 1],
+  ] as const) {
+    const { id } = platform.records.of(TEAM_MEMBERS).find({ email, status: 'active' })!
+    await platform.call('DELETE', `/api/team/members/${id}`, { token })
+    expect(told()).toBe(times)
+  }
+})
+
 it('ends the part that somebody has in a session when its host bans them, or their room is taken from them', async () => {
   const { platform } = live
   const token = await platform.signIn()

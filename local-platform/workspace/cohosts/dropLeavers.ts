@@ -3,7 +3,9 @@ import { text } from '@/lib/language/text'
 import { readWebinarSettings, writeWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { GRANTS } from '../../accounts/oauth/grants'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
-import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
+import { TEAM_MEMBERS, type User, USERS } from '../../accounts/users/users'
+import { paysOtherAccounts } from '../../commerce/account/payees'
+import { managesSelling } from '../../commerce/account/paymentAccount'
 import { type EventRecord, sessionsIn } from '../../events/eventRecords'
 import { setRegistrationStatus } from '../../events/registrations/decisions'
 import { statusWithSeat } from '../../events/registrations/register'
@@ -12,6 +14,7 @@ import { withdrawSpeaker } from '../../events/schedule/invitations'
 import { announceSession } from '../../events/schedule/sessionRoutes'
 import { changeSession, WEBINAR_ROLES } from '../../events/schedule/storeSession'
 import { speakersIn } from '../../events/speakers/speakers'
+import type { Stored } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
 import { takeAgencyMail } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
@@ -96,6 +99,19 @@ function tellOfOutsiders({ records }: Platform, ownerId: string, leaverId: strin
   })
 }
 
+/** Whoever has run the sales may have entered an account of their own, perhaps rightly at that time. */
+function tellOfPayees(platform: Platform, owner: Stored<User>, userId: string) {
+  const place = platform.records.of(TEAM_MEMBERS).find({ ownerId: owner.id, userId }, { descending: true })
+  if (!place || !managesSelling({ role: place.role, member: place }) || !paysOtherAccounts(platform, owner))
+    return
+  notify(platform, owner.id, {
+    type: 'payees_remain',
+    title: text('Somebody who has left could change whom your checkouts pay'),
+    message: text('Look through the payment methods of your checkouts: what they entered stays as it is.'),
+    actionUrl: '/Dashboard?tab=elements',
+  })
+}
+
 /** Ends what a session gives somebody by name. */
 export function dropFromSession(platform: Platform, session: EventRecord, email: string, ownerEmail: string) {
   platform.records.of(WEBINAR_ROLES).removeWhere({ sessionId: session.id, email })
@@ -139,6 +155,7 @@ function dropLeaver(platform: Platform, ownerId: string, userId: string) {
   for (const session of listNaming(platform, ownerId, email))
     dropFromSession(platform, session, email, owner.email)
   tellOfOutsiders(platform, ownerId, userId)
+  tellOfPayees(platform, owner, userId)
 }
 
 /** Takes from whoever leaves a team also what its rooms and sessions gave them by name. */
