@@ -10,7 +10,13 @@ import { useElementDraft } from '../shared/useElementDraft'
 import { ElementWizardShell } from '../wizard/ElementWizardShell'
 import { AfterPurchaseStep } from './AfterPurchaseStep'
 import { BrandingStep, FormStep } from './buyerSteps'
-import { buildCheckoutPayload, findCheckoutFault, readCheckoutDraft } from './checkoutDraft'
+import {
+  buildCheckoutPayload,
+  findCheckoutFault,
+  hasMixedCurrencies,
+  MIXED_CURRENCIES,
+  readCheckoutDraft,
+} from './checkoutDraft'
 import { PaymentStep, usePaymentAvailability } from './PaymentStep'
 import { PricingStep } from './PricingStep'
 import { ProductsStep } from './ProductsStep'
@@ -67,7 +73,13 @@ export default function CheckoutElementModal(props: ElementEditorProps) {
       icon={CreditCard}
       accentColor="#8b5cf6"
       steps={translateLabels(t, STEPS)}
-      preview={<Preview draft={draft} at={id === 'payment' || id === 'form' ? 'details' : 'cart'} />}
+      preview={
+        hasMixedCurrencies(draft) ? (
+          <p className="p-5 text-sm text-balance text-warning">{t(MIXED_CURRENCIES)}</p>
+        ) : (
+          <Preview draft={draft} at={id === 'payment' || id === 'form' ? 'details' : 'cart'} />
+        )
+      }
       previewMode="raw"
       onSave={save}
     >

@@ -40,6 +40,12 @@ export const patchEntry = <Entry>(entries: readonly Entry[], at: number, fields:
 /** The currency of the checkout: that of its products. */
 export const currencyOf = ({ products }: CheckoutPayload): string => products[0]?.currency ?? 'USD'
 
+export const MIXED_CURRENCIES = text('All products of a checkout need the same currency.')
+
+/** Whether the prices can't be added up. */
+export const hasMixedCurrencies = (draft: CheckoutPayload): boolean =>
+  draft.products.some(({ currency }) => currency !== currencyOf(draft))
+
 /** Whether something was typed that is no web address. */
 export const isBrokenLink = (address = ''): boolean => address.trim() !== '' && !isWebAddress(address)
 
@@ -65,11 +71,7 @@ export function findCheckoutFault(
   const video = automationEnabled && automationConfig.actions.find(({ type }) => type === 'play_video')
   const checks: [StepId, isWrong: boolean, error: string][] = [
     ['products', products.some(({ name }) => !name.trim()), text('Give every product a name.')],
-    [
-      'products',
-      products.some(({ currency }) => currency !== currencyOf(draft)),
-      text('All products of a checkout need the same currency.'),
-    ],
+    ['products', hasMixedCurrencies(draft), MIXED_CURRENCIES],
     [
       'products',
       products.some((line) => !line.productId && line.type === 'digital' && isBrokenLink(line.download_url)),
