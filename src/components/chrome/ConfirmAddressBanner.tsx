@@ -1,4 +1,5 @@
 import { textOf } from '@protocol/fields'
+import { useQueryClient } from '@tanstack/react-query'
 import { MailCheck } from 'lucide-react'
 import { useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
@@ -34,11 +35,16 @@ export interface ConfirmAddressBannerProps {
 export function ConfirmAddressBanner({ hidden = false }: ConfirmAddressBannerProps) {
   const t = useTranslation()
   const { user, reloadUser } = useAuth()
+  const cache = useQueryClient()
   const [isSent, setIsSent] = useState(false)
   const send = useAction(() => apiRequest('POST', '/auth/address-code'), { onDone: () => setIsSent(true) })
   const confirm = useAction((code: string) => apiRequest('POST', '/auth/confirm-address', { code }), {
     done: t('Your email address is confirmed.'),
-    onDone: () => void reloadUser(),
+    onDone: () => {
+      void reloadUser()
+      // What waited for the proof, such as a co-host's rooms, is theirs now.
+      void cache.invalidateQueries()
+    },
   })
   const email = user?.email ?? ''
   return (

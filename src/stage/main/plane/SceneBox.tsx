@@ -41,7 +41,12 @@ export function SceneBox({ item }: { item: SceneCanvasItem }) {
         </div>
       )
     case 'cta':
-      return <div className="hv-scene-box bg-pink-600 text-center font-bold">{words}</div>
+      // Nobody can press it, so it must not look like a button.
+      return (
+        <div className="hv-scene-box rounded-none border-0 border-l-4 border-pink-600 bg-black/55 font-bold">
+          {words}
+        </div>
+      )
     case 'qa':
       return (
         <div className="hv-scene-box bg-stage-tile">
