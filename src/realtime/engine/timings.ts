@@ -17,6 +17,10 @@ export const FRESH_TOKEN_TIMEOUT_MS = 10_000
 export const RECONNECTING_WATCHDOG_MS = 20_000
 export const DISCONNECT_GRACE_MS = 60_000
 export const DISCONNECT_JOIN_EXTRA_GRACE_MS = 30_000
+/** After the page is back in its room: once the room can say who holds the seat, and again if that took longer. */
+export const ROOM_BACK_CHECKS_MS = [500, 3_000]
+/** A full hall comes back at once: its media spread over this much more for each person. */
+export const ROOM_BACK_SPREAD_MS = 10
 export const HANDOVER_CHECK_MS = 4_000
 export const ANDROID_NETWORK_RETRY_MS = 15_000
 export const TOKEN_RENEWAL_DELAYS_MS = [0, 1_000, 3_000, 6_000]

@@ -30,7 +30,7 @@ export function followEngineOptions(
       user,
       room: { key },
     } = entry.get()
-    const { snapshot, confirmMediaSeat, greenRoomParticipants } = room.get()
+    const { snapshot, confirmMediaSeat, isRoomJoinConfirmed, greenRoomParticipants } = room.get()
     const { canPublish, canManage, isMicrophoneBarred, isCameraBarred, isRecorder } = role.get()
     return {
       enabled: pass !== null && !session.get().isEnded && health.get() !== 'off',
@@ -43,6 +43,7 @@ export function followEngineOptions(
       onTokenExpiring,
       nativeVoiceToken,
       confirmMediaSeat: isRecorder ? null : confirmMediaSeat,
+      isInRoom: isRoomJoinConfirmed,
       meetingId: key,
       initialMicOn: wishes.get().isMicOn && !isMicrophoneBarred,
       initialCameraOn: wishes.get().isCameraOn && !isCameraBarred,

@@ -57,6 +57,7 @@ function useAudienceSession(): Live<RealtimeSession> {
   const visit = useVisit()
   const token = useLive(visit.state, ({ mediaToken }) => mediaToken)
   const participants = useMeetingState(({ snapshot }) => snapshot?.participants)
+  const isInRoom = useMeetingState(({ isConnected }) => isConnected)
   const session = useRealtimeSessionEngine({
     enabled: token !== null,
     channelName: token?.mediaChannel ?? null,
@@ -65,6 +66,7 @@ function useAudienceSession(): Live<RealtimeSession> {
     uid: token?.uid,
     mode: 'live',
     role: 'audience',
+    isInRoom,
     meetingId: visit.attendee.roomId,
     initialMicOn: false,
     initialCameraOn: false,

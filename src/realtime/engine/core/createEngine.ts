@@ -18,6 +18,7 @@ const DEFAULT_INPUTS: EngineInputs = {
   onTokenExpiring: null,
   nativeVoiceToken: null,
   confirmMediaSeat: null,
+  isInRoom: true,
   meetingId: null,
   initialMicOn: true,
   initialCameraOn: true,

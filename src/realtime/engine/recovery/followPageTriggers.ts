@@ -3,7 +3,13 @@ import { logger } from '@/lib/logging/logger'
 import { getNativePlatform, isNativeApp } from '@/lib/platform/device'
 import { APP_STATE_EVENT } from '@/lib/platform/phone/appStateEvents'
 import type { ClientBinding, Engine } from '../core/Engine'
-import { ANDROID_NETWORK_RETRY_MS, HANDOVER_CHECK_MS } from '../timings'
+import {
+  ANDROID_NETWORK_RETRY_MS,
+  HANDOVER_CHECK_MS,
+  REJOIN_BACKOFF_CAP_MS,
+  ROOM_BACK_CHECKS_MS,
+  ROOM_BACK_SPREAD_MS,
+} from '../timings'
 import type { ChannelModules, Connection } from './Connection'
 
 /** The phone app sends it with `{ connected }` when it changes between networks. */
@@ -12,7 +18,7 @@ export const NATIVE_NETWORK_CHANGE_EVENT = 'halvo:native-network-change'
 const isAndroidApp = () => isNativeApp() && getNativePlatform() === 'android'
 const detailOf = (event: Event) => recordOf((event as CustomEvent<unknown>).detail)
 
-/** Looks at the connection whenever the page comes back to the front or the network comes back. */
+/** Looks at the connection whenever the page comes back to the front, the network comes back, or the page to its room. */
 export function followPageTriggers(
   engine: Engine,
   { client, signal, every, onUnbind }: ClientBinding,
@@ -85,6 +91,27 @@ export function followPageTriggers(
       rejoinSoon('native-network-retry')
   }
 
+  /** A browser whose packets are lost never says that it is online again, but the room's socket tells. */
+  function followRoom() {
+    let wasInRoom = engine.inputs.get().isInRoom
+    let checks: ReturnType<typeof setTimeout>[] = []
+    const stop = engine.inputs.subscribe(() => {
+      const { isInRoom, participants } = engine.inputs.get()
+      if (isInRoom === wasInRoom) return
+      wasInRoom = isInRoom
+      checks.forEach(clearTimeout)
+      const people = Object.keys(participants).length
+      const spreadMs = Math.random() * Math.min(people * ROOM_BACK_SPREAD_MS, REJOIN_BACKOFF_CAP_MS)
+      checks = (isInRoom ? ROOM_BACK_CHECKS_MS : []).map((ms) =>
+        setTimeout(() => checkConnection('room-back', 'Back in the room'), ms + spreadMs),
+      )
+    })
+    onUnbind(() => {
+      stop()
+      checks.forEach(clearTimeout)
+    })
+  }
+
   const onPage = (target: EventTarget, name: string, listener: (event: Event) => unknown) =>
     target.addEventListener(name, (event) => engine.inputs.get().ownsPage && listener(event), { signal })
 
@@ -96,6 +123,7 @@ export function followPageTriggers(
   )
   onPage(window, 'online', onOnline)
   window.addEventListener(NATIVE_NETWORK_CHANGE_EVENT, onNativeNetworkChange, { signal })
+  followRoom()
   if (isAndroidApp()) every(ANDROID_NETWORK_RETRY_MS, retryOnAndroid)
   onUnbind(() => clearTimeout(handoverTimer))
 }

@@ -36,6 +36,19 @@ it('closes the devices after a minute away, and opens again only those that were
   expect([anna.sends(), anna.sees(), anna.session().mediaConnectionLost]).toEqual([['video'], [BEN], false])
 })
 
+it('is back soon after its room, though the browser never said that the network is', async () => {
+  let isKnown = false
+  const anna = await meeting({ confirmMediaSeat: () => ({ holder: isKnown || null }) })
+  await anna.losesNetwork()
+  await anna.isTold({ isInRoom: false })
+  await anna.waits(180_000)
+  anna.network.faults.join = undefined
+  await anna.isTold({ isInRoom: true })
+  isKnown = true
+  await anna.waits(3_500)
+  expect([anna.sends(), anna.session().mediaConnectionLost]).toEqual([['audio', 'video'], false])
+})
+
 it('says that media are lost, not on their way, once another screen has the seat', async () => {
   let holder = true
   const anna = await meeting({ confirmMediaSeat: () => ({ holder, reason: 'moved' }) })

@@ -34,6 +34,8 @@ export interface RealtimeSessionOptions {
   nativeVoiceToken?: ((channelName: string, uid: MediaUid) => Promise<object>) | null
   /** Asks the room whether this page still holds its seat, so that two devices do not push each other out in turns. */
   confirmMediaSeat?: (() => MediaSeatAnswer | Promise<MediaSeatAnswer>) | null
+  /** Whether the page is in its room. Media that are lost try again as soon as it is back there. Default true. */
+  isInRoom?: boolean
   meetingId?: string | null
 
   /** The choices of the prejoin screen; followed until the first join begins. Default on. */
