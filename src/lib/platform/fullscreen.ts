@@ -8,6 +8,14 @@ type PrefixedElement = Element & { webkitRequestFullscreen?: () => void }
 export const getFullscreenElement = (doc: PrefixedDocument): Element | null =>
   doc.fullscreenElement ?? doc.webkitFullscreenElement ?? null
 
+/** Calls whenever something begins or ends to fill the screen, until the answer is called. */
+export function followFullscreen(onChange: () => void): () => void {
+  const listening = new AbortController()
+  for (const name of ['fullscreenchange', 'webkitfullscreenchange'])
+    document.addEventListener(name, onChange, listening)
+  return () => listening.abort()
+}
+
 /** Asks for full screen and says what came of it. Never fails. */
 export async function requestElementFullscreen({
   doc,

@@ -85,6 +85,11 @@ export const LAYERS: readonly PlaceEntry[] = [
     id: 'question',
     Part: afterJoining(() => import('../panels/questions/QuestionOnStage'), { unless: hasElements }),
   },
+  {
+    id: 'covered-stage',
+    Part: afterJoining(() => import('../notices/CoveredStageNotice')),
+    isShown: forPeople,
+  },
   { id: 'purchases', Part: afterJoining(() => import('../notices/PurchaseNotices')), isShown: forManagers },
   { id: 'post-purchase', Part: PostPurchaseLayer, isShown: forPeople },
   { id: 'reactions', Part: afterJoining(() => import('../reactions/ReactionLayers')) },

@@ -1,0 +1,48 @@
+import { useEffect, useRef, useSyncExternalStore } from 'react'
+import { isAnsweredKind } from '@/elements/layer/isAnsweredKind'
+import { useTranslation } from '@/lib/language/translate'
+import { useLive } from '@/lib/live/useLive'
+import { exitFullscreen, followFullscreen, getFullscreenElement } from '@/lib/platform/fullscreen'
+import { toast } from '@/lib/toasts/toast'
+import { useStudioLayoutKind } from '../page/studioLayout'
+import { useStudio, useStudioRole } from '../state/useStudio'
+
+const TOAST_ID = 'covered-stage'
+const LONG_ENOUGH_MS = 20_000
+
+const isShareFullscreen = () => getFullscreenElement(document)?.matches('.hv-share-frame') === true
+
+/**
+ * Tells guests who read the chat on a phone, or have a shared screen fill theirs, that there is something on stage for
+ * them: a poll gets no votes from people who do not see it.
+ */
+export default function CoveredStageNotice() {
+  const t = useTranslation()
+  const { panels, room } = useStudio()
+  const { controlsStage } = useStudioRole()
+  const isPhone = useStudioLayoutKind() !== 'desk'
+  const isUnderPanel = useLive(panels, ({ isPanelOpen }) => isPanelOpen) && isPhone
+  const isUnderShare = useSyncExternalStore(followFullscreen, isShareFullscreen)
+  const offered = useLive(room, ({ activeElements }) =>
+    activeElements.filter(({ type }) => isAnsweredKind(type) || type === 'auction').map(({ id }) => id),
+  )
+  const known = useRef(offered)
+  useEffect(() => {
+    const isNew = offered.some((id) => !known.current.includes(id))
+    known.current = offered
+    if (controlsStage || !(isUnderPanel || isUnderShare) || offered.length === 0) toast.dismiss(TOAST_ID)
+    else if (isNew)
+      toast.info(t('There is something for you on stage.'), {
+        id: TOAST_ID,
+        duration: LONG_ENOUGH_MS,
+        action: {
+          label: t('Show'),
+          onClick: () => {
+            if (isUnderPanel) panels.closePanel()
+            if (isUnderShare) void exitFullscreen(document)
+          },
+        },
+      })
+  }, [t, panels, controlsStage, isUnderPanel, isUnderShare, offered])
+  return null
+}
