@@ -5,7 +5,7 @@ import { RowActions, TableRowAction } from '@/components/tables/TableRowAction'
 import { useTranslation } from '@/lib/language/translate'
 import { copyToClipboard } from '@/lib/platform/clipboard'
 import { toast } from '@/lib/toasts/toast'
-import { buildShareLinkUrl, type ShareLink, useLinkManager } from './shareLinks'
+import { buildShareLinkUrl, holderOf, type ShareLink, useLinkManager } from './shareLinks'
 import { TrackBadge } from './TrackBadge'
 
 function LinkActions({ link }: { link: ShareLink }) {
@@ -47,7 +47,19 @@ function LinkActions({ link }: { link: ShareLink }) {
           />
         </>
       )}
-      <TableRowAction iconOnly tone="danger" icon={Trash2} label={t('Remove')} onClick={() => remove.run()} />
+      <TableRowAction
+        iconOnly
+        tone="danger"
+        icon={Trash2}
+        label={t('Remove')}
+        confirmation={{
+          title: t('Remove the link of {holder_name}?', { holder_name: holderOf(link) }),
+          description: t(
+            'Where it has been shared, it still opens the page, but nobody who registers by it is credited to them any more. Add the same address again, and the link counts again.',
+          ),
+        }}
+        onClick={() => remove.run()}
+      />
     </RowActions>
   )
 }

@@ -1,5 +1,8 @@
 import { MonitorPlay, Radio, SlidersHorizontal } from 'lucide-react'
+import { Link } from 'react-router'
 import type { FormState } from '@/components/forms/useForm'
+import { Alert } from '@/components/ui/Alert'
+import { Button } from '@/components/ui/Button'
 import type { Room } from '@/dashboard/rooms/room'
 import { findSessionRoom } from '@/dashboard/sessions/sessionRooms'
 import { useTranslation } from '@/lib/language/translate'
@@ -36,6 +39,24 @@ function QuickStarts({ values, set }: FieldsProps<Fields.MeetingDraft>) {
   )
 }
 
+/** Said before anything is filled in, for the way to the rooms leads out of the form. */
+function NeedsRoomFirst() {
+  const t = useTranslation()
+  return (
+    <Alert
+      severity="info"
+      role="note"
+      action={
+        <Button asChild size="sm" variant="outline">
+          <Link to="/Dashboard?tab=rooms">{t('Go to Rooms')}</Link>
+        </Button>
+      }
+    >
+      {t('A meeting takes place in one of your rooms, and you have none yet. Create one first.')}
+    </Alert>
+  )
+}
+
 /** The fields of a meeting or a live stream. */
 export function MeetingEditForm({ values, set, form, streaming, rooms, isNew }: MeetingEditFormProps) {
   const t = useTranslation()
@@ -53,6 +74,7 @@ export function MeetingEditForm({ values, set, form, streaming, rooms, isNew }: 
   const destinationCount = streaming.values.selected_destination_ids.length + streaming.values.entered.length
   return (
     <div className="flex flex-col gap-5">
+      {isNew && type === 'meeting' && rooms.length === 0 && <NeedsRoomFirst />}
       <Fields.TitleFields {...fields} />
       {isNew && <QuickStarts {...fields} />}
       <Fields.StartFields {...fields} />

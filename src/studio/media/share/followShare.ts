@@ -21,7 +21,7 @@ const CATCH_UP_MS = 10_000
 
 /** Ends the own share when the room, the connection or a change of rights says so. */
 function followEnd(studio: Studio, signal: AbortSignal) {
-  const { room, media, entry, session } = studio
+  const { room, media, entry, session, role } = studio
   const { state, stop } = shareOf(studio)
   let caughtUpAt = 0
   let sharedIn: string | null = null
@@ -48,7 +48,11 @@ function followEnd(studio: Studio, signal: AbortSignal) {
       else if (isLive && !isPublished) void stop()
       // The room frees the slot of a page that is away for long: then nobody has stopped this share.
       else if (isLive && !holdsSlot)
-        void stop(Date.now() < caughtUpAt ? SHARE_NOTICES.lost() : SHARE_NOTICES.endedByRoom())
+        void stop(
+          Date.now() < caughtUpAt
+            ? SHARE_NOTICES.lost()
+            : SHARE_NOTICES.endedByRoom({ runsRoom: role.get().canManage }),
+        )
     },
     signal,
   )

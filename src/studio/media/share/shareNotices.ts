@@ -57,7 +57,14 @@ export const SHARE_NOTICES = {
       text("We couldn't finish starting your screen share. Please try again."),
     ),
   soundStopped: () => notice(text('Shared audio stopped'), text('Your screen is still being shared.'), 3_000),
-  endedByRoom: () => notice(STOPPED, text('The host stopped your share or took over the stage.'), 6_000),
+  endedByRoom: ({ runsRoom }: { runsRoom: boolean }) =>
+    notice(
+      STOPPED,
+      runsRoom
+        ? text('Somebody who also runs this room stopped your share or took over the stage.')
+        : text('The host stopped your share or took over the stage.'),
+      6_000,
+    ),
   moved: () =>
     notice(STOPPED, text('You are in another room now. You can share your screen here again.'), 6_000),
   lost: () => failure(STOPPED, text('The connection of your share was lost. You can try sharing again.')),
