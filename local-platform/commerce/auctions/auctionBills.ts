@@ -1,6 +1,5 @@
 import { type AnyRecord, cutText, recordOf, trimmedTextOf } from '@protocol/fields'
 import type { AuctionPayment, AuctionShippingAddress } from '@protocol/room/auctions'
-import { isAuctionOver } from '@/elements/records/auction/bidding'
 import { isOrderPaid } from '@/elements/records/selling/commerce'
 import { isUsableEmail } from '@/elements/records/selling/paymentMethods'
 import { delayMail } from '../../accounts/invites/mailLimits'
@@ -58,7 +57,7 @@ function answersWith(address: AuctionShippingAddress | null): Order['answers'] {
  * paid for it already, which nobody may have told them.
  */
 export function findEarlierSale(platform: Platform, run: Stored<Run>): 'open' | 'paid' | undefined {
-  if (run.startedAt && !isAuctionOver(run)) return undefined
+  if (run.status === 'active') return undefined
   const sales = otherRunsOf(platform, run).flatMap((other) => {
     const order = findSale(platform, other.id)?.order
     return order && !isRunAgain(platform, other) ? order : []

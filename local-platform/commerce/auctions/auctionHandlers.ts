@@ -18,7 +18,7 @@ import { type Handlers, type Seat, shortText } from '../../live/socket/seat'
 import { sellsInRoom } from '../account/payees'
 import { findEarlierSale, findSale, refundSale, remindWinner, requestPayment, showSale } from './auctionBills'
 import { BIDDERS, type Run, RUNS, winnerOf } from './auctionRecords'
-import { closeRun, isAuctioneer, openRun, startOf, termsOf } from './auctionRuns'
+import { closeRun, isAuctioneer, openRun, pauseRunsLeftBehind, startOf, termsOf } from './auctionRuns'
 import { currentRun, endOnTime, isBidder, publishRun, tellOfStanding } from './auctionsInRooms'
 import { bidderAt, bidderRows, setBidder } from './bidders'
 import { decideBid, decidePurchase, withdrawBlockedLead } from './decideBid'
@@ -149,6 +149,7 @@ export const auctionHandlers: Handlers = {
     if (shown.status === 'active') return
     const { platform } = seat.live
     const next = isAuctionOver(shown) ? openAgain(seat, shown) : shown
+    for (const left of pauseRunsLeftBehind(seat, next)) publishRun(platform, left)
     const run = platform.records.of(RUNS).update(next.id, startOf(next, platform.clock.now()))
     endOnTime(platform, run)
     publishRun(platform, run)

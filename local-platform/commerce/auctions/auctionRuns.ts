@@ -4,10 +4,19 @@ import { type AuctionPayload, readAuction } from '@/elements/records/auction/auc
 import { auctionSessionIn, isAuctionOver } from '@/elements/records/auction/bidding'
 import type { Stored } from '../../ground/storage/records'
 import { runsRoom } from '../../live/rooms/roles'
+import { notAllowed } from '../../live/socket/denied'
 import type { Seat } from '../../live/socket/seat'
 import type { Platform } from '../../platform'
 import { findSale } from './auctionBills'
-import { BIDS, dollarsOf, pickAuctionSessionFields, type Run, RUNS, winnerOf } from './auctionRecords'
+import {
+  BIDS,
+  dollarsOf,
+  otherRunsOf,
+  pickAuctionSessionFields,
+  type Run,
+  RUNS,
+  winnerOf,
+} from './auctionRecords'
 
 const MINUTE_MS = 60_000
 const SHOWN_BIDS = 3
@@ -52,6 +61,31 @@ function awaitsPayment(platform: Platform, run: Stored<Run>): boolean {
   return winnerOf(run) !== null && status === 'pending'
 }
 
+const pauseRun = ({ records, clock }: Platform, { id }: Stored<Run>) =>
+  records.of(RUNS).update(id, { status: 'paused', pausedAt: clock.isoNow() })
+
+/**
+ * Pauses the runs of a lot that their host has left behind in another room before starting it here. A colleague may hold
+ * one there at the same time.
+ */
+export function pauseRunsLeftBehind({ live, place }: Seat, run: Stored<Run>): Stored<Run>[] {
+  const isHeldByAnother = ({ roomId }: Run) => {
+    const { state, places } = live.rooms.byId(roomId) ?? {}
+    return (
+      state &&
+      [...(places?.values() ?? [])].some(
+        (other) =>
+          other.socket &&
+          other.person.accountUserId !== place.person.accountUserId &&
+          isAuctioneer({ state, place: other }),
+      )
+    )
+  }
+  return otherRunsOf(live.platform, run)
+    .filter((other) => other.status === 'active' && !isHeldByAnother(other))
+    .map((other) => pauseRun(live.platform, other))
+}
+
 /** A lot that leaves its stage stands still: nobody can bid on it there, so its time must not run out. */
 export function pauseRuns({ live, state }: Seat, gone: readonly StageElement[]): void {
   const { records, clock } = live.platform
@@ -59,8 +93,7 @@ export function pauseRuns({ live, state }: Seat, gone: readonly StageElement[]):
   for (const { id, type, data } of gone) {
     const session = type === 'auction' && !shown.includes(id) ? auctionSessionIn(data) : null
     const run = session && records.of(RUNS).get(session.id)
-    if (run?.status === 'active' && Date.parse(run.endsAt ?? '') > clock.now())
-      records.of(RUNS).update(run.id, { status: 'paused', pausedAt: clock.isoNow() })
+    if (run?.status === 'active' && Date.parse(run.endsAt ?? '') > clock.now()) pauseRun(live.platform, run)
   }
 }
 
@@ -80,6 +113,9 @@ export function ensureAuctionSession(seat: Seat, element: StageElement, isEdit: 
   const runs = platform.records.of(RUNS)
   const terms = termsOf(element)
   const last = runs.find({ roomId: seat.room.id, elementId: element.id }, { descending: true })
+  // A run is one for all stages, so a lot on which people bid is nobody else's to show on another one.
+  const isBidOn = last?.startedAt && !isAuctionOver(last) && last.roomSessionId === seat.state.sessionId
+  if (isBidOn && !isAuctioneer(seat)) throw notAllowed()
   // It belongs to the session in which people bid, whenever it was first shown.
   if (last && !isAuctionOver(last) && !isLeft(last, terms, seat.state.sessionId))
     return runs.update(last.id, { terms, roomSessionId: seat.state.sessionId })

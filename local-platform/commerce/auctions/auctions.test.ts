@@ -6,7 +6,7 @@ import { readMessages } from '../../testMailbox'
 import { PAYMENT_ACCOUNTS } from '../account/paymentAccount'
 import { ORDERS } from '../orders/orders'
 import { PAYMENTS } from '../payments/payments'
-import { BIDDERS, BIDS } from './auctionRecords'
+import { BIDDERS, BIDS, RUNS } from './auctionRecords'
 
 const live = startLiveTest()
 const MINUTE_MS = 60_000
@@ -83,6 +83,23 @@ describe('bidding', () => {
     expect(await session()).toMatchObject({ status: 'scheduled', highest_bid: null })
   })
 
+  it('stands still when its host starts it in another room, where everybody has gone', async () => {
+    const { hana, gus, bid } = await runAuction()
+    await bid(gus, 100)
+    await hana.ask('meeting-state:end')
+    const elsewhere = await live.page('Hana', { room: 'lobby', token: hana.settings.token }).enter()
+    const element = { id: 'lot', type: 'auction', name: 'Print', data: { item: { name: 'Print' } } }
+    await elsewhere.ask('meeting-state:element-add', { element })
+    const [{ data }] = (await elsewhere.ask('meeting-state:stage-sync')).elements
+    await elsewhere.ask('auction:start', { sessionId: data._auctionSession.id })
+    await live.moveClock(60 * MINUTE_MS)
+    const statuses = live.platform.records
+      .of(RUNS)
+      .list()
+      .map(({ status }) => status)
+    expect(statuses).toEqual(['paused', 'ended'])
+  })
+
   it('takes the lead from a bidder who is blocked, who stays so in the next run', async () => {
     const { hana, gus, eve, ask, bid, session, shownTo, standing } = await runAuction()
     await bid(eve, 100)
@@ -125,6 +142,13 @@ describe('bidding', () => {
       ['remove', { elementId: 'lot' }],
     ] as const)
       expect((await gus.ask(`meeting-state:element-${name}`, payload)).reason).toBe('not_allowed')
+    // A stage of their own is no way around that: all stages show one run.
+    const { roomId: stageScope } = await gus.ask('breakout:add-room', { roomName: 'Aside' })
+    await gus.ask('breakout:open-rooms')
+    gus.tell('breakout:host-joined-room', { roomId: stageScope })
+    const aside = await gus.ask('meeting-state:element-add', { element: lot, stageScope })
+    expect(aside.reason).toBe('not_allowed')
+    gus.tell('breakout:host-left-room')
     expect([(await bid(gus, 100)).accepted, (await bid(eve, 110)).accepted]).toEqual([true, true])
   })
 
