@@ -4,12 +4,18 @@ import { readingFile } from '../../ground/apart/BadFile'
 import { readDeck } from './readDeck'
 import { writePdf } from './writePdf'
 
+/** In characters, of all slides together. The platform stores them with the file, and reads them with it each time. */
+const MOST_NOTES = 500_000
+
 /** A presentation as a PDF, and what its speaker noted for each slide. */
 export const deckToPdf = (name: string, path: string) =>
   readingFile(async () => {
     const slides = await readDeck(name, path)
     if (slides.length === 0) throw new Error('The presentation has no slides.')
-    return { pdf: writePdf(slides), slideNotes: slides.map(({ notes }) => notes) }
+    const slideNotes = slides.map(({ notes }) => notes)
+    if (slideNotes.reduce((sum, { length }) => sum + length, 0) > MOST_NOTES)
+      throw new Error('The presentation has too many notes.')
+    return { pdf: writePdf(slides), slideNotes }
   })
 
 export async function countPdfPages(path: string): Promise<number> {

@@ -55,7 +55,7 @@ const shape = (kind: string, text: string) =>
 const relation = (id: string, target: string) => `<Relationship Id="${id}" Target="${target}"/>`
 
 /** Its slides are shown in another order than their files are called. */
-const PPTX = zip({
+const PARTS = {
   'ppt/presentation.xml': '<p:sldId id="256" r:id="rId7"/><p:sldId id="257" r:id="rId3"/>',
   'ppt/_rels/presentation.xml.rels':
     relation('rId3', 'slides/slide1.xml') + relation('rId7', 'slides/slide2.xml'),
@@ -63,7 +63,8 @@ const PPTX = zip({
   'ppt/slides/slide2.xml': shape('sldNum', '1') + shape('title', 'Sales &amp; growth'),
   'ppt/slides/_rels/slide2.xml.rels': relation('rId1', '../notesSlides/notesSlide9.xml'),
   'ppt/notesSlides/notesSlide9.xml': shape('sldNum', '1') + shape('body', 'Smile first'),
-})
+}
+const PPTX = zip(PARTS)
 
 const atom = (kind: number, content: Buffer, version = 0) =>
   Buffer.concat([
@@ -135,6 +136,7 @@ it('refuses a presentation that cannot be read, and keeps nothing of it', async 
     Buffer.from('504b0506000000000100010000000090000000000000', 'hex'),
     zip({ 'ppt/presentation.xml': '<p:sp><a:p>'.repeat(200_000) }),
     zip({ 'ppt/presentation.xml': ' '.repeat(70_000_000) }),
+    zip({ ...PARTS, 'ppt/notesSlides/notesSlide9.xml': shape('body', 'a'.repeat(600_000)) }),
   ]
   for (const content of unreadable) {
     const answer = await upload('broken.pptx', content)

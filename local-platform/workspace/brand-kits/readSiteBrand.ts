@@ -3,6 +3,7 @@ import { parseUrl } from '@/lib/links/parseUrl'
 
 /** Pages come from strangers: every pattern here is bounded, and so is the text. */
 const LONGEST_TEXT = 1_000_000
+const MOST_COLORS = 20_000
 const GENERIC_FONTS =
   /^(?:inherit|initial|unset|var|serif|sans-serif|monospace|system-ui|ui-|-apple|arial|helvetica)|icon|awesome/i
 
@@ -45,6 +46,7 @@ function differsInHue(one: string, other: string): boolean {
 
 const colorsIn = (source: string): string[] =>
   (source.match(/#(?:[\da-f]{6}|[\da-f]{3})(?![\w-])/gi) ?? [])
+    .slice(0, MOST_COLORS)
     .map((color) => (color.length === 4 ? color.replaceAll(/\w/g, '$&$&') : color).toLowerCase())
     .filter(isVivid)
 
