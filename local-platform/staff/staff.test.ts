@@ -117,13 +117,18 @@ describe('users', () => {
     const newcomer = { name: 'Nina New', email: ' Nina@Example.com', sendWelcome: true }
     const { id } = (await admin('POST', '/users', newcomer)).body.data
     expect((await admin('POST', '/users', newcomer)).status).toBe(409)
-    expect((await readMessages(platform, 'nina@example.com')).map(({ subject }) => subject)).toContain(
-      'Welcome to Halvo Studio',
-    )
+    // The mail may have gone astray: she has still no password that she could have forgotten.
+    await admin('POST', `/users/${id}/send-password-reset`)
+    const mails = await readMessages(platform, 'nina@example.com')
+    expect(mails.map(({ subject }) => subject)).toEqual(Array(2).fill('Welcome to Halvo Studio'))
     expect((await admin('POST', `/users/${id}/delete-account`, { confirmation: 'nina' })).status).toBe(400)
     await admin('POST', `/users/${id}/delete-account`, { confirmation: 'NINA@example.com' })
     expect((await admin('GET', `/users/${id}`)).status).toBe(404)
-    expect(audited().map(({ action }) => action)).toEqual(['platform.user.create', 'platform.user.delete'])
+    expect(audited().map(({ action }) => action)).toEqual([
+      'platform.user.create',
+      'platform.user.password.reset',
+      'platform.user.delete',
+    ])
   })
 
   it('get staff roles from super admins only, whom no admin can lock out', async () => {

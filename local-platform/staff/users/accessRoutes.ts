@@ -95,7 +95,10 @@ export function accessRoutes(routes: StaffRoutes, platform: Platform) {
     { action: 'platform.user.password.reset' },
     (call) => {
       const user = needRightOver(call, needUser(platform, call))
-      sendPasswordReset(platform, user.email)
+      // Who has never had a password has not forgotten it: the mail tells them of their account.
+      sendPasswordReset(platform, user.email, {
+        isNewAccount: user.passwordHash === null && !user.lastActiveAt,
+      })
       return { audit: aboutUser(user, 'Sent a password reset email') }
     },
   )

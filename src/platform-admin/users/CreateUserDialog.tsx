@@ -29,6 +29,7 @@ function NewUserForm() {
   const create = useAction(async () => {
     const { resetEmailSent } = await platformAdminApi.createUser(form)
     refreshUserLists(cache)
+    setForm((held) => ({ ...held, name: '', email: '' }))
     toast.success(resetEmailSent ? t('Password reset email sent.') : t('User created'))
   })
   const textField = (field: 'name' | 'email', label: string) => (

@@ -5,7 +5,7 @@ import { DownloadLinks, downloadsOfOrder } from './DownloadLinks'
 import type { HandOff } from './PlacedOrder'
 
 /** One notice for a buyer whose panel has closed: the paid order takes the place of the pending one. */
-const LASTING = { id: 'checkout', duration: Infinity }
+const ID = 'checkout'
 
 /** Where the buyer pays, and that nothing is confirmed yet. */
 export const describeHandOff = ({ opened }: HandOff) => ({
@@ -26,10 +26,15 @@ export function toastHandOff(handOff: HandOff): void {
       </a>
     </>
   )
-  toast.info(translate('Secure checkout ready'), { ...LASTING, description })
+  toast.info(translate('Secure checkout ready'), { id: ID, duration: Infinity, description })
 }
 
+/** It stays as long as it holds something that the buyer needs. */
 export function toastPaidOrder(order: PublicOrder): void {
-  const description = <DownloadLinks links={downloadsOfOrder(order)} />
-  toast.success(translate('Your order has been confirmed.'), { ...LASTING, description })
+  const links = downloadsOfOrder(order)
+  toast.success(translate('Your order has been confirmed.'), {
+    id: ID,
+    duration: links.length > 0 ? Infinity : undefined,
+    description: <DownloadLinks links={links} />,
+  })
 }
