@@ -1,6 +1,5 @@
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import type { Translate } from '@/lib/language/translate'
-import { formatMinorAmount } from '@/lib/money'
 import { dateFormatOf } from '@/lib/time/dateFormatOf'
 
 const formatWith =
@@ -13,8 +12,6 @@ const formatWith =
 export const formatAgencyDate = formatWith({ dateStyle: 'medium' })
 export const formatAgencyTime = formatWith({ timeStyle: 'short' })
 export const formatAgencyDateTime = formatWith({ dateStyle: 'medium', timeStyle: 'short' })
-
-export const formatAgencyCents = (cents: number) => formatMinorAmount(cents, 'USD')
 
 /** "12.5 GB"; below one gigabyte with a second decimal. */
 export const formatAgencyStorage = (gigabytes = 0) =>

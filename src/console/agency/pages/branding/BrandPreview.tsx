@@ -3,13 +3,11 @@ import { AGENCY_BRAND_COLOR_DEFAULTS } from '@/lib/agency/agencyBrand'
 import { text } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
-import { formatAgencyCents } from '../../records/agencyFormats'
 import { brandStyleOf } from '../../records/brandLook'
 import { AgencyAvatar, AgencySection } from '../../shell/pageParts'
 import { type BrandForm, colorsOf } from './brandForm'
 
-const SAMPLE_REVENUE_CENTS = 23_000
-const ITEMS = [text('Dashboard'), text('Rooms'), text('Members'), text('Revenue'), text('Usage')]
+const ITEMS = [text('Dashboard'), text('Usage'), text('Members'), text('Branding'), text('Settings')]
 
 const Figure = ({
   label,
@@ -64,11 +62,7 @@ export function BrandPreview({ form, overview }: { form: BrandForm; overview: Ag
           </p>
         </div>
         <div className="flex min-w-0 flex-col gap-3 p-3">
-          <Figure
-            label={t('Revenue')}
-            value={formatAgencyCents(SAMPLE_REVENUE_CENTS)}
-            className="text-success"
-          />
+          <Figure label={t('Rooms')} value={overview.counts?.roomsTotal ?? 0} className="text-success" />
           <Figure label={t('Members')} value={overview.counts?.activeMembers ?? 0} />
         </div>
       </div>
