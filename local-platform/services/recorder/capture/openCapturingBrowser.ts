@@ -1,6 +1,7 @@
 import type { Browser, Page } from 'playwright-core'
 import { type CaptureBridge, encodeOwnTab, PICTURE } from './encodeOwnTab'
 import type { CapturedPacket, CaptureFormat } from './packets'
+import { openPublicTunnel } from './publicTunnel'
 
 const SWITCHES = [
   '--auto-accept-this-tab-capture',
@@ -30,23 +31,37 @@ export interface CapturingBrowser {
 }
 
 /** It is driven through a pipe, and ends by itself when that closes: also a platform that is killed leaves none behind. */
-async function launch(program: string): Promise<Browser> {
+async function launch({ program, address }: BrowserWish): Promise<Browser> {
   const { chromium } = await import('playwright-core')
+  const tunnel = await openPublicTunnel()
   const start = (chromiumSandbox: boolean) =>
     chromium.launch({
       executablePath: program,
       args: SWITCHES,
       ignoreDefaultArgs: ['--mute-audio'],
       chromiumSandbox,
+      // Web pages on the stage reach the platform as everybody does, and nothing else that only this machine can. Of the
+      // rules, the last one that fits counts.
+      proxy: { server: tunnel.address, bypass: `<-loopback>, ${new URL(address).host}` },
       // The platform first saves what is being recorded.
       handleSIGINT: false,
       handleSIGTERM: false,
     })
-  if (process.getuid?.() === 0) return start(false)
-  return start(true).catch(() => {
-    console.warn('This machine gives Chromium no sandbox: rooms are captured without one.')
-    return start(false)
-  })
+  const startSafest = () =>
+    process.getuid?.() === 0
+      ? start(false)
+      : start(true).catch(() => {
+          console.warn('This machine gives Chromium no sandbox: rooms are captured without one.')
+          return start(false)
+        })
+  try {
+    const browser = await startSafest()
+    browser.once('disconnected', tunnel.close)
+    return browser
+  } catch (error) {
+    tunnel.close()
+    throw error
+  }
 }
 
 async function connectBridge(page: Page, { onPackets, onLost }: BrowserWish) {
@@ -63,7 +78,7 @@ async function connectBridge(page: Page, { onPackets, onLost }: BrowserWish) {
 
 /** Opens an address in a browser of its own. */
 export async function openCapturingBrowser(wish: BrowserWish): Promise<CapturingBrowser> {
-  const browser = await launch(wish.program)
+  const browser = await launch(wish)
   try {
     const page = await browser.newPage({ viewport: { width: PICTURE.width, height: PICTURE.height } })
     await connectBridge(page, wish)
