@@ -41,6 +41,9 @@ const columnsOf = (t: Translate): DataTableColumn<BulkOnboardVerdict>[] => [
   { key: 'status', label: t('Status'), render: (row) => verdictOf(t, row) },
 ]
 
+/** It appears under the form, on a low window out of sight. */
+const bringIntoView = (result: HTMLElement | null) => result?.scrollIntoView({ block: 'nearest' })
+
 /** What the server made of each row, before the commit and after it. */
 export function OnboardingResult({
   step,
@@ -79,9 +82,11 @@ export function OnboardingResult({
         <AgencyMetricCard label={t('Total Rows')} value={summary.totalRows} />
       </AgencyMetrics>
       {rows.length > 0 && (
-        <AgencySection title={title} aside={commit}>
-          <DataTable label={title} columns={columnsOf(t)} rows={rows} rowKey={(_, position) => position} />
-        </AgencySection>
+        <div ref={bringIntoView}>
+          <AgencySection title={title} aside={commit}>
+            <DataTable label={title} columns={columnsOf(t)} rows={rows} rowKey={(_, position) => position} />
+          </AgencySection>
+        </div>
       )}
     </>
   )
