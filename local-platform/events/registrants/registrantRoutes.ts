@@ -8,6 +8,7 @@ import { MB, upTo } from '../../ground/http/bodyLimits'
 import { bodyOf, normalizeEmail } from '../../ground/http/fields'
 import { inPieces, showInPieces } from '../../ground/inPieces'
 import { badRequest, Refusal } from '../../ground/refusal'
+import { oneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
 import { eventPagesIn, type EventRecord, readFirst } from '../eventRecords'
 import { readRegistrationSettings } from '../eventSettings'
@@ -20,6 +21,7 @@ import {
   hasSeat,
   registrationsIn,
   type StoredRegistration,
+  WAITING_STATUSES,
 } from '../registrations/registration'
 import { countRegistrations } from '../registrations/seats'
 import {
@@ -77,11 +79,21 @@ const needEmails = (request: FastifyRequest) => [
   ...new Set(needEntries(request, 'emails').map((email) => normalizeEmail(cutText(textOf(email), 254)))),
 ]
 
-/** Who is turned away together with those in front of them is not given a seat in between. */
-function waitingFirst(platform: Platform, webinarId: string, emails: readonly string[]): string[] {
-  const waiting = registrationsIn(platform).list({ webinarId, status: 'waitlisted' })
-  const inLine = new Set(waiting.map(({ email }) => email))
-  return emails.toSorted((one, other) => Number(inLine.has(other)) - Number(inLine.has(one)))
+/**
+ * The last seats go to those who have waited longest. Who is turned away together with those in front of them is not given a
+ * seat in between.
+ */
+function inOrder(platform: Platform, webinarId: string, emails: readonly string[], action: RegistrantAction) {
+  const waiting = registrationsIn(platform).list({ webinarId, status: oneOf(WAITING_STATUSES) })
+  const places = new Map(
+    waiting.flatMap(({ email, status }, at) =>
+      action === 'approve' || status === 'waitlisted' ? [[email, at]] : [],
+    ),
+  )
+  const placeOf = (email: string) => places.get(email) ?? Infinity
+  return emails.toSorted((one, other) =>
+    placeOf(one) < placeOf(other) ? -1 : Number(placeOf(one) > placeOf(other)),
+  )
 }
 
 function addByHost(platform: Platform, session: EventRecord, fields: AnyRecord) {
@@ -161,7 +173,7 @@ export function registrantListRoutes(api: FastifyInstance, platform: Platform) {
     const emails = needEmails(request)
     const results = await forEach(
       request,
-      waitingFirst(platform, request.params.id, emails),
+      inOrder(platform, request.params.id, emails, action),
       (session, email) => actOn(platform, session, action, email),
     )
     const failed = results.filter(({ outcome }) => outcome === 'failed').length

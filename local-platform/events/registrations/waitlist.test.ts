@@ -37,6 +37,8 @@ async function planFull(title: string, names: readonly string[], more: object = 
     waiting: () => listBy('waitlisted'),
     turnAway: (...some: string[]) =>
       call('POST', `${list}/bulk`, { action: 'turn_away', emails: some.map(addressOf) }),
+    approve: (...some: string[]) =>
+      call('POST', `${list}/bulk`, { action: 'approve', emails: some.map(addressOf) }),
     promote: (name: string) => call('PATCH', `${list}/${addressOf(name)}/approve`, {}),
     seats: async () => (await call('GET', list)).registration.seats,
     remove: (name: string) => call('DELETE', `${list}/${addressOf(name)}`),
@@ -89,6 +91,18 @@ it.each([
   const event = await planFull(why.replaceAll(' ', '-'), ['ann', 'bo'], changes)
   await event.turnAway('ann')
   expect([await event.seated(), await event.waiting()]).toEqual([[], ['bo']])
+})
+
+it('gives the last seats to those who have asked first, in whatever order the host has selected them', async () => {
+  const event = await planFull('asked', ['ann', 'bo', 'cy', 'di'], {
+    approval_mode: 'manual',
+    capacity_limit: 2,
+  })
+  await event.approve('di', 'cy', 'bo')
+  expect([await event.seated(), await event.waiting()]).toEqual([
+    ['ann', 'bo'],
+    ['cy', 'di'],
+  ])
 })
 
 it('leaves on the waitlist whom the host has put there', async () => {

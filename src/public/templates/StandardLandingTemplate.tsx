@@ -19,9 +19,9 @@ function chooseFormHeading(page: LandingProps, hasReplayAccess: boolean): string
   const { event, eventState: state } = page
   if (state.is_draft || state.is_cancelled) return ''
   if (!state.is_ended) {
-    const isFull = event.no_seat_left === true && !event.waitlist_enabled
-    const saysNothing = event.open_access || !state.can_register || isFull
-    return saysNothing ? '' : firstText(event, 'form_title') || text('Save your spot')
+    const isFull = event.no_seat_left === true
+    if (event.open_access || !state.can_register || (isFull && !event.waitlist_enabled)) return ''
+    return isFull ? text('All spots are taken') : firstText(event, 'form_title') || text('Save your spot')
   }
   if (!hasReplay(page)) return text('This webinar has ended')
   if (hasReplayAccess) return ''

@@ -4,6 +4,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { type LandingContent, readLandingContent } from '../../model/landing/landingContent'
 import { hasNothingLeft } from '../../model/landing/landingState'
 import { RegistrationForm } from '../../registration-form/RegistrationForm'
+import { readFormFacts } from '../../registration-form/formFacts'
 import type { LandingProps } from '../../registration-form/registrationTypes'
 import { LandingFrame } from '../pieces/LandingFrame'
 import { leadsToForm, Picture, StartLine } from '../pieces/pieces'
@@ -115,7 +116,8 @@ export function EditorialEventLandingTemplate(page: LandingProps) {
     ['host', host ? t('Host') : ''],
     ['register', canRegister ? registerLabel : ''],
   ] as const
-  const callToAction = event.open_access ? t('How to join') : t('Reserve seat')
+  const seatLabel = readFormFacts(page).joinsWaitlist ? t('Join the waitlist') : t('Reserve seat')
+  const callToAction = event.open_access ? t('How to join') : seatLabel
   const action = isEnded ? t('Get replay access') : callToAction
   return (
     <LandingFrame event={event} tone="light" className="editorial">

@@ -115,8 +115,10 @@ export const scrollToForm = () =>
     ?.scrollIntoView({ behavior: prefersReducedMotion() ? 'auto' : 'smooth' })
 
 /** What the button says that leads to a page's form. */
-export function callToActionLabel({ event, eventState }: LandingProps, t: Translate): string {
+export function callToActionLabel(page: LandingProps, t: Translate): string {
+  const { event, eventState } = page
   if (eventState.is_ended) return t('Get replay access')
+  if (readFormFacts(page).joinsWaitlist) return t('Join the waitlist')
   return event.open_access ? t('How to join') : t(firstText(event, 'cta_text')) || t('Register Now')
 }
 
