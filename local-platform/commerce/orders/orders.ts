@@ -16,7 +16,6 @@ import { digestOf } from '../../ground/oneTimeSecrets'
 import { notFound } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
-import { BILLS } from '../auctions/auctionRecords'
 import { sessionIdOf } from '../payments/payments'
 
 interface OrderLine {
@@ -142,8 +141,8 @@ export function markTold({ records }: Platform, orderId: string, what: string): 
  * Whether the money of an order with a payment page may reach its seller in another way. That is so for what was won at an
  * auction, which is owed until it is paid. Other orders end with their page.
  */
-export const canBePaidDirectly = ({ records }: Platform, { id, paymentId, paymentStatus }: Stored<Order>) =>
-  paymentStatus === 'pending' && paymentId !== undefined && records.of(BILLS).find({ orderId: id }) !== null
+export const canBePaidDirectly = ({ paymentId, paymentStatus, soldAt }: Order): boolean =>
+  paymentStatus === 'pending' && paymentId !== undefined && soldAt !== undefined
 
 const captureIdOf = ({ isCaptured, paymentId }: Order) => (isCaptured ? `cap_${paymentId}` : undefined)
 
@@ -186,7 +185,7 @@ export function showOrder(platform: Platform, order: Stored<Order>): CommerceOrd
     answers,
     createdAt,
     paidAt,
-    canBePaidDirectly: canBePaidDirectly(platform, order),
+    canBePaidDirectly: canBePaidDirectly(order),
     ...providerFields(platform, order),
     refunds,
     refundStatus: attempt?.status,

@@ -31,7 +31,7 @@ function changeStatus(platform: Platform, order: Stored<Order>, wanted: string):
   const refuse = (message: string) => new Refusal(409, message, { data: showOrder(platform, order) })
   if (wanted === 'check_refund') return checkRefunds(platform, order)
   if (wanted === 'paid') {
-    const isOwed = canBePaidDirectly(platform, order)
+    const isOwed = canBePaidDirectly(order)
     if (order.paymentId && !isOwed) throw refuse(text('Only the payment service can confirm this payment.'))
     if (order.status !== 'pending' && !isOwed) return order
     const short = findShortage(platform, order.lines)
