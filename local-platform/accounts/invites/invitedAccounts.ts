@@ -1,13 +1,26 @@
 import { createAccount } from '../users/newAccounts'
 import { type User, TEAM_MEMBERS } from '../users/users'
 import type { Platform } from '../../platform'
+import { shareLinksIn } from '../../events/campaigns/campaignRecords'
+import { WEBINAR_ROLES } from '../../events/schedule/storeSession'
+import { listHolding } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { acceptOffer, CLIENT_MEMBERS } from '../../workspace/members/clientMembers'
 
 const findPlace = ({ records }: Pick<Platform, 'records'>, email: string) =>
   records.of(TEAM_MEMBERS).find({ email, status: 'pending' })
 
-export const isInvited = (platform: Platform, email: string) => findPlace(platform, email) !== null
+/** Whether an address was given a part in a room, an event or a campaign, which only an account can take. */
+export const hasPartToTake = ({ records }: Pick<Platform, 'records'>, email: string): boolean =>
+  (records.of(WEBINAR_ROLES).find({ email }) ??
+    shareLinksIn({ records }).find({ holderEmail: email, status: 'active' }) ??
+    records.of(ROOMS).find({ coHostInvites: listHolding(email) })) !== null
+
+/** Where people can't sign up by themselves, whoever was given a part is as much invited as a colleague. */
+export const isInvited = (platform: Platform, email: string) =>
+  findPlace(platform, email) !== null ||
+  (platform.settings.STUDIO_SIGNUP_DISABLED === '1' && hasPartToTake(platform, email))
 
 /**
  * While sign-up is closed, invited people still get an account: they set its password with a reset mail, which also

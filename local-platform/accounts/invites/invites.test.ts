@@ -56,6 +56,25 @@ it('lets a newcomer in while sign-up is closed: the reset mail proves the addres
   expect(await roleOf(token)).toBe('cohost')
 })
 
+it('lets an invited co-host in, too, while sign-up is closed', async () => {
+  const ivy = 'ivy@example.com'
+  const ask = () => platform.call('POST', '/api/auth/recovery', { body: { email: ivy } })
+  await ask()
+  expect(await readMessages(platform, ivy)).toEqual([])
+
+  const token = await platform.signIn()
+  const [{ id }] = (await platform.call('GET', '/api/rooms', { token })).body.data
+  await platform.call('POST', `/api/rooms/${id}/cohost-invites`, { token, body: { email: ivy } })
+  await ask()
+  const code = await readSixDigits(platform, ivy)
+  await platform.call('POST', '/api/auth/recoveryWithCode', {
+    body: { email: ivy, code, password: PASSWORD },
+  })
+  expect(await roleOf(await platform.signIn(ivy))).toBeNull()
+  const account = platform.records.of(USERS).find({ email: ivy })
+  expect(platform.records.of(ROOMS).need(id).coHostIds).toContain(account?.id)
+})
+
 it('gives no place before the second factor is proven', async () => {
   const phone = '+12015550166'
   const post = (path: string, body: object, token?: string) =>

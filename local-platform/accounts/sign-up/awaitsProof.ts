@@ -1,14 +1,11 @@
+import { hasPartToTake } from '../invites/invitedAccounts'
 import { needsProofToInvite } from '../invites/mailLimits'
 import { factorsOf } from '../second-factor/factors'
 import { hasProvedAddress } from '../users/provedAddress'
 import type { User } from '../users/users'
 import { TEMPLATES } from '../../contracts/library/templates'
-import { WEBINAR_ROLES } from '../../events/schedule/storeSession'
-import { shareLinksIn } from '../../events/campaigns/campaignRecords'
-import { listHolding } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
-import { ROOMS } from '../../workspace/rooms/roomRecord'
 
 /**
  * What an account cannot have, do or keep before it has proved its address; null when there is nothing, and nobody asks it
@@ -21,11 +18,7 @@ export function awaitsProof(
   const { email, id: ownerId } = user
   const { records } = platform
   if (hasProvedAddress(user)) return null
-  const isInvited =
-    records.of(WEBINAR_ROLES).find({ email }) ??
-    shareLinksIn(platform).find({ holderEmail: email, status: 'active' }) ??
-    records.of(ROOMS).find({ coHostInvites: listHolding(email) })
-  if (isInvited) return 'invitation'
+  if (hasPartToTake(platform, email)) return 'invitation'
   if (records.of(TEMPLATES).find({ ownerId })) return 'contract'
   if (needsProofToInvite(platform, user)) return 'guests'
   return factorsOf(platform, ownerId) ? 'second-factor' : null

@@ -229,9 +229,9 @@ describe('sessions', () => {
       const text = (await mailsTo(email)).at(-1)?.text ?? ''
       return [...text.matchAll(/http\S+/g)].map(([address]) => new URL(address))
     }
-    const [signUp, start] = await linksOf('new@x.io')
-    expect([signUp?.pathname, signUp?.searchParams.get('email')]).toEqual(['/SignUp', 'new@x.io'])
-    expect(signUp?.searchParams.get('returnTo')).toBe(`${start?.pathname}${start?.search}`)
+    const [account, start] = await linksOf('new@x.io')
+    expect([account?.pathname, account?.searchParams.get('email')]).toEqual(['/ForgotPassword', 'new@x.io'])
+    expect(account?.searchParams.get('returnTo')).toBe(`${start?.pathname}${start?.search}`)
     expect(start?.search).toContain(id)
     expect((await linksOf('other@example.com')).map(({ pathname }) => pathname)).toEqual([start?.pathname])
   })
