@@ -298,7 +298,11 @@ describe('a visit', () => {
     const news = (await platform.call('GET', '/api/entities/notification', { token })).body
     expect(news).toContainEqual(expect.objectContaining({ actionUrl: `/Dashboard/recordings/${id}` }))
 
-    await platform.call('PUT', `/api/recording/${id}/share`, { token, body: { isPublic: false } })
+    const save = async (body: object) =>
+      (await platform.call('PUT', `/api/recording/${id}/share`, { token, body })).body.recording
+    // An empty request only asks for the owner's link; their sharing dialog says that it was saved.
+    expect(await save({})).toMatchObject({ hasSupportLink: true })
+    expect(await save({ endsSupportLinks: true })).toMatchObject({ hasSupportLink: false })
     expect(await statusesOf(second, recording.s3VideoUrl)).toEqual([404, 404])
     const third = await make()
     const video = (await open(third)).body.recording.s3VideoUrl

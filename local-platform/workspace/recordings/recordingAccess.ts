@@ -3,7 +3,7 @@ import type { FastifyRequest } from 'fastify'
 import type { Caller } from '../../accounts/users/callers'
 import { webinarRolesOf } from '../../events/schedule/storeSession'
 import { forbidden, notFound } from '../../ground/refusal'
-import { type Match, oneOf } from '../../ground/storage/conditions'
+import { holding, type Match, oneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
 import { anyColleagueOf, mayLookInto, pastMeetingsInReach } from '../rooms/pastMeetings'
 import { RECORDINGS, type StoredRecording } from './recordingRecords'
@@ -18,12 +18,15 @@ const listCoHosted = (platform: Platform, { user }: Caller) =>
 
 /** What the caller is to a recording; null for a stranger. */
 export function standingOf(platform: Platform, caller: Caller, recording: StoredRecording): Standing | null {
-  const { ownerId, roomId, eventId } = recording
+  const { ownerId, roomId, eventId, viewerIds } = recording
   if (ownerId === caller.user.id) return 'owner'
   const isOfTeam = ownerId === caller.accountId && hasTeamPermission(caller.member, 'recordings.view')
   if (isOfTeam && mayLookInto(platform, caller, roomId)) return 'team_admin'
   // A webinar's co-host gets its recordings wherever it was held, but no patient's visit.
-  const isCoHost = eventId && listCoHosted(platform, caller).some(({ sessionId }) => sessionId === eventId)
+  const isCoHost =
+    eventId &&
+    viewerIds?.includes(caller.user.id) !== false &&
+    listCoHosted(platform, caller).some(({ sessionId }) => sessionId === eventId)
   return isCoHost && mayLookInto(platform, anyColleagueOf(ownerId), roomId) ? 'cohost' : null
 }
 
@@ -44,6 +47,7 @@ export function recordingsInReach(platform: Platform, caller: Caller): Match<Sto
       ...hosts.map((ownerId) => ({
         ownerId,
         eventId: oneOf(eventsOf(ownerId).map(({ sessionId }) => sessionId)),
+        viewerIds: holding([null, user.id]),
         ...pastMeetingsInReach(platform, anyColleagueOf(ownerId)),
       })),
     ],

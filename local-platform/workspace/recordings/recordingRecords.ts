@@ -34,6 +34,8 @@ export interface Recording {
   sessionId: string
   /** The scheduled session that was held, if any. */
   eventId: string | null
+  /** Of a meeting's later guests: the accounts that were there. No other co-host of the event gets it. */
+  viewerIds?: string[]
   /** Made while its webinar was not on air: a rehearsal, or the team's talk afterwards. */
   isBackstage?: boolean
   /** Set where nothing was captured, and the record holds a meeting's words alone. */

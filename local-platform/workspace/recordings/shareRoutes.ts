@@ -75,11 +75,12 @@ function readShareSettings(body: Fields, stored: ShareSettings): ShareSettings {
 export function shareRoutes(api: FastifyInstance, platform: Platform) {
   api.put('/recording/:id/share', (request: RecordingRequest) => {
     const { recording, caller } = needRecording(platform, request, 'change')
-    const share = readShareSettings(bodyOf(request), recording.share)
+    const body = bodyOf(request)
+    const share = readShareSettings(body, recording.share)
     const shareToken = recording.shareToken ?? newSecret()
     const changed = changeRecording(platform, recording.id, { share, shareToken })
     // An empty request only asks for the link.
-    if ('isPublic' in bodyOf(request).all) endViewOnlyLinks(platform, recording.id)
+    if ('isPublic' in body.all || body.flag('endsSupportLinks')) endViewOnlyLinks(platform, recording.id)
     return { success: true, shareToken, recording: showRecording(platform, changed, caller) }
   })
 

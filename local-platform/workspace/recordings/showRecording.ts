@@ -4,6 +4,7 @@ import type { Platform } from '../../platform'
 import { videoAddressOf, type Watcher } from './files/videoAddress'
 import { standingOf } from './recordingAccess'
 import type { StoredRecording } from './recordingRecords'
+import { hasViewOnlyLink } from './viewOnlyLinks'
 import { isWithoutSpeech } from './words/recordingWords'
 
 /** A record of words alone is as long as its meeting was. */
@@ -53,7 +54,7 @@ export function showRecording(platform: Platform, recording: StoredRecording, ca
     isBackstage: recording.isBackstage === true,
     isRegistrantsReplay: eventId !== null && findRegistrantsReplay(platform, eventId)?.id === id,
     ...(standing === 'owner'
-      ? { folderId, shareToken, viewCount }
+      ? { folderId, shareToken, viewCount, hasSupportLink: hasViewOnlyLink(platform, id) }
       : { access: 'viewer', viewerRole: standing }),
   }
 }

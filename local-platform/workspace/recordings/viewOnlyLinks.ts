@@ -50,5 +50,9 @@ export function findByViewOnlyLink(platform: Platform, match: { id: string } | {
   return { linkId: link.id, recording: { ...recording, share } }
 }
 
+/** Whether somebody can open the recording by such a link, whatever its owner has set. */
+export const hasViewOnlyLink = ({ records, clock }: Platform, recordingId: string): boolean =>
+  records.of(LINKS).count({ recordingId, expiresAt: within({ from: clock.isoNow() }) }) > 0
+
 export const endViewOnlyLinks = ({ records }: Platform, recordingId: string) =>
   records.of(LINKS).removeWhere({ recordingId })

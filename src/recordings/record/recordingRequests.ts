@@ -18,6 +18,8 @@ export interface ShareUpdate {
   requiresAuth?: boolean
   allowDownload?: boolean
   expiresAt?: string | null
+  /** Ends the links that support has made, too. A change of `isPublic` does it by itself. */
+  endsSupportLinks?: true
 }
 
 /** Changes the named share settings and keeps the others. The answer holds the share token, also for no change. */

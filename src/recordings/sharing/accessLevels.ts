@@ -27,8 +27,14 @@ export const OPEN_TO_REGISTRANTS = text(
   'People who registered for the event can watch this recording, even while its link is private.',
 )
 
+const OPEN_BY_SUPPORT_LINK = text(
+  'Your own link is off, but support has made one for this recording. Whoever has it can watch, until you save the sharing settings.',
+)
+
 /** Who can watch a recording at a level of access, its own unless another is named. */
-export const describeAccess = (recording: Recording, level = recording.access_type): string =>
-  level === 'private' && recording.isRegistrantsReplay === true
+export function describeAccess(recording: Recording, level = recording.access_type): string {
+  if (level === 'private' && recording.hasSupportLink === true) return OPEN_BY_SUPPORT_LINK
+  return level === 'private' && recording.isRegistrantsReplay === true
     ? OPEN_TO_REGISTRANTS
     : ACCESS_LEVELS[level].description
+}

@@ -24,7 +24,13 @@ import { findSavedSession, recordingsOf } from '../../history/savedSessions'
 import { mayGiveRecordings } from '../../rooms/pastMeetings'
 import { ROOMS } from '../../rooms/roomRecord'
 import { changeRecording } from '../changeRecording'
-import { NOT_SHARED, type RecordedMessage, RECORDINGS, type StoredRecording } from '../recordingRecords'
+import {
+  NOT_SHARED,
+  type RecordedMessage,
+  type Recording,
+  RECORDINGS,
+  type StoredRecording,
+} from '../recordingRecords'
 import { addWords, changeWords, settleTranscript, wordsOf } from '../words/recordingWords'
 import type { measureMedia } from './measureMedia'
 
@@ -64,6 +70,19 @@ function findRecordedEvent(platform: Platform, room: LiveRoom): string | null {
   return mayGiveRecordings(planner) ? session.id : null
 }
 
+/**
+ * Which accounts a meeting's recording is for, among those of its event's co-hosts: for all with the first guests, and later
+ * for whoever has been there since then. Nobody knows whether a host who stays still sees people of the event.
+ */
+function listViewers({ state }: LiveRoom, companySince: number | undefined): Pick<Recording, 'viewerIds'> {
+  if (!state?.eventId || state.sessionType !== 'meeting' || companySince === 0) return {}
+  const since = companySince ?? Infinity
+  const viewers = Object.entries(state.attendance ?? {}).flatMap(([id, { stays }]) =>
+    stays.some(({ to }) => !to || to.at > since) ? (state.identities[id] ?? []) : [],
+  )
+  return { viewerIds: [...new Set(viewers)] }
+}
+
 /** A capture of the room's running session begins: it stands in the library from now on. */
 export function openRecording(
   platform: Platform,
@@ -78,6 +97,7 @@ export function openRecording(
   const attended = findSavedSession(platform, { ownerId, roomId, sessionId })?.participants ?? []
   const eventId = findRecordedEvent(platform, room)
   const isOfBroadcast = isWebinarLikeSessionType(plannedKindOf(platform, eventId))
+  const since = isBetweenGuests(room) ? undefined : companySince(room)
   const leftBefore = attended.map(({ uid }) => uid).filter((uid) => !room.placeOf(uid))
   const { id } = records.of(RECORDINGS).create({
     ownerId,
@@ -96,7 +116,8 @@ export function openRecording(
     startedAt: clock.isoNow(),
     orderedAt: new Date(orderedAt).toISOString(),
     participants: listPresent(room),
-    ...(!isBetweenGuests(room) && { companySince: companySince(room) }),
+    ...(since !== undefined && { companySince: since }),
+    ...listViewers(room, since),
     ...(record?.kind === 'visit' && { leftBefore }),
     folderId: null,
     shareToken: newSecret(),
@@ -147,6 +168,7 @@ export function stopRecording(
   changeRecording(platform, id, {
     ...(wasUnheard && { transcriptStatus: 'disabled' }),
     companySince,
+    ...listViewers(room, companySince),
     ...(isOfNext && { eventId: null, name: recording.roomName }),
     // Only now it is known whose visit it was: the patient for whom the doctor has begun it may not have come.
     ...(recording.leftBefore && room.state && { name: room.state.sessionName }),

@@ -38,5 +38,5 @@ export const shareUpdateOf = ({
 export async function saveSharing({ id, title }: Recording, edits: Partial<SharingForm>): Promise<AnyRecord> {
   const { name = title } = edits
   if (name !== title) await recordingDetailRequest(recordingPath(id), { method: 'PUT', body: { name } })
-  return updateRecordingShare(id, shareUpdateOf(edits))
+  return updateRecordingShare(id, { ...shareUpdateOf(edits), endsSupportLinks: true })
 }
