@@ -381,7 +381,8 @@ interface RoomRequests
   'meeting-state:poll-vote': Ask<{ elementId: string; optionIndices: number[]; stageScope?: string }>
   'meeting-state:product-click': Tell<{ elementId: string; productId?: string; stageScope?: string }>
   'meeting-state:cta-click': Tell<{ elementId: string; stageScope?: string }>
-  'meeting-state:auction-bid': Ask<{ amount: number }, RequestAnswer & AuctionBidResult>
+  /** `sessionId` names the run that the bidder saw: a bid that comes late must not count for the next lot. */
+  'meeting-state:auction-bid': Ask<{ amount: number; sessionId?: string }, RequestAnswer & AuctionBidResult>
   'meeting-state:web-overlay-token': Ask<
     { elementId: string; url: string },
     { token?: string; reason?: string }

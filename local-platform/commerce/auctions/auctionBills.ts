@@ -58,12 +58,12 @@ function answersWith(address: AuctionShippingAddress | null): Order['answers'] {
  */
 export function findEarlierSale(platform: Platform, run: Stored<Run>): 'open' | 'paid' | undefined {
   if (run.status === 'active') return undefined
-  const sales = otherRunsOf(platform, run).flatMap((other) => {
-    const order = findSale(platform, other.id)?.order
-    return order && !isRunAgain(platform, other) ? order : []
-  })
-  if (sales.some(isOrderPaid)) return 'paid'
-  return sales.some(({ paymentStatus }) => paymentStatus === 'pending') ? 'open' : undefined
+  const orders = otherRunsOf(platform, run)
+    .filter((other) => winnerOf(other) !== null && !isRunAgain(platform, other))
+    .map((other) => findSale(platform, other.id)?.order)
+  if (orders.some((order) => order && isOrderPaid(order))) return 'paid'
+  // Until the meeting is over, there is no order for a winner who has yet to ask to pay.
+  return orders.some((order) => !order || order.paymentStatus === 'pending') ? 'open' : undefined
 }
 
 /** What the winner of a run was billed, with what has become of a refund that was open. */

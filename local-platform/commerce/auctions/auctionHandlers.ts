@@ -17,11 +17,18 @@ import { Denied, notAllowed, notThere } from '../../live/socket/denied'
 import { type Handlers, type Seat, shortText } from '../../live/socket/seat'
 import { sellsInRoom } from '../account/payees'
 import { findEarlierSale, findSale, refundSale, remindWinner, requestPayment, showSale } from './auctionBills'
-import { BIDDERS, type Run, RUNS, winnerOf } from './auctionRecords'
+import { BIDDERS, isRunAgain, type Run, RUNS, winnerOf } from './auctionRecords'
 import { closeRun, isAuctioneer, openRun, pauseRunsLeftBehind, startOf, termsOf } from './auctionRuns'
 import { currentRun, endOnTime, isBidder, publishRun, tellOfStanding } from './auctionsInRooms'
 import { bidderAt, bidderRows, setBidder } from './bidders'
 import { decideBid, decidePurchase, withdrawBlockedLead } from './decideBid'
+
+/** A lot that somebody has won in this session and that has left the stage, unless it was put up again since. */
+function findWonRun(seat: Seat, runId: string): Stored<Run> | null {
+  const run = seat.live.platform.records.of(RUNS).get(runId)
+  const isOfSession = run?.roomId === seat.room.id && run.roomSessionId === seat.state.sessionId
+  return isOfSession && hasWon(seat, run) && !isRunAgain(seat.live.platform, run) ? run : null
+}
 
 /** The run on the stage that somebody stands at; those who run the room may name one on any stage. */
 function findRun({ live, state, place }: Seat, sessionId?: unknown): Stored<Run> | null {
@@ -83,7 +90,8 @@ const aboutRun =
     act: (seat: Seat, run: Stored<Run>, payload: Payload) => { checkoutUrl?: string } | void,
   ) =>
   (payload: Payload, seat: Seat) => {
-    const run = findRun(seat, shortText(payload.sessionId, 64))
+    const runId = shortText(payload.sessionId, 64)
+    const run = findRun(seat, runId) ?? findWonRun(seat, runId)
     if (!run) throw notThere()
     const more = act(seat, run, payload)
     return { ok: true, ...more, standing: standingOf(seat, seat.live.platform.records.of(RUNS).need(run.id)) }
@@ -128,9 +136,9 @@ function openAgain(seat: Seat, last: Stored<Run>): Stored<Run> {
 
 /** The auction on a stage. The room decides everything; a page only asks. */
 export const auctionHandlers: Handlers = {
-  'meeting-state:auction-bid': ({ amount }, seat) => {
+  'meeting-state:auction-bid': ({ amount, sessionId }, seat) => {
     const { platform } = seat.live
-    const run = findRun(seat)
+    const run = findRun(seat, shortText(sessionId, 64))
     if (!run) return { ok: true, accepted: false, reason: 'not_active' }
     const bidder = bidderAt(seat, run)
     const result = decideBid(platform, run.id, bidder, numberOf(amount))

@@ -123,6 +123,14 @@ describe('bidding', () => {
     expect(await bid(eve, 110)).toMatchObject({ accepted: false, reason: 'already_leading' })
   })
 
+  it('leaves the lead to somebody who is there twice when the host removes one of the two pages', async () => {
+    const { hana, gus, bid } = await runAuction()
+    const { participantId } = await live.page('Gus', { door: DOOR }).enter()
+    await bid(gus, 100)
+    await hana.ask('meeting-state:kick', { participantId })
+    expect((await bid(gus, 110)).reason).toBe('already_leading')
+  })
+
   it('is held by nobody whom the host has only made co-host: they could win it for its first price', async () => {
     const { hana, gus, eve, ask, standing, bid } = await runAuction()
     await hana.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost: true })
@@ -276,6 +284,28 @@ describe('buying and paying', () => {
     expect(mails.map(({ subject }) => subject)).not.toContain('Payment Reminder: Print')
     expect(live.platform.records.of(PAYMENTS).find({}, { descending: true })?.status).toBe(status)
     expect(await (await fetch(page)).text()).toContain(words)
+  })
+
+  it('can be paid by its winner alone once the next lot has taken its place', async () => {
+    const { hana, gus, eve, ask, request, session, standing } = await soldToGus()
+    const { id: sessionId } = await session()
+    const print = { id: 'lot', type: 'auction', name: 'Print', data: { item: { name: 'Print' } } }
+    const elsewhere = await live.page('Hana', { room: 'lobby', token: hana.settings.token }).enter()
+    await elsewhere.ask('meeting-state:element-add', { element: print })
+    const [{ data }] = (await elsewhere.ask('meeting-state:stage-sync')).elements
+    const there = await elsewhere.ask('auction:standing', { sessionId: data._auctionSession.id })
+    expect(there.standing.earlierSale, 'its host hears of a winner who has not asked to pay').toBe('open')
+
+    const vase = { id: 'next', type: 'auction', name: 'Vase', data: { item: { name: 'Vase' } } }
+    await hana.ask('meeting-state:element-add', { element: vase })
+    await hana.ask('auction:start', { sessionId: (await session()).id })
+    for (const name of ['standing', 'request-payment'])
+      expect((await ask(eve, name, WINNER)).reason).toBe('not_found')
+    // Nor does a bid for the Print that comes late count for the Vase.
+    const late = await eve.ask('meeting-state:auction-bid', { amount: 500, sessionId })
+    expect([late.accepted, late.reason]).toEqual([false, 'not_active'])
+    await press(await request(), 'pay')
+    expect((await standing(gus)).payment.status).toBe('completed')
   })
 
   it('stays won for a guest who comes back on a new page', async () => {

@@ -42,13 +42,19 @@ function sendNewPayPage(platform: Platform, orderId: string) {
 /** Whom a host puts out of the room is blocked in its auctions: nobody else could outbid a joker's million. */
 function blockRemoved(platform: Platform, roomId: string, participantId: string) {
   const { records } = platform
-  const { state } = liveOf(platform).rooms.byId(roomId) ?? {}
-  if (!state) return
+  const { state, places } = liveOf(platform).rooms.byId(roomId) ?? {}
+  if (!state || !places) return
   const bidders = records.of(BIDDERS)
+  // A host also removes the second page of somebody who is there twice.
+  const isStillHere = (bidderId: string) =>
+    [...places.values()].some(
+      ({ socket, person }) =>
+        socket && person.participantId !== participantId && isBidder(state, person.participantId, bidderId),
+    )
   for (const run of records.of(RUNS).list({ roomId, roomSessionId: state.sessionId })) {
     if (isAuctionOver(run)) continue
     for (const { id, userId, terms } of bidders.list({ sessionId: run.id }))
-      if (isBidder(state, participantId, userId))
+      if (isBidder(state, participantId, userId) && !isStillHere(userId))
         bidders.update(id, { terms: { ...terms, status: 'blocked' } })
     const after = withdrawBlockedLead(platform, run)
     if (after !== run) publishRun(platform, after)

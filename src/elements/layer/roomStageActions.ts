@@ -8,7 +8,10 @@ import type { AuctionLink, ElementStageActions } from './ElementStage'
 /** A notice may have been missed while the link was down. */
 const STANDING_EVENTS = ['auction:standing-changed', 'connect'] as const
 
-const auctionLink = ({ socket, meetingId }: MeetingStateValue): AuctionLink => ({
+export const auctionLink = ({
+  socket,
+  meetingId,
+}: Pick<MeetingStateValue, 'socket' | 'meetingId'>): AuctionLink => ({
   ask: (name, payload) => emitRoomRequest(socket, name, { ...payload, meetingId: meetingId ?? '' }),
   onStandingChanged(listener) {
     for (const event of STANDING_EVENTS) socket?.on(event, listener)

@@ -23,6 +23,7 @@ export const TOP_NOTICES: readonly PlaceEntry[] = [
     Part: afterJoining(() => import('../broadcast/recording/screens/RecordingAudioNotice')),
     isShown: ({ isHost }) => isHost,
   },
+  { id: 'unpaid-lots', Part: afterJoining(() => import('../notices/UnpaidLotNotices')), isShown: forPeople },
   {
     id: 'breakouts',
     Part: afterJoining(() => import('../breakouts/BreakoutPill'), { unless: hasBreakouts }),

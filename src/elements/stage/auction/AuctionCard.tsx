@@ -148,7 +148,7 @@ export function AuctionCard({ facts, stage, desk, standing, onInitiatePayment }:
       {facts.isActive && bid && (
         <BidForm
           {...{ facts, desk, standing, isHost }}
-          onPlaceBid={bid}
+          onPlaceBid={(amount) => bid(amount, facts.session?.id)}
           onPurchaseFailed={(reason) => setPurchaseFault(purchaseFaultOf(reason))}
         />
       )}

@@ -32,7 +32,9 @@ export class AuctionDesk {
 
   async refresh(): Promise<void> {
     const { ok, reason } = await this.ask('auction:standing', {})
-    const isUnanswered = !ok && reason !== 'not_found'
+    const isGone = !ok && reason === 'not_found'
+    if (isGone) this.standing.set(null)
+    const isUnanswered = !ok && !isGone
     if (isUnanswered || this.standing.get()?.payment?.refund_pending) this.#refreshIn(RETRY_AFTER_MS)
   }
 

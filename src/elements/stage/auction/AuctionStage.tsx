@@ -16,6 +16,7 @@ import { formatAuctionMoney } from './auctionWords'
 import { AuctionParticipantsPanel } from './bidders/AuctionParticipantsPanel'
 import { AuctionPaymentRequestModal } from './payment/AuctionPaymentRequestModal'
 import { PaymentStatusChip } from './payment/AuctionPaymentStatusPanel'
+import { noteWonLot } from './payment/wonLots'
 import { useAuctionNotices } from './useAuctionNotices'
 
 const GROUND = '#0a0a1a'
@@ -38,6 +39,10 @@ function AuctionRun({ facts, stage, onClose }: ElementRendererProps & { facts: A
   // Winner and payment are known only after the end, so each change of status asks again.
   useEffect(() => link && desk.follow(link), [desk, link, facts.status])
   useAuctionNotices(facts, standing, view === 'folded')
+  const hasWon = standing?.hasWon === true
+  useEffect(() => {
+    if (hasWon) noteWonLot(facts)
+  }, [hasWon, facts])
 
   const theme = themeOf(facts)
   const isHost = stage.view === 'host'

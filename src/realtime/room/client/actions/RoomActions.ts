@@ -208,7 +208,7 @@ export interface AudienceActions {
   emitPollVote: (elementId: string, optionIndices: number[]) => Promise<RequestOutcome>
   emitProductClick: (productId: string | null, elementId: string | null) => void
   emitCtaClick: (elementId: string) => void
-  emitAuctionBid: (amount: number) => Promise<RoomAnswer<'meeting-state:auction-bid'>>
+  emitAuctionBid: (amount: number, sessionId?: string) => Promise<RoomAnswer<'meeting-state:auction-bid'>>
   emitReaction: (reaction: unknown) => void
   emitEffect: (effectId: string) => void
   drainPendingReactions: () => readonly { seq: number; reaction: RoomReaction }[]

@@ -36,8 +36,9 @@ export function createAudienceActions(room: Room): AudienceActions {
     },
     emitCtaClick: (elementId) =>
       socket.emit('meeting-state:cta-click', { meetingId, elementId, stageScope: currentScope(room) }),
-    async emitAuctionBid(amount) {
-      const answer = await emitRoomRequest(socket, 'meeting-state:auction-bid', { meetingId, amount })
+    async emitAuctionBid(amount, sessionId) {
+      const bid = { meetingId, amount, sessionId }
+      const answer = await emitRoomRequest(socket, 'meeting-state:auction-bid', bid)
       return { reason: 'not_connected', ...answer, accepted: answer.accepted === true }
     },
     emitReaction: (reaction) => socket.emit('meeting-state:reaction', { meetingId, reaction, ...sourceOf() }),
