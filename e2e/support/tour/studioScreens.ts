@@ -30,6 +30,7 @@ const DIALOG_WAYS: Record<keyof typeof DIALOGS, Way> = {
   hostTransfer: ['Leave', 'Leave and Assign Host'],
   support: ['Support'],
   waitingRoomOff: needs('guests who wait'),
+  startEarly: needs('a webinar that is planned for later'),
   startWithGuests: needs('a webinar with guests'),
   stillOnAir: needs('a webinar with people on air'),
   invite: ['Attendees', 'Invite'],

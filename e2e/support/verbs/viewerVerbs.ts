@@ -31,8 +31,13 @@ export const viewerVerbs = (visitor: Visitor) => ({
     await expect(visitor.page.locator('[data-studio-inside]')).toBeVisible({ timeout: 20_000 })
   },
 
+  /** Most planned events of the tests are days ahead, which is asked about. */
   async startsWebinar() {
     await visitor.presses('Start webinar')
+    const early = visitor.button('Start now')
+    const going = visitor.button(/^(Starting webinar|Webinar is live|Admit waiting attendees)$/)
+    await expect(early.or(going).first()).toBeVisible()
+    if (await early.isVisible()) await early.click()
     await expect(visitor.button(/^Start(ing)? webinar$/)).toHaveCount(0, { timeout: 30_000 })
   },
 })

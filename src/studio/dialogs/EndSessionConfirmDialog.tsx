@@ -1,5 +1,6 @@
 import { CircleStop, PhoneOff } from 'lucide-react'
 import { useTranslation } from '@/lib/language/translate'
+import { useLive } from '@/lib/live/useLive'
 import type { DialogProps } from '../places/Place'
 import { endMeetingForAll } from '../session/ending/endMeetingForAll'
 import { endWebinar } from '../session/ending/endWebinar'
@@ -25,6 +26,7 @@ export default function EndSessionConfirmDialog({
   const count = Math.max(0, liveAttendeeCount)
   const { isStream } = useStudioRole()
   const isWebinar = kind === 'webinar'
+  const isPlanned = useLive(studio.entry, ({ webinarId }) => !!webinarId)
   const ofWebinar = isStream
     ? {
         title: t('End stream for everyone?'),
@@ -56,7 +58,7 @@ export default function EndSessionConfirmDialog({
       onConfirm={() => void (isWebinar ? endWebinar : endMeetingForAll)(studio, { launchShown })}
     >
       {isWebinar
-        ? ofWebinar.outcome
+        ? `${ofWebinar.outcome} ${isPlanned ? t("The event is over then, and can't be started again.") : ''}`
         : t('Everyone, including co-hosts, will be removed and the room will close.')}
     </QuestionDialog>
   )

@@ -21,6 +21,7 @@ export const DIALOGS = {
   hostTransfer: usualDialog(() => import('../dialogs/HostTransferDialog')),
   support: usualDialog(() => import('../dialogs/SupportDialog')),
   waitingRoomOff: lazyPage(() => import('../dialogs/WaitingRoomOffDialog')),
+  startEarly: lazyPage(() => import('../dialogs/StartEarlyDialog')),
   startWithGuests: lazyPage(() => import('../dialogs/StartWithGuestsDialog')),
   stillOnAir: lazyPage(() => import('../dialogs/StillOnAirNotice')),
   invite: usualDialog(() => import('../panels/people/StudioInviteDialog')),

@@ -384,6 +384,23 @@ it.each([
     await goLive(studio)
     await vi.waitFor(() => expect(streamsOf(studio).get().pending).toEqual([]))
     expect(emitSessionUpdate).toHaveBeenCalledTimes(launches)
-    expect(sent.map(({ method, path }) => `${method} ${path}`)).toEqual(expected)
+    const changes = sent.filter(({ method }) => method !== 'GET')
+    expect(changes.map(({ method, path }) => `${method} ${path}`)).toEqual(expected)
+  },
+)
+
+it.each([
+  [10, 1],
+  [90, 0],
+])(
+  'starts an event that is planned for in %i minutes %i times without a question',
+  async (minutes, launches) => {
+    const scheduled_start = new Date(Date.now() + minutes * 60_000).toISOString()
+    const routes = { 'GET /auth/webinar/event/public': () => ({ webinar: { scheduled_start } }) }
+    const { studio, emitSessionUpdate } = openStudio(routes, 'event')
+    await goLive(studio)
+    const { startEarly } = studio.panels.get().dialogs
+    await vi.waitFor(() => expect(emitSessionUpdate).toHaveBeenCalledTimes(launches))
+    expect(startEarly?.isOpen === true).toBe(launches === 0)
   },
 )

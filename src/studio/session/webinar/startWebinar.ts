@@ -1,6 +1,7 @@
 import { listOf, recordOf, textOf } from '@protocol/fields'
 import { canPresentRole } from '@protocol/roles'
 import { describeFailure } from '@/components/actions/useAction'
+import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 import { RequestError } from '@/lib/api/requestJson'
 import { translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
@@ -78,8 +79,27 @@ async function startPlannedStreams(studio: Studio): Promise<void> {
   if (streams.get().pending.length > 0) await streams.startPrelaunchDestinations()
 }
 
-/** The press on "Start Webinar". People who are in the meeting still would become its audience, so that is asked first. */
-export function askToStartWebinar(studio: Studio): void {
+/** Hosts who start by more than this before the time have hardly their audience in mind. */
+const EARLY_MS = 60 * 60_000
+
+/** When the event was planned to start; NaN when nobody can tell. */
+async function plannedStartOf({ entry }: Studio): Promise<number> {
+  const { webinarId } = entry.get()
+  if (!webinarId) return NaN
+  const signal = AbortSignal.timeout(3_000)
+  const event = await webinarsApi.getPublic(webinarId, { signal, asHost: true }).catch(() => null)
+  return Date.parse(textOf(event?.scheduled_start))
+}
+
+/** The press on "Start Webinar". */
+export async function askToStartWebinar(studio: Studio): Promise<void> {
+  const startsAt = await plannedStartOf(studio)
+  if (startsAt - Date.now() > EARLY_MS) studio.panels.openDialog('startEarly', { startsAt })
+  else askAboutGuests(studio)
+}
+
+/** Starts, after a question where people are in the meeting still: they would become its audience. */
+export function askAboutGuests(studio: Studio): void {
   const people = Object.values(studio.room.get().snapshot?.participants ?? {})
   const guests = people
     .filter(({ role }) => !canPresentRole(role) && role !== 'viewer')

@@ -1,0 +1,28 @@
+import { CalendarClock } from 'lucide-react'
+import { getIntlLocale } from '@/lib/language/activeLocale'
+import { useTranslation } from '@/lib/language/translate'
+import type { DialogProps } from '../places/Place'
+import { askAboutGuests } from '../session/webinar/startWebinar'
+import { useStudio } from '../state/useStudio'
+import { QuestionDialog } from './QuestionDialog'
+
+/** Asks before a planned event starts long before its time: once ended, it is over for all who have registered. */
+export default function StartEarlyDialog({ startsAt, ...dialog }: DialogProps & { startsAt: number }) {
+  const t = useTranslation()
+  const studio = useStudio()
+  return (
+    <QuestionDialog
+      {...dialog}
+      icon={CalendarClock}
+      title={t('This event is planned for later')}
+      subject={new Date(startsAt).toLocaleString(getIntlLocale(), { dateStyle: 'full', timeStyle: 'short' })}
+      cancelLabel={t('Not yet')}
+      confirmLabel={t('Start now')}
+      onConfirm={() => askAboutGuests(studio)}
+    >
+      {t(
+        "If you start it now, everybody who has registered can come in. When you end it, the event is over and can't be started again. To try out your studio you need not start it: your audience sees nothing of it before.",
+      )}
+    </QuestionDialog>
+  )
+}
