@@ -1,5 +1,5 @@
 import { ChevronRight, RefreshCw } from 'lucide-react'
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { type Translate, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
@@ -12,11 +12,14 @@ import { ContractSignerProgress } from './ContractSignerProgress'
 import { countCompleted, type ProgressState, ProgressWatch } from './ProgressWatch'
 
 const MOST_COPIES = 2000
+const READ_FOR_MS = 30_000
 
 interface LiveSignerProgressProps {
   copyIds: readonly string[]
   adapters: ContractManagerApi
   liveSession: SessionIds
+  /** Everybody has signed, and the host has had time to read so. */
+  onSettled: () => void
 }
 
 function describeCheck(t: Translate, { rows, hasFailed, checkedAt }: ProgressState): string {
@@ -50,8 +53,9 @@ function Proposals({ proposals }: Pick<ProgressState, 'proposals'>) {
   )
 }
 
-function ProgressPanel({ copyIds, adapters, liveSession: { roomId, sessionId } }: LiveSignerProgressProps) {
+function ProgressPanel({ copyIds, adapters, liveSession, onSettled }: LiveSignerProgressProps) {
   const t = useTranslation()
+  const { roomId, sessionId } = liveSession
   const followed = copyIds.join()
   const watch = useRunning(
     useMemo(
@@ -67,6 +71,13 @@ function ProgressPanel({ copyIds, adapters, liveSession: { roomId, sessionId } }
     if (isOpen) watch.poll(open.signal)
     return () => open.abort()
   }, [watch, isOpen])
+  const isSettled = !isOpen && countCompleted(rows) === copyIds.length
+  const settle = useEffectEvent(onSettled)
+  useEffect(() => {
+    if (!isSettled) return undefined
+    const timer = setTimeout(() => settle(), READ_FOR_MS)
+    return () => clearTimeout(timer)
+  }, [isSettled])
   const checked = checkedAt === null ? t('Checking…') : formatClockTime(checkedAt)
 
   return (

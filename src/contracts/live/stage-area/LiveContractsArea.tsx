@@ -71,6 +71,7 @@ export function LiveContractsArea(props: LiveContractsAreaProps) {
   const sharedId = sharedGroupOf(shown, liveSession.sessionId)
   const listing = useListing(props, sharedId)
   const { phase, share } = useSharing(launch)
+  const [settled, setSettled] = useState('')
 
   if (shown && sharedId) {
     const fresh = launch?.receipt.groupId === sharedId ? launch.receipt : null
@@ -83,13 +84,17 @@ export function LiveContractsArea(props: LiveContractsAreaProps) {
       </PartBoundary>
     )
   }
-  if (props.dismissed || !listing?.copyIds.length) return null
-  const { newest } = listing
+  // What all have signed lies in nobody's way any more, until somebody else is to sign.
+  if (props.dismissed || !listing?.copyIds.length || listing.copyIds.join() === settled) return null
+  const { newest, copyIds } = listing
   return (
     // Folded it is one row where there is room, for it lies over faces and cards.
     <div className="pointer-events-auto flex max-h-full min-h-0 w-150 max-w-full flex-wrap items-center overflow-hidden rounded-xl border bg-popover text-sm text-popover-foreground shadow-float has-[details[open]]:w-104 has-[details[open]]:flex-col has-[details[open]]:flex-nowrap has-[details[open]]:items-stretch motion-safe:animate-rise">
       <PartBoundary id="signer-progress">
-        <LiveSignerProgress copyIds={listing.copyIds} adapters={adapters} liveSession={liveSession} />
+        <LiveSignerProgress
+          {...{ copyIds, adapters, liveSession }}
+          onSettled={() => setSettled(copyIds.join())}
+        />
       </PartBoundary>
       <div className="flex grow flex-wrap items-center justify-between gap-2 px-2 py-1 [[open]+&]:grow-0 [[open]+&]:border-t [[open]+&]:py-2">
         {newest && (
