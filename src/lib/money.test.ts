@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatAmountForInput, formatMinorAmount, parseAmount, toMinorUnits } from './money'
+import { formatAmountForInput, formatMinorAmount, parseAmount, parsePrice, toMinorUnits } from './money'
 
 test('minor units follow the currency and survive binary fractions', () => {
   expect([toMinorUnits(19.99, 'USD'), toMinorUnits(1.005, 'usd'), toMinorUnits(500, 'JPY')]).toEqual([
@@ -23,3 +23,15 @@ test.each([
 test.each(['en-US', 'pt-BR'])('what a field is filled with in %s reads back the same', (locale) => {
   expect(parseAmount(formatAmountForInput(123456, 'EUR', locale), 'EUR')).toBe(123456)
 })
+
+test.each([
+  ['150,50', 150.5],
+  ['1.500', 1500],
+  ['1,500', 1500],
+  ['1.234.567,8', 1234567.8],
+  ["1'500.25", 1500.25],
+  ['12,5000', NaN],
+  ['1,50,000', NaN],
+  ['ten', NaN],
+  ['', null],
+])('the price "%s" is %s', (typed, amount) => expect(parsePrice(typed, 'EUR')).toBe(amount))

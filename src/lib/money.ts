@@ -41,6 +41,17 @@ export function parseAmount(typed: string, currency: string): number | null {
   return Number(whole + decimals.padEnd(digits, '0'))
 }
 
+/** Three digits behind each mark: no price has three decimals, so "1,250" and "1.250" are both more than a thousand. */
+const GROUPED = /^\d{1,3}([.,'’\s])\d{3}(?:\1\d{3})*(?:(?!\1)[.,]\d*)?$/
+
+/** A typed price or bid in major units, however its writer marks thousands; null for an empty text, NaN for what is no amount. */
+export function parsePrice(typed: string, currency: string): number | null {
+  const price = typed.trim()
+  const mark = decimalsOf(currency) < 3 ? GROUPED.exec(price)?.[1] : undefined
+  const minor = parseAmount(mark ? price.replaceAll(mark, '') : price, currency)
+  return minor === null ? null : toMajorUnits(minor, currency)
+}
+
 /** The sign of a currency: "$", "€", "CA$". */
 export const currencySymbolOf = (currency: string): string =>
   currencyFormat(currency, 'en-US')

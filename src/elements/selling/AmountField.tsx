@@ -1,7 +1,8 @@
 import { useState } from 'react'
 import { Field, type FieldProps } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
-import { currencySymbolOf } from '@/lib/money'
+import { useTranslation } from '@/lib/language/translate'
+import { currencySymbolOf, formatAmountForInput, parsePrice } from '@/lib/money'
 
 interface AmountFieldProps extends Omit<FieldProps, 'children'> {
   /** In major units; 0 and null show as an empty field. */
@@ -13,19 +14,27 @@ interface AmountFieldProps extends Omit<FieldProps, 'children'> {
   onChange: (value: number | null) => void
 }
 
-/** A price behind the sign of its currency. What is typed stays as it is until the field is left. */
+/**
+ * A price behind the sign of its currency. What is typed stays as it is until the field is left. It is no number field:
+ * many browsers drop the comma of "150,50" there, and a bid is a hundred times as high.
+ */
 export function AmountField({
   value,
   currency,
   placeholder = '0.00',
   disabled,
   onChange,
+  error,
   ...labelled
 }: AmountFieldProps) {
+  const t = useTranslation()
   const [typed, setTyped] = useState<string | null>(null)
   const symbol = currencySymbolOf(currency)
+  const isNoAmount = Number.isNaN(parsePrice(typed ?? '', currency))
+  const fault =
+    isNoAmount && t('Enter an amount like {example}.', { example: formatAmountForInput(1250, currency) })
   return (
-    <Field {...labelled}>
+    <Field {...labelled} error={fault || error}>
       {(field) => (
         <div className="relative">
           <span
@@ -36,19 +45,18 @@ export function AmountField({
           </span>
           <Input
             {...field}
-            type="number"
             inputMode="decimal"
-            min={0}
-            step={0.01}
+            autoComplete="off"
             placeholder={placeholder}
             disabled={disabled}
             className="tabular-nums"
             style={{ paddingLeft: `calc(1.125rem + ${symbol.length}ch)` }}
             value={typed ?? (value || '')}
-            onBlur={() => setTyped(null)}
+            onBlur={() => !isNoAmount && setTyped(null)}
             onChange={({ target }) => {
+              const amount = parsePrice(target.value, currency)
               setTyped(target.value)
-              onChange(Number.isFinite(target.valueAsNumber) ? Math.max(0, target.valueAsNumber) : null)
+              onChange(Number.isNaN(amount) ? null : amount)
             }}
           />
         </div>
