@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
 
 const test = startLiveTest()
@@ -69,4 +70,8 @@ it('names the next webinar of a room to guests, and a private meeting only to it
 
   expect(await ask()).toMatchObject({ next: { title: 'Launch', signup: 'register' }, forHost: false })
   expect(await ask(token)).toMatchObject({ next: { title: 'Board' }, forHost: true })
+  const rooms = test.platform.records.of(ROOMS)
+  rooms.update(rooms.find({ roomPermalink: 'demo' })!.id, { sessionCoHosts: ['other@example.com'] })
+  const outsider = await test.platform.signIn('other@example.com')
+  expect(await ask(outsider)).toMatchObject({ next: { title: 'Launch' }, forHost: false })
 })

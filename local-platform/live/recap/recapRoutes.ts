@@ -81,7 +81,9 @@ export function recapRoutes(api: FastifyInstance, live: Live) {
 
   api.get('/meeting/next-session', async (request) => {
     const { record } = needRoom(live, queryOf(request).text('roomKey'))
-    const forHost = standingOf(callers.find(request), record) !== null
+    const caller = callers.find(request)
+    // A co-host from outside has no part in what the workspace plans next.
+    const forHost = caller?.accountId === record.ownerId && standingOf(caller, record) !== null
     return { next: await findNextSession(live.platform, record, forHost), forHost }
   })
 

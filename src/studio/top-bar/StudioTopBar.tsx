@@ -1,7 +1,6 @@
 import { permissionRoleLabel } from '@protocol/roles'
 import { AppLogo } from '@/components/branding/AppLogo'
 import { ProfilePhoto } from '@/components/ui/ProfilePhoto'
-import { useUiLocale } from '@/lib/language/LocaleScope'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { customButtonOfRoom } from '@/lib/studio/customButtonStyle'
@@ -29,12 +28,11 @@ function BrandMark() {
 
 function useRoleCaption(): string {
   const t = useTranslation()
-  const isEnglish = useUiLocale() === 'en'
   const { role, isOwner } = useStudioRole()
   // Whoever runs a colleague's room has its host's rights, and does not own it; its owner may have passed them on.
   if (isOwner) return t(permissionRoleLabel('owner'))
   if (role === 'owner') return t('Host')
-  if (role === 'admin' && !isEnglish) return t('Administrator')
+  if (role === 'admin') return t('Co-host')
   return t(role === 'attendee' ? text('Participant') : permissionRoleLabel(role))
 }
 

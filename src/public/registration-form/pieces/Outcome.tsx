@@ -15,7 +15,10 @@ export function Outcome({
 }) {
   const Icon = isWaiting ? Hourglass : Check
   return (
-    <div role="status" className="flex flex-col items-center gap-2 text-center motion-safe:animate-rise">
+    <div
+      role="status"
+      className="landing-outcome flex flex-col items-center gap-2 text-center motion-safe:animate-rise"
+    >
       <span
         className={cn(
           'mb-2 grid size-14 place-items-center rounded-full',

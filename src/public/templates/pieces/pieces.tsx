@@ -138,7 +138,7 @@ export function CallToAction({ className, ...page }: LandingProps & { className:
     <Button
       size="lg"
       wrap
-      className={cn('min-h-13 rounded-full px-8 font-semibold shadow-float', className)}
+      className={cn('landing-call min-h-13 rounded-full px-8 font-semibold shadow-float', className)}
       onClick={scrollToForm}
     >
       {callToActionLabel(page, t)}
