@@ -97,9 +97,12 @@ export function NumberField({
   ...input
 }: Labelled & Range) {
   const [typed, setTyped] = useState<string | null>(null)
+  // Many browsers drop the comma of "8,1" in a number field, and the tax is ten times as high.
+  const hasDecimals = (input.step ?? 1) < 1
   const take = (entry: string) => {
     setTyped(entry)
-    onChange(Math.min(input.max ?? Infinity, Math.max(input.min ?? -Infinity, Number(entry) || 0)))
+    const number = Number(entry.replace(',', '.')) || 0
+    onChange(Math.min(input.max ?? Infinity, Math.max(input.min ?? -Infinity, number)))
   }
   return (
     <Field {...{ label, help, error, className }}>
@@ -108,7 +111,7 @@ export function NumberField({
           <Input
             {...field}
             {...input}
-            type="number"
+            type={hasDecimals ? 'text' : 'number'}
             inputMode="decimal"
             className="tabular-nums"
             value={typed ?? value}
