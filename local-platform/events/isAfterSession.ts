@@ -17,7 +17,7 @@ function nextGuestAt(room: LiveRoom, state: RoomState, now: number): number | nu
 /** Whoever is gone sooner has only looked in, or had no sound. */
 const SHORTEST_MEETING_MS = 10 * 60_000
 
-/** Appointments often end before their time: when all of their guests have said goodbye. Infinity if they have not. */
+/** Appointments often end before their time: when all of their guests have gone. Infinity if they have not. */
 function goodbyeBefore({ attendance = {}, awayUntil = {} }: RoomState, nextGuestAt: number): number {
   const guests = Object.entries(attendance).filter(
     ([, { isHostOf, stays }]) => !isHostOf && (stays[0]?.from.at ?? nextGuestAt) < nextGuestAt,
@@ -31,9 +31,11 @@ function goodbyeBefore({ attendance = {}, awayUntil = {} }: RoomState, nextGuest
       return (before.at(-1)?.to?.at ?? Infinity) + graceMs
     }),
   )
-  const haveAllLeft =
-    guests.length > 0 &&
-    guests.every(([id, { otherIds = [] }]) => [id, ...otherIds].some((one) => awayUntil[one] === 0))
+  const hasLeft = ([id, { otherIds = [], stays }]: (typeof guests)[number]) =>
+    [id, ...otherIds].some((one) => awayUntil[one] === 0) ||
+    // Most people close the page, or the laptop, and say no goodbye. Whoever is back is there still.
+    (stays.at(-1)?.to?.at ?? Infinity) <= nextGuestAt
+  const haveAllLeft = guests.length > 0 && guests.every(hasLeft)
   return haveAllLeft && endedAt - startedAt >= SHORTEST_MEETING_MS ? endedAt : Infinity
 }
 

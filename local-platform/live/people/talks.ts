@@ -1,4 +1,7 @@
 import { mayBeNamesOfOne } from '@protocol/oxa/spokenNames'
+import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
+import { sessionsIn } from '../../events/eventRecords'
+import { needsRegistration } from '../../events/eventSettings'
 import { type Company, companySince, extend } from '../clinic/currentVisit'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -70,6 +73,15 @@ export function noteAudience(live: Live, room: LiveRoom): boolean {
   return true
 }
 
+/** Whether people who are not there get what is recorded and noted of the room's event: the next guest is no part of it. */
+function isForAbsentPeople({ platform }: Live, { places }: LiveRoom, { eventId }: RoomState): boolean {
+  const event = eventId ? sessionsIn(platform).get(eventId) : null
+  if (!event) return false
+  const present = new Set(Array.from(places.values(), ({ socket, email }) => socket && email))
+  const { co_host_emails } = readWebinarSettings(event)
+  return needsRegistration(platform, event) || co_host_emails.some((address) => !present.has(address))
+}
+
 /** Notes in whose talk a guest is. Call it before the guest has a place. */
 export function noteGuest(
   live: Live,
@@ -94,7 +106,8 @@ export function noteGuest(
   }
   // A meeting goes on among two or more hosts.
   const hosts = [...places.values()].filter((place) => isHost(state, place) && isExpected(place, now))
-  if (talk && new Set(hosts.map(({ personKey }) => personKey)).size < 2) live.nextTalkBegins.emit(room)
+  const isTeam = new Set(hosts.map(({ personKey }) => personKey)).size > 1
+  if (talk && (!isTeam || isForAbsentPeople(live, room, state))) live.nextTalkBegins.emit(room)
   // The first guest also gets what was prepared.
   state.talks = [...talks, { since: talk ? now : 0, personKeys, names: [name] }]
 }

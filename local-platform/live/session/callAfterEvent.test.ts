@@ -1,7 +1,9 @@
 import { textOf } from '@protocol/fields'
 import { expect, it, vi } from 'vitest'
+import { USERS } from '../../accounts/users/users'
 import { sessionsIn } from '../../events/eventRecords'
 import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { SAVED_SESSIONS } from '../../workspace/history/savedSessions'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { readMessages } from '../../testMailbox'
@@ -139,6 +141,51 @@ it.each([
   expect(sessionsIn(platform).need(id)).toMatchObject({ currentStatus: 'ended' })
   expect((await test.page('Eve', { room }).askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
 })
+
+it.each([
+  ['early, with one host', ['Hana'], 10],
+  ['late, with two hosts', ['Hana', 'Alma'], 25],
+])(
+  'gives a co-host from outside no recording of whom hosts see once all of the event have gone: %s',
+  async (_, hosts, minute) => {
+    const { host, page, moveClock, platform } = test
+    const browsers = fakeBrowsers()
+    const { id, settings } = await plan('meeting', { room_id: 'demo' })
+    const hana = await host({ join: { ...settings.join, sessionName: 'Kiln' } }).enter()
+    if (hosts.length > 1) {
+      const rooms = platform.records.of(ROOMS)
+      const alma = platform.records.of(USERS).find({ email: 'alma@example.com' })
+      rooms.update(textOf(rooms.find({ roomPermalink: 'demo' })?.id), { coHostIds: [textOf(alma?.id)] })
+      await page('Alma', { token: await platform.signIn('alma@example.com') }).enter()
+    }
+    const token = await platform.signIn('other@example.com')
+    const cole = await page('Cole', { ...settings, token }).enter()
+    const ada = await page('Ada', { door: browserOf('Ada') }).enter()
+    const { sid } = await call('POST', '/recording/start', { meetingId: 'demo' })
+    await call('POST', '/recording/ready', { readyToken: browsers.at(-1)?.readyToken })
+    browsers.at(-1)?.captures(2)
+    await moveClock(minute * MINUTE)
+    for (const one of [ada, cole]) {
+      await one.closeTab()
+      await hana.next(
+        'meeting-state:participant-connection',
+        ({ participantId }) => participantId === one.participantId,
+      )
+    }
+    await moveClock((minute + 3) * MINUTE)
+    const bea = await page('Bea', { door: browserOf('Bea') }).enter()
+    browsers.at(-1)?.captures(2)
+    // Who has gone late leaves the next one no event that is called after them.
+    const { sessionName } = (await bea.snapshot()).body.snapshot
+    expect(sessionName === 'Kiln').toBe(minute < 15)
+    await call('POST', '/recording/stop', { meetingId: 'demo', sid })
+    const all = () => platform.records.of(RECORDINGS).list({ eventId: id }, { orderBy: 'startedAt' })
+    await vi.waitUntil(() => all().every(({ status }) => status === 'completed'), 20_000)
+    expect(all()).toHaveLength(minute < 15 ? 2 : 1)
+    const { recordings } = await call('GET', '/recording/user/list', undefined, token)
+    expect(recordings.map((one: { id?: string; _id?: string }) => one.id ?? one._id)).toEqual([all()[0]?.id])
+  },
+)
 
 it.each([
   [1, 'goes on with it', ['My plan', 'My divorce']],

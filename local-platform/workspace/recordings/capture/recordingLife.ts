@@ -48,9 +48,14 @@ function isAfterEvent(platform: Platform, room: LiveRoom): boolean {
   return session !== null && isAfterSession(room, session, platform.clock.now())
 }
 
-/** The same for a guest who came once it was recorded. */
-function isNextGuests(platform: Platform, { state }: LiveRoom, cameAt: number): boolean {
-  const session = sessionsIn(platform).get(state?.eventId ?? '')
+/** The same for a guest who came once it was recorded. Hosts may have come for the next event meanwhile. */
+function isNextGuests(
+  platform: Platform,
+  { state }: LiveRoom,
+  { eventId }: StoredRecording,
+  cameAt: number,
+): boolean {
+  const session = sessionsIn(platform).get(eventId ?? state?.eventId ?? '')
   return !!session && !!state && isOffAir(state) && cameAfterSession(state, session, cameAt)
 }
 
@@ -75,7 +80,7 @@ function findRecordedEvent(platform: Platform, room: LiveRoom): string | null {
  * for whoever has been there since then. Nobody knows whether a host who stays still sees people of the event.
  */
 function listViewers({ state }: LiveRoom, companySince: number | undefined): Pick<Recording, 'viewerIds'> {
-  if (!state?.eventId || state.sessionType !== 'meeting' || companySince === 0) return {}
+  if (state?.sessionType !== 'meeting' || companySince === 0) return {}
   const since = companySince ?? Infinity
   const viewers = Object.entries(state.attendance ?? {}).flatMap(([id, { stays }]) =>
     stays.some(({ to }) => !to || to.at > since) ? (state.identities[id] ?? []) : [],
@@ -162,7 +167,8 @@ export function stopRecording(
   if (room.state) keepChat(platform, recording, room.state)
   // Hosts also press Record before their next guest comes, and Stop when another one is there.
   const companySince = recording.companySince ?? nextCompanySince(room, Date.parse(recording.startedAt))
-  const isOfNext = recording.companySince === undefined && isNextGuests(platform, room, companySince)
+  const isOfNext =
+    recording.companySince === undefined && isNextGuests(platform, room, recording, companySince)
   // Once a host has switched transcription off, it stays off for the session.
   const wasUnheard = recording.transcriptStatus === 'none' && room.state?.hostControls.transcriptionOff
   changeRecording(platform, id, {
