@@ -24,8 +24,14 @@ export function whatIsOpen(kind: ElementKind, data: unknown, prompt: string): st
   return null
 }
 
+/** A new checkout takes no cards by itself, whatever its host has connected. */
+export const PAID_DIRECTLY = text('Buyers pay you directly. Edit it to choose how else they can pay.')
+
 /** What the host hears of an element that is on stage already, in English. */
-export const describeShipped = (kind: ElementKind, data: unknown): string =>
-  kind === 'cta' && readCta(data).buttons.some(({ text: words, url, enabled }) => enabled && words && !url)
+export function describeShipped(kind: ElementKind, data: unknown): string {
+  if (kind === 'checkout') return PAID_DIRECTLY
+  return kind === 'cta' &&
+    readCta(data).buttons.some(({ text: words, url, enabled }) => enabled && words && !url)
     ? text('Added to the meeting. Edit it to give its button a link.')
     : text('Added to the meeting and saved.')
+}

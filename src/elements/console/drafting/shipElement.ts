@@ -28,7 +28,7 @@ async function draftAndStore(
   { brandKit, ...request }: ShipRequest,
   folderId: string,
 ): Promise<boolean> {
-  const [{ generateWendroElement }, { whatIsOpen }] = await Promise.all([
+  const [{ generateWendroElement }, { PAID_DIRECTLY, whatIsOpen }] = await Promise.all([
     import('../../wendro/generation/generateWendroElement'),
     import('../../wendro/whatIsOpen'),
   ])
@@ -46,6 +46,7 @@ async function draftAndStore(
   tab.note(`shipped ${getElementKindMeta(type).label} → "${name}" in ${tab.folderName(folderId)}`, 'ok')
   const open = whatIsOpen(type, data, request.prompt)
   if (open) toast.warning(translate(open))
+  else if (type === 'checkout') toast.info(translate(PAID_DIRECTLY))
   return true
 }
 

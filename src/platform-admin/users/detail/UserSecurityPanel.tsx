@@ -16,9 +16,23 @@ import { refreshUserLists, userKey, useUserChange } from '../userQueries'
 
 /** Whoever is kept out is signed out at once, so that is asked first. */
 const ACCESS_BUTTONS = [
-  { mode: 'disable', label: text('Disable'), icon: Ban, question: text('Disable this account?') },
-  { mode: 'pause', label: text('Pause'), icon: CirclePause, question: text('Pause this account?') },
-  { mode: 'enable', label: text('Enable'), icon: CircleCheck, question: null },
+  {
+    mode: 'disable',
+    label: text('Disable'),
+    icon: Ban,
+    question: text('Disable this account?'),
+    outcome: text(
+      'They will be signed out and cannot sign in. Their event pages close and they sell nothing. An agency loses its site and brand, for all its members.',
+    ),
+  },
+  {
+    mode: 'pause',
+    label: text('Pause'),
+    icon: CirclePause,
+    question: text('Pause this account?'),
+    outcome: text('They will be signed out and cannot sign in.'),
+  },
+  { mode: 'enable', label: text('Enable'), icon: CircleCheck, question: null, outcome: '' },
 ] as const
 
 interface UserSecurityPanelProps {
@@ -74,9 +88,9 @@ export function UserSecurityPanel({ user, canWrite, onDeleted }: UserSecurityPan
   const access = useUserChange(user.id, (mode: AccessMode) =>
     platformAdminApi.updateAccess(user.id, mode === 'enable' ? { mode } : { mode, reason }),
   )
-  async function change({ mode, label, question }: (typeof ACCESS_BUTTONS)[number]) {
+  async function change({ mode, label, question, outcome }: (typeof ACCESS_BUTTONS)[number]) {
     const details = {
-      description: text('They will be signed out and cannot sign in.'),
+      description: outcome,
       subject: user.email,
       confirmLabel: label,
       cancelLabel: text('Cancel'),
