@@ -35,8 +35,10 @@ export function QaAnswerDialog({ question, publication, changes, onAnswered, onC
   const note = isShared
     ? t('This question is shared with attendees. They’ll see your answer when you save.')
     : canShareIn(publication) &&
-      !offersBox &&
-      t('Your answer will be private. You can share it from the Answered tab after saving.')
+      !shares &&
+      (offersBox
+        ? t('Only hosts see your answer, unless you share it.')
+        : t('Only hosts see your answer. You can share it from the Answered tab after saving.'))
   const save = async () => {
     if (!(await changes.saveQuestionAnswer(question, text, shares))) return
     onAnswered(question)

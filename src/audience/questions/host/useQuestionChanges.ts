@@ -19,9 +19,11 @@ export function useQuestionChanges(folderId: string, publication: PublicationWin
     async ({ id }: QaQuestion, fields: object) => {
       const saved = await hostQuestionsClient.update(folderId, id, fields)
       await reload()
-      const description = canShareIn(publication) ? t('You can share it from the Answered tab.') : undefined
+      const description = canShareIn(publication)
+        ? t('Whoever asked sees it once you share it from the Answered tab.')
+        : undefined
       if (isSharedIn(publication, saved)) toast.success(t('Question and answer shared with attendees'))
-      else toast.success(t('Answer saved privately'), { description })
+      else toast.success(t('Answer saved for hosts only'), { description })
     },
     { failed: t('Could not update the question') },
   )

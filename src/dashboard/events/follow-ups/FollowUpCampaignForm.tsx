@@ -78,10 +78,13 @@ export function FollowUpCampaignForm({
         />
         <Field
           label={t('Email Body')}
-          help={t('Use {name} and {company} for personalization', {
-            name: '{{name}}',
-            company: '{{company}}',
-          })}
+          help={t(
+            'Use {name} and {company} for personalization. Who gave no company gets an empty space there.',
+            {
+              name: '{{name}}',
+              company: '{{company}}',
+            },
+          )}
           error={form.errorOf('email_body')}
         >
           {(field) => (
