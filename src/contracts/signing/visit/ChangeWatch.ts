@@ -1,5 +1,6 @@
 import { recordOf } from '@protocol/fields'
 import { wait } from '@/lib/async/wait'
+import { contractErrorCode } from '../../core/client/errors'
 import type { ContractSigningSession, LoadedCopy } from '../session/ContractSigningSession'
 import { isFinalReady } from '../session/viewRules'
 import type { RecipientVisit } from './RecipientVisit'
@@ -27,7 +28,7 @@ function paceOf(copy: LoadedCopy | null, isLive: boolean): 'quick' | 'slow' | nu
   return !isLive && isMailQueued(copy) ? 'slow' : null
 }
 
-/** Keeps a visit's copy current, by a timer and by the room's news. Its failures are silent. */
+/** Keeps a visit's copy current, by a timer and by the room's news. Failures that may pass are silent. */
 export class ChangeWatch {
   readonly #visit: RecipientVisit
   readonly #copyId: string
@@ -100,7 +101,10 @@ export class ChangeWatch {
     if (this.#isAsking || !copy || !isAtRest(state) || !paceOf(copy, this.#isLive)) return
     this.#isAsking = true
     const asking = this.#isLive ? this.#askInMeeting(copy) : this.#askByLink(copy, session)
-    await asking.catch(() => undefined)
+    // Once the time of the mailed code is over, nothing new arrives by itself.
+    await asking.catch(
+      (error) => contractErrorCode(error) === 'code_verification_required' && this.#visit.tellStale(),
+    )
     this.#isAsking = false
   }
 

@@ -139,6 +139,11 @@ export class RecipientVisit {
     this.#patch({ focus: 'result' })
   }
 
+  /** What the page shows is not kept current any more. */
+  tellStale(): void {
+    this.#patch({ notice: { message: text('Refresh the status to see who has signed since.') } })
+  }
+
   /** Asks for a newer view, and for the images that the page lacks. */
   async sync() {
     const knownImages = Object.keys(copyOf(this.#state.get())?.images ?? {})

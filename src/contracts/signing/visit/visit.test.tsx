@@ -56,6 +56,17 @@ describe('by link', () => {
     expect(copyOf(state())?.view.signatures).toHaveLength(1)
   })
 
+  it('says so when nothing new arrives any more, because the time of the mailed code is over', async () => {
+    const { setup, api } = fakeSigning()
+    const { state } = await open(setup)
+    api.getRecipientStatus.mockRejectedValueOnce(contractsError('request_unconfirmed'))
+    await pass(40_000)
+    expect(state().notice).toBeNull()
+    api.getRecipientStatus.mockRejectedValue(contractsError('code_verification_required'))
+    await pass(40_000)
+    expect(state().notice?.message).toMatch(/^Refresh the status/)
+  })
+
   it('says that the signature is recorded when only the status could not be read', async () => {
     const { setup, api } = fakeSigning()
     const { visit, state } = await open(setup)
