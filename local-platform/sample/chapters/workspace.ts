@@ -235,7 +235,7 @@ export async function furnishWorkspace(story: Story) {
   records.of(USERS).update(ownerId, { companyName: 'Thistlemoor Clay', onboardingCompleted: true })
   addRooms(story, await addBrand(story))
   await fillLibrary(story)
-  const core_features = { recording: true, q_and_a: true }
+  const core_features = { recording: true, q_and_a: true, polls: true }
   const startWith = (room: string, preset: Parameters<typeof addPreset>[2]) =>
     records.of(ROOMS).update(story.roomId(room), {
       defaultTemplateId: addPreset(platform, ownerId, preset).id,

@@ -32,7 +32,7 @@ function countRegistrants(platform: Platform, { eventId, startedAt }: StoredSess
   return registrants > 0 ? { registrantCount: registrants, attendedCount: attended } : {}
 }
 
-/** A meeting as a row of the history, with its start on the clocks of a zone. */
+/** A meeting as a row of the history, with its start on the clocks of a zone: a webinar's is when it went on air. */
 export function showSession(platform: Platform, session: StoredSession, caller: Caller, timeZone: string) {
   const { sessionId, roomId, name, roomName, hasReplay, hasTranscript, hasAINotes } = session
   const questions = platform.records.of(QUESTIONS)
@@ -44,7 +44,7 @@ export function showSession(platform: Platform, session: StoredSession, caller: 
     roomId,
     meetingName: name,
     roomName,
-    ...showStart(session.startedAt, timeZone),
+    ...showStart(session.launchedAt ?? session.startedAt, timeZone),
     duration: session.minutes,
     participants: session.participants.map((one) => ({ name: one.name, email: one.email })),
     ...countRegistrants(platform, session),

@@ -14,7 +14,7 @@ import { folderKey, type ElementFolder, type LibraryElement } from '../../record
 import type { WendroSeed } from '../../wendro/composer/useWendroDraft'
 import { WendroComposer, type WendroComposerProps } from '../../wendro/composer/WendroComposer'
 import { revealElement, useElementWorkspace } from '../ElementWorkspace'
-import { createWithWendro, sendToContracts } from './createWithWendro'
+import { createWithWendro, POLLS_OFF, sendToContracts } from './createWithWendro'
 
 /** The folder for the new element. There always is one: a room without any gets its first. */
 function useTargetFolder(defaultFolderId: string | null) {
@@ -76,7 +76,8 @@ function ComposerDialog({
         <DialogHeader className="gap-0.5">
           <DialogTitle>{t('New element')}</DialogTitle>
           <DialogDescription>
-            {t('Describe it and Stream Wendro puts it on stage, or pick a type.')}
+            {t('Describe it and Stream Wendro puts it on stage, or pick a type.')}{' '}
+            {withheld.includes('poll') && t(POLLS_OFF)}
           </DialogDescription>
         </DialogHeader>
         <WendroComposer

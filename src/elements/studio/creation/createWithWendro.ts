@@ -11,6 +11,10 @@ import { describeShipped, whatIsOpen } from '../../wendro/whatIsOpen'
 import { isWendroInputError, wendroInputError, type WendroChoice } from '../../wendro/wendroRequest'
 import { revealElement, type ElementWorkspace } from '../ElementWorkspace'
 
+export const POLLS_OFF = text(
+  'Polls are off in this session: its event’s settings or its room’s preset say so.',
+)
+
 const refuse = (title: string, description: string) =>
   showToast({ variant: 'destructive', title: translate(title), description: translate(description) })
 
@@ -65,7 +69,7 @@ export async function createWithWendro(
       context: { brandKit, streamTopic },
     })
     if (withheldKinds.get().includes(type))
-      throw wendroInputError(text('This element type is not available.'))
+      throw wendroInputError(type === 'poll' ? POLLS_OFF : text('This element type is not available.'))
     if (type === 'contract') {
       if (dialog.get() === opening) sendToContracts(workspace)
       return false
