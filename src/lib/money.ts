@@ -42,11 +42,16 @@ export function parseAmount(typed: string, currency: string): number | null {
 }
 
 /** Three digits behind each mark: no price has three decimals, so "1,250" and "1.250" are both more than a thousand. */
-const GROUPED = /^\d{1,3}([.,'’\s])\d{3}(?:\1\d{3})*(?:(?!\1)[.,]\d*)?$/
+const GROUPED = /^[1-9]\d{0,2}([.,'’\s])\d{3}(?:\1\d{3})*(?:(?!\1)[.,]\d*)?$/
+
+/** The figure between signs and names of currencies: "€ 19", "$.50", "kr. 100", "19,-". */
+const FIGURE = /^(?:[^\d.,-]*\p{L}\.\s*|[^\d.,-]*)([\d.,][\d.,'’\s]*)\D*$/u
+const LONGEST_PRICE = 40
 
 /** A typed price or bid in major units, however its writer marks thousands; null for an empty text, NaN for what is no amount. */
 export function parsePrice(typed: string, currency: string): number | null {
-  const price = typed.trim()
+  const text = typed.trim().slice(0, LONGEST_PRICE)
+  const price = (FIGURE.exec(text)?.[1] ?? text).trim()
   const mark = decimalsOf(currency) < 3 ? GROUPED.exec(price)?.[1] : undefined
   const minor = parseAmount(mark ? price.replaceAll(mark, '') : price, currency)
   return minor === null ? null : toMajorUnits(minor, currency)

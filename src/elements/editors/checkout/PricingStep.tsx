@@ -56,6 +56,7 @@ function DiscountCodes({ editor: { draft, patch } }: StepProps) {
                   unit="%"
                   min={0}
                   max={100}
+                  step={0.01}
                   value={value}
                   onChange={(percent) => set({ value: percent })}
                 />
