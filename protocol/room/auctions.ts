@@ -135,8 +135,19 @@ export interface AuctionRequests {
   'auction:refund': object
 }
 
+/** A winner of this session who has neither paid nor left an address: once it is over, nobody can reach them. */
+export interface UnreachedWinner {
+  name: string
+  item: string
+}
+
 /** The same as requests of the room. */
 export type AuctionRoomRequests = {
+  'auction:unreached-winners': {
+    payload: { meetingId?: string }
+    answer: { ok: boolean; winners: readonly UnreachedWinner[] }
+  }
+} & {
   [Name in keyof AuctionRequests]: {
     payload: AuctionRequests[Name] & { meetingId?: string; sessionId: string }
     answer: { ok: boolean; standing: AuctionStanding; checkoutUrl?: string }

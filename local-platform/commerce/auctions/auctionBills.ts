@@ -1,5 +1,5 @@
 import { type AnyRecord, cutText, recordOf, trimmedTextOf } from '@protocol/fields'
-import type { AuctionPayment, AuctionShippingAddress } from '@protocol/room/auctions'
+import type { AuctionPayment, AuctionShippingAddress, UnreachedWinner } from '@protocol/room/auctions'
 import { isOrderPaid } from '@/elements/records/selling/commerce'
 import { isUsableEmail } from '@/elements/records/selling/paymentMethods'
 import { delayMail } from '../../accounts/invites/mailLimits'
@@ -26,6 +26,7 @@ import {
   isRunAgain,
   otherRunsOf,
   type Run,
+  RUNS,
   winnerOf,
 } from './auctionRecords'
 
@@ -183,6 +184,27 @@ export function billAfterSession(platform: Platform, run: Stored<Run>): void {
   // Without a payment page, the sale waits for its seller.
   const billed = platform.records.of(ORDERS).need(order.id)
   if (!billed.paymentId) tellOfUnpaidOrder(platform, billed)
+}
+
+/** Who has won in a session, and can be sent no way to pay once it is over. */
+export function listUnreachedWinners(
+  platform: Platform,
+  roomId: string,
+  roomSessionId: string,
+): UnreachedWinner[] {
+  const { records } = platform
+  const isUnreached = (run: Stored<Run>) => {
+    const userId = winnerOf(run)
+    if (!userId || isRunAgain(platform, run)) return false
+    const { paymentStatus = 'pending', customerEmail } = findSale(platform, run.id)?.order ?? {}
+    const email = customerEmail ?? records.of(BIDDERS).find({ sessionId: run.id, userId })?.userEmail
+    return paymentStatus === 'pending' && !email
+  }
+  return records
+    .of(RUNS)
+    .list({ roomId, roomSessionId, status: 'ended' })
+    .filter(isUnreached)
+    .map(({ highestBidderName: name, terms }) => ({ name, item: line(terms.item.name) }))
 }
 
 /** Pays a winner back what is left of their money, once however often it is asked for. */

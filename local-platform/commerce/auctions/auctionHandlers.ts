@@ -16,7 +16,15 @@ import { runsRoom, seesAddresses } from '../../live/rooms/roles'
 import { Denied, notAllowed, notThere } from '../../live/socket/denied'
 import { type Handlers, type Seat, shortText } from '../../live/socket/seat'
 import { sellsInRoom } from '../account/payees'
-import { findEarlierSale, findSale, refundSale, remindWinner, requestPayment, showSale } from './auctionBills'
+import {
+  findEarlierSale,
+  findSale,
+  listUnreachedWinners,
+  refundSale,
+  remindWinner,
+  requestPayment,
+  showSale,
+} from './auctionBills'
 import { BIDDERS, isRunAgain, type Run, RUNS, winnerOf } from './auctionRecords'
 import { closeRun, isAuctioneer, openRun, pauseRunsLeftBehind, startOf, termsOf } from './auctionRuns'
 import { currentRun, endOnTime, isBidder, publishRun, tellOfStanding } from './auctionsInRooms'
@@ -151,6 +159,11 @@ export const auctionHandlers: Handlers = {
   },
 
   'auction:standing': aboutRun(() => {}),
+
+  'auction:unreached-winners': (_, seat) => {
+    needAuctioneer(seat)
+    return { ok: true, winners: listUnreachedWinners(seat.live.platform, seat.room.id, seat.state.sessionId) }
+  },
 
   'auction:start': aboutRun((seat, shown) => {
     needAuctioneer(seat)

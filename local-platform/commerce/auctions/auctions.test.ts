@@ -411,8 +411,11 @@ describe('buying and paying', () => {
     expect(order!.soldAt! < order!.createdAt, 'it counts as sold in the meeting').toBe(true)
   })
 
-  it('leaves its host to find a winner who has left no address', async () => {
-    const { hana } = await soldToGus()
+  it('leaves its host to find a winner who has left no address, and says so before the end', async () => {
+    const { hana, gus } = await soldToGus()
+    const { winners } = await hana.ask('auction:unreached-winners')
+    expect(winners).toEqual([{ name: 'Gus', item: 'Print' }])
+    expect((await gus.ask('auction:unreached-winners')).reason).toBe('not_allowed')
     await hana.ask('meeting-state:end')
     const told = async () => (await readMessages(live.platform, 'host@example.com'))[0]?.text
     await expect.poll(told).toContain('Gus has bought from you and left no email address')

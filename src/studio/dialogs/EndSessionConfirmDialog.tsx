@@ -1,6 +1,9 @@
+import type { UnreachedWinner } from '@protocol/room/auctions'
 import { CircleStop, PhoneOff } from 'lucide-react'
+import { useEffect, useState } from 'react'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
+import { emitRoomRequest } from '@/realtime/room/delivery/emitRoomRequest'
 import type { DialogProps } from '../places/Place'
 import { endMeetingForAll } from '../session/ending/endMeetingForAll'
 import { endWebinar } from '../session/ending/endWebinar'
@@ -12,6 +15,18 @@ interface EndSessionProps extends DialogProps {
   liveAttendeeCount: number
   /** The run of a webinar that the host saw when pressing End. */
   launchShown: number | null
+}
+
+/** Whoever has won an auction as a guest can be sent no way to pay later, so the host hears of them while they are there. */
+function useUnreachedWinners(): readonly UnreachedWinner[] {
+  const { room } = useStudio()
+  const [winners, setWinners] = useState<readonly UnreachedWinner[]>([])
+  useEffect(() => {
+    const { socket, meetingId } = room.get()
+    const request = emitRoomRequest(socket, 'auction:unreached-winners', { meetingId: meetingId ?? '' })
+    void request.then((reply) => setWinners(reply.winners ?? []))
+  }, [room])
+  return winners
 }
 
 /** Asks before the webinar or the whole session ends for everybody. */
@@ -26,6 +41,7 @@ export default function EndSessionConfirmDialog({
   const count = Math.max(0, liveAttendeeCount)
   const { isStream } = useStudioRole()
   const isWebinar = kind === 'webinar'
+  const winners = useUnreachedWinners()
   const isPlanned = useLive(studio.entry, ({ webinarId }) => !!webinarId)
   const ofWebinar = isStream
     ? {
@@ -60,6 +76,17 @@ export default function EndSessionConfirmDialog({
       {isWebinar
         ? `${ofWebinar.outcome} ${isPlanned ? t("The event is over then, and can't be started again.") : ''}`
         : t('Everyone, including co-hosts, will be removed and the room will close.')}
+      {winners.map(({ name, item }) => (
+        <span key={`${name} ${item}`} className="mt-2 block font-medium text-warning">
+          {t(
+            '{name} has won {item}, and has neither paid nor left an address. Ask them to press "Pay Now" first.',
+            {
+              name,
+              item,
+            },
+          )}
+        </span>
+      ))}
     </QuestionDialog>
   )
 }
