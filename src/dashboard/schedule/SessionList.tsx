@@ -71,6 +71,8 @@ function SessionRow({ session, rooms, scheduler, index }: RowProps & { index: nu
   const type = read.scheduledSessionType(session)
   const isWebinar = type === 'webinar'
   const isOpenStream = read.isLiveStreamType(type) && computeEventPageState(session).can_join
+  // Whoever helps at somebody else's webinar only enters it.
+  const isOfOthers = session.presenterOnly === true
   const open = () => (isWebinar ? scheduler.manage(session) : scheduler.edit(session))
   return (
     <li>
@@ -83,10 +85,13 @@ function SessionRow({ session, rooms, scheduler, index }: RowProps & { index: nu
         startNote={startBlockNotice(links.reason, hasSessionManagementRole(session, user))}
         onStart={links.canOpen ? openStartLink : undefined}
         audienceLink={isOpenStream && links.canCopy ? toPublicAppUrl(links.shareUrl) : ''}
-        onOpen={open}
-        onManage={open}
-        onViewRegistrants={() => scheduler.manage(session, 'registrants')}
-        onViewStats={() => scheduler.manage(session, 'analytics')}
+        canViewRegistrants={!isOfOthers}
+        {...(!isOfOthers && {
+          onOpen: open,
+          onManage: open,
+          onViewRegistrants: () => scheduler.manage(session, 'registrants'),
+          onViewStats: () => scheduler.manage(session, 'analytics'),
+        })}
       >
         {!session.hostedOnly && <SessionMenu session={session} scheduler={scheduler} />}
       </ScheduledEventCard>

@@ -26,7 +26,11 @@ export default function HostContracts({ liveSession }: { liveSession: ContractLi
   }, [state])
 
   return (
-    <div className="pointer-events-none absolute inset-2 z-46 flex flex-col items-end gap-2 *:pointer-events-auto">
+    <div
+      // Under what the live page has to say, such as a breakout's countdown.
+      style={{ top: 'max(0.5rem, anchor(--studio-notices bottom, 0.5rem))' }}
+      className="pointer-events-none absolute inset-2 z-46 flex flex-col items-end gap-2 *:pointer-events-auto"
+    >
       <ContractsPanel
         liveSession={liveSession}
         dismissed={dismissed}

@@ -135,6 +135,7 @@ function Actions(props: ScheduledEventCardProps & { readOnly: boolean; registere
         </Action>
       )}
       {hasFigures &&
+        (props.onViewStats || supportView) &&
         (status === 'completed' || (!session.series_next_start && isPastScheduledEnd(session))) && (
           <Action {...stats}>{t('Stats')}</Action>
         )}
