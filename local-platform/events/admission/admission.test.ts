@@ -89,6 +89,37 @@ describe('the door of a webinar', () => {
     expect((await lookUp('name=board-room', await live.platform.signIn())).authRequired).toBe(false)
   })
 
+  it('tells whoever was invited to a meeting when it begins, and that it was called off', async () => {
+    const { platform } = live
+    const token = await platform.signIn()
+    const now = Math.ceil(Date.now() / 60_000) * 60_000
+    const inHours = (hours: number) => new Date(now + hours * 3_600_000).toISOString()
+    const plan = async (scheduled_start: string, more: object = {}) => {
+      const body = { title: 'Retreat', room_id: 'demo', session_type: 'meeting', scheduled_start, ...more }
+      return (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body.id
+    }
+    const read = async (query: string) => {
+      const { body } = await platform.call('GET', `/api/element/meeting-by-name?name=demo&${query}`)
+      return body.meeting.isCancelled ? 'cancelled' : body.meeting.planned?.scheduled_start
+    }
+    const cancel = (id: string) => sessionsIn(platform).update(id, { status: 'cancelled' })
+    const [soon, later] = [inHours(1), inHours(30)]
+    const first = await plan(soon)
+    const second = await plan(later, { recurringEvent: true, frequency: 'weekly' })
+    expect(await read('eventName=Retreat')).toBe(soon)
+    cancel(first)
+    expect(await Promise.all(['eventName=Retreat', `webinarId=${first}`].map(read))).toEqual([
+      later,
+      'cancelled',
+    ])
+    cancel(second)
+    expect(await Promise.all(['eventName=Retreat', 'eventName=Other', ''].map(read))).toEqual([
+      'cancelled',
+      undefined,
+      undefined,
+    ])
+  })
+
   it('stays open to its audience when a co-host comes by the link of another session', async () => {
     const webinarId = eventOf('Product tour')
     await launch(webinarId)

@@ -1,9 +1,15 @@
-import { recordOf } from '@protocol/fields'
+import { type AnyRecord, recordOf } from '@protocol/fields'
 import { canPresentRole } from '@protocol/roles'
 import type { FastifyInstance } from 'fastify'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
-import { firstText, isSessionOf, sessionsIn, startingWithin } from '../../events/eventRecords'
-import { needsRegistration } from '../../events/eventSettings'
+import {
+  type EventRecord,
+  firstText,
+  isSessionOf,
+  sessionsIn,
+  startingWithin,
+} from '../../events/eventRecords'
+import { needsRegistration, nextStartOf, readSchedule } from '../../events/eventSettings'
 import { badRequest } from '../../ground/refusal'
 import { type Fields, queryOf } from '../../ground/http/fields'
 import type { Live } from '../live'
@@ -17,7 +23,7 @@ import { isEventOver } from '../session/isEventOver'
 import { chooseKind, isRehearsal } from '../session/kinds'
 import { type AdmissionGrant, readGrant } from './admissionGrants'
 import { grantIn } from './tokenRoutes'
-import { oneOf, within } from '../../ground/storage/conditions'
+import { type Match, oneOf, within } from '../../ground/storage/conditions'
 import { idTimeOf } from '../../ground/storage/ids'
 import type { Stored } from '../../ground/storage/records'
 import { readField } from '../../ground/storage/spellings'
@@ -100,15 +106,52 @@ function hasPart({ state }: LiveRoom, accountUserId: string | undefined): boolea
 /** Whoever opens a room's link this long after they came in means its next meeting. */
 const MEANT_FOR_MS = 12 * 3_600_000
 
-/** Whether a guest's link was made for a meeting that was held on an earlier day. A room's own link carries the room's name. */
+/** The planned meetings whose title a guest's link carries; null for a room's own link, which carries the room's name. */
+const titledAs = (record: Stored<Room>, title: string): Match<AnyRecord> | null =>
+  !title || title === record.name || record.kind === 'visit'
+    ? null
+    : { ownerId: record.ownerId, roomId: oneOf([record.id, roomKeyOf(record)]), title }
+
+/** Whether a guest's link was made for a meeting that was held on an earlier day. */
 function isOfPastMeeting({ platform }: Live, record: Stored<Room>, title: string): boolean {
-  if (!title || title === record.name || record.kind === 'visit') return false
+  const meant = titledAs(record, title)
+  if (!meant) return false
   const sessions = sessionsIn(platform)
-  const meant = { ownerId: record.ownerId, roomId: oneOf([record.id, roomKeyOf(record)]), title }
   const now = platform.clock.now()
   const wasHeld = sessions.count({ ...meant, endedAt: within({ before: new Date(now).toISOString() }) }) > 0
   const open = startingWithin({ from: now - MEANT_FOR_MS })
   return wasHeld && open.every((time) => sessions.count({ ...meant, ...time }) === 0)
+}
+
+const MOST_OF_ONE_TITLE = 20
+
+/** The meetings that a guest's link was made for, as far as they are not over. */
+function listMeant({ platform }: Live, record: Stored<Room>, query: Fields): EventRecord[] {
+  const sessions = sessionsIn(platform)
+  const named = record.kind === 'visit' ? null : sessions.get(query.text('webinarId'))
+  if (named) return isSessionOf(platform, named, record.id) ? [named] : []
+  const meant = titledAs(record, query.text('eventName'))
+  const open = meant ? startingWithin({ from: platform.clock.now() - MEANT_FOR_MS }) : []
+  const latest = { orderBy: 'scheduledStart', limit: MOST_OF_ONE_TITLE } as const
+  return open.flatMap((time) => sessions.list({ ...meant, ...time }, latest))
+}
+
+/** When the meeting begins that somebody was invited to, or that it was called off: they would wait for it. */
+function describePlan(live: Live, record: Stored<Room>, query: Fields) {
+  // A series is stored as completed after each of its meetings.
+  const isOpen = ({ status, recurringEvent }: EventRecord) =>
+    status !== 'draft' && (status !== 'completed' || recurringEvent === true)
+  const meant = listMeant(live, record, query).filter(isOpen)
+  const planned = meant.filter(({ status }) => status !== 'cancelled')
+  if (planned.length < meant.length && planned.length === 0) return { isCancelled: true }
+  const starts = planned.flatMap((session) => {
+    const startMs = nextStartOf(session, live.platform.clock.now())
+    return startMs === null ? [] : { startMs, durationMs: readSchedule(session).durationMs }
+  })
+  const [next] = starts.toSorted((one, other) => one.startMs - other.startMs)
+  if (!next) return {}
+  const scheduled_start = new Date(next.startMs).toISOString()
+  return { planned: { scheduled_start, duration_minutes: next.durationMs / 60_000 } }
 }
 
 /** Finds a room by the name in a link, and says what a page needs to know before anybody enters. */
@@ -153,6 +196,7 @@ export function lookupRoute(api: FastifyInstance, live: Live) {
         isNow: room.state !== null,
         meetingEnded: ((isOver && isMeant) || isPast) && room.state === null,
         previousSessionEnded: isOver,
+        ...(!standing && !authRequired && room.state === null && describePlan(live, record, query)),
         role: standing === 'owner' ? 'host' : standing === 'admin' ? 'cohost' : 'guest',
         // Where the host keeps people muted, as by a preset, newcomers start muted too.
         ...((room.state?.hostControls.muteAll || room.state?.hostControls.muteAttendees) && {

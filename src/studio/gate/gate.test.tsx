@@ -119,7 +119,9 @@ it.each([
   [{ success: true, meeting: { meetingEnded: true } }, false, 'ended'],
   [{ success: true }, false, null],
 ])('judges the registration %j (manager: %s)', (registration, isManager, state) => {
-  expect(entryGateState({ roomDeleted: false, roomEnded: false, isManager, registration })).toBe(state)
+  expect(
+    entryGateState({ roomDeleted: false, roomEnded: false, isCancelled: false, isManager, registration }),
+  ).toBe(state)
 })
 
 it.each(['live_stream', 'livestream'])('takes a link with type=%s for one of a live stream', (type) => {

@@ -77,6 +77,7 @@ export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
   const found = lookup?.to === 'room' ? lookup : null
   const room = found?.room ?? readStudioRoom(address.requestedRoom || address.webinarId)
   const isManager = room.standing !== null
+  const isNew = !isManager && !progress.isExplicit
   const isMicOnByRule = initialMicOnForEntry({ isGuest: user === null, room: found?.room.record })
 
   const step = gateStep({
@@ -88,7 +89,8 @@ export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
     leadsTo: lookup?.to ?? null,
     closedBecause: entryGateState({
       roomDeleted: place === 'deleted',
-      roomEnded: found?.hasEnded === true && !isManager && !progress.isExplicit,
+      roomEnded: found?.hasEnded === true && isNew,
+      isCancelled: found?.isCancelled === true && isNew,
       isManager,
       registration,
     }),

@@ -20,6 +20,7 @@ type Registration = RegistrationLinkReply & { canceled?: boolean; status?: strin
 interface EntryFacts {
   roomDeleted: boolean
   roomEnded: boolean
+  isCancelled: boolean
   isManager: boolean
   /** Null without a personal link, and while its lookup has no answer: the door decides then. */
   registration: Registration | null
@@ -42,10 +43,12 @@ function registrationState(registration: Registration): EntryGateState | null {
 export function entryGateState({
   roomDeleted,
   roomEnded,
+  isCancelled,
   isManager,
   registration,
 }: EntryFacts): EntryGateState | null {
   if (roomDeleted) return 'deleted'
   if (roomEnded) return 'ended'
+  if (isCancelled) return 'event-cancelled'
   return isManager || !registration ? null : registrationState(registration)
 }

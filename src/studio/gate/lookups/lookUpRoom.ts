@@ -14,6 +14,7 @@ import { buildSeatInUseExitUrl } from '@/entry/links/registration/seatInUseExitU
 import { buildWebinarRoomLink } from '@/entry/links/room-lookup/buildWebinarRoomLink'
 import { logger } from '@/lib/logging/logger'
 import { rememberRoomSplit, rememberWebinarOnNow } from '@/lib/rooms/roomLookup'
+import type { EventLike } from '@/public/model/eventFields'
 import { listLiveAdmissionGrants } from '@/realtime/room/credentials/admissionGrants'
 import type { StudioRoom } from '../../state/StudioEntry'
 import type { StudioAddress } from '../studioAddress'
@@ -27,7 +28,16 @@ export interface LinkChoice {
 
 /** Where a room link leads. */
 export type RoomLookup =
-  | { to: 'room'; room: StudioRoom; hasEnded: boolean; isNotStarted: boolean }
+  | {
+      to: 'room'
+      room: StudioRoom
+      hasEnded: boolean
+      isNotStarted: boolean
+      /** The meeting that the link was made for was called off. */
+      isCancelled: boolean
+      /** When that meeting is to begin. */
+      planned: EventLike
+    }
   | { to: 'choice'; choices: LinkChoice[] }
   | { to: 'elsewhere'; address: string }
 
@@ -93,9 +103,16 @@ export function readRoomLookup(reply: AnyRecord, address: StudioAddress): RoomLo
   const record = [reply.meeting, reply.data].find(isRecord) ?? reply
   const room = readStudioRoom(address.requestedRoom || address.webinarId, record)
   rememberRoomSplit(room.documentId, reply.roomSplit)
-  const { role, meetingEnded } = record
+  const { role, meetingEnded, isCancelled, planned } = record
   logger.info('[Studio] Room lookup result:', { found: true, roomId: room.key, role, meetingEnded })
-  return { to: 'room', room, hasEnded: meetingEnded === true, isNotStarted: reply.notStarted === true }
+  return {
+    to: 'room',
+    room,
+    hasEnded: meetingEnded === true,
+    isNotStarted: reply.notStarted === true,
+    isCancelled: isCancelled === true,
+    planned: isRecord(planned) ? planned : null,
+  }
 }
 
 /** Asks which room an address means, and what this account or guest is in it. */

@@ -48,7 +48,7 @@ interface ClosedGateScreenProps extends ScreenBrand {
 }
 
 function wayOn({ state, webinarId, onWaitForNext }: ClosedGateScreenProps) {
-  if (state === 'ended' && onWaitForNext)
+  if ((state === 'ended' || state === 'event-cancelled') && onWaitForNext)
     return { actionLabel: text('Join the next session'), onAction: onWaitForNext }
   if (state === 'link-invalid' && webinarId)
     return {

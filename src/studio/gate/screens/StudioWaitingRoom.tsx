@@ -4,6 +4,8 @@ import { useQuery } from '@tanstack/react-query'
 import { useEffect } from 'react'
 import { eventStateQuery } from '@/entry/event-gate/eventStateQuery'
 import { GuestWaitingRoom } from '@/entry/waiting-room/screen/GuestWaitingRoom'
+import { readEventStart } from '@/public/model/event-state/readEventStart'
+import type { EventLike } from '@/public/model/eventFields'
 import { releasePrejoinDevices } from '@/realtime/local-media/devices/prejoinHandOff'
 import { getWarmHandoffCredentials } from '@/realtime/room/credentials/clinic/warmHandoffClaim'
 import type { StudioEntry } from '../../state/StudioEntry'
@@ -13,11 +15,13 @@ interface StudioWaitingRoomProps {
   /** The title of the event that the person registered for. */
   sessionTitle?: string
   isNotStarted: boolean
+  /** When the meeting begins that the person was invited to. */
+  planned: EventLike
   onAdmitted: () => void
 }
 
 /** The waiting room with what its host has written for it. */
-export default function StudioWaitingRoom({ entry, sessionTitle, ...gate }: StudioWaitingRoomProps) {
+export default function StudioWaitingRoom({ entry, sessionTitle, planned, ...gate }: StudioWaitingRoomProps) {
   const { key, record } = entry.room
   const { data: event } = useQuery({
     ...eventStateQuery(entry.webinarId),
@@ -48,7 +52,7 @@ export default function StudioWaitingRoom({ entry, sessionTitle, ...gate }: Stud
       title={textOf(record.waitingRoomTitle) || sessionTitle || entry.sessionName}
       coverImage={textOf(record.waitingRoomCoverImage)}
       ownerBrand={entry.ownerBrand}
-      event={event}
+      event={readEventStart(event) ? event : planned}
       {...gate}
     />
   )
