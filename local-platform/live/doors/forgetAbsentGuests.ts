@@ -40,8 +40,11 @@ export function forgetFormerGuests(room: LiveRoom, state: RoomState) {
   const present = listPresent(room)
   for (const { enteredAs } of waitingRoomOf(room).entries.values()) if (enteredAs) present.add(enteredAs)
   const isOfGuest = guestsOfTalks(room)
+  // An event's co-host comes in by that for as long as it lasts.
+  const isOfEvent = (id: string) => state.attendance?.[id]?.isHostOf === 'event'
   state.admittedIds = state.admittedIds.filter(
-    (id) => present.has(id) || isSamePerson(talk.personKeys, personKeys[id]) || !isOfGuest(id),
+    (id) =>
+      present.has(id) || isSamePerson(talk.personKeys, personKeys[id]) || !(isOfGuest(id) || isOfEvent(id)),
   )
 }
 

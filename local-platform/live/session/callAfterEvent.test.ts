@@ -187,6 +187,30 @@ it.each([
   },
 )
 
+it('has a co-host from outside wait who has only shut the laptop, once hosts see the next guest', async () => {
+  const { host, page, moveClock, platform } = test
+  const rooms = platform.records.of(ROOMS)
+  rooms.update(textOf(rooms.find({ roomPermalink: 'demo' })?.id), { waitingRoomEnabled: true })
+  const { settings } = await plan('meeting', { room_id: 'demo' })
+  const hana = await host(settings).enter()
+  const token = await platform.signIn('other@example.com')
+  const cole = await page('Cole', { ...settings, token }).enter()
+  const ada = await receive(hana, 'Ada')
+  await moveClock(20 * MINUTE)
+  for (const one of [ada, cole]) {
+    one.cut()
+    await hana.next(
+      'meeting-state:participant-connection',
+      ({ participantId }) => participantId === one.participantId,
+    )
+  }
+  await moveClock(22 * MINUTE)
+  await receive(hana, 'Bea')
+  await cole.connect()
+  expect(await cole.join()).not.toBe('in')
+  expect((await cole.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
+})
+
 it.each([
   [1, 'goes on with it', ['My plan', 'My divorce']],
   [20, 'is a call of its own', ['My divorce']],
