@@ -68,18 +68,18 @@ export function openDeletions(platform: Platform) {
   for (const deletion of deletions.list({ isCompleted: false })) completeAfter(DELETION_TAKES_MS, deletion)
 
   /** A thief may have asked. Whoever has only typed an address fills no mailbox with it. */
-  function tellOwner(userId: string) {
+  function tellOwner(userId: string, isByStaff: boolean) {
     const user = records.of(USERS).get(userId)
-    if (user && hasProvedAddress(user)) platform.outbox.send(goodbyeLetter(user.email))
+    if (user && hasProvedAddress(user)) platform.outbox.send(goodbyeLetter(user.email, isByStaff))
   }
 
   return {
-    start(userId: string) {
+    start(userId: string, { isByStaff = false } = {}) {
       const statusToken = randomBytes(32).toString('base64url')
       const deletion = records.together(() => {
         const known = deletions.find({ userId })
         if (!known) {
-          tellOwner(userId)
+          tellOwner(userId, isByStaff)
           events.announce('account.closing', userId)
         }
         const asked = known ?? deletions.create({ userId, statusToken, isCompleted: false })
@@ -97,12 +97,17 @@ export function openDeletions(platform: Platform) {
 
 export type Deletions = ReturnType<typeof openDeletions>
 
-const goodbyeLetter = (to: string) =>
+const goodbyeLetter = (to: string, isByStaff: boolean) =>
   letter({
     to,
     subject: 'Your account is being deleted',
-    lines: [
-      'Your account is being deleted, and all devices were signed out. This cannot be undone.',
-      'If you did not ask for this, contact support at once: somebody may know your password.',
-    ],
+    lines: isByStaff
+      ? [
+          'Our support team is deleting your account, and all devices were signed out. This cannot be undone.',
+          'If you think that this is a mistake, contact support.',
+        ]
+      : [
+          'Your account is being deleted, and all devices were signed out. This cannot be undone.',
+          'If you did not ask for this, contact support at once: somebody may know your password.',
+        ],
   })

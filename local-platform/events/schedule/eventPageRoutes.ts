@@ -3,6 +3,7 @@ import type { FastifyInstance } from 'fastify'
 import { createRecurrence } from '@/lib/time/recurrence'
 import { DAY_MS, shiftDaysInZone, toWallTime } from '@/lib/time/wallClock'
 import { leadingWholeNumber, normalizeCapacity, readDay } from '@/public/model/webinar/settingReaders'
+import { USERS } from '../../accounts/users/users'
 import { MB, upTo } from '../../ground/http/bodyLimits'
 import { badRequest, forbidden, noSpaceForMore, notFound, tooLarge } from '../../ground/refusal'
 import type { Platform } from '../../platform'
@@ -59,7 +60,9 @@ const sessionFieldsOf = (page: AnyRecord): AnyRecord => ({
 function storeEventPage(platform: Platform, planner: Planner, content: AnyRecord, roomId = ''): EventRecord {
   needFewWords(platform, planner.ownerId, content)
   const needsSession = !firstText(content, 'linked_meeting_id', 'landingPageSlug')
-  const fields = { ...sessionFieldsOf(content), status: content.status, roomId }
+  // People see who invites them, and can answer.
+  const { name: hostName, email: hostEmail } = platform.records.of(USERS).get(planner.createdBy) ?? {}
+  const fields = { ...sessionFieldsOf(content), hostName, hostEmail, status: content.status, roomId }
   const { page, session } = platform.records.together(() => {
     const made = needsSession
       ? storeSession(platform, planner, fields, { needsRoom: true, hasPage: true })

@@ -328,6 +328,7 @@ describe('events with a page of their own', () => {
     expect((await ask('GET', `${SESSIONS}/${linkedMeetingId}`)).body).toMatchObject({
       title: 'Yoga',
       capacityLimit: 5,
+      hostEmail: 'host@example.com',
     })
     await ask('PATCH', `/api/rooms/webinars/${linkedMeetingId}/registrants/rae@x.io/turn-away`)
     expect((await ask('GET', `/api/entities/event/${id}`)).body.capacityRemaining).toBe(5)

@@ -108,7 +108,7 @@ export function accessRoutes(routes: StaffRoutes, platform: Platform) {
     if (normalizeEmail(call.body.text('confirmation')) !== user.email)
       throw badRequest('Type the account’s email address to confirm.')
     needNoPayout(platform, user.id, text('This account has an open payout. Pay or reject it first.'))
-    deletions.start(user.id)
+    deletions.start(user.id, { isByStaff: true })
     return { audit: aboutUser(user, 'Deleted the account') }
   })
 }
