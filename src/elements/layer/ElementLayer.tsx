@@ -51,7 +51,7 @@ const UNDER_BAND = {
 const LOW_STAGE_PX = 352
 /** On a narrower stage a card of full width would lie on the slides. */
 const ROOMY_WIDTH_PX = 736
-/** A phone held sideways has room for a speaker and a card side by side, unless a panel is open. */
+/** A phone held sideways has room for a speaker and a card side by side. With a panel open only a poll is narrow enough. */
 const ROOM_FOR_TWO_PX = 600
 
 /** Whether cards stand one under the other. Between open panels a wide window has an upright stage, too. */
@@ -212,13 +212,14 @@ export function ElementLayer({ elements, stage }: ElementLayerProps) {
   const isNarrowBesideSlides =
     !isUpright && stageSize.width < ROOMY_WIDTH_PX && staying.some(({ type }) => BESIDE_PEOPLE.includes(type))
   const isAlone = useLive(contentRoom, (room) => room.isAlone)
-  const isBesideSpeaker = isAlone && !isUpright && stageSize.width >= ROOM_FOR_TWO_PX
+  const isBesideSpeaker = (kind: string) =>
+    isAlone && !isUpright && stageSize.width >= (kind === 'poll' ? 1 : ROOM_FOR_TWO_PX)
   const shareOf = (kind: string) => ({
     isUpright,
     place: placeOf(kind, drawn, {
       hasDesignedCards,
       isUpright,
-      leavesLeftSide: isNarrowBesideSlides || isBesideSpeaker,
+      leavesLeftSide: isNarrowBesideSlides || isBesideSpeaker(kind),
     }),
   })
   return (
