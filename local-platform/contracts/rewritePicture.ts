@@ -1,3 +1,4 @@
+import { readFile, stat } from 'node:fs/promises'
 import { PNG } from 'pngjs'
 import { BadFile, readingFile } from '../ground/apart/BadFile'
 import { readPng } from './readPng'
@@ -5,6 +6,8 @@ import { isUsablePng } from './signing/isUsablePng'
 
 /** A letter, scanned at 600 dots to the inch, has two thirds of it. */
 const MOST_PIXELS = 50_000_000
+/** A scanned letter has some megabytes. Everybody waits while a picture is handed back to the platform. */
+const MOST_BYTES = 30_000_000
 /** A page that was captured while it was scrolled is long. */
 const LONGEST_SIDE = 50_000
 
@@ -43,4 +46,11 @@ export const rewritePicture = (upload: Uint8Array): Promise<Uint8Array> =>
   readingFile(async () => {
     const bytes = Buffer.from(upload)
     return bytes.readUInt16BE(0) === START ? withoutProfile(bytes) : onPaper(bytes)
+  })
+
+/** The same for a stored upload. */
+export const rewritePictureAt = (path: string): Promise<Uint8Array> =>
+  readingFile(async () => {
+    if ((await stat(path)).size > MOST_BYTES) throw new BadFile('This picture is too large.')
+    return rewritePicture(await readFile(path))
   })

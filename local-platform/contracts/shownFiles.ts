@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises'
 import { text } from '@/lib/language/text'
 import { BadFile } from '../ground/apart/BadFile'
 import { runApart } from '../ground/apart/runApart'
@@ -8,14 +7,14 @@ import type { Platform } from '../platform'
 import { FILES, type StoredFile } from '../services/files/fileStore'
 import { contentTypeOf } from '../services/files/fileTypes'
 import { FIRST_OF_PICTURES, PREPARATION } from './pdf/preparation'
-import type { rewritePdf } from './pdf/preparePdf'
-import type { rewritePicture } from './rewritePicture'
+import type { rewritePdfAt } from './pdf/preparePdf'
+import type { rewritePictureAt } from './rewritePicture'
 
 type Ground = Pick<Platform, 'files' | 'records'>
 
 const PDFS = {
   module: new URL('./pdf/preparePdf.ts', import.meta.url),
-  name: 'rewritePdf',
+  name: 'rewritePdfAt',
   timeLimitMs: 10 * 60_000,
   refusal: text(
     'This PDF cannot be signed: it is locked, or a part of it is damaged. Print it to a new PDF, and upload that one.',
@@ -23,7 +22,7 @@ const PDFS = {
 }
 const PICTURES = {
   module: new URL('./rewritePicture.ts', import.meta.url),
-  name: 'rewritePicture',
+  name: 'rewritePictureAt',
   timeLimitMs: 60_000,
   refusal: text('This picture cannot be signed. It has to be saved anew as a JPG, and uploaded again.'),
 }
@@ -70,9 +69,9 @@ export async function keepShownFile(
   const known = hasShownFile(upload) && findShownFile(platform, upload)
   if (known) return known
   const { refusal, ...writer } = isPdf(upload) ? PDFS : PICTURES
-  const bytes = await runApart<typeof rewritePdf | typeof rewritePicture>(
+  const bytes = await runApart<typeof rewritePdfAt | typeof rewritePictureAt>(
     { ...writer, account: upload.ownerId },
-    await readFile(files.pathOf(upload)),
+    files.pathOf(upload),
   ).catch((error: unknown) => {
     throw error instanceof BadFile ? badRequest(refusal) : error
   })

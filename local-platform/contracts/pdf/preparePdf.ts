@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises'
 import { CONTRACT_PDF_MAX_BYTES } from '@protocol/contracts/formats'
 import type { PDFDocumentProxy } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { readingFile } from '../../ground/apart/BadFile'
@@ -50,6 +51,10 @@ export const rewritePdf = (upload: Uint8Array): Promise<Uint8Array> =>
       await shown.destroy()
     }
   })
+
+/** The same for a stored upload: it may be so large that the platform would stand still while it hands it over. */
+export const rewritePdfAt = (path: string): Promise<Uint8Array> =>
+  readingFile(async () => rewritePdf(await readFile(path)))
 
 /** The document as signers are shown it, with the places for their entries. `BadFile` as for `measurePdf`. */
 export async function preparePdf(upload: Uint8Array): Promise<{ bytes: Uint8Array; pages: MeasuredPage[] }> {
