@@ -81,7 +81,7 @@ function hostsReceipt(order: Order, action: PostPurchaseAction, year: number): M
     block('p', `Quantity: ${line.quantity} × ${money(line.priceMinor)}`, 'margin-top:0'),
   ])
   const subject = actionSetting(action, 'subject') || `Order Confirmation #${order.orderNumber}`
-  const company = actionSetting(action, 'companyName') || 'Your Company'
+  const company = actionSetting(action, 'companyName') || order.promises.sellerName
   return framed(order, subject, 'Thank You for Your Purchase!', [
     line('Thank you for your purchase. Your order has been confirmed.'),
     group(STYLES.box, [
@@ -95,7 +95,7 @@ function hostsReceipt(order: Order, action: PostPurchaseAction, year: number): M
     ...downloadLinks(order),
     line(actionSetting(action, 'customMessage')),
     line(order.promises.supportEmail && QUESTIONS),
-    block('p', `© ${year} ${company}. All rights reserved.`, STYLES.footer),
+    ...(company ? [block('p', `© ${year} ${company}. All rights reserved.`, STYLES.footer)] : []),
   ])
 }
 

@@ -12,6 +12,7 @@ import { openPayoutOf } from '../../partners/ledger/payouts'
 import { AFFILIATES, type StoredAffiliate } from '../../partners/referrals/affiliates'
 import { clawBack } from '../../partners/referrals/commissions'
 import type { Platform } from '../../platform'
+import { notify } from '../../workspace/notifications/notificationsFamily'
 import { needOthers } from '../guard/staffRights'
 import { pageWanted, type StaffCall, type StaffRoutes } from '../guard/staffRoutes'
 import { namedLike } from '../users/findUsers'
@@ -52,10 +53,20 @@ const setRate: Change = ({ records }, { id, customCommissionRate: before }, { bo
 }
 
 /** A request that names the state it wants can be repeated without switching back. */
-const toggleActive: Change = ({ records }, { id, isActive: before }, { body }) => {
+const toggleActive: Change = (platform, { id, userId, isActive: before }, { body }) => {
   const isActive = typeof body.all.isActive === 'boolean' ? body.all.isActive : !before
   if (isActive === before) return null
-  records.of(AFFILIATES).update(id, { isActive })
+  platform.records.of(AFFILIATES).update(id, { isActive })
+  notify(platform, userId, {
+    type: 'referral_commission',
+    title: isActive
+      ? text('Your referral commission is on again')
+      : text('Your referral commission is switched off'),
+    message: isActive
+      ? text('New payments by people you refer earn you commission.')
+      : text('New payments by people you refer earn you nothing. Questions? Contact support.'),
+    actionUrl: '/Dashboard?tab=referrals-rewards',
+  })
   return isActive ? 'Activated the affiliate' : 'Deactivated the affiliate'
 }
 

@@ -74,8 +74,9 @@ export default function EndSessionConfirmDialog({
       onConfirm={() => void (isWebinar ? endWebinar : endMeetingForAll)(studio, { launchShown })}
     >
       {isWebinar
-        ? `${ofWebinar.outcome} ${isPlanned ? t("The event is over then, and can't be started again.") : ''}`
+        ? ofWebinar.outcome
         : t('Everyone, including co-hosts, will be removed and the room will close.')}
+      {isPlanned && launchShown !== null && ` ${t("The event is over then, and can't be started again.")}`}
       {winners.map(({ name, item }) => (
         <span key={`${name} ${item}`} className="mt-2 block font-medium text-warning">
           {t(

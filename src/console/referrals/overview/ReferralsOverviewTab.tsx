@@ -3,6 +3,7 @@ import type { ReferralProgramSummary } from '@protocol/partners/referrals'
 import { ArrowRight } from 'lucide-react'
 import { formatCentsAsUsd, formatRewardAmount, formatUtcLongDate } from '@/components/money/moneyTexts'
 import { ReferralsSectionCard, ReferralsStatCard } from '@/components/money/ReferralsCards'
+import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
@@ -138,7 +139,7 @@ function EarningsSources({ summary, isOrvaneMember, openTab }: ReferralsOverview
                 amount: formatRewardAmount(signupRewards),
               }),
           ]}
-          value={t('{amount} rewards', { amount: formatRewardAmount(summary.rewards.available) })}
+          value={t('{amount} rewards', { amount: formatRewardAmount(summary.rewards.lifetime) })}
         />
       </div>
       <Button
@@ -168,8 +169,18 @@ export function ReferralsOverviewTab(props: ReferralsOverviewTabProps) {
   const t = useTranslation()
   const figures = (isOrvaneMember ? rewardFigures : commissionFigures)(t, summary)
   const { payDate } = isOrvaneMember ? runs.studio : runs.referral
+  // No promise of credit where staff have ended it.
+  const isOff = !isOrvaneMember && affiliate.commissionPercent === 0
+  const withoutCredit = isOff && { description: text('People who open this link come to Halvo.') }
   return (
     <div className="flex flex-col gap-6">
+      {isOff && (
+        <Alert severity="warning" role="note">
+          {t(
+            'Your referral commission is switched off: new payments by people you refer earn you nothing. If you think this is a mistake, contact support.',
+          )}
+        </Alert>
+      )}
       <div className="grid grid-cols-2 gap-3 lg:grid-cols-4">
         {figures.map(([label, value, note], place) => (
           <ReferralsStatCard key={label} {...{ label, value, note }} tone={place === 0 ? 'green' : 'plain'} />
@@ -182,6 +193,7 @@ export function ReferralsOverviewTab(props: ReferralsOverviewTabProps) {
             affiliate={affiliate}
             title={text('Your Halvo Studio Referral Link')}
             onRenamed={refresh}
+            {...withoutCredit}
           />
           <ReferralLinkCard
             affiliate={affiliate}
@@ -191,6 +203,7 @@ export function ReferralsOverviewTab(props: ReferralsOverviewTabProps) {
             emailSubject="Launch your own branded video platform with Halvo White Label"
             buildLink={buildWhiteLabelReferralLink}
             canRename={false}
+            {...withoutCredit}
           />
         </div>
       </section>

@@ -86,8 +86,8 @@ const EARLY_MS = 60 * 60_000
 async function plannedStartOf({ entry }: Studio): Promise<number> {
   const { webinarId } = entry.get()
   if (!webinarId) return NaN
-  const signal = AbortSignal.timeout(3_000)
-  const event = await webinarsApi.getPublic(webinarId, { signal, asHost: true }).catch(() => null)
+  // Without a limit of its own: a page that is busy with its camera reads the answer late, and must ask all the same.
+  const event = await webinarsApi.getPublic(webinarId, { asHost: true }).catch(() => null)
   return Date.parse(textOf(event?.scheduled_start))
 }
 
