@@ -15,8 +15,9 @@ interface AmountFieldProps extends Omit<FieldProps, 'children'> {
 }
 
 /**
- * A price behind the sign of its currency. What is typed stays as it is until the field is left. It is no number field:
- * many browsers drop the comma of "150,50" there, and a bid is a hundred times as high.
+ * A price behind the sign of its currency. What is typed stays as it is until the field is left, or holds another amount:
+ * nobody may bid more than they read. It is no number field: many browsers drop the comma of "150,50" there, and a bid is a
+ * hundred times as high.
  */
 export function AmountField({
   value,
@@ -30,7 +31,9 @@ export function AmountField({
   const t = useTranslation()
   const [typed, setTyped] = useState<string | null>(null)
   const symbol = currencySymbolOf(currency)
-  const isNoAmount = Number.isNaN(parsePrice(typed ?? '', currency))
+  const typedAmount = parsePrice(typed ?? '', currency)
+  const isNoAmount = Number.isNaN(typedAmount)
+  const isCurrent = isNoAmount || (typedAmount ?? 0) === (value ?? 0)
   const fault =
     isNoAmount && t('Enter an amount like {example}.', { example: formatAmountForInput(1250, currency) })
   return (
@@ -51,7 +54,7 @@ export function AmountField({
             disabled={disabled}
             className="tabular-nums"
             style={{ paddingLeft: `calc(1.125rem + ${symbol.length}ch)` }}
-            value={typed ?? (value || '')}
+            value={typed !== null && isCurrent ? typed : value || ''}
             onBlur={() => !isNoAmount && setTyped(null)}
             onChange={({ target }) => {
               const amount = parsePrice(target.value, currency)

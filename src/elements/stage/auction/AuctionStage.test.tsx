@@ -3,6 +3,7 @@ import userEvent from '@testing-library/user-event'
 import { afterEach, expect, it, vi } from 'vitest'
 import { confirmQueue } from '@/lib/dialogs/confirmDialog'
 import type { AuctionLink } from '../../layer/ElementStage'
+import { USUAL_BIDDER_TERMS } from '../../records/auction/bidding'
 import AuctionStage from './AuctionStage'
 
 afterEach(cleanup)
@@ -64,4 +65,35 @@ it('ends an auction for everybody only once its host has confirmed that', async 
     confirmQueue.answerAll(isSure)
   }
   await vi.waitFor(() => expect(ends()).toBe(1))
+})
+
+it('bids what its field shows, also for who presses Enter again after others have bid', async () => {
+  const own = { ...USUAL_BIDDER_TERMS, total_bids: 0 }
+  const ask = async () => ({
+    ok: true,
+    standing: { isEnded: false, hasWon: false, mayRefund: false, own } as never,
+  })
+  const bid = vi.fn(async (amount: number) => ({ ok: true as const, accepted: true, amount }))
+  const actions = { auction: { ask, onStandingChanged: () => () => {} }, bid }
+  const show = (highest: number) => {
+    const session = { ...ELEMENT.data._auctionSession, current_price: highest, highest_bid: highest }
+    const element = { ...ELEMENT, data: { ...ELEMENT.data, bid_increment: 10, _auctionSession: session } }
+    return (
+      <AuctionStage
+        element={element as never}
+        isStaged={false}
+        stage={{ view: 'attendee', isPlaybackAuthority: false, actions }}
+      />
+    )
+  }
+  const { rerender } = render(show(0))
+  const field = await screen.findByLabelText<HTMLInputElement>('Your bid')
+  await userEvent.clear(field)
+  await userEvent.type(field, '150{Enter}')
+  await vi.waitFor(() => expect(screen.getByRole('button', { name: 'Bid placed' })).toBeDefined())
+  rerender(show(5_000))
+  const shown = field.value
+  await userEvent.type(field, '{Enter}')
+  await vi.waitFor(() => expect(bid).toHaveBeenCalledTimes(2))
+  expect([shown, bid.mock.calls.map(([amount]) => amount)]).toEqual(['5010', [150, 5010]])
 })
