@@ -67,17 +67,22 @@ it('ends an auction for everybody only once its host has confirmed that', async 
   await vi.waitFor(() => expect(ends()).toBe(1))
 })
 
-it('bids what its field shows, also for who presses Enter again after others have bid', async () => {
-  const own = { ...USUAL_BIDDER_TERMS, total_bids: 0 }
+const OWN = { ...USUAL_BIDDER_TERMS, total_bids: 0 }
+
+/** A bidder's card, which the room answers at once. */
+function openCard(data: object = {}) {
   const ask = async () => ({
     ok: true,
-    standing: { isEnded: false, hasWon: false, mayRefund: false, own } as never,
+    standing: { isEnded: false, hasWon: false, mayRefund: false, own: OWN } as never,
   })
   const bid = vi.fn(async (amount: number) => ({ ok: true as const, accepted: true, amount }))
   const actions = { auction: { ask, onStandingChanged: () => () => {} }, bid }
-  const show = (highest: number) => {
+  const cardAt = (highest: number) => {
     const session = { ...ELEMENT.data._auctionSession, current_price: highest, highest_bid: highest }
-    const element = { ...ELEMENT, data: { ...ELEMENT.data, bid_increment: 10, _auctionSession: session } }
+    const element = {
+      ...ELEMENT,
+      data: { ...ELEMENT.data, bid_increment: 10, ...data, _auctionSession: session },
+    }
     return (
       <AuctionStage
         element={element as never}
@@ -86,14 +91,26 @@ it('bids what its field shows, also for who presses Enter again after others hav
       />
     )
   }
-  const { rerender } = render(show(0))
+  const { rerender } = render(cardAt(0))
+  const bids = () => bid.mock.calls.map(([amount]) => amount)
+  return { bids, raiseTo: (highest: number) => rerender(cardAt(highest)) }
+}
+
+it('bids what its field shows, also for who presses Enter again after others have bid', async () => {
+  const { bids, raiseTo } = openCard()
   const field = await screen.findByLabelText<HTMLInputElement>('Your bid')
   await userEvent.clear(field)
   await userEvent.type(field, '150{Enter}')
-  await vi.waitFor(() => expect(screen.getByRole('button', { name: 'Bid placed' })).toBeDefined())
-  rerender(show(5_000))
-  const shown = field.value
+  await screen.findByRole('button', { name: 'Bid placed' })
+  raiseTo(5_000)
+  expect(field.value).toBe('5010')
   await userEvent.type(field, '{Enter}')
-  await vi.waitFor(() => expect(bid).toHaveBeenCalledTimes(2))
-  expect([shown, bid.mock.calls.map(([amount]) => amount)]).toEqual(['5010', [150, 5010]])
+  await vi.waitFor(() => expect(bids()).toEqual([150, 5010]))
+})
+
+it('takes a double click for one sealed bid', async () => {
+  const { bids } = openCard({ auction_type: 'silent' })
+  await userEvent.setup({ delay: 30 }).dblClick(await screen.findByRole('button', { name: 'Place bid' }))
+  await screen.findByRole('button', { name: 'Bid placed' })
+  expect(bids()).toEqual([100])
 })

@@ -103,6 +103,8 @@ export function BidForm({ facts, desk, standing, isHost, onPlaceBid, onPurchaseF
           className="min-w-32"
           aria-busy={isBusy}
           aria-disabled={isBusy}
+          // By the second half of a double click, the field of a sealed auction holds a higher bid.
+          onClick={(event) => event.detail > 1 && event.preventDefault()}
         >
           {placed ? <Check aria-hidden /> : <Gavel aria-hidden />}
           {placed ? t('Bid placed') : t('Place bid')}
