@@ -1,4 +1,5 @@
-import { useEffect, useRef, useSyncExternalStore } from 'react'
+import { useEffect, useMemo, useRef, useSyncExternalStore } from 'react'
+import { shownFrames } from '@/contracts/live/frame/framePlace'
 import { isAnsweredKind } from '@/elements/layer/isAnsweredKind'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
@@ -23,9 +24,11 @@ export default function CoveredStageNotice() {
   const isPhone = useStudioLayoutKind() !== 'desk'
   const isUnderPanel = useLive(panels, ({ isPanelOpen }) => isPanelOpen) && isPhone
   const isUnderShare = useSyncExternalStore(followFullscreen, isShareFullscreen)
-  const offered = useLive(room, ({ activeElements }) =>
+  const hasContract = useLive(shownFrames, (count) => count > 0)
+  const elements = useLive(room, ({ activeElements }) =>
     activeElements.filter(({ type }) => isAnsweredKind(type) || type === 'auction').map(({ id }) => id),
   )
+  const offered = useMemo(() => (hasContract ? [...elements, 'contract'] : elements), [elements, hasContract])
   const known = useRef(offered)
   useEffect(() => {
     const isNew = offered.some((id) => !known.current.includes(id))

@@ -77,6 +77,8 @@ function EventActions({ entry, actions, type }: CardProps & { type: string }) {
   const { raw: event, liveStatus } = entry
   const { startLink, joinLink } = actions.linksOf(entry)
   const isPublic = event.visibility !== 'private'
+  // Elsewhere that page only sends people back to their host for the link.
+  const takesRegistrations = type === 'webinar' || event.require_registration === true
   const isLive = liveStatus === 'live'
   return (
     <>
@@ -96,7 +98,7 @@ function EventActions({ entry, actions, type }: CardProps & { type: string }) {
           <Link2 aria-hidden />
         </CardIconButton>
       )}
-      {isPublic && (
+      {isPublic && (takesRegistrations || !joinLink) && (
         <CardIconButton
           title={t('Copy registration link')}
           onClick={() => void actions.copyRegistration(entry)}
