@@ -51,7 +51,7 @@ async function openConsultingHours(join: PageSettings['join'] = {}) {
     return patient
   }
   const seePatient = async (...who: Parameters<typeof admitPatient>) => (await admitPatient(...who)).enter()
-  return { doctor, admitPatient, seePatient }
+  return { doctor, admitPatient, seePatient, inviteOfSitting }
 }
 
 const write = (page: TestPage, message: string) =>
@@ -104,6 +104,19 @@ it('keeps a patient whose link was lost out of the next visit, and their name', 
   )
   await paul.enter()
   expect(await peter.join()).toBe('door_changed')
+})
+
+it('keeps a patient whose phone has slept out of the next visit, also where nobody else has to wait', async () => {
+  const { doctor, seePatient, inviteOfSitting } = await openConsultingHours()
+  const pia = await seePatient('Pia')
+  await doctor.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
+  pia.cut()
+  await doctor.next('meeting-state:participant-connection')
+  await test.moveClock(60_000)
+  const doorHeaders = { 'X-Halvo-Visit-Invite': inviteOfSitting }
+  await test.page('Peter', { room, door: { registrationDevice: 'tablet' }, doorHeaders }).enter()
+  await pia.connect()
+  expect(await pia.join()).not.toBe('in')
 })
 
 it('has a patient wait again by their mail once the doctor, who had ended the visit, is back', async () => {

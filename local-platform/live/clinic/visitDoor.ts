@@ -6,7 +6,7 @@ import { nextStartOf, readSchedule } from '../../events/eventSettings'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import type { Room } from '../../workspace/rooms/roomRecord'
-import { deviceMarkOf, isSamePerson, personKeysOf } from '../people/personKey'
+import { deviceMarkOf, isSamePerson, type PersonKey, personKeysOf } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { findRoomRecord, roomKeyOf, type Standing, standingOf } from '../rooms/roomRecords'
 import { currentHandoffOf, findClaimedHandoff, listPatients } from './handoffs'
@@ -95,6 +95,14 @@ export const isWithSpecialist = (platform: Platform, room: LiveRoom): boolean =>
 export const isLeftToSpecialist = (platform: Platform, room: LiveRoom, participantId: string): boolean =>
   !room.state?.admittedIds.includes(participantId) && isWithSpecialist(platform, room)
 
+/** Whether another patient is with the doctor: nobody walks in on them, whatever the doctor has switched off. */
+export const isWithAnother = (
+  platform: Platform,
+  room: LiveRoom,
+  personKeys: readonly PersonKey[],
+): boolean =>
+  listPatients(platform, room).length > 0 && !isSamePerson(personKeys, room.state?.currentVisit?.personKeys)
+
 interface VisitVisitor {
   participantId: string
   caller: Caller | null
@@ -149,14 +157,13 @@ export function passVisitDoor(
       refusal: null,
       appointmentId: undefined,
     }
-  const isWithAnother =
-    listPatients(platform, room).length > 0 && !isSamePerson(personKeys, room.state?.currentVisit?.personKeys)
   const code = refusalCodeOf(platform, room, record, visitor)
   const appointmentId = openInvite(platform, room, visitor.invite)?.appointmentId
   return {
     specialist: null,
     // Whoever comes early must not walk into the visit before theirs.
-    mustWait: Boolean(appointmentId) || (isWithAnother && !standingOf(caller, record)),
+    mustWait:
+      Boolean(appointmentId) || (!standingOf(caller, record) && isWithAnother(platform, room, personKeys)),
     refusal: code ? { code, message: text('You do not have access to this room.') } : null,
     appointmentId,
   }

@@ -1,4 +1,6 @@
 import type { Platform } from '../../platform'
+import { patientOf } from '../clinic/handoffs'
+import { isWithAnother } from '../clinic/visitDoor'
 import type { Live } from '../live'
 import { type KnownPerson, type PersonKey, personKeysOf } from '../people/personKey'
 import { peopleOf } from '../recap/runs'
@@ -130,5 +132,10 @@ export function refusalSinceEntry(
   const record = live.rooms.find(room.id)?.record
   const knowsPassword = !record || passwordMarkOf(live.platform, record) === passwordMark
   const entrant = { ...describeEntrant(live, room, person), isIdentityInUse: false, knowsPassword }
-  return entryRefusal(entrant, describeDoor(live, room))
+  // A page comes back by itself, also when its phone has slept until the next patient was there.
+  const mustWait =
+    record?.kind === 'visit' &&
+    !patientOf(live.platform, room, person.participantId) &&
+    isWithAnother(live.platform, room, personKeysOf(person))
+  return entryRefusal(entrant, describeDoor(live, room, { mustWait }))
 }
