@@ -110,7 +110,9 @@ export function needAgency(platform: Platform, request: FastifyRequest): PortalV
   const agency = findAgency(platform, caller.accountId)
   if (!agency) throw forbidden(text('The agency portal is for white-label partners.'))
   if (caller.role !== 'owner' && (caller.role !== 'admin' || isRoomScoped(caller)))
-    throw forbidden(text('Only the owner and the admins of an agency can open its portal.'))
+    throw forbidden(
+      text('Only the owner of an agency, and admins of its whole workspace, can open its portal.'),
+    )
   return { caller, agency }
 }
 

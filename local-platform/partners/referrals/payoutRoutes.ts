@@ -56,7 +56,10 @@ function saveSettings(platform: Platform, userId: string, body: Fields) {
   if (!isSame || wallet !== (affiliate.wallet ?? ''))
     sendSecurityNotice(platform, platform.records.of(USERS).need(userId), {
       subject: 'Your payout details have changed',
-      lines: [`Payouts are to go to ${[paypalEmail, wallet].filter(Boolean).join(' and ')}.`],
+      lines: [
+        `Payouts are to go to ${[paypalEmail, wallet].filter(Boolean).join(' and ')}.`,
+        open ? `The payout that is under way still goes to ${open.destination}.` : '',
+      ].filter(Boolean),
     })
   return platform.records.of(AFFILIATES).update(affiliate.id, {
     wallet,

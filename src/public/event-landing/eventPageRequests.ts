@@ -60,6 +60,7 @@ function readSessionFields(page: AnyRecord, session: AnyRecord): AnyRecord {
     require_passcode,
     brand_name,
     session_noun: session.session_noun,
+    session_type: session.session_type ?? page.session_type,
     capacity_remaining: seatsLeft.length > 0 ? Math.min(...seatsLeft) : null,
     custom_registration_fields: page.custom_registration_fields ?? session.registration_fields,
   }
