@@ -4,6 +4,7 @@ import { ContractProposalsPopover } from '@/contracts/live/proposals/ContractPro
 import { ContractsPanel } from '@/contracts/panel/ContractsPanel'
 import { openContracts } from '@/contracts/panel/openContracts'
 import { useLive } from '@/lib/live/useLive'
+import { cn } from '@/lib/look/classNames'
 import { useStudio } from '../state/useStudio'
 import { liveContractsOf } from './liveContractsOf'
 
@@ -25,11 +26,17 @@ export default function HostContracts({ liveSession }: { liveSession: ContractLi
     return () => state.patch({ hasPanel: false })
   }, [state])
 
+  // The board has its buttons where the signers' row stands otherwise.
+  const isOverBoard = useLive(studio.room, ({ whiteboardSession }) => whiteboardSession.isOpen)
+
   return (
     <div
       // Under what the live page has to say, such as a breakout's countdown.
       style={{ top: 'max(0.5rem, anchor(--studio-notices bottom, 0.5rem))' }}
-      className="pointer-events-none absolute inset-2 z-46 flex flex-col items-end gap-2 *:pointer-events-auto"
+      className={cn(
+        'pointer-events-none absolute inset-2 z-46 flex flex-col items-end gap-2 *:pointer-events-auto',
+        isOverBoard && 'justify-end',
+      )}
     >
       <ContractsPanel
         liveSession={liveSession}

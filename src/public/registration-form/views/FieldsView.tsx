@@ -46,8 +46,9 @@ function EditorialHeading() {
 }
 
 function Heading() {
-  const { t, event, eventState, look, isOptionalOpen, isBlocked } = useShownForm()
-  const invitation = isBlocked ? t('Registration unavailable') : t(firstText(event, 'form_title'))
+  const { t, event, eventState, look, isOptionalOpen, isBlocked, joinsWaitlist } = useShownForm()
+  const welcome = joinsWaitlist ? t('All spots are taken') : t(firstText(event, 'form_title'))
+  const invitation = isBlocked ? t('Registration unavailable') : welcome
   const title = eventState.is_ended ? t('Watch the replay') : invitation
   if (look === 'editorial') return <EditorialHeading />
   if (look === 'card') return <FormTitle>{title || t('Save Your Spot')}</FormTitle>
