@@ -1,3 +1,4 @@
+import { listOf, textOf } from '@protocol/fields'
 import { Plus, Repeat } from 'lucide-react'
 import { type CSSProperties, type DragEvent, useState } from 'react'
 import { Popover, PopoverContent, PopoverTrigger } from '@/components/ui/Popover'
@@ -19,6 +20,14 @@ import './calendar.css'
 const MOST_SHOWN = 3
 
 const kindOf = ({ session }: CalendarEntry) => SESSION_KINDS[kindOfType(scheduledSessionType(session))]
+/** How far from its time a meeting of a series was begun at most. */
+const NEAR_MS = 2 * 60 * 60_000
+
+/** A series may have been cancelled after some of its meetings: those were held all the same. */
+const wasHeld = ({ session, start }: CalendarEntry) =>
+  session.recurringEvent === true &&
+  listOf(session.runStarts).some((run) => Math.abs(Date.parse(textOf(run)) - +start) < NEAR_MS)
+
 const keyOf = ({ session, start }: CalendarEntry) => `${getScheduledSessionId(session)} ${+start}`
 
 /** "Tuesday, March 4". */
@@ -52,7 +61,7 @@ function EntryButton({
       type="button"
       aria-label={[`${time} ${title}`, seriesNote].filter(Boolean).join(' · ')}
       title={seriesNote || title}
-      data-status={scheduledSessionStatus(session)}
+      data-status={wasHeld(entry) ? 'completed' : scheduledSessionStatus(session)}
       draggable={Boolean(onDrag) && !session.recurringEvent && !session.presenterOnly}
       onDragStart={beginDrag}
       onDragEnd={() => onDrag?.(null)}
