@@ -3,7 +3,7 @@ import { type User, USERS, TEAM_MEMBERS } from '../users/users'
 import { letter } from '../../ground/letters'
 import { digestOf } from '../../ground/oneTimeSecrets'
 import type { Platform } from '../../platform'
-import { brandNameOf } from '../../partners/agency/agencies'
+import { brandNameOf, whiteLabelOf } from '../../partners/agency/agencies'
 import { WORKSPACES } from '../../workspace/account/workspaces'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import type { Stored } from '../../ground/storage/records'
@@ -62,7 +62,10 @@ export function describeInvitation(platform: Platform, invitation: Stored<Invita
     acceptedAt: invitation.acceptedAt,
     // The place is given after the second factor, so an unfinished sign-in can be tried again.
     reopen: true,
-    orgName: records.of(WORKSPACES).find({ ownerId })?.companyName || textOf(owner?.companyName),
+    orgName:
+      whiteLabelOf(platform, ownerId ?? '')?.appName ||
+      records.of(WORKSPACES).find({ ownerId })?.companyName ||
+      textOf(owner?.companyName),
     inviterName: users.get(invitation.inviterId)?.name ?? '',
     role,
     allRooms,
