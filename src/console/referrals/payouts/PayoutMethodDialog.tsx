@@ -74,6 +74,7 @@ function WalletField({
           {...field}
           required={!byPaypal}
           pattern={WALLET_PATTERN}
+          title={t('Enter a valid Rally wallet address.')}
           placeholder="0x…"
           autoComplete="off"
           spellCheck={false}

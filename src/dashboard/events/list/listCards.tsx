@@ -143,7 +143,7 @@ function Occurrences({ entry: { occurrences }, actions }: CardProps) {
         onClick={() => setIsOpen(!isOpen)}
       >
         <ChevronDown aria-hidden className={isOpen ? 'rotate-180' : undefined} />
-        {t(count === 1 ? '{count} occurrence' : '{count} occurrences', { count })}
+        {t(count === 1 ? '{count} more date' : '{count} more dates', { count })}
       </Button>
       {isOpen && (
         <ul className="mt-1 grid grid-cols-1 gap-2 motion-safe:animate-fade-in">
