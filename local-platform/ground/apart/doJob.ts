@@ -38,3 +38,5 @@ new Worker(END_IN_TIME, {
 process.on('message', (job: Job) => void doJob(job).then((outcome) => process.send?.(outcome)))
 // The platform has ended.
 process.on('disconnect', () => process.exit())
+// Ctrl+C reaches this program, too, and the platform first saves what is being recorded.
+process.on('SIGINT', () => {})

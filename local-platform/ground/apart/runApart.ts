@@ -41,6 +41,7 @@ interface Wish {
   module: URL
   name: string
   timeLimitMs?: number
+  memoryLimitMb?: number
   /** Whose file it is. */
   account?: string | null
 }
@@ -51,14 +52,14 @@ interface Wish {
  * limit or an ended process, says nothing about the file: keep it, and try again.
  */
 export function runApart<Work extends (...values: never[]) => unknown>(
-  { module, name, timeLimitMs = TIME_LIMIT_MS, account }: Wish,
+  { module, name, timeLimitMs = TIME_LIMIT_MS, memoryLimitMb = MEMORY_LIMIT_MB, account }: Wish,
   ...values: Parameters<Work>
 ): Promise<Awaited<ReturnType<Work>>> {
   const owner = account ?? ''
   const turn = new Promise<void>((begin) => waiting.push({ account: owner, begin }))
   beginNext()
   const done = turn
-    .then(() => run({ module: module.href, name, values }, timeLimitMs))
+    .then(() => run({ module: module.href, name, values }, timeLimitMs, memoryLimitMb))
     .finally(() => {
       running.splice(running.indexOf(owner), 1)
       beginNext()
@@ -66,11 +67,11 @@ export function runApart<Work extends (...values: never[]) => unknown>(
   return done as Promise<Awaited<ReturnType<Work>>>
 }
 
-function run(job: Job, timeLimitMs: number): Promise<unknown> {
+function run(job: Job, timeLimitMs: number, memoryLimitMb: number): Promise<unknown> {
   const loader = pathToFileURL(createRequire(import.meta.url).resolve('tsx')).href
   const child = fork(fileURLToPath(new URL('doJob.ts', import.meta.url)), [String(process.pid)], {
     cwd: fileURLToPath(new URL('../../..', import.meta.url)),
-    execArgv: ['--import', loader, `--max-old-space-size=${MEMORY_LIMIT_MB}`],
+    execArgv: ['--import', loader, `--max-old-space-size=${memoryLimitMb}`],
     serialization: 'advanced',
     stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
   })

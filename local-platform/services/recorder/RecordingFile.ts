@@ -1,6 +1,17 @@
-import { Conversion, FilePathSource, FilePathTarget, Input, MP4, Mp4OutputFormat, Output } from 'mediabunny'
-import { readingFile } from '../../ground/apart/BadFile'
+import { stat } from 'node:fs/promises'
+import { FilePathTarget, Mp4OutputFormat, Output } from 'mediabunny'
+import { runApart } from '../../ground/apart/runApart'
 import { type CapturedPacket, type CaptureFormat, PacketWriter } from './capture/packets'
+import { copyFragments } from './copyFragments'
+
+const SHORT_BYTES = 10_000_000
+const COPYING = {
+  module: new URL('copyFragments.ts', import.meta.url),
+  name: 'copyFragments',
+  // Of a whole day, which has millions of pictures and sounds, on a busy machine.
+  timeLimitMs: 60 * 60_000,
+  memoryLimitMb: 2_500,
+}
 
 /** Each stretch between two pauses begins with a key frame, and follows the one before without a gap. */
 type Stretch = { at: 'paused' } | { at: 'awaiting-key' } | { at: 'running'; fromMs: number; shiftMs: number }
@@ -41,19 +52,12 @@ export class RecordingFile {
   finish = (): Promise<void> => this.#writer.finish()
 }
 
-/** Copies the fragments of a recording into a file that knows its length and can be sought. `BadFile` if there are none. */
-export const makeSeekable = (fragmentsPath: string, path: string): Promise<void> =>
-  readingFile(() => copyFragments(fragmentsPath, path))
-
-async function copyFragments(fragmentsPath: string, path: string): Promise<void> {
-  const input = new Input({ formats: [MP4], source: new FilePathSource(fragmentsPath) })
-  try {
-    const output = new Output({
-      format: new Mp4OutputFormat({ fastStart: false }),
-      target: new FilePathTarget(path),
-    })
-    await (await Conversion.init({ input, output })).execute()
-  } finally {
-    input.dispose()
-  }
+/**
+ * Copies the fragments of a recording into a file that knows its length and can be sought. `BadFile` if there are none. A
+ * short one is done before a process of its own would have begun; for hours, everybody would wait.
+ */
+export async function makeSeekable(fragmentsPath: string, path: string, account: string | null = null) {
+  const { size } = await stat(fragmentsPath)
+  if (size <= SHORT_BYTES) await copyFragments(fragmentsPath, path)
+  else await runApart<typeof copyFragments>({ ...COPYING, account }, fragmentsPath, path)
 }

@@ -43,7 +43,7 @@ async function handOver(platform: Platform, recordingId: string, end: TakeEnd) {
     // It is copied twice before the first file goes.
     if (!platform.files.hasSpaceToRecord(2 * (await stat(fragments)).size))
       throw new Error('The disk has no space for it.')
-    await makeSeekable(fragments, finished)
+    await makeSeekable(fragments, finished, platform.records.of(RECORDINGS).get(recordingId)?.ownerId)
     await finishRecording(platform, recordingId, finished, end)
     await platform.records.flush()
     await rm(fragments, { force: true })
