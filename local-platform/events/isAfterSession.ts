@@ -59,6 +59,8 @@ export function isAfterSession(room: LiveRoom, session: EventRecord, now: number
   const nextAt = nextGuestAt(room, state, now)
   if (nextAt === null) return false
   // Before the next guest has come, nobody knows whether more come for it.
-  if (isBetweenGuests(room) && !isRehearsal(state)) return now > (state.webinarEndedAt ?? endOfRun(session))
+  const isGuestExpected = [...room.places.values()].some((place) => !isHost(state, place))
+  if (isBetweenGuests(room) && !isGuestExpected && !isRehearsal(state))
+    return now > (state.webinarEndedAt ?? endOfRun(session))
   return cameAfterSession(state, session, nextAt)
 }

@@ -141,13 +141,16 @@ export interface UnreachedWinner {
   item: string
 }
 
-/** The same as requests of the room. */
-export type AuctionRoomRequests = {
+/** What hosts ask before they end a session. */
+interface AuctionEndRequests {
   'auction:unreached-winners': {
     payload: { meetingId?: string }
     answer: { ok: boolean; winners: readonly UnreachedWinner[] }
   }
-} & {
+}
+
+/** All of them as requests of the room. */
+export type AuctionRoomRequests = AuctionEndRequests & {
   [Name in keyof AuctionRequests]: {
     payload: AuctionRequests[Name] & { meetingId?: string; sessionId: string }
     answer: { ok: boolean; standing: AuctionStanding; checkoutUrl?: string }
