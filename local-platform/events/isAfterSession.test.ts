@@ -54,3 +54,24 @@ it('calls the talk with the next client after no appointment that was over early
   const bea = await see('Bea')
   expect(await titleFor(bea)).not.toBe(plan.title)
 })
+
+it('calls it after none whose link the host has opened only once its guest was there', async () => {
+  const { platform, host, page, moveClock } = test
+  const token = await platform.signIn()
+  const plan = { title: 'Cancer of Bea', room_id: 'demo', session_type: 'meeting', duration_minutes: 30 }
+  const body = { ...plan, scheduled_start: new Date() }
+  const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
+  await host().enter()
+  const see = (name: string) => page(name, { door: { registrationDevice: name } }).enter()
+  const bea = await see('Bea')
+  const hana = await host({ join: { scheduledMeetingId: id, sessionName: plan.title } }).enter()
+  await moveClock(20 * 60_000)
+  await bea.closeTab()
+  await hana.next(
+    'meeting-state:participant-connection',
+    ({ participantId }) => participantId === bea.participantId,
+  )
+  await moveClock(25 * 60_000)
+  const { sessionName } = (await (await see('Cem')).snapshot()).body.snapshot
+  expect(sessionName).not.toBe(plan.title)
+})
