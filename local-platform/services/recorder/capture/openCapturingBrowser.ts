@@ -1,19 +1,11 @@
-import type { Browser, Page } from 'playwright-core'
-import { type CaptureBridge, encodeOwnTab, PICTURE } from './encodeOwnTab'
+import { fork } from 'node:child_process'
+import { createRequire } from 'node:module'
+import { fileURLToPath, pathToFileURL } from 'node:url'
 import type { CapturedPacket, CaptureFormat } from './packets'
-import { openPublicTunnel } from './publicTunnel'
 
-const SWITCHES = [
-  '--auto-accept-this-tab-capture',
-  '--autoplay-policy=no-user-gesture-required',
-  // A muted tab is captured silent. This keeps the room off the machine's speakers instead.
-  '--disable-audio-output',
-  '--disable-gpu',
-  '--disable-software-rasterizer',
-  // The media network's addresses must be ones that the others on this machine can reach.
-  '--disable-features=WebRtcHideLocalIpsWithMdns',
-  '--allow-loopback-in-peer-connection',
-]
+/** What its program needs for a picture and its sound is far less. */
+const MEMORY_LIMIT_MB = 512
+const CLOSING_LIMIT_MS = 10_000
 
 export interface BrowserWish {
   program: string
@@ -30,71 +22,74 @@ export interface CapturingBrowser {
   close: () => Promise<void>
 }
 
-/** It is driven through a pipe, and ends by itself when that closes: also a platform that is killed leaves none behind. */
-async function launch({ program, address }: BrowserWish): Promise<Browser> {
-  const { chromium } = await import('playwright-core')
-  const tunnel = await openPublicTunnel()
-  const start = (chromiumSandbox: boolean) =>
-    chromium.launch({
-      executablePath: program,
-      args: SWITCHES,
-      ignoreDefaultArgs: ['--mute-audio'],
-      chromiumSandbox,
-      // Web pages on the stage reach the platform as everybody does, and nothing else that only this machine can. Of the
-      // rules, the last one that fits counts.
-      proxy: { server: tunnel.address, bypass: `<-loopback>, ${new URL(address).host}` },
-      // The platform first saves what is being recorded.
-      handleSIGINT: false,
-      handleSIGTERM: false,
+/** What the platform tells the program that drives a browser. */
+export type BrowserOrder =
+  | { do: 'open'; program: string; address: string }
+  | { do: 'capture' | 'send a key frame' | 'close' }
+
+/** What that program tells the platform. */
+export type BrowserNews =
+  | { is: 'open' | 'capturing' }
+  | { is: 'failed' | 'lost'; reason: string }
+  | { is: 'captured'; packets: CapturedPacket[]; format: CaptureFormat }
+
+/**
+ * Opens an address in a browser of its own, driven by a process of its own: a web page on the stage can make its browser say
+ * anything, of any length, and whoever reads that has time for nobody else.
+ */
+export async function openCapturingBrowser({
+  program,
+  address,
+  onPackets,
+  onLost,
+}: BrowserWish): Promise<CapturingBrowser> {
+  const loader = pathToFileURL(createRequire(import.meta.url).resolve('tsx')).href
+  const driver = fork(fileURLToPath(new URL('driveBrowser.ts', import.meta.url)), [], {
+    cwd: fileURLToPath(new URL('../../../..', import.meta.url)),
+    execArgv: ['--import', loader, `--max-old-space-size=${MEMORY_LIMIT_MB}`],
+    serialization: 'advanced',
+  })
+  const ended = new Promise<void>((resolve) => {
+    driver.once('exit', () => resolve())
+    driver.once('error', () => resolve())
+  })
+  const order = (wish: BrowserOrder) => {
+    if (driver.connected) driver.send(wish, () => {})
+  }
+  const until = (wanted: BrowserNews['is']) =>
+    new Promise<void>((resolve, reject) => {
+      driver.on('message', (news: BrowserNews) => {
+        if (news.is === wanted) resolve()
+        else if (news.is === 'failed') reject(new Error(news.reason))
+      })
+      void ended.then(() => reject(new Error('The browser has ended.')))
     })
-  const startSafest = () =>
-    process.getuid?.() === 0
-      ? start(false)
-      : start(true).catch(() => {
-          console.warn('This machine gives Chromium no sandbox: rooms are captured without one.')
-          return start(false)
-        })
+  const close = async () => {
+    order({ do: 'close' })
+    // One that is kept busy hears nothing. Its browser ends with it.
+    const limit = setTimeout(() => driver.kill('SIGKILL'), CLOSING_LIMIT_MS)
+    await ended
+    clearTimeout(limit)
+  }
+
+  driver.on('message', (news: BrowserNews) => {
+    if (news.is === 'captured') onPackets(news.packets, news.format)
+    else if (news.is === 'lost') onLost(news.reason)
+  })
+  void ended.then(() => onLost('The browser has ended.'))
+  order({ do: 'open', program, address })
   try {
-    const browser = await startSafest()
-    browser.once('disconnected', tunnel.close)
-    return browser
+    await until('open')
   } catch (error) {
-    tunnel.close()
+    driver.kill('SIGKILL')
     throw error
   }
-}
-
-async function connectBridge(page: Page, { onPackets, onLost }: BrowserWish) {
-  // Web pages on the stage get these functions too, and must not be heard.
-  const offer = <Values extends unknown[]>(name: keyof CaptureBridge, answer: (...values: Values) => void) =>
-    page.exposeBinding(name, ({ frame }, ...values) => {
-      if (frame === page.mainFrame()) answer(...(values as Values))
-    })
-  await offer('halvoDeliver', onPackets)
-  await offer('halvoCaptureFailed', onLost)
-  // Our TypeScript loader wraps every named function in a call of this helper.
-  await page.addInitScript('globalThis.__name ??= (named) => named')
-}
-
-/** Opens an address in a browser of its own. */
-export async function openCapturingBrowser(wish: BrowserWish): Promise<CapturingBrowser> {
-  const browser = await launch(wish)
-  try {
-    const page = await browser.newPage({ viewport: { width: PICTURE.width, height: PICTURE.height } })
-    await connectBridge(page, wish)
-    const answer = await page.goto(wish.address, { waitUntil: 'domcontentloaded' })
-    if (!answer?.ok()) throw new Error(`The Studio page answered ${answer?.status()}.`)
-    page.on('crash', () => wish.onLost('The page has crashed.'))
-    page.on('close', () => wish.onLost('The browser has ended.'))
-    const askForKeyFrame = () => (globalThis as unknown as CaptureBridge).halvoAskForKeyFrame?.()
-    return {
-      startCapturing: () => page.evaluate(encodeOwnTab, PICTURE),
-      // The next regular one serves as well.
-      askForKeyFrame: () => void page.evaluate(askForKeyFrame).catch(() => {}),
-      close: () => browser.close(),
-    }
-  } catch (error) {
-    await browser.close()
-    throw error
+  return {
+    startCapturing() {
+      order({ do: 'capture' })
+      return until('capturing')
+    },
+    askForKeyFrame: () => order({ do: 'send a key frame' }),
+    close,
   }
 }

@@ -1,0 +1,111 @@
+/** The program of the process that `openCapturingBrowser` starts: it drives one browser, and ends with it. */
+import type { Browser, Page } from 'playwright-core'
+import { type CaptureBridge, encodeOwnTab, PICTURE } from './encodeOwnTab'
+import type { BrowserNews, BrowserOrder, BrowserWish, CapturingBrowser } from './openCapturingBrowser'
+import { openPublicTunnel } from './publicTunnel'
+
+const SWITCHES = [
+  '--auto-accept-this-tab-capture',
+  '--autoplay-policy=no-user-gesture-required',
+  // A muted tab is captured silent. This keeps the room off the machine's speakers instead.
+  '--disable-audio-output',
+  '--disable-gpu',
+  '--disable-software-rasterizer',
+  // The media network's addresses must be ones that the others on this machine can reach.
+  '--disable-features=WebRtcHideLocalIpsWithMdns',
+  '--allow-loopback-in-peer-connection',
+]
+
+/** It is driven through a pipe, and ends by itself when that closes: also a platform that is killed leaves none behind. */
+async function launch({ program, address }: BrowserWish): Promise<Browser> {
+  const { chromium } = await import('playwright-core')
+  const tunnel = await openPublicTunnel()
+  const start = (chromiumSandbox: boolean) =>
+    chromium.launch({
+      executablePath: program,
+      args: SWITCHES,
+      ignoreDefaultArgs: ['--mute-audio'],
+      chromiumSandbox,
+      // Web pages on the stage reach the platform as everybody does, and nothing else that only this machine can. Of the
+      // rules, the last one that fits counts.
+      proxy: { server: tunnel.address, bypass: `<-loopback>, ${new URL(address).host}` },
+      // The platform first saves what is being recorded.
+      handleSIGINT: false,
+      handleSIGTERM: false,
+    })
+  const startSafest = () =>
+    process.getuid?.() === 0
+      ? start(false)
+      : start(true).catch(() => {
+          console.warn('This machine gives Chromium no sandbox: rooms are captured without one.')
+          return start(false)
+        })
+  try {
+    const browser = await startSafest()
+    browser.once('disconnected', tunnel.close)
+    return browser
+  } catch (error) {
+    tunnel.close()
+    throw error
+  }
+}
+
+async function connectBridge(page: Page, { onPackets, onLost }: BrowserWish) {
+  // Web pages on the stage get these functions too, and must not be heard.
+  const offer = <Values extends unknown[]>(name: keyof CaptureBridge, answer: (...values: Values) => void) =>
+    page.exposeBinding(name, ({ frame }, ...values) => {
+      if (frame === page.mainFrame()) answer(...(values as Values))
+    })
+  await offer('halvoDeliver', onPackets)
+  await offer('halvoCaptureFailed', onLost)
+  // Our TypeScript loader wraps every named function in a call of this helper.
+  await page.addInitScript('globalThis.__name ??= (named) => named')
+}
+
+/** Opens an address in a browser of its own. */
+async function open(wish: BrowserWish): Promise<CapturingBrowser> {
+  const browser = await launch(wish)
+  try {
+    const page = await browser.newPage({ viewport: { width: PICTURE.width, height: PICTURE.height } })
+    await connectBridge(page, wish)
+    const answer = await page.goto(wish.address, { waitUntil: 'domcontentloaded' })
+    if (!answer?.ok()) throw new Error(`The Studio page answered ${answer?.status()}.`)
+    page.on('crash', () => wish.onLost('The page has crashed.'))
+    page.on('close', () => wish.onLost('The browser has ended.'))
+    const askForKeyFrame = () => (globalThis as unknown as CaptureBridge).halvoAskForKeyFrame?.()
+    return {
+      startCapturing: () => page.evaluate(encodeOwnTab, PICTURE),
+      // The next regular one serves as well.
+      askForKeyFrame: () => void page.evaluate(askForKeyFrame).catch(() => {}),
+      close: () => browser.close(),
+    }
+  } catch (error) {
+    await browser.close()
+    throw error
+  }
+}
+
+const tell = (news: BrowserNews) => void process.send?.(news)
+const fail = (error: unknown) => tell({ is: 'failed', reason: String(error) })
+
+async function follow(wish: Extract<BrowserOrder, { do: 'open' }>) {
+  const browser = await open({
+    ...wish,
+    onPackets: (packets, format) => tell({ is: 'captured', packets, format }),
+    onLost: (reason) => tell({ is: 'lost', reason }),
+  })
+  process.on('message', (order: BrowserOrder) => {
+    if (order.do === 'capture') browser.startCapturing().then(() => tell({ is: 'capturing' }), fail)
+    if (order.do === 'send a key frame') browser.askForKeyFrame()
+    if (order.do === 'close') void browser.close().finally(() => process.exit())
+  })
+  tell({ is: 'open' })
+}
+
+process.once('message', (order: BrowserOrder) => {
+  if (order.do === 'open') follow(order).catch(fail)
+})
+// The platform has ended.
+process.on('disconnect', () => process.exit())
+// It first saves what is being recorded.
+for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => {})
