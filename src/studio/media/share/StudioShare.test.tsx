@@ -111,7 +111,7 @@ it('a share ends with the move into a breakout room, and says so', async () => {
 })
 
 it.each([
-  ['the host has ended', [], /^The host stopped your share/],
+  ['another host has ended', [], /^Somebody who also runs this room stopped your share/],
   ['the room has given up while its page was away', [true, false], /^The connection of your share was lost/],
 ])('a share that %s says so', async (_, reconnecting, words) => {
   const page = openPage()
