@@ -17,8 +17,8 @@ async function signIn(page: Page, { password = HOST.password, remember = true } 
 async function setPassword(page: Page, password: string) {
   await page.getByLabel('New Password').fill(password)
   await page.getByLabel('Confirm Password').fill(password)
-  await page.getByRole('button', { name: 'Reset Password' }).click()
-  await expect(page.getByRole('heading', { name: 'Password updated' })).toBeVisible()
+  await page.getByRole('button', { name: /^(Set|Reset) Password$/ }).click()
+  await expect(page.getByRole('heading', { name: /^(Password updated|Your password is set)$/ })).toBeVisible()
 }
 
 test('a remembered sign-in outlives reload, new tab and restart', async ({
@@ -134,9 +134,6 @@ test('a forgotten password is set anew by the link, once', async ({ page, platfo
 
   const other = await page.context().newPage()
   await other.goto(link)
-  await other.getByLabel('New Password').fill('Another-stage-44')
-  await other.getByLabel('Confirm Password').fill('Another-stage-44')
-  await other.getByRole('button', { name: 'Reset Password' }).click()
   await expect(alert(other)).toHaveText('This link is invalid or has expired.')
 })
 

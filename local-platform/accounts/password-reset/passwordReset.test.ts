@@ -19,6 +19,8 @@ const useCode = (code: string, password = NEW_PASSWORD) =>
   post('recoveryWithCode', { email: HOST, code, password })
 const useLink = (resetToken: string, password = NEW_PASSWORD) =>
   post('recoveryWithToken', { email: HOST, resetToken, password })
+const lookUpLink = async (resetToken: string) =>
+  (await post('recoveryLink', { email: HOST, resetToken })).body
 
 it('says the same for an address that nobody has, and writes to nobody there', async () => {
   const [known, unknown] = [await ask(' Host@Example.com'), await ask('nobody@example.com')]
@@ -78,12 +80,16 @@ it('sets it by link, which carries along where the person wanted to go', async (
   expect(old).toMatch(/^[\w-]{43}$/)
   await ask(HOST)
   expect((await useLink(old)).body.code).toBe('RESET_LINK_INVALID')
+  expect((await lookUpLink(old)).code).toBe('RESET_LINK_INVALID')
+  const fresh = await readLinkToken(platform, HOST, '/ResetPassword?')
+  expect(await lookUpLink(fresh)).toEqual({ success: true, isFirstPassword: false })
   const answers = await Promise.all(
     ['the first password', 'the second one'].map(async (password) =>
       useLink(await readLinkToken(platform, HOST, '/ResetPassword?'), password),
     ),
   )
   expect(answers.filter(({ status }) => status === 200)).toHaveLength(1)
+  expect((await lookUpLink(fresh)).code).toBe('RESET_LINK_INVALID')
 })
 
 it('cannot be guessed, and does not wait for ever', async () => {

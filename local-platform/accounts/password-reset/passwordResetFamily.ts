@@ -1,4 +1,5 @@
 import { needNewPassword } from '../users/newAccounts'
+import { USERS } from '../users/users'
 import { WrongCodes } from '../users/wrongCodes'
 import { badRequest, tooManyTries } from '../../ground/refusal'
 import { bodyOf, normalizeEmail } from '../../ground/http/fields'
@@ -8,9 +9,11 @@ import { openResets } from './resets'
 
 const MINUTE_MS = 60_000
 
+const deadLink = () => badRequest('This link is invalid or has expired.', { code: 'RESET_LINK_INVALID' })
+
 export const passwordResetFamily: Family = {
   routes(api, platform) {
-    const { clock, events, faults } = platform
+    const { clock, events, faults, records } = platform
     const resets = openResets(platform)
     const requests = new TryLimit(clock.now, { allowed: 5, windowMs: 15 * MINUTE_MS })
     const tries = new TryLimit(clock.now, { allowed: 8, windowMs: 15 * MINUTE_MS })
@@ -66,7 +69,16 @@ export const passwordResetFamily: Family = {
       const password = needNewPassword(body.text('password'))
       // Wrong codes count for nothing here, or whoever types them for an address would keep its owner out.
       if (await tryReset(resets.byToken(email, body.text('resetToken')), password)) return { success: true }
-      throw badRequest('This link is invalid or has expired.', { code: 'RESET_LINK_INVALID' })
+      throw deadLink()
+    })
+
+    // Pages ask before they show their form: nobody should think of a password for a link that has run out.
+    api.post('/auth/recoveryLink', (request) => {
+      const body = bodyOf(request)
+      const email = normalizeEmail(body.text('email'))
+      const reset = resets.byToken(email, body.text('resetToken'))
+      if (!reset || reset.usedAt) throw deadLink()
+      return { success: true, isFirstPassword: !records.of(USERS).find({ email })?.passwordHash }
     })
   },
 }

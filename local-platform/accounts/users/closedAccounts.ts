@@ -1,9 +1,10 @@
 import { text } from '@/lib/language/text'
-import { forbidden, Refusal } from '../../ground/refusal'
+import { findAgency } from '../../partners/agency/agencies'
+import { forbidden, naming, Refusal } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { deletionOf } from '../deletion/deletionRecord'
-import type { User } from './users'
+import { type User, USERS } from './users'
 
 const REFUSALS = {
   disabled: [text('This account has been disabled. Please contact support.'), 'ACCOUNT_DISABLED'],
@@ -17,15 +18,26 @@ export const isClosed = ({ staffBlock, isSuspendedByClient }: User): boolean =>
 /** Keeps somebody out whose account has been closed or is being deleted, whatever they have proved. */
 export function refuseClosedAccount(
   platform: Pick<Platform, 'records'>,
-  { id, staffBlock, isSuspendedByClient }: Stored<User>,
+  { id, staffBlock, isSuspendedByClient, clientId = '' }: Stored<User>,
 ): void {
   const deletion = deletionOf(platform, id)
   if (deletion) {
     const code = 'ACCOUNT_DELETION_IN_PROGRESS'
     throw new Refusal(409, 'This account is being deleted.', { code, ...deletion })
   }
-  if (isSuspendedByClient) throw forbidden('Your account is suspended. Please contact your administrator.')
+  if (isSuspendedByClient) throw suspendedBy(platform, clientId)
   if (!staffBlock) return
   const [message, code] = REFUSALS[staffBlock]
   throw new Refusal(403, message, { code })
+}
+
+/** Names whoever looks after the account: only they, or support, can open it again. */
+function suspendedBy(platform: Pick<Platform, 'records'>, clientId: string) {
+  const client = platform.records.of(USERS).get(clientId)
+  // One that staff have closed answers nobody.
+  if (!client || client.staffBlock)
+    return forbidden(text('Your account is suspended. Please contact your administrator.'))
+  const agency = findAgency(platform, clientId)
+  const vars = { name: agency?.name ?? client.name, email: agency?.supportEmail || client.email }
+  return new Refusal(403, ...naming(text('Your account is suspended. Please write to {name}: {email}'), vars))
 }

@@ -36,7 +36,7 @@ it('makes an account that its client can shut and open again, and nobody else', 
   await host.call('POST', `${path}/suspend`)
   expect((await mia.call('GET', '/auth/profile')).status).toBe(401)
   expect((await host.call('POST', `${path}/flag`)).status).toBe(409)
-  await expect(platform.signIn(email)).rejects.toThrow('suspended')
+  await expect(platform.signIn(email)).rejects.toThrow('write to Demo Host: host@example.com')
   await host.call('POST', `${path}/reactivate`)
   await platform.signIn(email)
 }, 30_000)

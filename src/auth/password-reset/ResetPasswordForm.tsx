@@ -55,6 +55,8 @@ export interface ResetPasswordFormProps {
   context: SignInContext
   /** Empty where the code of the e-mail is asked for instead. */
   resetToken: string
+  /** The account never had a password. */
+  isFirst: boolean
   onEmailChange: (email: string) => void
   onDone: (email: string) => void
   onLinkInvalid: () => void
@@ -62,7 +64,7 @@ export interface ResetPasswordFormProps {
 
 /** Takes the new password, with the code where no link proved who this is. */
 export function ResetPasswordForm(props: ResetPasswordFormProps) {
-  const { form, context, resetToken, onEmailChange, onDone, onLinkInvalid } = props
+  const { form, context, resetToken, isFirst, onEmailChange, onDone, onLinkInvalid } = props
   const t = useTranslation()
   const verification = useHumanVerification('reset')
   const { focus } = form
@@ -133,7 +135,7 @@ export function ResetPasswordForm(props: ResetPasswordFormProps) {
       />
       <div>
         <HumanVerificationWidget turnstile={verification} className="mb-4" />
-        <SubmitButton isBusy={form.isBusy}>{t('Reset Password')}</SubmitButton>
+        <SubmitButton isBusy={form.isBusy}>{isFirst ? t('Set Password') : t('Reset Password')}</SubmitButton>
       </div>
     </Form>
   )

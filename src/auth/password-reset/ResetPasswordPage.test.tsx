@@ -73,6 +73,19 @@ it('offers a fresh link in place of a spent one, and holds a link for one visit 
   expect(screen.getByLabelText<HTMLInputElement>('Email Address').value).toBe('ada@example.com')
 })
 
+it('asks for no password when the link has run out, and calls the first one no new one', async () => {
+  const link = vi.fn<() => object>(() => refusal(400, { code: 'RESET_LINK_INVALID' }))
+  const sent = fakeApi({ 'POST /auth/recoveryLink': link })
+  open('?email=ada@example.com&link=1', 'x'.repeat(43))
+  expect((await screen.findByRole('alert')).textContent).toBe('This link is invalid or has expired.')
+  const asked = sent.find(({ path }) => path === '/auth/recoveryLink')
+  expect(asked?.body).toEqual({ email: 'ada@example.com', resetToken: 'x'.repeat(43) })
+  cleanup()
+  link.mockReturnValue({ success: true, isFirstPassword: true })
+  open('?email=ada@example.com&link=1', 'x'.repeat(43))
+  expect(await screen.findByRole('button', { name: 'Set Password' })).toBeTruthy()
+})
+
 it('starts with a fresh link when the address held one that cannot be used', () => {
   fakeApi({})
   open('?link=1')

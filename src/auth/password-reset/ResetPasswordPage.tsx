@@ -12,6 +12,7 @@ import { OtherDoors } from '../frame/OtherDoors'
 import { doorLink, readSignInContext, type SignInContext } from '../session/signInContext'
 import { ResetLinkRenewalForm } from './ResetLinkRenewalForm'
 import { ResetPasswordForm } from './ResetPasswordForm'
+import { lookUpResetLink } from './setNewPassword'
 
 const LEAVE_AFTER_MS = 2_500
 
@@ -34,7 +35,14 @@ const HEADINGS: Record<Mode, { readonly title: string; readonly line: string }> 
   },
 }
 
-function DoneView({ signInLink }: { signInLink: string }) {
+/** For whoever never had a password: their agency or our team has opened the account. */
+const FIRST_HEADINGS: typeof HEADINGS = {
+  ...HEADINGS,
+  link: { title: text('Set Your Password'), line: text('Choose a password for your account.') },
+  done: { title: text('Your password is set'), line: text('Redirecting you to sign in.') },
+}
+
+function DoneView({ signInLink, isFirst }: { signInLink: string; isFirst: boolean }) {
   const t = useTranslation()
   const navigate = useNavigate()
   const button = useRef<HTMLAnchorElement>(null)
@@ -48,7 +56,11 @@ function DoneView({ signInLink }: { signInLink: string }) {
   return (
     <div role="status" className="flex flex-col items-center gap-4 text-center">
       <CircleCheck aria-hidden className="size-10 text-success" />
-      <p>{t('Password updated. You can now sign in with your new password.')}</p>
+      <p>
+        {isFirst
+          ? t('You can now sign in with your password.')
+          : t('Password updated. You can now sign in with your new password.')}
+      </p>
       <Button asChild size="lg" className="mt-2 w-full">
         <Link ref={button} replace to={signInLink}>
           {t('Go to Sign In')}
@@ -100,12 +112,22 @@ export default function ResetPasswordPage() {
   const [context, setContext] = useState(() => readContext(search))
   /** Typed where the address named nobody; the other doors get it too. */
   const [typedEmail, setTypedEmail] = useState('')
+  const [isFirst, setIsFirst] = useState(false)
   const form = useDoorForm()
-  const { title, line } = HEADINGS[mode]
+  const { title, line } = (isFirst ? FIRST_HEADINGS : HEADINGS)[mode]
   const isFormShown = mode === 'code' || mode === 'link'
 
   // The link counts for the first page after a load only.
   useEffect(clearCapturedResetToken, [])
+
+  useEffect(() => {
+    if (!resetToken || !context.email) return
+    void lookUpResetLink(context.email, resetToken).then((found) => {
+      if (found === 'first-password') setIsFirst(true)
+      if (found === 'link-invalid') setMode((current) => (current === 'link' ? 'renew' : current))
+    })
+    // oxlint-disable-next-line react-hooks/exhaustive-deps -- once, for the link that opened the page
+  }, [])
 
   const keepEmail = (email: string) => setContext({ ...context, email: email.trim().toLowerCase() })
   const finish = (email: string) => {
@@ -126,13 +148,14 @@ export default function ResetPasswordPage() {
     <DoorPage title={t(title)} line={t(line)}>
       {/* Link and code share one form: what was typed stays when somebody takes the other way. */}
       <DoorCard key={isFormShown ? 'form' : mode}>
-        {mode === 'done' && <DoneView signInLink={doorLink('Login', context)} />}
+        {mode === 'done' && <DoneView signInLink={doorLink('Login', context)} isFirst={isFirst} />}
         {mode === 'renew' && <ResetLinkRenewalForm context={context} onSent={keepEmail} />}
         {isFormShown && (
           <ResetPasswordForm
             form={form}
             context={context}
             resetToken={mode === 'link' ? resetToken : ''}
+            isFirst={isFirst}
             onEmailChange={setTypedEmail}
             onDone={finish}
             onLinkInvalid={renew}

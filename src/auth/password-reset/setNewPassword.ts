@@ -28,6 +28,21 @@ export function checkNewPassword({ email, password, confirmPassword, proof }: Ne
     : { field: 'confirmPassword', message: text('Passwords do not match.') }
 }
 
+/**
+ * Whether the link of a mail can still set a password, and if so whether it will be the account's first; null while nobody
+ * can say.
+ */
+export async function lookUpResetLink(
+  email: string,
+  resetToken: string,
+): Promise<'first-password' | 'new-password' | 'link-invalid' | null> {
+  const answer = await postRecovery('recoveryLink', { email, resetToken }, fetch).catch(() => null)
+  if (!answer) return null
+  const { response, data } = answer
+  if (!response.ok) return data.code === 'RESET_LINK_INVALID' ? 'link-invalid' : null
+  return data.isFirstPassword === true ? 'first-password' : 'new-password'
+}
+
 /** Sets the password. "link-invalid": the link is spent, and a fresh one can be asked for. */
 export async function setNewPassword(
   { email, password, proof }: NewPassword,

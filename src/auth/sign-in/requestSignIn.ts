@@ -1,4 +1,6 @@
+import { textOf } from '@protocol/fields'
 import { text, type Translate } from '@/lib/language/translate'
+import { translateNamedReason } from '@/lib/language/translateNamedReason'
 import { SUPPORT_EMAIL } from '@/lib/links/helpLinks'
 import { isCustomDomainHost } from '@/lib/links/isCustomDomainHost'
 import { logger } from '@/lib/logging/logger'
@@ -31,7 +33,7 @@ const WRONG_AFTER_RESET = text(
 function refusalText({ response, data }: DoorAnswer, t: Translate): string {
   const isAfterReset = appParams.studioPasswordResetNotice && response.status === 400
   if (isAfterReset && data.message === WRONG_PASSWORD) return WRONG_AFTER_RESET
-  const message = typeof data.message === 'string' ? data.message : ''
+  const message = translateNamedReason(data) || textOf(data.message)
   // Who is told to contact support can't get at its forms, which are behind this door.
   if (CLOSED_BY_STAFF.includes(data.code) && !isCustomDomainHost()) return `${t(message)} ${SUPPORT_EMAIL}`
   return formatSignInRateLimit(data, t) ?? (message || text('Invalid email or password'))
