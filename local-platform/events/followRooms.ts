@@ -4,7 +4,7 @@ import { isPaused, isRehearsal, isWebinarOver } from '../live/session/kinds'
 import type { PlatformEvent } from '../ground/events'
 import type { Platform } from '../platform'
 import { type EventRecord, firstText, isSessionOf, sessionsIn } from './eventRecords'
-import { openNextMeeting } from './registrations/attendance'
+import { listRuns, openNextMeeting } from './registrations/attendance'
 import { changeRegistration } from './registrations/decisions'
 import {
   hasSeat,
@@ -84,12 +84,17 @@ function followRoom(platform: Platform, { ownerId, data }: PlatformEvent) {
   openNextMeeting(platform, held)
   const startedAt = platform.clock.isoNow()
   const runStarts = [...listOf(held.runStarts), startedAt]
+  const earlierRuns = listRuns(sessionsIn(platform).need(held.id)).map((run) => ({
+    ...run,
+    endedAt: run.endedAt ?? startedAt,
+  }))
   changeSession(platform, held, {
     status: 'scheduled',
     currentStatus: 'live',
     startedAt,
     endedAt: null,
     runStarts,
+    earlierRuns,
     heldInRoomId: roomId,
   })
 }

@@ -121,6 +121,31 @@ it('says since when a room is live, so that its meeting is told from a series du
   expect(await roomOf()).toBeUndefined()
 })
 
+it('counts the sales of a session that was ended by mistake and opened again, and none of between', async () => {
+  const { platform } = live
+  const token = await platform.signIn()
+  const hana = await openPlanned({ session_type: 'meeting', room_id: 'demo' })
+  const [{ id: webinarId, ownerId, roomId }] = (
+    await platform.call('GET', '/api/entities/scheduled-meeting?title=Planned', { token })
+  ).body
+  const sell = (totalMinor: number) => {
+    const sale = { totalMinor, subtotalMinor: totalMinor, refundedMinor: 0, lines: [], currency: 'USD' }
+    const paid = { status: 'paid', paymentStatus: 'paid' }
+    platform.records.of(ORDERS).create({ ...sale, ...paid, ownerId, roomId } as never)
+  }
+  sell(100_00)
+  await hana.ask('meeting-state:end')
+  await live.moveClock(5 * MINUTE_MS)
+  sell(20_00)
+  await live.moveClock(6 * MINUTE_MS)
+  const again = await live.host({ join: hana.settings.join }).enter()
+  sell(3_00)
+  await again.ask('meeting-state:end')
+  const path = '/api/functions/analytics.getWebinarStats'
+  const { body } = await platform.call('POST', path, { token, body: { webinarId } })
+  expect(body.revenue).toMatchObject({ byCurrency: [['USD', 103]], count: 2 })
+})
+
 const QUIET = { chat_enabled: false, reactions_enabled: false }
 
 it.each([

@@ -16,7 +16,7 @@ import { LEADS } from '../../workspace/leads/leads'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { type EventRecord, firstText, readFirst } from '../eventRecords'
 import { readSchedule } from '../eventSettings'
-import { isOfLatestMeeting } from '../registrations/attendance'
+import { isOfLatestMeeting, listRuns } from '../registrations/attendance'
 import { hasSeat, registrationsIn, type StoredRegistration } from '../registrations/registration'
 import { countRegistrations } from '../registrations/seats'
 import { countPageVisitors } from '../visitors/landingViews'
@@ -89,14 +89,13 @@ const countLinkViews = ({ records }: Platform, { id, ownerId }: EventRecord, isO
 
 /** What was sold in the session's room while it was held, and how many signed up with its forms. */
 function countSalesAndLeads({ records }: Platform, session: EventRecord) {
-  const [startMs, endMs] = ['started_at', 'ended_at'].map((name) => toInstant(readFirst(session, name)))
   const figures = new SalesFigures()
   let leadCount = 0
-  if (startMs) {
-    const from = new Date(startMs).toISOString()
-    const until = (afterMs: number) => (endMs ? new Date(endMs + afterMs).toISOString() : undefined)
-    const ofRoom = { ownerId: session.ownerId, roomId: firstText(session, 'room_id') }
-    leadCount = records.of(LEADS).count({ ...ofRoom, createdAt: within({ from, before: until(1) }) })
+  const ofRoom = { ownerId: session.ownerId, roomId: firstText(session, 'room_id') }
+  for (const { startedAt: from, endedAt } of listRuns(session)) {
+    const until = (afterMs: number) =>
+      endedAt ? new Date(Date.parse(endedAt) + afterMs).toISOString() : undefined
+    leadCount += records.of(LEADS).count({ ...ofRoom, createdAt: within({ from, before: until(1) }) })
     const orders = records.of(ORDERS).list({ ...ofRoom, createdAt: within({ from, before: until(DAY_MS) }) })
     for (const order of orders) {
       const soldAt = soldAtOf(order)

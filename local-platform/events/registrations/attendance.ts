@@ -1,3 +1,4 @@
+import { listOf } from '@protocol/fields'
 import { noneOf, oneOf, within } from '../../ground/storage/conditions'
 import { recordKind } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
@@ -11,6 +12,12 @@ interface EarlierAttendance extends Attendance {
   webinarId: string
   registrationId: string
   meetingEndedAt: string
+}
+
+/** A stretch of time in which a session was held. Without an end it still is. */
+interface SessionRun {
+  startedAt: string
+  endedAt?: string
 }
 
 const EARLIER = recordKind<EarlierAttendance>('earlier-attendance', [
@@ -63,6 +70,14 @@ export function openNextMeeting(platform: Platform, session: EventRecord) {
 /** Whether a moment belongs to the latest meeting of a session: registrations tell of that one. */
 export const isOfLatestMeeting = (session: EventRecord, atMs: number) =>
   !session.earlierEndedAt || atMs > Date.parse(firstText(session, 'earlierEndedAt'))
+
+/** When the latest meeting of a session was held: more than once if its host has ended it by mistake. */
+export function listRuns(session: EventRecord): SessionRun[] {
+  const [startedAt, endedAt] = [firstText(session, 'started_at'), firstText(session, 'ended_at')]
+  const earlier = listOf(session.earlierRuns) as SessionRun[]
+  const runs = startedAt ? [...earlier, { startedAt, endedAt: endedAt || undefined }] : earlier
+  return runs.filter((run) => isOfLatestMeeting(session, Date.parse(run.startedAt)))
+}
 
 /** Who had a seat at the earlier meeting of a series that was held at a moment. */
 export function listEarlierAttendance({ records }: Platform, webinarId: string, atMs: number) {

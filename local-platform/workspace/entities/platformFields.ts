@@ -11,8 +11,8 @@ const BY_KIND = {
   element: 'sharedSourceElementId stageScope',
   contract: 'signedAt',
   event: 'capacityRemaining ownSessionId recurringRuleId templateEventId userId isGlobalDefault',
-  'scheduled-meeting': `status currentStatus startedAt endedAt runStarts heldInRoomId earlierEndedAt seriesStart
-    capacityRemaining registrantCount awaitingApprovalCount registration startLink registrationLink roomKey
+  'scheduled-meeting': `status currentStatus startedAt endedAt runStarts heldInRoomId earlierEndedAt earlierRuns
+    seriesStart capacityRemaining registrantCount awaitingApprovalCount registration startLink registrationLink roomKey
     calendarDelivery undeliveredTo retryCalendarInvites inviteEmailResults ownRoomId isClassic
     viewerRole viewerManagementRole callerIsOwner`,
 } as const
