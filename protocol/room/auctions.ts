@@ -141,16 +141,27 @@ export interface UnreachedWinner {
   item: string
 }
 
-/** What hosts ask before they end a session. */
-interface AuctionEndRequests {
+/** A lot that somebody has won in this session and has yet to pay. */
+export interface WonLot {
+  sessionId: string
+  item: string
+  price: number
+  needsAddress: boolean
+}
+
+/** What is asked about a session's auctions together. */
+interface SessionAuctionRequests {
+  /** By hosts, before they end it. */
   'auction:unreached-winners': {
     payload: { meetingId?: string }
     answer: { ok: boolean; winners: readonly UnreachedWinner[] }
   }
+  /** By a page that has been loaded anew. */
+  'auction:won-lots': { payload: { meetingId?: string }; answer: { ok: boolean; lots: readonly WonLot[] } }
 }
 
 /** All of them as requests of the room. */
-export type AuctionRoomRequests = AuctionEndRequests & {
+export type AuctionRoomRequests = SessionAuctionRequests & {
   [Name in keyof AuctionRequests]: {
     payload: AuctionRequests[Name] & { meetingId?: string; sessionId: string }
     answer: { ok: boolean; standing: AuctionStanding; checkoutUrl?: string }

@@ -681,6 +681,8 @@ export interface RoomNotices
   'breakout:help-resolved': { roomId: string; odId: string }
   'checkout:host-notice': Record<string, unknown>
   'auction:standing-changed': object
+  /** To those who hold it: a lot has left the stage while people bid, and is not sold. */
+  'auction:lot-paused': { item: string }
 }
 
 type SendingStatus = 'blocked' | 'allowed' | 'block_failed' | 'release_failed'

@@ -1,5 +1,5 @@
 import { choiceOf, numberOf, recordOf } from '@protocol/fields'
-import type { AuctionPayment, AuctionStanding, BidderTerms } from '@protocol/room/auctions'
+import type { AuctionPayment, AuctionStanding, BidderTerms, WonLot } from '@protocol/room/auctions'
 import { HIGHEST_AUCTION_AMOUNT } from '@/elements/records/auction/auction'
 import {
   AUCTION_ROLES,
@@ -25,8 +25,16 @@ import {
   requestPayment,
   showSale,
 } from './auctionBills'
-import { BIDDERS, isRunAgain, type Run, RUNS, winnerOf } from './auctionRecords'
-import { closeRun, isAuctioneer, openRun, pauseRunsLeftBehind, startOf, termsOf } from './auctionRuns'
+import { BIDDERS, dollarsOf, isRunAgain, type Run, RUNS, winnerOf } from './auctionRecords'
+import {
+  awaitsPayment,
+  closeRun,
+  isAuctioneer,
+  openRun,
+  pauseRunsLeftBehind,
+  startOf,
+  termsOf,
+} from './auctionRuns'
 import { currentRun, endOnTime, isBidder, publishRun, tellOfStanding } from './auctionsInRooms'
 import { bidderAt, bidderRows, setBidder } from './bidders'
 import { decideBid, decidePurchase, withdrawBlockedLead } from './decideBid'
@@ -36,6 +44,21 @@ function findWonRun(seat: Seat, runId: string): Stored<Run> | null {
   const run = seat.live.platform.records.of(RUNS).get(runId)
   const isOfSession = run?.roomId === seat.room.id && run.roomSessionId === seat.state.sessionId
   return isOfSession && hasWon(seat, run) && !isRunAgain(seat.live.platform, run) ? run : null
+}
+
+function listWonLots(seat: Seat): WonLot[] {
+  const { platform } = seat.live
+  const ofSession = { roomId: seat.room.id, roomSessionId: seat.state.sessionId, status: 'ended' } as const
+  return platform.records
+    .of(RUNS)
+    .list(ofSession)
+    .filter((run) => hasWon(seat, run) && awaitsPayment(platform, run) && !isRunAgain(platform, run))
+    .map(({ id, terms: { item }, highestMinor }) => ({
+      sessionId: id,
+      item: item.name,
+      price: dollarsOf(highestMinor),
+      needsAddress: item.shippingRequired,
+    }))
 }
 
 /** The run on the stage that somebody stands at; those who run the room may name one on any stage. */
@@ -164,6 +187,8 @@ export const auctionHandlers: Handlers = {
     needAuctioneer(seat)
     return { ok: true, winners: listUnreachedWinners(seat.live.platform, seat.room.id, seat.state.sessionId) }
   },
+
+  'auction:won-lots': (_, seat) => ({ ok: true, lots: listWonLots(seat) }),
 
   'auction:start': aboutRun((seat, shown) => {
     needAuctioneer(seat)

@@ -56,7 +56,7 @@ export const openRun = (
     endedAt: null,
   })
 
-function awaitsPayment(platform: Platform, run: Stored<Run>): boolean {
+export function awaitsPayment(platform: Platform, run: Stored<Run>): boolean {
   const status = findSale(platform, run.id)?.order.paymentStatus ?? 'pending'
   return winnerOf(run) !== null && status === 'pending'
 }
@@ -86,14 +86,23 @@ export function pauseRunsLeftBehind({ live, place }: Seat, run: Stored<Run>): St
     .map((other) => pauseRun(live.platform, other))
 }
 
-/** A lot that leaves its stage stands still: nobody can bid on it there, so its time must not run out. */
-export function pauseRuns({ live, state }: Seat, gone: readonly StageElement[]): void {
+/**
+ * A lot that leaves its stage stands still: nobody can bid on it there, so its time must not run out. Its host hears of that
+ * if people have bid: they may have said "Sold!" aloud.
+ */
+export function pauseRuns(
+  { live, room, state }: Pick<Seat, 'live' | 'room' | 'state'>,
+  gone: readonly StageElement[],
+): void {
   const { records, clock } = live.platform
   const shown = Object.values(state.stages).flatMap(({ elements }) => elements.map(({ id }) => id))
   for (const { id, type, data } of gone) {
     const session = type === 'auction' && !shown.includes(id) ? auctionSessionIn(data) : null
     const run = session && records.of(RUNS).get(session.id)
-    if (run?.status === 'active' && Date.parse(run.endsAt ?? '') > clock.now()) pauseRun(live.platform, run)
+    if (run?.status !== 'active' || Date.parse(run.endsAt ?? '') <= clock.now()) continue
+    pauseRun(live.platform, run)
+    const notice = { item: run.terms.item.name }
+    if (run.totalBids > 0) room.tell('auction:lot-paused', notice, { to: 'managers', byAccount: true })
   }
 }
 

@@ -72,6 +72,7 @@ describe('bidding', () => {
     await bid(gus, 100)
     const takeOff = () => hana.ask('meeting-state:element-remove', { elementId: 'lot' })
     await takeOff()
+    expect(await hana.next('auction:lot-paused')).toEqual({ item: 'Print' })
     await live.moveClock(9 * MINUTE_MS)
     await putOnStage()
     expect(await session()).toMatchObject({ status: 'paused', highest_bid: 100 })
@@ -82,6 +83,29 @@ describe('bidding', () => {
     })
     expect(await session()).toMatchObject({ status: 'scheduled', highest_bid: null })
   })
+
+  it.each(['close-rooms', 'remove-room', 'time'])(
+    'stands still when its breakout room is gone by "%s", and its host hears of that',
+    async (how) => {
+      const hana = await live.host().enter()
+      const eve = await live.page('Eve').enter()
+      const seated = { name: 'Red', participants: [{ odId: String(eve.uid), odName: 'Eve' }] }
+      const { rooms } = await hana.ask('breakout:add-rooms', { rooms: [seated, { name: 'Blue' }] })
+      const { roomId: stageScope } = rooms[0]
+      const settings = { timerEnabled: true, timerDuration: 60, autoCloseOnTimerEnd: true }
+      hana.tell('breakout:update-settings', { settings })
+      await hana.ask('breakout:open-rooms')
+      const element = { id: 'lot', type: 'auction', name: 'Print', data: { item: { name: 'Print' } } }
+      await hana.ask('meeting-state:element-add', { element, stageScope })
+      const [{ data }] = (await eve.ask('meeting-state:stage-sync', { stageScope })).elements
+      await hana.ask('auction:start', { sessionId: data._auctionSession.id })
+      expect((await eve.ask('meeting-state:auction-bid', { amount: 100 })).accepted).toBe(true)
+      if (how === 'time') await live.moveClock(2 * MINUTE_MS)
+      else await hana.ask(`breakout:${how}`, { roomId: stageScope })
+      expect(await hana.next('auction:lot-paused')).toEqual({ item: 'Print' })
+      expect(live.platform.records.of(RUNS).list()).toMatchObject([{ status: 'paused', totalBids: 1 }])
+    },
+  )
 
   it('stands still when its host starts it in another room, where everybody has gone', async () => {
     const { hana, gus, bid } = await runAuction()
@@ -301,11 +325,17 @@ describe('buying and paying', () => {
     await hana.ask('auction:start', { sessionId: (await session()).id })
     for (const name of ['standing', 'request-payment'])
       expect((await ask(eve, name, WINNER)).reason).toBe('not_found')
+    // A page that is loaded anew asks what is still to be paid.
+    const wonLots = async (page: TestPage) => (await page.ask('auction:won-lots')).lots
+    const won = { sessionId, item: 'Print', price: 118.5, needsAddress: false }
+    const gusAgain = await live.page('Gus', { door: DOOR }).enter()
+    expect([await wonLots(gusAgain), await wonLots(eve)]).toEqual([[won], []])
     // Nor does a bid for the Print that comes late count for the Vase.
     const late = await eve.ask('meeting-state:auction-bid', { amount: 500, sessionId })
     expect([late.accepted, late.reason]).toEqual([false, 'not_active'])
     await press(await request(), 'pay')
     expect((await standing(gus)).payment.status).toBe('completed')
+    expect(await wonLots(gusAgain)).toEqual([])
   })
 
   it('stays won for a guest who comes back on a new page', async () => {

@@ -6,7 +6,7 @@ import type { Place } from '../rooms/place'
 import { Denied, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, needSize, type Seat } from '../socket/seat'
 import { breakoutOf } from './breakoutPlaces'
-import { closeBreakouts, runTimers } from './breakoutTimers'
+import { closeBreakouts, closeStage, runTimers } from './breakoutTimers'
 
 const MOST_ROOMS = 100
 const LARGEST_SETTINGS = 5_000
@@ -135,7 +135,7 @@ export const breakoutHandlers: Handlers = {
 
   'breakout:clear-rooms': (_, seat) => {
     needManager(seat)
-    closeBreakouts(seat.state)
+    closeBreakouts(seat)
     seat.state.breakouts = emptySession(seat.room.key)
     tellBreakouts(seat.room)
   },
@@ -177,10 +177,10 @@ export const breakoutHandlers: Handlers = {
     const removed = needRoom(seat, roomId)
     const session = breakoutsOf(seat)
     session.rooms = session.rooms.filter((one) => one !== removed)
-    delete seat.state.stages[removed.roomId]
+    closeStage(seat, removed.roomId)
     // Rooms whose time is up may remain, and nobody can enter those.
     const isAnyOpen = session.rooms.some(({ isActive }) => isActive)
-    if (session.status === 'active' && !isAnyOpen) closeBreakouts(seat.state)
+    if (session.status === 'active' && !isAnyOpen) closeBreakouts(seat)
     tellBreakouts(seat.room)
     return { success: true }
   },
@@ -199,7 +199,7 @@ export const breakoutHandlers: Handlers = {
 
   'breakout:close-rooms': (_, seat) => {
     needManager(seat)
-    closeBreakouts(seat.state)
+    closeBreakouts(seat)
     tellBreakouts(seat.room)
     return { success: true }
   },

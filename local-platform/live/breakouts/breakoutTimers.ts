@@ -1,16 +1,20 @@
 import { numberOf } from '@protocol/fields'
 import type { BreakoutRoom, BreakoutSession } from '@protocol/room/records'
+import { pauseRuns } from '../../commerce/auctions/auctionRuns'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
-import type { RoomState } from '../rooms/roomState'
+import type { Seat } from '../socket/seat'
+
+type Held = Pick<Seat, 'live' | 'room' | 'state'>
 
 /** Starts the clocks of open breakout rooms, and closes them in time when the host wants that. */
 export function runTimers(
-  { platform }: Live,
+  live: Live,
   room: LiveRoom,
   session: BreakoutSession,
-  now = platform.clock.now(),
+  now = live.platform.clock.now(),
 ) {
+  const { clock } = live.platform
   const { settings } = session
   if (settings.timerEnabled !== true) return
   if (settings.individualTimers) {
@@ -22,29 +26,39 @@ export function runTimers(
 
   const ends = [session.endsAt, ...session.rooms.map(({ endsAt }) => endsAt)].filter((end) => end !== null)
   for (const end of new Set(ends)) {
-    platform.clock.after(Math.max(0, end - now), () => closeDue(room, session, platform.clock.now()))
+    clock.after(Math.max(0, end - now), () => closeDue(live, room, session))
   }
 }
 
-function closeDue(room: LiveRoom, { startedAt }: BreakoutSession, now: number) {
+function closeDue(live: Live, room: LiveRoom, { startedAt }: BreakoutSession) {
   const { state } = room
+  const now = live.platform.clock.now()
   const session = state?.breakouts
   if (!session || session.status !== 'active' || session.startedAt !== startedAt) return
   const isDue = ({ endsAt }: { endsAt: number | null }) => endsAt !== null && endsAt <= now
-  for (const one of session.rooms) if (isDue(one)) closeRoom(state, one)
-  if (isDue(session) || session.rooms.every(({ isActive }) => !isActive)) closeBreakouts(state)
+  for (const one of session.rooms) if (isDue(one)) closeRoom({ live, room, state }, one)
+  if (isDue(session) || session.rooms.every(({ isActive }) => !isActive))
+    closeBreakouts({ live, room, state })
   room.tell('breakout:session-updated', state.breakouts ?? session)
   room.changed()
 }
 
-/** The people in it are back in the main room, and its stage is gone. */
-function closeRoom(state: RoomState, room: BreakoutRoom) {
-  Object.assign(room, { isActive: false, participants: [], visitingHostUids: [] })
-  delete state.stages[room.roomId]
+/** Takes a breakout room's stage away with all that is on it. */
+export function closeStage(held: Held, scope: string) {
+  const { elements = [] } = held.state.stages[scope] ?? {}
+  delete held.state.stages[scope]
+  pauseRuns(held, elements)
 }
 
-export function closeBreakouts(state: RoomState) {
+/** The people in it are back in the main room, and its stage is gone. */
+function closeRoom(held: Held, room: BreakoutRoom) {
+  Object.assign(room, { isActive: false, participants: [], visitingHostUids: [] })
+  closeStage(held, room.roomId)
+}
+
+export function closeBreakouts(held: Held) {
+  const { state } = held
   if (!state.breakouts) return
-  for (const room of state.breakouts.rooms) closeRoom(state, room)
+  for (const room of state.breakouts.rooms) closeRoom(held, room)
   state.breakouts = { ...state.breakouts, status: 'closed', endsAt: null, rooms: [] }
 }

@@ -3,7 +3,6 @@ import { expect, it, onTestFinished, vi } from 'vitest'
 import type { StageElement } from '@protocol/room/records'
 import { EMPTY_SNAPSHOT } from '@/realtime/room/client/state/RoomState'
 import type { PressOutcome } from '@/realtime/room/delivery/sendPressWithDelivery'
-import { toast } from '@/lib/toasts/toast'
 import { putStageElement } from '@/realtime/room/records/elements/stageElements'
 import { StudioContext } from '../state/useStudio'
 import { createTestStudio } from '../testing/createTestStudio'
@@ -135,23 +134,4 @@ it.each([
   await stage.deactivateElement({ id: 'p', type: 'prompter' })
   expect(stage.get()).toEqual([])
   expect(emitPrompterSync.mock.calls).toEqual(closedFor === 'everybody' ? [[null]] : [])
-})
-
-it('tells the host that a lot is not sold when it leaves the stage while people bid', async () => {
-  const warn = vi.spyOn(toast, 'warning').mockReturnValue(undefined)
-  onTestFinished(() => warn.mockRestore())
-  const { stage, room } = start()
-  const lot = (id: string, _auctionSession?: object) => ({
-    id,
-    type: 'auction',
-    data: { item: { name: id }, _auctionSession },
-  })
-  const show = async (session: object) => {
-    room.patch({ activeElements: [lot('Vase', session)] })
-    await stage.activateAndConfirm(lot('Lamp'))
-    return warn.mock.calls.splice(0).map(([words]) => words)
-  }
-  expect(await show({ status: 'active', total_bids: 0 })).toEqual([])
-  expect(await show({ status: 'ended', total_bids: 2 })).toEqual([])
-  expect(await show({ status: 'active', total_bids: 2 })).toEqual([expect.stringContaining('Vase is paused')])
 })

@@ -15,7 +15,6 @@ import {
   runtimeAfterEdit,
   withoutRuntime,
 } from '@/elements/records/common/stageForm'
-import { tellOfPausedLot } from '@/elements/stage/auction/tellOfPausedLot'
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { createLive, createSignal, type Live } from '@/lib/live/Live'
 import { normalizeStageElement } from '@/realtime/room/records/elements/stageElements'
@@ -132,7 +131,6 @@ class StageElements implements Live<readonly ShownElement[]> {
     if (wasStaged && kind === 'prompter' && this.#mayEndPrompter()) void this.#room.emitPrompterSync(null)
     if (!live) return wasStaged ? 'removed' : 'already_off'
     const outcome = this.#operates && (await this.#room.emitElementRemove(live.id, live.type))
-    if (outcome === 'removed') tellOfPausedLot(live)
     return outcome || 'failed'
   }
 
@@ -214,13 +212,9 @@ class StageElements implements Live<readonly ShownElement[]> {
 
   /** What the room did not take stays on the host's own stage as a preview. */
   async #share(element: StageElement): Promise<boolean> {
-    const replaced = this.#room.activeElements.find(
-      ({ id, type }) => type === element.type && id !== element.id,
-    )
     const sent = this.#room.emitElementAdd(element)
     this.#stage(element.type, null)
     const { ok, superseded, reason } = await sent
-    if (ok) tellOfPausedLot(replaced)
     const isKindTaken = this.get().some((shown) => shown.element.type === element.type)
     if (!ok && !superseded && reason !== 'not_presenter' && !isKindTaken) this.#stage(element.type, element)
     return ok

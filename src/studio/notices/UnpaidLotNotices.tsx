@@ -1,22 +1,23 @@
+import type { WonLot } from '@protocol/room/auctions'
 import { Gavel } from 'lucide-react'
 import { useEffect, useMemo, useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { auctionLink } from '@/elements/layer/roomStageActions'
 import { auctionSessionIn } from '@/elements/records/auction/bidding'
 import { AuctionDesk } from '@/elements/stage/auction/AuctionDesk'
-import type { AuctionFacts } from '@/elements/stage/auction/auctionFacts'
 import { AuctionPaymentRequestModal } from '@/elements/stage/auction/payment/AuctionPaymentRequestModal'
-import { wonLots } from '@/elements/stage/auction/payment/wonLots'
+import { noteWonLots, wonLots } from '@/elements/stage/auction/payment/wonLots'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { formatMoney } from '@/lib/money'
+import { emitRoomRequest } from '@/realtime/room/delivery/emitRoomRequest'
 import { StudioNotice } from '../controls/StudioNotice'
 import { useStudio } from '../state/useStudio'
 
-function UnpaidLot({ facts }: { facts: AuctionFacts }) {
+function UnpaidLot({ lot }: { lot: WonLot }) {
   const t = useTranslation()
   const { room, entry } = useStudio()
-  const [desk] = useState(() => new AuctionDesk(facts.session?.id ?? ''))
+  const [desk] = useState(() => new AuctionDesk(lot.sessionId))
   const [isPaying, setPaying] = useState(false)
   const standing = useLive(desk.standing)
   const { socket, meetingId } = useLive(room, (held) => ({ socket: held.socket, meetingId: held.meetingId }))
@@ -32,8 +33,8 @@ function UnpaidLot({ facts }: { facts: AuctionFacts }) {
       {isOwed && (
         <StudioNotice
           icon={Gavel}
-          title={t('You won {item}!', { item: facts.auction.item.name })}
-          message={formatMoney(facts.price)}
+          title={t('You won {item}!', { item: lot.item })}
+          message={formatMoney(lot.price)}
         >
           <Button size="sm" onClick={() => setPaying(true)}>
             {t('Pay Now')}
@@ -42,7 +43,7 @@ function UnpaidLot({ facts }: { facts: AuctionFacts }) {
       )}
       {isPaying && (
         <AuctionPaymentRequestModal
-          {...{ facts, desk, standing }}
+          {...{ lot, desk, standing }}
           email={entry.get().email ?? ''}
           onClose={() => setPaying(false)}
         />
@@ -58,9 +59,12 @@ export default function UnpaidLotNotices() {
   const shownIds = useLive(room, ({ activeElements }) =>
     activeElements.flatMap(({ data }) => auctionSessionIn(data)?.id ?? []),
   )
+  const { socket, meetingId } = useLive(room, (held) => ({ socket: held.socket, meetingId: held.meetingId }))
   useEffect(() => () => wonLots.set([]), [])
-  return won.map((facts) => {
-    const { id = '' } = facts.session ?? {}
-    return !shownIds.includes(id) && <UnpaidLot key={id} facts={facts} />
-  })
+  // A page that was loaded anew has forgotten them, as phones do on the way back from a payment page.
+  useEffect(() => {
+    const request = emitRoomRequest(socket, 'auction:won-lots', { meetingId: meetingId ?? '' })
+    void request.then(({ lots = [] }) => noteWonLots(lots))
+  }, [socket, meetingId])
+  return won.map((lot) => !shownIds.includes(lot.sessionId) && <UnpaidLot key={lot.sessionId} lot={lot} />)
 }

@@ -9,6 +9,7 @@ import { followShareLayout } from '../media/share/shareLayout'
 import { ColorMode } from '../page/ColorMode'
 import { hintAtAndroidVolume, keepPageLive } from '../page/keepPageLive'
 import { followPurchases } from '../notices/purchases'
+import { tellOfPausedLots } from '../notices/tellOfPausedLots'
 import { registerStudioRemoteControlHandlers } from '../remote-controls/registerStudioRemoteControlHandlers'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { isAndroidUserAgent } from '@/entry/prejoin/entryRules'
@@ -84,6 +85,7 @@ export const SERVICES: readonly PlaceEntry[] = [
     isShown: (role) => role.isVisitRoom && forPeople(role),
   },
   { id: 'purchases', Part: service(followPurchases), isShown: forManagers },
+  { id: 'paused-lots', Part: service(tellOfPausedLots), isShown: forManagers },
   { id: 'remote-controls', Part: service(registerStudioRemoteControlHandlers), isShown: forPeople },
   {
     id: 'engagement',

@@ -24,7 +24,7 @@ it.each([
   ['blocked', 'You do not have permission to use Buy Now'],
   ['not_sold', 'Failed to complete purchase'],
 ])(
-  'asks the room for a purchase above the limit for bids, and words its refusal "%s"',
+  'asks its buyer, then the room, for a purchase above the limit for bids, and words the refusal "%s"',
   async (reason, words) => {
     const own = { status: 'active', role_id: 'bidder', bid_limit: 1, max_bid_amount: 500, total_bids: 1 }
     const ask = vi.fn<AuctionLink['ask']>(async (name) =>
@@ -42,7 +42,13 @@ it.each([
       />,
     )
     await vi.waitFor(() => expect(ask).toHaveBeenCalled())
-    await userEvent.click(await screen.findByRole('button', { name: /Buy now for/ }))
+    const purchases = () => ask.mock.calls.filter(([name]) => name === 'auction:buy-now').length
+    for (const isSure of [false, true]) {
+      await userEvent.click(await screen.findByRole('button', { name: /Buy now for/ }))
+      await vi.waitFor(() => expect(confirmQueue.getHead()?.config.title).toBe('Buy Print for $900?'))
+      expect(purchases()).toBe(0)
+      confirmQueue.answerAll(isSure)
+    }
     expect((await screen.findByRole('alert')).textContent).toContain(words)
   },
 )

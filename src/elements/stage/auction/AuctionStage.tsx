@@ -16,7 +16,7 @@ import { formatAuctionMoney } from './auctionWords'
 import { AuctionParticipantsPanel } from './bidders/AuctionParticipantsPanel'
 import { AuctionPaymentRequestModal } from './payment/AuctionPaymentRequestModal'
 import { PaymentStatusChip } from './payment/AuctionPaymentStatusPanel'
-import { noteWonLot } from './payment/wonLots'
+import { noteWonLots, wonLotOf } from './payment/wonLots'
 import { useAuctionNotices } from './useAuctionNotices'
 
 const GROUND = '#0a0a1a'
@@ -41,7 +41,7 @@ function AuctionRun({ facts, stage, onClose }: ElementRendererProps & { facts: A
   useAuctionNotices(facts, standing, view === 'folded')
   const hasWon = standing?.hasWon === true
   useEffect(() => {
-    if (hasWon) noteWonLot(facts)
+    if (hasWon) noteWonLots([wonLotOf(facts)])
   }, [hasWon, facts])
 
   const theme = themeOf(facts)
@@ -125,7 +125,8 @@ function AuctionRun({ facts, stage, onClose }: ElementRendererProps & { facts: A
       )}
       {isPaying && standing && (
         <AuctionPaymentRequestModal
-          {...{ facts, desk, standing }}
+          {...{ desk, standing }}
+          lot={wonLotOf(facts)}
           email={stage.person?.email ?? ''}
           onClose={() => setPaying(false)}
         />

@@ -5,7 +5,8 @@ import { onFirstClick } from '@/components/actions/onFirstClick'
 import { useAction } from '@/components/actions/useAction'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
-import { useTranslation } from '@/lib/language/translate'
+import { confirmDialog } from '@/lib/dialogs/confirmDialog'
+import { text, useTranslation } from '@/lib/language/translate'
 import {
   bidStepCents,
   centsOf,
@@ -66,6 +67,14 @@ export function BidForm({ facts, desk, standing, isHost, onPlaceBid, onPurchaseF
   }
 
   async function buyAuctionNow() {
+    const price = formatAuctionMoney(auction.buy_now_price)
+    const question = {
+      title: t('Buy {item} for {amount}?', { item: auction.item.name, amount: price }),
+      description: text('You buy it at once, and the auction ends for everybody.'),
+      confirmLabel: text('Buy now'),
+      cancelLabel: text('Cancel'),
+    }
+    if (!(await confirmDialog(question))) return
     const { ok, reason } = await desk.ask('auction:buy-now', { amount: auction.buy_now_price ?? 0 })
     if (!ok) onPurchaseFailed(reason)
   }

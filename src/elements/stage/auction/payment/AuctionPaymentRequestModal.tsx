@@ -1,6 +1,6 @@
 import { ExternalLink } from 'lucide-react'
 import { useState } from 'react'
-import type { AuctionStanding } from '@protocol/room/auctions'
+import type { AuctionStanding, WonLot } from '@protocol/room/auctions'
 import { useAction } from '@/components/actions/useAction'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
@@ -20,7 +20,6 @@ import {
   openCheckoutPlaceholderTab,
 } from '../../../selling/checkoutTab'
 import type { AuctionDesk } from '../AuctionDesk'
-import type { AuctionFacts } from '../auctionFacts'
 
 type FieldName = 'name' | 'email' | 'line1' | 'line2' | 'city' | 'state' | 'postal_code'
 
@@ -55,7 +54,7 @@ function faultOf({ name, isOptional }: Question, answer: string): string {
 }
 
 interface RequestProps {
-  facts: AuctionFacts
+  lot: WonLot
   desk: AuctionDesk
   standing: AuctionStanding
   email: string
@@ -86,10 +85,9 @@ function Requested({ payPage, onClose }: { payPage: string | null; onClose: () =
 }
 
 /** Asks the winner who they are and where the item goes, and leads them to the payment page. */
-export function AuctionPaymentRequestModal({ facts, desk, standing, email, onClose }: RequestProps) {
+export function AuctionPaymentRequestModal({ lot, desk, standing, email, onClose }: RequestProps) {
   const t = useTranslation()
   const { payment, own } = standing
-  const { item } = facts.auction
   const [answers, setAnswers] = useState<Record<FieldName, string>>({
     line1: '',
     line2: '',
@@ -102,7 +100,7 @@ export function AuctionPaymentRequestModal({ facts, desk, standing, email, onClo
   })
   const [wasTried, setTried] = useState(false)
   const [requested, setRequested] = useState<{ payPage: string | null } | null>(null)
-  const questions = item.shippingRequired ? [...CONTACT, ...ADDRESS] : CONTACT
+  const questions = lot.needsAddress ? [...CONTACT, ...ADDRESS] : CONTACT
 
   async function submitAuctionPaymentRequest(form: HTMLFormElement) {
     setTried(true)
@@ -125,13 +123,13 @@ export function AuctionPaymentRequestModal({ facts, desk, standing, email, onClo
     <TitledDialog
       isOpen={!isSettled}
       title={t('Complete Payment')}
-      description={t('You won {item}!', { item: item.name })}
+      description={t('You won {item}!', { item: lot.item })}
       onClose={onClose}
       className="max-w-md"
     >
       <p className="flex items-baseline justify-between rounded-xl border bg-muted/40 px-4 py-3 text-sm">
         {t('Total')}
-        <strong className="text-xl font-semibold tabular-nums">{formatMoney(facts.price)}</strong>
+        <strong className="text-xl font-semibold tabular-nums">{formatMoney(lot.price)}</strong>
       </p>
       {requested ? (
         <Requested payPage={requested.payPage} onClose={onClose} />

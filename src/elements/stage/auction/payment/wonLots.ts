@@ -1,10 +1,18 @@
+import type { WonLot } from '@protocol/room/auctions'
 import { createLive } from '@/lib/live/Live'
 import type { AuctionFacts } from '../auctionFacts'
 
-/** The lots that this person has won here, newest last. Each may leave the stage before it is paid. */
-export const wonLots = createLive<readonly AuctionFacts[]>([])
+/** The lots that this person has won here and has yet to pay, newest last. Each may leave the stage before that. */
+export const wonLots = createLive<readonly WonLot[]>([])
 
-export function noteWonLot(facts: AuctionFacts): void {
-  const others = wonLots.get().filter(({ session }) => session?.id !== facts.session?.id)
-  wonLots.set([...others, facts])
+export const wonLotOf = ({ session, auction: { item }, price }: AuctionFacts): WonLot => ({
+  sessionId: session?.id ?? '',
+  item: item.name,
+  price,
+  needsAddress: item.shippingRequired,
+})
+
+export function noteWonLots(lots: readonly WonLot[]): void {
+  const isNew = ({ sessionId }: WonLot) => lots.every((lot) => lot.sessionId !== sessionId)
+  wonLots.set([...wonLots.get().filter(isNew), ...lots])
 }
