@@ -42,6 +42,8 @@ export type UserProfileFields = Record<'name' | 'email' | 'username' | 'phone' |
 
 export interface PlatformAdminUser extends PlatformAdminUserRow, UserProfileFields {
   isAdmin: boolean
+  /** Commission that they have earned and not been paid: it goes with the account. */
+  owedCommissionCents?: number
   counts: Figures<'rooms' | 'liveRooms' | 'scheduledSessions' | 'recordings' | 'leads' | 'integrations'> & {
     tokenBalance?: Figures<'availableBalance' | 'totalEarned'>
   }

@@ -129,6 +129,8 @@ export interface ReferralPayment {
   commissionPercent: number
   state: ReferralPaymentState
   maturesAt?: string
+  /** Why staff have taken its commission back. */
+  clawbackReason?: string
 }
 
 export interface ReferredCustomer {

@@ -226,10 +226,18 @@ it('keeps what customers have paid when their referrer goes, and expects no rene
   expect(payments.count({ ownerId: idOf('petra@example.com') })).toBeGreaterThan(0)
   const referral = referrals.find({ ownerId: idOf('rafael@example.com'), status: 'active' })
   const customer = records.of(USERS).need(referral?.customerId ?? '')
+  const token = await test.platform.signIn('stella@example.com')
+  const read = async (path: string) =>
+    (await test.platform.call('GET', `/api/admin/${path}`, { token })).body.data
+  const { paidCents } = await read('affiliates/stats')
+  const { user } = await read(`platform/users/${idOf('petra@example.com')}`)
+  expect([paidCents, user.owedCommissionCents]).toEqual([expect.any(Number), expect.any(Number)])
+  expect(Math.min(paidCents, user.owedCommissionCents)).toBeGreaterThan(0)
 
   await deleteAccounts('petra@example.com', customer.email)
   expect(payments.sum('paidCents', {})).toBe(paidBefore)
   expect(payments.count({ ownerId: null, state: 'Maturing' })).toBe(0)
+  expect((await read('affiliates/stats')).paidCents, 'what has been paid out is out').toBe(paidCents)
   expect(referrals.find({ customerId: customer.id })).toMatchObject({ status: 'churned' })
 })
 

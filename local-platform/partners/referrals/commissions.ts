@@ -3,6 +3,7 @@ import {
   getAffiliateCommissionRate,
   type ReferralPaymentState,
 } from '@protocol/partners/referrals'
+import { text } from '@/lib/language/text'
 import { formatInEnglish } from '@/lib/minorUnits'
 import { Refusal } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
@@ -10,6 +11,7 @@ import { CUSTOMER_PAYMENTS, type CustomerPayment } from '../ledger/customerPayme
 import { book, type Books, type Pocket } from '../ledger/ledger'
 import { DAY_MS } from '../ledger/payoutCalendar'
 import { holdPayout, PAYOUTS } from '../ledger/payouts'
+import { notify } from '../../workspace/notifications/notificationsFamily'
 import { alertAbout } from '../ledger/systemAlerts'
 import { affiliateOf, commissionPercentOf } from './affiliates'
 
@@ -121,6 +123,18 @@ export function refundCustomerPayment(books: Books, id: string) {
   })
 }
 
+/** Tells a referrer behind their bell what staff have done about their commission, and why. */
+export function tellOfCommission(
+  books: Books,
+  userId: string,
+  title: string,
+  { cents, reason }: { cents: number; reason: string },
+) {
+  const message = `${formatInEnglish(cents, 'USD')} · ${reason}`
+  const actionUrl = '/Dashboard?tab=referrals-rewards'
+  notify(books, userId, { type: 'referral_commission', title, message, actionUrl })
+}
+
 /** Staff take back a commission that nobody has requested yet. */
 export function clawBack(books: Books, id: string, clawbackReason: string) {
   const payments = books.records.of(CUSTOMER_PAYMENTS)
@@ -130,5 +144,7 @@ export function clawBack(books: Books, id: string, clawbackReason: string) {
       throw new Refusal(409, 'Only a pending commission can be taken back.')
     cancelCommission(books, payment)
     payments.update(id, { state: 'Not earned', earnedCents: 0, clawbackReason })
+    const taken = { cents: payment.earnedCents, reason: clawbackReason }
+    tellOfCommission(books, payment.ownerId ?? '', text('A commission was taken back'), taken)
   })
 }

@@ -78,13 +78,14 @@ function showPayment(
   payment: Stored<CustomerPayment>,
   percentNow: number,
 ): ReferralPayment {
-  const { id, paidAt, customerId, tier, monthNumber, paidCents, earnedCents, state, maturesAt } = payment
+  const { id, paidAt, customerId, tier, monthNumber, paidCents, earnedCents, state } = payment
+  const { maturesAt, clawbackReason } = payment
   const bought = { customer: nameOf(platform, customerId), plan: formatSubscriptionTier(tier) }
   // Whole cents: a tenth of a percent is as exact as they tell.
   const earnedPercent = earnedCents ? Number(((earnedCents / paidCents) * 100).toFixed(1)) : percentNow
   const commissionPercent = payment.commissionPercent ?? earnedPercent
   const earned = { paidCents, earnedCents, commissionPercent }
-  return { _id: id, date: paidAt, ...bought, monthNumber, ...earned, state, maturesAt }
+  return { _id: id, date: paidAt, ...bought, monthNumber, ...earned, state, maturesAt, clawbackReason }
 }
 
 function showCustomer(platform: Platform, referral: Stored<Referral>): ReferredCustomer {

@@ -196,8 +196,16 @@ it('lets super admins alone correct an affiliate, and claws a commission back on
   await stella('POST', `/${id}/type`, { newType: 'genealogy_member', reason: 'Joined Orvane' })
   const [event] = (await read(`/${id}`)).commissionEvents
   const clawBack = async () =>
-    (await stella('POST', `/${id}/commissions/${event._id}/clawback`, { reason: 'Fraud' })).status
+    (await stella('POST', `/${id}/commissions/${event._id}/clawback`, { reason: 'Paid back' })).status
   expect([await clawBack(), await clawBack()]).toEqual([200, 409])
+  const petra = as('petra')
+  const [notice] = (await petra('GET', '/entities/notification?sort=-created_date')).body
+  expect(notice).toMatchObject({
+    title: 'A commission was taken back',
+    message: expect.stringMatching(/^\$[\d.]+ · Paid back$/),
+  })
+  const { rows } = (await petra('GET', '/affiliate/payments')).body.data
+  expect(rows.find(({ _id }: { _id: string }) => _id === event._id).clawbackReason).toBe('Paid back')
   const { affiliate, commissionEvents, typeChanges } = await read(`/${id}`)
   expect(affiliate).toMatchObject({
     customCommissionRate: 0,
@@ -356,5 +364,10 @@ it('credits nobody with a commission that was paid to somebody who has left', as
   expect(await assign(open[0]!.id)).toBe(200)
   const rafael = records.of(USERS).find({ email: 'rafael@example.com' })!.id
   expect(payments.get(open[0]!.id)).toMatchObject({ ownerId: rafael })
+  const [notice] = (await as('rafael')('GET', '/entities/notification?sort=-created_date')).body
+  expect(notice).toMatchObject({
+    title: 'You were credited a commission',
+    message: expect.stringMatching(/^\$[\d.,]+ · Told us$/),
+  })
   expect(paid.map(({ id }) => payments.get(id)?.ownerId)).toEqual(paid.map(() => null))
 })

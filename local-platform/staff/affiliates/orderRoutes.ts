@@ -15,7 +15,7 @@ import { arePayoutsEnabled } from '../../partners/ledger/catchUp'
 import { CUSTOMER_PAYMENTS, type CustomerPayment } from '../../partners/ledger/customerPayments'
 import { runFor } from '../../partners/ledger/payoutCalendar'
 import { IS_OPEN, PAYOUTS } from '../../partners/ledger/payouts'
-import { creditPayment, refer, REFERRALS } from '../../partners/referrals/commissions'
+import { creditPayment, refer, REFERRALS, tellOfCommission } from '../../partners/referrals/commissions'
 import type { Platform } from '../../platform'
 import { hasStaffRight, needOthers } from '../guard/staffRights'
 import type { StaffCall, StaffRoutes } from '../guard/staffRoutes'
@@ -75,8 +75,16 @@ function assignReferrer(platform: Platform, { staff, param, body }: StaffCall) {
   refer(platform, referrer.id, customerId)
   if (records.of(REFERRALS).find({ customerId })?.ownerId !== referrer.id)
     throw new Refusal(409, text('This customer already has another referrer.'))
-  for (const payment of payments.list({ customerId }))
-    if (payment.monthNumber >= monthNumber) creditPayment(platform, payment, staff.user.id)
+  const credited = payments
+    .list({ customerId })
+    .filter((payment) => payment.monthNumber >= monthNumber && !payment.ownerId)
+    .map((payment) => creditPayment(platform, payment, staff.user.id))
+  const cents = credited.reduce(
+    (sum, { ownerId: owner, earnedCents }) => sum + (owner === referrer.id ? earnedCents : 0),
+    0,
+  )
+  if (cents > 0)
+    tellOfCommission(platform, referrer.id, text('You were credited a commission'), { cents, reason })
   return auditNoteOn(platform, 'order', customerId, `Credited to ${referrer.email}: ${reason}`)
 }
 

@@ -69,7 +69,10 @@ export function readAffiliateStats(platform: Platform): AffiliateStats {
   return {
     ...countAffiliates(platform),
     pendingCents: sum('maturing') + sum('available') + sum('reserved'),
-    paidCents: sum('paid'),
+    // What was paid to people whose accounts are gone is out all the same.
+    paidCents:
+      sum('paid') +
+      platform.records.of(CUSTOMER_PAYMENTS).sum('earnedCents', { ownerId: null, state: 'Paid' }),
   }
 }
 

@@ -3,6 +3,7 @@ import type { PlatformAdminUserDetail } from '@protocol/staff'
 import { SIGN_INS } from '../../accounts/users/signIns'
 import type { User } from '../../accounts/users/users'
 import type { Stored } from '../../ground/storage/records'
+import { balanceOf } from '../../partners/ledger/ledger'
 import { rewardsBalanceOf } from '../../partners/rewards/rewardRoutes'
 import { listTransactions } from '../../partners/rewards/transactions'
 import type { Platform } from '../../platform'
@@ -18,6 +19,7 @@ export async function showUserDetail(
 ): Promise<PlatformAdminUserDetail> {
   const { records } = platform
   const tokenBalance = rewardsBalanceOf(platform, user.id)
+  const { maturing, available, reserved } = balanceOf(platform, user.id, 'referral')
   const liveRooms = listLiveRooms(platform).filter(({ ownerId }) => ownerId === user.id).length
   const logins = records.of(SIGN_INS).list({ userId: user.id }, { descending: true, limit: MOST_LISTED })
   const notes = records.of(STAFF_NOTES).list({ ownerId: user.id }, { descending: true })
@@ -28,6 +30,7 @@ export async function showUserDetail(
       phone: textOf(user.phone),
       companyName: textOf(user.companyName),
       isAdmin: Boolean(user.adminRole),
+      owedCommissionCents: maturing + available + reserved,
       counts: { ...(await countHoldings(platform, user.id)), liveRooms, tokenBalance },
     },
     notes: notes.map(({ id, note, author, createdAt }) => ({ id, note, author, createdAt })),

@@ -51,8 +51,12 @@ function ReferralPaymentsTable({
       heading: text('Status'),
       isFigure: true,
       cell: ({ state }) => <StateChip state={state} />,
-      note: ({ state, maturesAt }) =>
-        state === 'Maturing' && maturesAt && t('Matures {date}', { date: formatUtcShortDate(maturesAt) }),
+      note: ({ state, maturesAt, clawbackReason }) =>
+        clawbackReason ? (
+          <span className="ml-auto block max-w-60 whitespace-normal">{clawbackReason}</span>
+        ) : (
+          state === 'Maturing' && maturesAt && t('Matures {date}', { date: formatUtcShortDate(maturesAt) })
+        ),
     },
   ]
   return (

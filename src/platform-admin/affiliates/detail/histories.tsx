@@ -122,7 +122,9 @@ function Clawback({ event, isBusy, send }: ClawbackProps) {
       title: t('Take back this commission of {amount}?', {
         amount: formatCentsAsUsd(event.commissionAmountCents),
       }),
-      description: t('It leaves the affiliate’s balance for good. This cannot be undone.'),
+      description: t(
+        'It leaves the affiliate’s balance for good, and they read your reason. This cannot be undone.',
+      ),
       subject: [event.customer, reason.trim()].filter(Boolean).join(' · '),
       confirmLabel: t('Take it back'),
       cancelLabel: t('Cancel'),

@@ -9,6 +9,7 @@ import { Input } from '@/components/ui/Input'
 import { Textarea } from '@/components/ui/Textarea'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, useTranslation } from '@/lib/language/translate'
+import { formatMinorAmount } from '@/lib/money'
 import { platformAdminApi } from '../../client'
 import { AdminSection } from '../../kit/cards'
 import { AdminActionButton } from '../../kit/controls'
@@ -41,7 +42,10 @@ interface UserSecurityPanelProps {
   onDeleted: () => void
 }
 
-function DeleteAccount({ user: { id, email }, onDeleted }: Omit<UserSecurityPanelProps, 'canWrite'>) {
+function DeleteAccount({
+  user: { id, email, owedCommissionCents = 0 },
+  onDeleted,
+}: Omit<UserSecurityPanelProps, 'canWrite'>) {
   const t = useTranslation()
   const cache = useQueryClient()
   const [typed, setTyped] = useState('')
@@ -56,7 +60,18 @@ function DeleteAccount({ user: { id, email }, onDeleted }: Omit<UserSecurityPane
     <Field
       className="mt-auto rounded-lg border border-destructive/35 bg-destructive/7 p-4"
       label={t('Delete Account')}
-      help={t('Type the email address to delete this account with all that it owns. This cannot be undone.')}
+      help={
+        <>
+          {t('Type the email address to delete this account with all that it owns. This cannot be undone.')}
+          {owedCommissionCents > 0 && (
+            <strong className="mt-1 block font-medium text-destructive">
+              {t('They are owed {amount} of commission, which goes with the account.', {
+                amount: formatMinorAmount(owedCommissionCents),
+              })}
+            </strong>
+          )}
+        </>
+      }
     >
       {(attributes) => (
         <div className="flex gap-2">
