@@ -1,4 +1,5 @@
 import { text } from '@/lib/language/text'
+import { placeOf } from '../../ground/effort'
 import { tooManyTries } from '../../ground/refusal'
 import { TryLimit } from '../../ground/http/tryLimit'
 import type { Stored } from '../../ground/storage/records'
@@ -14,6 +15,7 @@ function openLimits({ clock, events }: Platform) {
     ofUnproved: new TryLimit(clock.now, { allowed: 500, windowMs: 24 * HOUR_MS }),
     ofProved: new TryLimit(clock.now, { allowed: 2_000, windowMs: 24 * HOUR_MS }),
     listedOfProved: new TryLimit(clock.now, { allowed: 20_000, windowMs: 24 * HOUR_MS }),
+    codesFromPlace: new TryLimit(clock.now, { allowed: 30, windowMs: HOUR_MS }),
   }
   events.on('platform.reset', () => Object.values(limits).forEach((limit) => limit.clear()))
   return limits
@@ -83,6 +85,18 @@ export function isOwnerProved({ records }: Pick<Platform, 'records'>, ownerId: s
 
 export const mayText = (platform: Platform, ownerId: string | null, phone: string): boolean =>
   isOwnerProved(platform, ownerId) && mayTellOf(platform, `text ${phone}`)
+
+/**
+ * Counts a sign-in code that is texted to a phone which somebody has only named, and answers how many seconds it has to
+ * wait; 0 when it may go. Accounts cost nothing: before their address is proved, all of one place share a few texts.
+ */
+export function delayCodeToNamedPhone(platform: Platform, userId: string, ip: string): number {
+  if (isOwnerProved(platform, userId)) return 0
+  const { codesFromPlace } = limitsOf(platform)
+  const seconds = codesFromPlace.waitSeconds(placeOf(ip))
+  if (seconds === 0) codesFromPlace.failed(placeOf(ip))
+  return seconds
+}
 
 /** Whether an account has invited as many people today as it may before its address is proved. */
 export const needsProofToInvite = (platform: Platform, owner: Stored<User>): boolean =>

@@ -73,14 +73,18 @@ export function factorRoutes(api: FastifyInstance, platform: Platform) {
   api.post('/auth/mfa/send', (request) => {
     const body = bodyOf(request)
     const challenge = needChallenge(platform, body.text('challenge'))
-    const { resendAfter } = texts.send(challenge, body.text('phone'))
+    const { resendAfter } = texts.send(challenge, body.text('phone'), request.ip)
     return { success: true, ok: true, resendAfter }
   })
   api.post('/auth/mfa/verify', (request, reply) => verify(request, reply, 'sms'))
 
   api.post('/auth/mfa/totp/send', (request) => {
     const body = bodyOf(request)
-    const { phone } = texts.send(needChallenge(platform, body.text('challenge')), body.text('phone'))
+    const { phone } = texts.send(
+      needChallenge(platform, body.text('challenge')),
+      body.text('phone'),
+      request.ip,
+    )
     return { success: true, phoneLast4: lastFour(phone) }
   })
   api.post('/auth/mfa/totp/verify', (request, reply) => {

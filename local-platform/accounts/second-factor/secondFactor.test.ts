@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readLinkToken, readMessages, readSixDigits } from '../../testMailbox'
+import { USERS } from '../users/users'
 import { FACTORS } from './factors'
 import { SEEDED_APP_KEY } from './secondFactorFamily'
 import { codeOfStep, fromBase32, stepAt } from './totp'
@@ -76,6 +77,28 @@ describe('a text message', () => {
     }
     expect(statuses).toEqual([200, 200, 200, 200, 200, 429])
     expect((await post('send', { challenge: await challengeOf('tess') })).status).toBe(200)
+  })
+
+  it('goes to few phones that accounts of one place have only named, until they prove their addresses', async () => {
+    const { records, signIn } = platform
+    const statuses: number[] = []
+    const textAll = async (names: readonly string[], isAddressUnproved?: true) => {
+      for (const name of names) {
+        const email = `${name}@example.com`
+        records.of(USERS).update(records.of(USERS).find({ email })!.id, { isAddressUnproved })
+        const { mfa } = (await post('enroll/start', { password: PASSWORD }, { token: await signIn(email) }))
+          .body
+        for (let texts = 0; texts < 5; texts += 1)
+          statuses.push(
+            (await post('send', { challenge: mfa.challenge, phone: `+1201555${1000 + statuses.length}` }))
+              .status,
+          )
+      }
+      return statuses.splice(0).filter((status) => status === 200).length
+    }
+    const names = ['nora', 'ada', 'rosa', 'cole', 'other', 'klara', 'dorian']
+    expect(await textAll(names, true)).toBe(30)
+    expect(await textAll(names.slice(-1))).toBe(5)
   })
 
   it('comes again after a wait with the same code, until the phone has had enough', async () => {

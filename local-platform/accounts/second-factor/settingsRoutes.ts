@@ -7,6 +7,7 @@ import { digestOf, newSecret, newSixDigits } from '../../ground/oneTimeSecrets'
 import { badRequest, forbidden, Refusal } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
+import { delayCodeToNamedPhone } from '../invites/mailLimits'
 import { USERS } from '../users/users'
 import { WrongCodes } from '../users/wrongCodes'
 import { closeChallenges } from './challenges'
@@ -99,7 +100,11 @@ class FactorChanges {
   }
 
   sendToNewPhone(request: FastifyRequest) {
-    return this.#sendCode(this.#need(request, 'setup_sms'), readPhone(bodyOf(request).text('phone')))
+    const change = this.#need(request, 'setup_sms')
+    const phone = readPhone(bodyOf(request).text('phone'))
+    const waitSeconds = phone ? delayCodeToNamedPhone(this.#platform, change.userId, request.ip) : 0
+    if (waitSeconds > 0) throw rateLimited(waitSeconds)
+    return this.#sendCode(change, phone)
   }
 
   confirmPhone(request: FastifyRequest) {

@@ -5,6 +5,7 @@ import { TryLimit } from '../../ground/http/tryLimit'
 import type { Platform } from '../../platform'
 import type { Stored } from '../../ground/storage/records'
 import { type Challenge, challengesIn } from './challenges'
+import { delayCodeToNamedPhone } from '../invites/mailLimits'
 import { factorsOf } from './factors'
 import { readPhone } from './phoneNumbers'
 
@@ -24,7 +25,7 @@ export function openTexts(platform: Platform) {
   const sent = new TryLimit(clock.now, { allowed: 5, windowMs: 15 * MINUTE_MS })
   events.on('platform.reset', () => sent.clear())
 
-  function refuseHaste(challenge: Stored<Challenge>, phone: string) {
+  function refuseHaste(challenge: Stored<Challenge>, phone: string, ip: string) {
     const { resendAfter } = challenge
     if (phone === challenge.phone && resendAfter > clock.now()) {
       const message = text('Please wait a moment before asking for another text.')
@@ -32,13 +33,20 @@ export function openTexts(platform: Platform) {
     }
     const waitSeconds = Math.max(...limitsOf(challenge, phone).map((key) => sent.waitSeconds(key)))
     if (waitSeconds > 0) throw rateLimited(waitSeconds)
+    const { mode, userId } = challenge
+    const placeWaitSeconds = mode === 'enroll' ? delayCodeToNamedPhone(platform, userId, ip) : 0
+    if (placeWaitSeconds > 0) throw rateLimited(placeWaitSeconds)
   }
 
   return {
     /** Sends the challenge's code, and says when another text may be asked for. */
-    send(challenge: Stored<Challenge>, typedPhone: string): { phone: string; resendAfter: number } {
+    send(
+      challenge: Stored<Challenge>,
+      typedPhone: string,
+      ip: string,
+    ): { phone: string; resendAfter: number } {
       const phone = phoneFor(platform, challenge, typedPhone)
-      refuseHaste(challenge, phone)
+      refuseHaste(challenge, phone, ip)
       // A number that somebody else may hold must not confirm the next one.
       const isSamePhone = phone === challenge.phone
       const code = (isSamePhone && readCode(platform, challenge)) || newSixDigits()
