@@ -1,4 +1,5 @@
 import { logger } from '@/lib/logging/logger'
+import type { RealtimeSession } from '@/realtime/engine/session/RealtimeSession'
 import { rememberCameraChoice, rememberMicrophoneChoice } from '../gate/prejoinMemory'
 import { isLeaving, type Studio } from '../state/Studio'
 import { watch, watchAll } from '../state/watch'
@@ -36,18 +37,19 @@ function applyLateWishes(studio: Studio, signal: AbortSignal): void {
   )
 }
 
-/** What a host or the system switches off stays off after a reload. */
-function rememberWhatWentOff(studio: Studio, signal: AbortSignal): void {
+/** A reload begins with the devices as they were last, whoever has switched them: the person, a host or the system. */
+function rememberDevices(studio: Studio, signal: AbortSignal): void {
   const { media } = studio
-  const isLive = () => media.get().joined && !isLeaving(studio)
+  // A phone's call begins muted, with the microphone on its way.
+  const isMicOn = (now: RealtimeSession) => !now.microphoneMutedByUser || now.microphonePendingOn
   let last = media.get()
-  const remember = (now: typeof last) => {
-    // A phone's call begins muted, with the microphone on its way.
-    const isOff = now.microphoneMutedByUser && !now.microphonePendingOn
-    if (isLive() && last.joined && isOff && !last.microphoneMutedByUser) rememberMicrophoneChoice(false)
-    if (isLive() && last.joined && !now.isCameraOn && last.isCameraOn && !now.cameraTrackDied)
-      rememberCameraChoice(false)
+  const remember = (now: RealtimeSession) => {
+    const before = last
     last = now
+    if (!now.joined || !before.joined || isLeaving(studio)) return
+    if (isMicOn(now) !== isMicOn(before)) rememberMicrophoneChoice(isMicOn(now))
+    // One that has died is looked for until it is back.
+    if (now.isCameraOn !== before.isCameraOn && !now.cameraTrackDied) rememberCameraChoice(now.isCameraOn)
   }
   watch(media, (session) => session, remember, signal)
 }
@@ -87,6 +89,6 @@ function reportMediaState({ media, room }: Studio, signal: AbortSignal): void {
 /** Keeps the session's microphone and camera, the person's choices and the room's knowledge of them in step. */
 export function followDevices(studio: Studio, signal: AbortSignal): void {
   applyLateWishes(studio, signal)
-  rememberWhatWentOff(studio, signal)
+  rememberDevices(studio, signal)
   reportMediaState(studio, signal)
 }

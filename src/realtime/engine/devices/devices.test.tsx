@@ -334,6 +334,20 @@ describe('recovery', () => {
     expect([session.heard(), session.devices.inUse()]).toEqual([[], ['cam-1']])
   })
 
+  it.each([
+    ['12 s, and is heard after all', 12_000, ['mic-1']],
+    ['40 s, and stays muted', 40_000, []],
+  ])('says that a microphone does not respond which takes %s', async (_name, ms, heard) => {
+    const session = startSession()
+    session.devices.beforeOpen.mockImplementation((kind) => (kind === 'mic' ? wait(ms) : Promise.resolve()))
+    await session.reconcile(11_000)
+    expect(session.state().microphoneMutedByUser).toBe(true)
+    expect(vi.mocked(showToast).mock.calls[0]?.[0].title).toBe('Your microphone is not responding')
+    session.devices.beforeOpen.mockReset()
+    await pass(ms)
+    expect([session.heard(), session.state().microphoneMutedByUser]).toEqual([heard, heard.length === 0])
+  })
+
   it('opens no second microphone until the network has let go of the first', async () => {
     const session = await startOnAir()
     const unpublish = session.client.unpublish.getMockImplementation()

@@ -31,6 +31,9 @@ import { captureMicrophoneTrack, captureMicrophoneWithRecoveryTimeout } from './
 import type { Microphone } from './Microphone'
 import { noteMicrophoneSwitchFailure, rememberMicrophoneDevice } from './microphoneMemory'
 
+/** A busy machine may take longer to open a microphone than one waits for it. Later than this, nobody expects to be heard. */
+const LATE_LIMIT_MS = 30_000
+
 const MUTE_UNSAFE = 'MIC_RECOVERY_MUTE_UNSAFE'
 
 /** Why a microphone is opened, with the label of its publish and the session's error when it fails. */
@@ -140,7 +143,14 @@ export class MicrophoneOpener {
     // Phones and Firefox open one microphone at a time.
     if (!isOther || isMobileRuntime() || isFirefoxDesktop()) await slot.clear()
     const capture = cause === 'recovery' ? captureMicrophoneWithRecoveryTimeout : captureMicrophoneTrack
-    const { track, usedFallback } = await capture(media, deviceId, signal).finally(releasePrejoinMicrophone)
+    const askedAt = Date.now()
+    const onLate = () => {
+      const isExpected = Date.now() - askedAt < LATE_LIMIT_MS && this.#microphone.isMissing && !this.running
+      if (isExpected && cause !== 'recovery') void this.#microphone.recover({ userInitiated: true })
+    }
+    const { track, usedFallback } = await capture(media, deviceId, signal, onLate).finally(
+      releasePrejoinMicrophone,
+    )
     await slot.replace(track, CAUSES[cause].label, signal, () => this.#muteUnlessWanted(track))
 
     const liveId = getTrackDeviceId(track) ?? (usedFallback ? null : deviceId)

@@ -51,18 +51,25 @@ export function replayRemoteAudio(): void {
   announceAudioEvent(REMOTE_AUDIO_REPLAY_EVENT)
 }
 
-/** Opens a microphone with the stored settings, its denoiser and its volume. An abort closes what was opened. */
+/**
+ * Opens a microphone with the stored settings, its denoiser and its volume. An abort closes what was opened. `onLate`
+ * tells that the device has answered after all, once the time for it was up.
+ */
 export async function captureMicrophoneTrack(
   media: MediaEngine,
   deviceId: string | null,
   signal: AbortSignal,
+  onLate?: () => void,
 ): Promise<OpenedMicrophone> {
   await untilAborted(prepareMicrophoneCapture(media, studioSettings.get()), signal)
   const { config, text } = wantedProcessing(media)
   const opening = startCaptureWithTimeout(
     ['microphone'],
     () => openMicrophoneTrack(media, config, deviceId),
-    closeLate,
+    (late) => {
+      closeLate(late)
+      onLate?.()
+    },
   )
   const opened = await untilAborted(opening, signal, closeLate)
   const { noiseSuppressionLevel, inputVolume } = studioSettings.get()

@@ -1,5 +1,6 @@
 import { DEFAULT_HOST_CONTROLS } from '@protocol/room/records'
 import { afterEach, expect, it, vi } from 'vitest'
+import { recallPrejoin, rememberPrejoin } from '../../gate/prejoinMemory'
 import { createTestStudio } from '../../testing/createTestStudio'
 import { followDevices } from '../followDevices'
 import { followPushToTalk } from '../pushToTalk'
@@ -56,6 +57,18 @@ it.each([
   })
   await handleToggleMicPreference(studio)
   expect(sessionStorage.getItem('halvo-prejoin-mic-on')).toBe(isOn)
+})
+
+it('a reload begins with the devices as they were, also when they went off and came back by themselves', () => {
+  const { studio, media } = person({ media: { isCameraOn: true } })
+  const scope = { roomScope: 'demo', registrationToken: '', webinarId: '' }
+  const chosen = { name: 'Gus', isCameraOn: true, isMicOn: true }
+  rememberPrejoin(chosen, { ...scope, isGuest: true, waitingForSession: false })
+  followDevices(studio, page.signal)
+  media.patch({ microphoneMutedByUser: true, isCameraOn: false })
+  expect(recallPrejoin(scope)).toMatchObject({ isCameraOn: false, isMicOn: false })
+  media.patch({ microphoneMutedByUser: false, isCameraOn: true })
+  expect(recallPrejoin(scope)).toEqual(chosen)
 })
 
 it.each([
