@@ -19,6 +19,8 @@ export interface RoomParticipant {
   role: string | null
   accountUserId: string | null
   avatar: string | null
+  /** When the person came into the room, by the platform's clock: the order in which all pages know them. */
+  joinedAt?: number
   micMuted: boolean
   callInterrupted: boolean
   connectionState: 'connected' | 'disconnected'

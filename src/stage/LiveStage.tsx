@@ -59,6 +59,14 @@ const selectRoom = (room: MeetingStateValue) => ({
   rename: room.emitParticipantRename,
 })
 
+/** Who came in which order; asked for while a scene is on. */
+function selectArrivals({ snapshot, activeSceneCanvasItems }: MeetingStateValue): readonly string[] {
+  if (!activeSceneCanvasItems.length) return []
+  return Object.values(snapshot?.participants ?? {})
+    .toSorted((one, other) => (one.joinedAt ?? 0) - (other.joinedAt ?? 0))
+    .map(({ agoraUid }) => agoraUid)
+}
+
 /** What the stage needs of the media session and the room. */
 function useStageInputs({
   localIsHost,
@@ -83,6 +91,7 @@ function useStageInputs({
     roleAssignments,
     ...marks
   } = useMeetingState(selectRoom)
+  const arrivals = useMeetingState(selectArrivals)
   const mirrorVideo = useLive(studioSettings, (settings) => settings.mirrorVideo)
   const screenStream = useMemo(() => ownScreen && new MediaStream([ownScreen]), [ownScreen])
   const onRenameSelfParticipant = useCallback(
@@ -114,6 +123,7 @@ function useStageInputs({
   return {
     ...media,
     participants: awaitsPicture ? withAnnouncedScreenShare(shown, share) : shown,
+    arrivals,
     isScreenSharing: !!screenStream,
     screenStream,
     isSharePaused: share.isPaused,

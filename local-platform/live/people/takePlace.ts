@@ -31,6 +31,7 @@ export function takePlace(
   noteGuest(live, { room, grant, standing }, name)
   before?.stay?.()
   const record = live.rooms.find(room.id)?.record
+  const now = live.platform.clock.now()
   const place: Place = {
     person: {
       participantId,
@@ -42,12 +43,13 @@ export function takePlace(
       role: null,
       accountUserId: caller?.user.id ?? grant.accountUserId,
       avatar: pictureOf(live.platform, caller?.user),
+      joinedAt: known?.joinedAt ?? now,
       micMuted: known?.micMuted ?? false,
       callInterrupted: payload.callInterrupted === true,
       connectionState: 'connected',
       disconnectedAt: null,
     },
-    cameAt: before ? before.cameAt : live.platform.clock.now(),
+    cameAt: before ? before.cameAt : now,
     personKey: personKeysOf(grant)[0],
     email: provedEmailOf(live, caller?.user, grant.registrationId) ?? before?.email ?? null,
     signInId: caller?.signIn.id ?? grant.signInId,

@@ -7,6 +7,7 @@ import { getSubscriptionBudget, type SubscriptionBudget } from '@/realtime/engin
 import { useGoogleFonts } from '@/lib/look/webFonts'
 import { contentRoom } from '../contentRoom'
 import type { Box } from '../geometry/boxes'
+import { usePhoneStage } from '../phoneStage'
 import { readLiveBranding } from '../rules/branding/liveBranding'
 import { normalizeSceneCanvasItems } from '../rules/scenes/sceneCanvas'
 import { type HostIdentity, resolveHostTileInfo } from '../rules/tiles/hostTile'
@@ -27,7 +28,13 @@ import { useArrivalOrder } from './useArrivalOrder'
 import { useSceneEntrance } from './useSceneEntrance'
 import type { ReportVisibleVideos } from './visibleVideos'
 
-type Resolved = 'participants' | 'layout' | 'activeSpeakerId' | 'isScreenSharing' | 'isAudienceOnly'
+type Resolved =
+  | 'participants'
+  | 'arrivals'
+  | 'layout'
+  | 'activeSpeakerId'
+  | 'isScreenSharing'
+  | 'isAudienceOnly'
 type Hidden = 'hideSelfView' | 'hideNoVideoParticipants'
 type HandedToTiles = 'speakerLevels' | 'onRenameSelfParticipant' | 'renderTileOverlay'
 
@@ -66,17 +73,16 @@ export interface MainStageProps
 }
 
 function useStageScreen(isRecorderMode: boolean): StageScreen {
-  const isNarrow = useMediaQuery('(max-width: 767px)')
-  const isLow = useMediaQuery('(max-height: 479px) and (min-width: 480px) and (orientation: landscape)')
+  const { isPhoneStage, isLow } = usePhoneStage()
   const isStacked = useMediaQuery('(max-width: 1023px)')
   return useMemo(
     () => ({
-      isPhoneStage: isNarrow || isLow,
+      isPhoneStage,
       isCompactPhone: isLow && !isRecorderMode,
       isStacked,
       isRecorderMode,
     }),
-    [isNarrow, isLow, isStacked, isRecorderMode],
+    [isPhoneStage, isLow, isStacked, isRecorderMode],
   )
 }
 

@@ -36,6 +36,8 @@ export interface StageFacts extends Omit<OrderFacts, 'config' | 'featuredUid'> {
   layout: string
   host?: HostIdentity
   sceneItems?: readonly SceneCanvasItem[]
+  /** The media uids of the room's people, as they came: the same on every page. */
+  arrivals?: readonly string[]
   whiteboardActive?: boolean
   /** This page shares its screen. */
   isScreenSharing?: boolean
@@ -106,10 +108,7 @@ function stageKindOf(
 /** Whom a layout puts first. A gallery keeps its order, so that nobody jumps around in it. */
 function whoLeads(config: StageLayoutConfig, facts: StageFacts, cameras: readonly StageParticipant[]) {
   const host = cameras.find((tile) => isHostTile(tile, facts.host))
-  if (!config.trackSpeaker) {
-    const keepsOrder = (config.grid && !facts.sceneItems?.length) || config.sidebar
-    return { featuredUid: keepsOrder ? null : host?.id }
-  }
+  if (!config.trackSpeaker) return { featuredUid: config.grid || config.sidebar ? null : host?.id }
   // Where only one person is shown, whoever speaks goes on seeing the host.
   const hidesSelf = config.fullscreen && host && !host.isLocal
   const speakers = [facts.activeSpeakerId, facts.lastSpeakerId]
@@ -118,6 +117,19 @@ function whoLeads(config: StageLayoutConfig, facts: StageFacts, cameras: readonl
   // Until somebody has spoken, anybody else is better to look at than oneself.
   const others = [host, ...cameras].filter((tile) => tile && !tile.isLocal)
   return { featuredUid: [...speakers, ...others].find(Boolean)?.id }
+}
+
+/** A scene is one picture for everybody: the host, then the others as they came, whatever layout a page has chosen. */
+function orderForScene(cameras: readonly StageParticipant[], facts: StageFacts) {
+  const { arrivals = [] } = facts
+  const arrivalOf = (tile: StageParticipant) => {
+    const at = arrivals.findIndex((uid) => carriesUid(tile, uid))
+    return at === -1 ? arrivals.length : at
+  }
+  const config = GALLERY_CONFIG
+  const featuredUid = cameras.find((tile) => isHostTile(tile, facts.host))?.id
+  const asTheyCame = cameras.toSorted((one, other) => arrivalOf(one) - arrivalOf(other))
+  return orderStageTiles(asTheyCame, { ...facts, config, featuredUid })
 }
 
 function resolve(facts: StageFacts): StageResolution {
@@ -131,11 +143,9 @@ function resolve(facts: StageFacts): StageResolution {
     ? facts.layout
     : layoutWithOthers(facts.layout, { ...facts, cameraCount: cameras.length })
   const requested = getLayoutConfig(layout)
-  const ordered = orderStageTiles(cameras, {
-    ...facts,
-    config: requested,
-    ...whoLeads(requested, facts, cameras),
-  })
+  const ordered = facts.sceneItems?.length
+    ? orderForScene(cameras, facts)
+    : orderStageTiles(cameras, { ...facts, config: requested, ...whoLeads(requested, facts, cameras) })
   const config = resolveEffectiveLayoutConfig(requested, {
     spotlightCount: orderSpotlighted(ordered).length,
     pinnedActive: ordered.some((tile) => tile.id === facts.pinnedId),

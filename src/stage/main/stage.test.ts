@@ -62,6 +62,22 @@ it.each<[string, Partial<StageFacts>, string]>([
   expect(draw({ layout: 'focus', ...facts }).tiles[0]?.tile.id).toBe(id)
 })
 
+it('puts the same people into the same boxes of a scene on every page', () => {
+  const host = { hostAgoraUid: '20' }
+  const seenBy = (ownUid: string, layout: string) => {
+    const uids = [ownUid, ...['10', '20', '30', '40'].filter((uid) => uid !== ownUid)]
+    const participants = uids.map((uid) => ({ id: uid, rawUid: uid, isLocal: uid === ownUid }))
+    const arrivals = ['20', '40', '10', '30']
+    const sceneItems = sceneCanvasTemplate('interview')
+    return draw({ participants, arrivals, host, layout, sceneItems, activeSpeakerId: '30' }).tiles.map(
+      ({ tile }) => tile.id,
+    )
+  }
+  expect(seenBy('20', 'gallery')).toEqual(['20', '40'])
+  expect(seenBy('30', 'speaker_top')).toEqual(['20', '40'])
+  expect(seenBy('10', 'stage_host')).toEqual(['20', '40'])
+})
+
 it('holds a place for an announced share, once', () => {
   const announced = withAnnouncedScreenShare(people(1), { presenterAgoraUid: 12345 })
   expect(withAnnouncedScreenShare(announced, { presenterAgoraUid: 12345 })).toHaveLength(2)

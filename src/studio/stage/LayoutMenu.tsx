@@ -1,3 +1,4 @@
+import { use } from 'react'
 import {
   DropdownMenu,
   DropdownMenuCheckboxItem,
@@ -10,7 +11,10 @@ import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { isStageLayoutId } from '@/realtime/room/records/stage/sharedStageLayout'
 import { OWN_VIEW_LAYOUTS, SHARE_VIEW_LAYOUTS } from '@/realtime/settings/viewLayouts'
+import { usePhoneStage } from '@/stage/phoneStage'
+import { getLayoutConfig } from '@/stage/rules/layouts/layoutConfigs'
 import type { OpenedByPress } from '../controls/openedByPress'
+import { ControlPlace } from '../controls/StudioControl'
 import { useStudio, useStudioRole } from '../state/useStudio'
 import { selectLayout, selectShareLayout, shareLayout } from './selectLayout'
 import { ownViewOf, peopleLayout, shownLayout } from './shownLayout'
@@ -47,17 +51,27 @@ function LayoutChoices() {
   const studio = useStudio()
   const { controlsStage, isWebinarLike } = useStudioRole()
   const facts = useLayoutFacts()
-  const shown = shownLayout(facts)
+  const { onUsed } = use(ControlPlace)
+  const { isPhoneStage } = usePhoneStage()
+  const hasFilmstrip = (id: string) => !!getLayoutConfig(id).sidebar
+  // A phone shows people in rows where others have a filmstrip. Whoever directs the stage chooses for the others, too.
+  const isForOwnPhone = isPhoneStage && !controlsStage
+  const layouts = OWN_VIEW_LAYOUTS.filter(({ id }) => !isForOwnPhone || !hasFilmstrip(id))
+  const layout = shownLayout(facts)
+  const shown = isForOwnPhone && hasFilmstrip(layout) ? 'gallery' : layout
   const forPeople = peopleLayout(facts)
   if (facts.isShareActive) return <ShareLayoutChoices />
   return (
     <>
-      {OWN_VIEW_LAYOUTS.map(({ id, name }) => (
+      {layouts.map(({ id, name }) => (
         <DropdownMenuCheckboxItem
           key={id}
           checked={id === shown}
           disabled={facts.hasScene}
-          onSelect={() => void selectLayout(studio, id)}
+          onSelect={() => {
+            void selectLayout(studio, id)
+            onUsed?.()
+          }}
         >
           {t(name)}
         </DropdownMenuCheckboxItem>

@@ -22,6 +22,7 @@ const readPerson = (notice: RoomNotices['meeting-state:participant-joined']): Ro
   micMuted: notice.micMuted === true,
   accountUserId: textOrNull(notice.accountUserId),
   avatar: notice.avatar ?? null,
+  ...(Number(notice.joinedAt) > 0 ? { joinedAt: notice.joinedAt } : {}),
 })
 
 /** Their own page answers these by joining again, or not at all. */

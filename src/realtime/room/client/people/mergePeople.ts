@@ -29,10 +29,10 @@ function withJoined(people: People, person: RoomParticipant): People {
     !isSameIdText(known.participantId, person.participantId)
   const others = withoutFormerSeats(people, { [uid]: person })
   if (!known || isOther) return { ...others, [uid]: person }
-  const { role, isHost, connectionState, disconnectedAt, micMuted, callInterrupted } = person
+  const { role, isHost, connectionState, disconnectedAt, joinedAt, micMuted, callInterrupted } = person
   const [merged = person] = Object.values(mergeParticipantMaps({ [uid]: known }, { [uid]: person }))
   // Who comes back is as the room says now, not as they were before.
-  const present = { connectionState, disconnectedAt, micMuted, callInterrupted }
+  const present = { connectionState, disconnectedAt, joinedAt, micMuted, callInterrupted }
   return { ...others, [uid]: { ...merged, ...present, ...(role ? { role, isHost } : {}) } }
 }
 
