@@ -38,6 +38,12 @@ it('sets a new password by code, once, and puts out whoever knew the old one', a
   await platform.call('POST', '/api/entities/element', { token: before, body: form })
   const channel = { rtmpUrl: 'rtmp://thief.example.com/live', streamKey: 'key' }
   await platform.call('POST', '/api/streaming/destinations', { token: before, body: channel })
+  const settings = { method: 'paypal', paypalEmail: 'thief@example.com' }
+  const settled = await platform.call('PUT', '/api/affiliate/payout-settings', {
+    token: before,
+    body: settings,
+  })
+  expect(settled.status).toBe(200)
   const ownerId = platform.records.of(USERS).find({ email: HOST })!.id
   const intake = { webinarId: 'w', enabled: true, secretDigest: '', secretEnding: '', requestCount: 0 }
   platform.records.of(INTAKES).create({ ...intake, ownerId })
@@ -53,7 +59,7 @@ it('sets a new password by code, once, and puts out whoever knew the old one', a
   expect((await useKey()).status).toBe(401)
   const [notice] = await readMessages(platform, HOST)
   expect(notice?.text).toMatch(
-    /^Your password was changed[^]*Your API keys[^]*These keep[^:]*: webhooks of your forms, webhooks, inbound webhooks, streaming destinations\./,
+    /^Your password was changed[^]*Your API keys[^]*These keep[^:]*: webhooks of your forms, webhooks, inbound webhooks, streaming destinations\.[^]*Your money goes to: thief@example\.com\. Correct whatever is not yours/,
   )
   expect((await post('login', { email: HOST, password: PASSWORD })).status).toBe(400)
   expect((await post('login', { email: HOST, password: NEW_PASSWORD })).status).toBe(200)

@@ -1,5 +1,6 @@
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
+import { describePayees } from '../../partners/ledger/describePayees'
 import { describeConnections } from '../../services/connections/describeConnections'
 import { closeChallenges } from '../second-factor/challenges'
 import { forgetDevices } from '../second-factor/rememberedDevices'
@@ -43,6 +44,7 @@ export function replacePassword(
         note,
         // Somebody who knew the old password may have made the connection.
         describeConnections(platform, userId),
+        describePayees(platform, user),
       ]
       sendSecurityNotice(platform, user, {
         subject: 'Your password was changed',

@@ -65,9 +65,14 @@ const MAY_NOT_NAME = text('Only those who manage sales can change whom a checkou
 
 const isAccount = (payee: string): boolean => isEmailAddress(payee) || isWebAddress(payee)
 
-/** Whether customers pay an account outside the platform, other than one in the owner's name, at a stored checkout. */
-export const paysOtherAccounts = (platform: Ground, { id, email }: Stored<User>): boolean =>
-  payeesIn(checkoutsOf(platform, id)).some((payee) => isAccount(payee) && normalizeEmail(payee) !== email)
+/** The accounts outside the platform, other than one in the owner's name, that customers pay at stored checkouts. */
+export const otherPayeesOf = (platform: Ground, { id, email }: Stored<User>): string[] => [
+  ...new Set(
+    payeesIn(checkoutsOf(platform, id)).filter(
+      (payee) => isAccount(payee) && normalizeEmail(payee) !== email,
+    ),
+  ),
+]
 
 /** Says so to the owner: an open session is enough to have buyers pay somebody else, and a colleague may leave later. */
 function tellOfNewAccounts(platform: Platform, ownerId: string, payees: readonly string[]): void {

@@ -2,6 +2,7 @@ import { GRANTS } from '../../accounts/oauth/grants'
 import { TEAM_MEMBERS } from '../../accounts/users/users'
 import { containing, noneOf, oneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
+import { handoffEmailOf } from '../../workspace/account/handoffEmail'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { STREAMING_DESTINATIONS } from '../streaming/destinations'
@@ -29,11 +30,21 @@ export function describeConnections({ records }: Pick<Platform, 'records'>, owne
   // The store reads a list as its JSON.
   const hasCoHosts = records.of(ROOMS).find({ ownerId, coHostIds: noneOf([null, '[]']) })
   const formHook = { type: 'lead_capture', data: containing('webhookUrl":"http') }
+  // What a colleague has connected is the workspace's in which they work.
+  const place = records.of(TEAM_MEMBERS).find({ userId: ownerId, status: 'active' })
+  const ofColleague = place ? [{ userId: ownerId }, { createdBy: ownerId }] : []
+  const marks = [{ ownerId }, ...ofColleague.map((maker) => ({ ownerId: place?.ownerId, ...maker }))]
+  const handoffs = handoffEmailOf({ records }, ownerId)
   const connected = [
     ...(hasTeam ? ['your team'] : []),
     ...(hasCoHosts ? ['co-hosts of your rooms'] : []),
     ...(records.of(ELEMENTS).find({ ...formHook, ownerId }) ? ['webhooks of your forms'] : []),
-    ...KINDS.filter(([, kind]) => records.of<object>(kind).find({ ownerId })).map(([name]) => name),
+    ...(handoffs.applicable && handoffs.source === 'custom'
+      ? [`${handoffs.email}, which gets the requests of your clinic`]
+      : []),
+    ...KINDS.filter(([, kind]) => marks.some((mark) => records.of<object>(kind).find(mark))).map(
+      ([name]) => name,
+    ),
   ]
   if (connected.length === 0) return ''
   return `These keep their access to your workspace: ${connected.join(', ')}. Look through them, and remove whoever or whatever you do not know.`

@@ -4,7 +4,7 @@ import { readWebinarSettings, writeWebinarSettings } from '@/public/model/webina
 import { GRANTS } from '../../accounts/oauth/grants'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { TEAM_MEMBERS, type User, USERS } from '../../accounts/users/users'
-import { paysOtherAccounts } from '../../commerce/account/payees'
+import { otherPayeesOf } from '../../commerce/account/payees'
 import { managesSelling } from '../../commerce/account/paymentAccount'
 import { type EventRecord, sessionsIn } from '../../events/eventRecords'
 import { setRegistrationStatus } from '../../events/registrations/decisions'
@@ -102,7 +102,11 @@ function tellOfOutsiders({ records }: Platform, ownerId: string, leaverId: strin
 /** Whoever has run the sales may have entered an account of their own, perhaps rightly at that time. */
 function tellOfPayees(platform: Platform, owner: Stored<User>, userId: string) {
   const place = platform.records.of(TEAM_MEMBERS).find({ ownerId: owner.id, userId }, { descending: true })
-  if (!place || !managesSelling({ role: place.role, member: place }) || !paysOtherAccounts(platform, owner))
+  if (
+    !place ||
+    !managesSelling({ role: place.role, member: place }) ||
+    otherPayeesOf(platform, owner).length === 0
+  )
     return
   notify(platform, owner.id, {
     type: 'payees_remain',

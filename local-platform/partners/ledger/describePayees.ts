@@ -1,0 +1,36 @@
+import type { User } from '../../accounts/users/users'
+import { otherPayeesOf } from '../../commerce/account/payees'
+import { takesCards } from '../../commerce/account/paymentAccount'
+import type { Stored } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+import { AFFILIATES } from '../referrals/affiliates'
+import { IS_OPEN, PAYOUTS } from './payouts'
+
+const MOST_NAMED = 10
+
+/**
+ * Where somebody's money goes on when they have a new password, in words for a mail; empty while it all goes to their own
+ * address. Whoever knew the old one may have led it to themselves.
+ */
+export function describePayees(platform: Platform, owner: Stored<User>): string {
+  const { id, email } = owner
+  const { records } = platform
+  const { method, paypalEmail, wallet, referralWallet, pendingPayout } =
+    records.of(AFFILIATES).find({ userId: id }) ?? {}
+  const underWay = records.of(PAYOUTS).list({ ownerId: id, status: IS_OPEN })
+  const accounts = [
+    ...underWay.map(({ destination }) => destination),
+    method === 'paypal' ? paypalEmail : referralWallet,
+    wallet,
+    pendingPayout?.paypalEmail,
+    pendingPayout?.wallet,
+    ...otherPayeesOf(platform, owner).slice(0, MOST_NAMED),
+    takesCards(platform, id) ? 'the Stripe account that is connected' : '',
+  ]
+  const others = [...new Set(accounts)].filter((account) => account && account !== email)
+  if (others.length === 0) return ''
+  const advice = underWay.some(({ destination }) => destination !== email)
+    ? ' A payout is under way: if you do not know where it goes, write to support at once, who can stop it.'
+    : ''
+  return `Your money goes to: ${others.join(', ')}. Correct whatever is not yours.${advice}`
+}
