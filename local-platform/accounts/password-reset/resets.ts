@@ -3,7 +3,7 @@ import { replacePassword } from '../users/accountPassword'
 import { hashPassword, isPassword } from '../users/passwords'
 import { hasProvedAddress, proveAddress } from '../users/provedAddress'
 import { USERS } from '../users/users'
-import { FACTORS } from '../second-factor/factors'
+import { FACTORS, hasNewFactor } from '../second-factor/factors'
 import { letter } from '../../ground/letters'
 import { digestOf, newSecret, newSixDigits } from '../../ground/oneTimeSecrets'
 import { isInvited, openWaitingAccount } from '../invites/invitedAccounts'
@@ -109,9 +109,10 @@ export function openResets(platform: Platform) {
           ...(hadPrograms ? ['Your API keys and connected services have ended with the old password.'] : []),
           ...(hasProvedAddress(user) ? [] : [OPENED_BY_ANYBODY]),
         ]
-        // A stranger's phone must not keep the owner of the address out; their own they were asked to confirm.
-        if (!hasProvedAddress(user) && records.of(FACTORS).removeWhere({ userId: user.id }) > 0)
-          notes.push('Sign-in codes that had been set up for it have ended.')
+        // A stranger's phone must not keep the owner of the address out; their own they have had for a while.
+        const mayBeStrangers = !hasProvedAddress(user) || hasNewFactor(platform, user)
+        if (mayBeStrangers && records.of(FACTORS).removeWhere({ userId: user.id }) > 0)
+          notes.push('Sign-in codes have ended, too. You can set them up again in your settings.')
         replacePassword(platform, user, passwordHash, { note: notes.join(' ') })
         return true
       })

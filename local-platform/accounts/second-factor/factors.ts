@@ -1,10 +1,10 @@
 import { sendSecurityNotice } from '../users/securityNotices'
 import { SIGN_INS } from '../users/signIns'
-import { USERS } from '../users/users'
+import { type User, USERS } from '../users/users'
 import { placeOf } from '../../ground/effort'
 import type { Platform } from '../../platform'
 import { within } from '../../ground/storage/conditions'
-import { recordKind } from '../../ground/storage/records'
+import { recordKind, type Stored } from '../../ground/storage/records'
 import { lastFour } from './phoneNumbers'
 
 /** What somebody proves besides the password; a person has one such record, with one way or both. */
@@ -35,6 +35,20 @@ export function hasPassedFrom({ records }: Pick<Platform, 'records'>, userId: st
     ? records.of(SIGN_INS).list({ userId, createdAt: within({ from: since }) }, RECENT)
     : []
   return signIns.some((signIn) => placeOf(signIn.ip) === placeOf(ip))
+}
+
+const NEW_FOR_MS = 7 * 24 * 3_600_000
+
+/**
+ * Whether the first way was set up lately. It takes no more than the password, so a thief may have done it, to keep the
+ * owner out. Those of staff are managed for them.
+ */
+export function hasNewFactor(
+  { clock, records }: Pick<Platform, 'clock' | 'records'>,
+  { id: userId, adminRole }: Stored<User>,
+): boolean {
+  const createdAt = within({ from: new Date(clock.now() - NEW_FOR_MS).toISOString() })
+  return !adminRole && records.of(FACTORS).find({ userId, createdAt }) !== null
 }
 
 const NOTHING_YET = { phone: null, appKey: null, lastAppStep: -1 }

@@ -222,6 +222,30 @@ describe('setting up', () => {
     expect((await enrol(late.body)).body.code).toBe('MFA_CHALLENGE_EXPIRED')
   })
 
+  it('ends with the password that is reset by mail while it is new, and never after', async () => {
+    const newPassword = 'a wholly new password'
+    const isLetInAfterReset = async (name: string) => {
+      const email = `${name}@example.com`
+      await platform.call('POST', '/api/auth/recovery', { body: { email } })
+      const reset = { email, code: await readSixDigits(platform, email), password: newPassword }
+      await platform.call('POST', '/api/auth/recoveryWithCode', { body: reset })
+      const { body } = await platform.call('POST', '/api/auth/login', { body: reset })
+      return Boolean(body.token)
+    }
+    // A thief needs no more than the password.
+    const { mfa } = (await logIn('emil')).body
+    const code = appCode(mfa.setupKey)
+    const { token } = (await post('totp/verify', { challenge: mfa.challenge, code, method: 'totp' })).body
+    const passwords = { oldPassword: PASSWORD, newPassword }
+    await platform.call('POST', '/api/auth/change-password', { token, body: passwords })
+    expect((await readMessages(platform, 'emil@example.com'))[0]?.text).toContain('set up only lately')
+    expect(await isLetInAfterReset('emil')).toBe(true)
+
+    expect(await isLetInAfterReset('simon'), 'of staff').toBe(false)
+    await moveClock(8 * DAY_MS)
+    expect(await isLetInAfterReset('tess')).toBe(false)
+  })
+
   it('warns people who are signed in, then stops them until their phone is proven', async () => {
     const token = await platform.signIn('greta@example.com')
     const profile = () => platform.call('GET', '/api/auth/profile', { token })

@@ -6,6 +6,7 @@ import { deviceMarkOf } from '../../live/people/personKey'
 import type { Platform } from '../../platform'
 import { showAccount } from '../../workspace/account/accountFamily'
 import { awaitsProof } from '../sign-up/awaitsProof'
+import { hasNewFactor } from '../second-factor/factors'
 import { isFactorDue } from '../second-factor/letIn'
 import type { Caller } from './callers'
 import { needNewPassword } from './newAccounts'
@@ -15,6 +16,10 @@ import { readProfileChanges } from './profileFields'
 import { setSessionCookie } from './sessionCookie'
 import { profileOf, USERS } from './users'
 import { MB, upTo, USUAL_BODY_BYTES } from '../../ground/http/bodyLimits'
+
+/** They end only with a password that is set by mail: else whoever knows the old one could end the owner's. */
+const NEW_FACTOR_STAYS =
+  'Sign-in codes were set up only lately. If that was not you, set your password once more by the link below: that ends them.'
 
 export function profileRoutes(api: FastifyInstance, platform: Platform) {
   const { records, callers, signIns } = platform
@@ -62,7 +67,10 @@ export function profileRoutes(api: FastifyInstance, platform: Platform) {
     const passwordHash = await hashPassword(needNewPassword(body.text('newPassword')))
     const { user, signIn } = await callers.needWithPassword(request, body.text('oldPassword'))
     return records.together(() => {
-      replacePassword(platform, user, passwordHash, { exceptSignInId: signIn.id })
+      replacePassword(platform, user, passwordHash, {
+        exceptSignInId: signIn.id,
+        note: hasNewFactor(platform, user) ? NEW_FACTOR_STAYS : '',
+      })
       // One that is not remembered ends within two days, and each tab has a copy of its own.
       if (!signIn.isRemembered) return { success: true }
       const token = signIns.renew(signIn, deviceMarkOf(platform, body.text('registrationDevice')))
