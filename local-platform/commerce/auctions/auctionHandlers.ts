@@ -35,7 +35,7 @@ import {
   startOf,
   termsOf,
 } from './auctionRuns'
-import { currentRun, endOnTime, isBidder, publishRun, tellOfStanding } from './auctionsInRooms'
+import { bidderIdIn, currentRun, endOnTime, isBidder, publishRun, tellOfStanding } from './auctionsInRooms'
 import { bidderAt, bidderRows, setBidder } from './bidders'
 import { decideBid, decidePurchase, withdrawBlockedLead } from './decideBid'
 
@@ -82,9 +82,10 @@ function needAuctioneer(seat: Seat) {
 function hasWon({ state, id, place }: Seat, run: Stored<Run>): boolean {
   const winner = winnerOf(run)
   if (winner === null || !isBidder(state, id, winner)) return false
-  // At one computer, two guests may follow each other under their own names.
+  // At one computer, people may follow each other under their own names; only an account is sure to be the winner's.
   const names = state.attendance?.[id]?.names ?? [place.person.name]
-  return !isGuestBidder(winner) || isNameOfOne(names, run.highestBidderName)
+  const isTheirAccount = !isGuestBidder(winner) && bidderIdIn(state, id) === winner
+  return isTheirAccount || isNameOfOne(names, run.highestBidderName)
 }
 
 const withoutAddresses = (payment: AuctionPayment): AuctionPayment => ({

@@ -150,13 +150,16 @@ export const auctionSlotsOf = (platform: Platform, run: Stored<Run>) => ({
   _auctionBids: latestBids(platform, run),
 })
 
-/** The change that starts a run. A paused one keeps the time that it had left. */
+/**
+ * The change that starts a run. A paused one keeps the time that it had left; its lot is up again like any other's, which may
+ * have been won in another room meanwhile.
+ */
 export function startOf({ status, terms, pausedAt, endsAt }: Run, nowMs: number): Partial<Run> {
   const fullEnd = isoOf(nowMs + terms.duration * MINUTE_MS)
-  if (status !== 'paused')
-    return { status: 'active', startedAt: isoOf(nowMs), endsAt: fullEnd, originalEndTime: fullEnd }
+  const started = { status: 'active', startedAt: isoOf(nowMs) } as const
+  if (status !== 'paused') return { ...started, endsAt: fullEnd, originalEndTime: fullEnd }
   const leftMs = Date.parse(endsAt ?? '') - Date.parse(pausedAt ?? '')
-  return { status: 'active', pausedAt: null, endsAt: Number.isNaN(leftMs) ? fullEnd : isoOf(nowMs + leftMs) }
+  return { ...started, pausedAt: null, endsAt: Number.isNaN(leftMs) ? fullEnd : isoOf(nowMs + leftMs) }
 }
 
 /** Ends a run; its leading bid has won if it reached the reserve. */

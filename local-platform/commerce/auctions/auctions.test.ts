@@ -124,6 +124,31 @@ describe('bidding', () => {
     expect(statuses).toEqual(['paused', 'ended'])
   })
 
+  it('is up again where it goes on after it was won in another room: that winner can no longer pay', async () => {
+    const { hana, gus, bid, session, ask } = await runAuction()
+    await bid(gus, 100)
+    const elsewhere = { room: 'team-standup', token: hana.settings.token }
+    hana.close()
+    const there = await live.page('Hana', elsewhere).enter()
+    const dan = await live.page('Dan', { room: elsewhere.room }).enter()
+    const element = { id: 'lot', type: 'auction', name: 'Print', data: { item: { name: 'Print' } } }
+    await there.ask('meeting-state:element-add', { element })
+    const [{ data }] = (await there.ask('meeting-state:stage-sync')).elements
+    const { id: sessionId } = data._auctionSession
+    await there.ask('auction:start', { sessionId })
+    await dan.ask('meeting-state:auction-bid', { amount: 100 })
+    await there.ask('auction:end', { sessionId })
+    const { checkoutUrl } = await dan.ask('auction:request-payment', { sessionId, ...WINNER })
+    there.close()
+
+    const back = await live.host().enter()
+    expect((await session(back)).status).toBe('paused')
+    expect((await ask(back, 'standing')).standing.earlierSale).toBe('open')
+    await ask(back, 'start')
+    await press(checkoutUrl, 'pay')
+    expect(await (await fetch(checkoutUrl)).text()).toContain('Nothing was charged')
+  })
+
   it('takes the lead from a bidder who is blocked, who stays so in the next run', async () => {
     const { hana, gus, eve, ask, bid, session, shownTo, standing } = await runAuction()
     await bid(eve, 100)
@@ -350,6 +375,29 @@ describe('buying and paying', () => {
     await back.next('auction:standing-changed')
     expect((await ask(back, 'standing')).standing.payment.status).toBe('completed')
     expect((await ask(eve, 'request-payment', WINNER)).ok).toBe(false)
+  })
+
+  it('is no business of whoever sits down next at the computer of a winner with an account', async () => {
+    const { hana, bid, ask } = await runAuction()
+    const token = await live.platform.signIn('other@example.com')
+    const door = { registrationDevice: 'office' }
+    const sam = await live.page('Sam', { token, door }).enter()
+    await bid(sam, 500)
+    await ask(hana, 'end')
+    expect((await ask(sam, 'request-payment', WINNER)).ok).toBe(true)
+    sam.tell('meeting-state:leave')
+    await hana.next('meeting-state:participant-left')
+    const [cem, rafael] = [
+      await live.page('Cem', { door }).enter(),
+      await live.page('Rafael', { door, token: await live.platform.signIn('rafael@example.com') }).enter(),
+    ]
+    for (const next of [cem, rafael]) {
+      const { hasWon, payment } = (await ask(next, 'standing')).standing
+      expect([hasWon, payment]).toEqual([false, undefined])
+      expect((await ask(next, 'request-payment', WINNER)).reason).toBe('not_allowed')
+    }
+    const back = await live.page('Samuel', { token }).enter()
+    expect((await ask(back, 'standing')).standing.hasWon).toBe(true)
   })
 
   it('is an order like any other, also for a winner who pays after the session', async () => {
