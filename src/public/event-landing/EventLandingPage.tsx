@@ -2,7 +2,7 @@ import { firstText, recordOf, textOf } from '@protocol/fields'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { Lock } from 'lucide-react'
 import { useEffect } from 'react'
-import { useSearchParams } from 'react-router'
+import { Navigate, useSearchParams } from 'react-router'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { useTabTitle } from '@/lib/branding/useTabTitle'
 import { text, useTranslation } from '@/lib/language/translate'
@@ -89,6 +89,7 @@ function LoadedPage({
     (hasNothingLeft(eventState) && NO_REPLAY) ||
     (meetingId ? '' : NOT_CONNECTED)
   const joinAddress = eventState.is_live ? firstText(event, 'live_join_url') : ''
+  if (event.open_access && joinAddress.startsWith('/')) return <Navigate to={joinAddress} replace />
   return (
     <>
       {event.draft_preview === true && (

@@ -11,6 +11,7 @@ import { toInstant } from '../model/eventFields'
 import { isGone } from '../model/event-state/eventPageQuery'
 import { overlaySessionState, registrationTargetId } from '../model/event-state/eventPageRecord'
 import { isDraftEvent } from '../model/event-state/eventQuestions'
+import { isOpenAccessWebinar } from '../model/join/isOpenAccessWebinar'
 import { webinarToEventPage } from '../model/landing/eventPage'
 import { type LandingEvent, readWebinarFacts } from '../model/landing/landingEvent'
 import { registrationEmailsEnabled } from '../model/page/registrationEmails'
@@ -51,6 +52,7 @@ function readSessionFields(page: AnyRecord, session: AnyRecord): AnyRecord {
     ...(isOutdated && { date_time_start }),
     live_join_url,
     meeting_link: live_join_url,
+    open_access: isOpenAccessWebinar(session),
     waiting_room_url,
     waiting_room_enabled,
     approval_mode,
@@ -110,9 +112,10 @@ export async function loadEventLandingPage(eventId: string, cache: QueryClient):
     token: null,
     fallbackText: text('Failed to load webinar (status {status})'),
   })
-  const webinar = webinarToEventPage([answer.webinar, recordOf(answer.data).webinar].find(isRecord))
+  const record = [answer.webinar, recordOf(answer.data).webinar].find(isRecord)
+  const webinar = webinarToEventPage(record)
   if (!webinar) throw new ApiError('Event not found', { status: 404 })
-  return { ...webinar, registration_settings_revision }
+  return { ...webinar, open_access: isOpenAccessWebinar(record), registration_settings_revision }
 }
 
 interface EventRegistration {

@@ -30,6 +30,10 @@ it.each([
   [{ waiting_room_enabled: false, waitingRoom: true }, VIEWER],
   [{ webinar_settings: { waitingRoom: true } }, LOBBY],
   [{ require_passcode: true }, ''],
+  [
+    { session_noun: 'meeting', title: 'Talk', waiting_room_enabled: true },
+    '/Studio?roomId=r1&guest=true&type=meeting&eventName=Talk',
+  ],
   [{ status: 'scheduled' }, ''],
   [{ page_unavailable: true }, ''],
 ])('a live webinar with %j is joined at %j', (more, path) => {

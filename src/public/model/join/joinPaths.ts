@@ -1,9 +1,11 @@
 import { firstText } from '@protocol/fields'
 import { createPageUrl } from '@/lib/links/pageUrl'
+import { buildStudioUrl } from '@/lib/links/studioUrl'
 import { parseUrl } from '@/lib/links/parseUrl'
 import { fieldsOf, type EventLike } from '../eventFields'
 import { computeEventPageState } from '../event-state/computeEventPageState'
 import { isEventLive } from '../event-state/eventQuestions'
+import { isMeetingNoun } from '../page/sessionNoun'
 import { isOpenAccessWebinar, isSetFlag } from './isOpenAccessWebinar'
 
 const VIEWER_PATH = createPageUrl('Viewer')
@@ -11,10 +13,14 @@ const VIEWER_PATH = createPageUrl('Viewer')
 const withQuery = (path: string, entries: [name: string, value: string][]): string =>
   `${path}?${new URLSearchParams(entries.filter(([, value]) => value))}`
 
-/** The way to a live webinar's audience; empty without a webinar. */
+/** The way to a live webinar's audience, or into a meeting, where everybody takes part; empty without either. */
 export function liveViewerPath(webinar: EventLike): string {
   if (!webinar) return ''
   const fields = fieldsOf(webinar)
+  if (isMeetingNoun(webinar)) {
+    const [roomId, eventName] = [firstText(fields, 'room_id', 'roomId'), firstText(fields, 'title')]
+    return buildStudioUrl({ roomId, eventName, type: 'meeting', guest: true })
+  }
   // Only path and query count, so links of another origin of this platform work, too.
   const link = parseUrl(firstText(fields, 'meeting_link', 'meetingLink'), 'https://page.invalid')
   if (link?.pathname === VIEWER_PATH) return link.pathname + link.search
@@ -25,7 +31,9 @@ export function liveViewerPath(webinar: EventLike): string {
   ])
 }
 
+/** Whether people wait on a page of their own. A meeting's waiting room is behind its own door. */
 export function isWaitingRoomEnabled(webinar: EventLike): boolean {
+  if (isMeetingNoun(webinar)) return false
   const fields = fieldsOf(webinar)
   if (fields.waiting_room_enabled !== undefined && fields.waiting_room_enabled !== null) {
     return isSetFlag(fields.waiting_room_enabled)
