@@ -1,4 +1,5 @@
 import type { TeamRole } from '@protocol/teamRoles'
+import { text } from '@/lib/language/text'
 import { BUILD_ENV } from '@/lib/settings/buildEnv'
 
 /** Whether this build has the referral programme. */
@@ -18,6 +19,11 @@ const ROOMS = ['dashboard', 'rooms', 'my-rooms', 'other-rooms']
 const FOR_MODERATORS = [...FOR_EVERYBODY, ...ROOMS, 'support']
 const FOR_ROOM_ADMINS = [...FOR_EVERYBODY, ...ROOMS, 'webinars', 'schedule', 'sessions', 'recordings']
 const FOR_THE_OWNER = ['team', 'team-users', 'roles', 'analytics']
+
+/** What somebody reads who has left a team and has no workspace of their own. */
+export const NO_ROLE = text(
+  'Your account has no role in any workspace, so the Workspace sections are hidden. If you expect to see them, ask whoever invited you.',
+)
 
 /** Whether somebody is shown a section. It decides what is drawn; the server decides what is answered. */
 export function canAccessConsoleSection(

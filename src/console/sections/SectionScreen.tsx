@@ -6,7 +6,9 @@ import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { NoticePanel } from '@/components/ui/NoticePanel'
+import { text } from '@/lib/language/text'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
+import { NO_ROLE } from '../access/sectionAccess'
 import { useWorkspace } from '../access/WorkspaceProvider'
 import type { ConsolePlace } from '../navigation/consoleAddress'
 import { activeNavItem } from '../navigation/navModel'
@@ -69,15 +71,18 @@ export function SectionScreen() {
   if (access.tabAccessUnresolved && !ACCESS_PENDING_SECTIONS.includes(place.tabValue))
     return <LoaderScene variant="page" label={t('Checking access…')} />
   if (!access.canAccessTab(place.section)) {
+    const otherRefusal = access.currentRole
+      ? text("Your workspace role can't open this section. Ask your workspace owner for access.")
+      : NO_ROLE
     const refusal = FOR_STAFF.includes(place.section)
-      ? t('Your account does not have platform admin access.')
-      : t("Your workspace role can't open this section. Ask your workspace owner for access.")
+      ? text('Your account does not have platform admin access.')
+      : otherRefusal
     return (
       <EmptyState
         className={IN_THE_MIDDLE}
         icon={Lock}
         title={t(CONSOLE_SECTIONS[place.section].title)}
-        message={refusal}
+        message={t(refusal)}
       />
     )
   }

@@ -1,3 +1,4 @@
+import { getMemberRoomIds } from '@protocol/teamRoles'
 import { useMemo, useState } from 'react'
 import { useIsReadOnly } from '@/components/read-only/ReadOnlyScope'
 import { Button } from '@/components/ui/Button'
@@ -47,9 +48,14 @@ export function RoomsPage(props: RoomsPageProps) {
   const isReadOnly = useIsReadOnly()
   const operations = (!isReadOnly && props.operations) || {}
   const [edited, setEdited] = useState<Room | null>(null)
-  const { mine, others } = useMemo(() => {
-    const folders = studioRooms.map((room) => ({ ...room, roomSource: 'eventFolder' })).filter(isListedRoom)
-    return sortRooms(mergeRoomSources(rooms, folders), viewer, isReadOnly)
+  const { mine, others, runsEvents } = useMemo(() => {
+    const folders = studioRooms.map((room) => ({ ...room, roomSource: 'eventFolder' }))
+    return {
+      ...sortRooms(mergeRoomSources(rooms, folders.filter(isListedRoom)), viewer, isReadOnly),
+      // Whoever was invited to the room of a webinar looks for it here.
+      runsEvents:
+        getMemberRoomIds(viewer.member).length > 0 && folders.some((folder) => !isListedRoom(folder)),
+    }
   }, [rooms, studioRooms, viewer, isReadOnly])
   return (
     <div className="flex flex-col gap-6">
@@ -92,6 +98,11 @@ export function RoomsPage(props: RoomsPageProps) {
               {t('Show shared rooms')}
             </Button>
           )}
+        </p>
+      )}
+      {runsEvents && (
+        <p className="text-center text-sm text-muted-foreground">
+          {t('Webinars and live streams that you help to run open from the home page.')}
         </p>
       )}
       {edited && (

@@ -56,12 +56,16 @@ describe('leaving', () => {
   })
 
   it.each([
-    ['meeting', 'banned', 'meeting'],
-    ['livestream', 'banned', 'meeting'],
-    ['livestream', 'ended', 'live-stream'],
-    ['webinar', 'ended', 'webinar'],
-  ])('tells the exit page of a %s (%s) what it was', (sessionType, reason, told) => {
-    const { studio } = createTestStudio({ entry: { sessionType } })
+    ['meeting', 'banned', 'meeting', null],
+    ['livestream', 'banned', 'meeting', null],
+    ['livestream', 'ended', 'live-stream', null],
+    ['webinar', 'ended', 'webinar', 1],
+    // Only rehearsed.
+    ['webinar', 'ended', 'meeting', null],
+    ['webinar', 'banned', 'webinar', null],
+  ])('tells the exit page of a %s (%s) that it was a %s', (sessionType, reason, told, webinarLaunchedAt) => {
+    const snapshot = { ...EMPTY_SNAPSHOT, webinarLaunchedAt }
+    const { studio } = createTestStudio({ entry: { sessionType }, room: { snapshot } })
     expect(new URL(studioExitUrl(studio, reason), 'http://x').searchParams.get('session')).toBe(told)
   })
 

@@ -7,6 +7,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
 import { isSuperAdmin } from '@/lib/staffRoles'
+import { NO_ROLE } from '../../access/sectionAccess'
 import { useConsoleAccess, useWorkspace } from '../../access/WorkspaceProvider'
 import type { ConsoleNavItem } from '../../navigation/navItems'
 import { activeNavItem, buildConsoleNavModel } from '../../navigation/navModel'
@@ -115,9 +116,7 @@ function NavGroups({ isCollapsed }: Collapsible) {
       ))}
       {workspaceEmpty && !isCollapsed && (
         <Alert severity="info" icon={false} title={t('Limited workspace access')} className="text-xs">
-          {t(
-            'Your account is signed in but has no workspace role, so the Workspace sections are hidden. Contact your workspace owner or support if you expect to see them.',
-          )}
+          {t(NO_ROLE)}
         </Alert>
       )}
     </div>

@@ -50,6 +50,10 @@ export function describeNeedApproval(t: Translate, { value: count, floor }: Coun
 export const limitedSeats = (seats: Seats | null | undefined): Seats | null =>
   seats && seats.limit > 0 ? seats : null
 
+/** Whether seats are free while people wait for one: only the host can give them away then. */
+export const hasSeatForWaitlist = ({ seats, waitlisted = 0 }: RegistrationCounts): boolean =>
+  waitlisted > 0 && seats?.full !== true
+
 /** The counts of one webinar, asked for again while somebody looks at them. */
 export const registrationCountsQuery = (webinarId: string) =>
   queryOptions({

@@ -11,7 +11,11 @@ import {
   type LucideIcon,
 } from 'lucide-react'
 import type { ComponentProps } from 'react'
-import { LOWER_BOUND_HINT, type Count } from '@/dashboard/registrants/model/registrationCounts'
+import {
+  hasSeatForWaitlist,
+  LOWER_BOUND_HINT,
+  type Count,
+} from '@/dashboard/registrants/model/registrationCounts'
 import { getRoomName, type Room } from '@/dashboard/rooms/room'
 import { useTranslation, type Translate } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
@@ -35,9 +39,16 @@ function dayText(t: Translate, start: Date, zone: string, now: Date): string {
   return formatDateInTimeZone(start, zone, { weekday: 'short', month: 'short', day: 'numeric' })
 }
 
-function SeatFacts({ session, hasRegistrations }: { session: SessionRecord; hasRegistrations: boolean }) {
+interface SeatFactsProps {
+  session: SessionRecord
+  hasRegistrations: boolean
+  isOver: boolean
+}
+
+function SeatFacts({ session, hasRegistrations, isOver }: SeatFactsProps) {
   const t = useTranslation()
   const { seats, waitlisted } = recordOf(session.registration)
+  const isSeatFree = !isOver && hasSeatForWaitlist(recordOf(session.registration))
   const { limit, taken, full } = recordOf(seats)
   const values = { taken: numberOf(taken), limit: numberOf(limit) }
   return (
@@ -50,7 +61,11 @@ function SeatFacts({ session, hasRegistrations }: { session: SessionRecord; hasR
         </Fact>
       )}
       {numberOf(waitlisted) > 0 && (
-        <Fact icon={Hourglass}>{t('{count} waitlisted', { count: numberOf(waitlisted) })}</Fact>
+        <Fact icon={Hourglass} className={isSeatFree ? 'text-warning' : undefined}>
+          {isSeatFree
+            ? t('{count} waitlisted, and a seat is free', { count: numberOf(waitlisted) })
+            : t('{count} waitlisted', { count: numberOf(waitlisted) })}
+        </Fact>
       )}
     </>
   )
@@ -93,7 +108,9 @@ export function SessionFacts({ session, room, registered, now }: SessionFactsPro
             : t(count === 1 ? '{count} registered{#one}' : '{count} registered', { count })}
         </Fact>
       )}
-      {isWebinar && <SeatFacts session={session} hasRegistrations={count > 0} />}
+      {isWebinar && (
+        <SeatFacts session={session} hasRegistrations={count > 0} isOver={!start || start < now} />
+      )}
       {!isWebinar && invited > 0 && (
         <Fact icon={Mail}>
           {t(invited === 1 ? '{count} invited{#one}' : '{count} invited', { count: invited })}

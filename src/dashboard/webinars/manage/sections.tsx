@@ -101,7 +101,9 @@ function NextStep({ session, webinar: { state }, startAccess, onPublish, onStart
   )
 }
 
-function describeQueue(t: Translate, pending: ManagedWebinar['pending']): string {
+function describeQueue(t: Translate, { pending, hasSeatForWaitlist }: ManagedWebinar): string {
+  if (!pending && hasSeatForWaitlist)
+    return t('A seat is free, and people on the waitlist get it only from you.')
   if (!pending) return t('New registrants must be approved before they can join.')
   const count = pending.value
   if (pending.floor) return t('At least {count} waiting for your approval.', { count })
@@ -140,7 +142,7 @@ function Numbers({ webinar, onSectionChange }: SectionProps) {
 
 export function OverviewSection(props: SectionProps) {
   const t = useTranslation()
-  const { id, state, record, attendeeLink, isManual, pending } = props.webinar
+  const { id, state, record, attendeeLink, isManual, pending, hasSeatForWaitlist } = props.webinar
   const review = (
     <Button size="sm" variant="outline" onClick={() => props.onSectionChange('registrants')}>
       {t('Review{#action}')}
@@ -169,11 +171,11 @@ export function OverviewSection(props: SectionProps) {
       {isManual && (
         <Alert
           role="status"
-          severity={pending ? 'warning' : 'info'}
+          severity={pending || hasSeatForWaitlist ? 'warning' : 'info'}
           title={t('Manual approval is on')}
           action={review}
         >
-          {describeQueue(t, pending)}
+          {describeQueue(t, props.webinar)}
         </Alert>
       )}
       <Numbers {...props} />

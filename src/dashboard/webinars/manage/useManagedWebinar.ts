@@ -1,6 +1,7 @@
 import { type AnyRecord, firstField, textOf } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
 import {
+  hasSeatForWaitlist,
   useRegistrationCountFloors,
   useWebinarRegistrationCounts,
 } from '@/dashboard/registrants/model/registrationCounts'
@@ -47,12 +48,14 @@ export function useManagedWebinar(session: SessionRecord) {
     retry: retryEventPageQuery,
     refetchInterval: eventPageRefetchInterval,
   })
-  const floors = useRegistrationCountFloors(id, stats.data?.registration ?? counts)
+  const registration = stats.data?.registration ?? counts
+  const floors = useRegistrationCountFloors(id, registration)
   // An event that is open to everyone keeps its approval mode for later.
   const isManual =
     session.require_registration !== false && readWebinarSetting(session, 'approval_mode') !== 'auto'
   const waiting = floors?.needApproval ?? { value: pendingApprovalsFromStats(stats.data) ?? 0, floor: false }
   const record = withPublicRecord(session, shown)
+  const state = computeEventPageState(record, now.getTime())
   return {
     id,
     now,
@@ -62,7 +65,8 @@ export function useManagedWebinar(session: SessionRecord) {
     isManual,
     /** Null when nobody waits for approval. */
     pending: isManual && waiting.value > 0 ? waiting : null,
-    state: computeEventPageState(record, now.getTime()),
+    hasSeatForWaitlist: !state.is_ended && registration != null && hasSeatForWaitlist(registration),
+    state,
     title: textOf(session.title),
     start: scheduledSessionStart(session),
     attendeeLink: scheduledSessionRegistrationUrl(session),

@@ -63,8 +63,8 @@ const bringIntoSight = (element: HTMLElement | null) => element?.scrollIntoView(
 export function describeWaiting({ waitlisted }: RegistrationOutcome, emails: EmailSetting): string {
   if (waitlisted) {
     return emails === 'on'
-      ? text("All seats are taken. As soon as there is one for you, we'll email your personal link.")
-      : text('All seats are taken. Check back here to see whether there is one for you.')
+      ? text("As soon as there is a seat for you, we'll email your personal link.")
+      : text('Check back here to see whether there is a seat for you.')
   }
   return emails === 'on'
     ? text(

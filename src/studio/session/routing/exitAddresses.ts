@@ -2,6 +2,7 @@ import { firstField, recordOf, trimmedTextOf } from '@protocol/fields'
 import { buildExitPageUrl } from '@/entry/links/exit/exitPageUrl'
 import { buildSeatInUseExitUrl } from '@/entry/links/registration/seatInUseExitUrl'
 import { parseUrl } from '@/lib/links/parseUrl'
+import type { RoomSnapshot } from '@/realtime/room/client/state/RoomState'
 import type { Studio } from '../../state/Studio'
 
 export const HANDOFF_THANKS_PATH = '/handoff/thanks'
@@ -24,6 +25,9 @@ export function roomLocationOf(studio: Studio) {
 
 const isMeeting = (studio: Studio): boolean => studio.role.get().sessionType !== 'webinar'
 
+const wasOnAir = ({ webinarLaunchedAt, lastWebinarEndedAt }: RoomSnapshot): boolean =>
+  Boolean(webinarLaunchedAt || lastWebinarEndedAt)
+
 /** The exit page for this room and session. */
 export function studioExitUrl(studio: Studio, reason: string): string {
   const { room, webinarId } = studio.entry.get()
@@ -35,7 +39,8 @@ export function studioExitUrl(studio: Studio, reason: string): string {
     roomDocumentId: room.documentId,
     sessionId: liveSessionId || snapshot?.sessionId,
     runStartMs: snapshot?.webinarLaunchedAt ?? meetingStartedAt,
-    isMeeting: isMeeting(studio),
+    // Whoever only rehearsed a webinar has ended none.
+    isMeeting: isMeeting(studio) || (reason !== 'banned' && snapshot !== null && !wasOnAir(snapshot)),
     // A refusal knows only meetings and webinars.
     isLiveStream: reason !== 'banned' && studio.role.get().isStream,
   })
