@@ -11,6 +11,7 @@ import { displayNameOrFallback } from '@/realtime/room/records/participants/disp
 import { useMeetingState } from '@/realtime/room/useMeetingState'
 import { studioSettings } from '@/realtime/settings/studioSettingsStore'
 import { AuxAudioNotice } from './audio/AuxAudioNotice'
+import { isMeetingSoundOff } from './audio/meetingSound'
 import { RemoteAudioPlayers } from './audio/RemoteAudioPlayers'
 import type { RoomSounds } from './audio/remoteSounds'
 import { MainStage, type MainStageProps } from './main/MainStage'
@@ -151,6 +152,10 @@ function RoomSound({ speakerMuted, duckedSpeakerIds, originalSpeechVolume, share
     auxAudio: remoteAuxAudio,
     participantPlaybackVolumes,
   }))
+  useEffect(() => {
+    isMeetingSoundOff.set(!!speakerMuted)
+    return () => isMeetingSoundOff.set(false)
+  }, [speakerMuted])
   useEffect(() => {
     installGestureAudioUnlock()
     const stopResuming = installAudioResumeOnFocus()

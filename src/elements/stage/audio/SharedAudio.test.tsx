@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { setNotificationSoundGate } from '@/lib/platform/notificationSoundGate'
 import { chooseSpeaker, SYSTEM_DEFAULT_OUTPUT } from '@/realtime/local-media/devices/memory/speaker'
+import { isMeetingSoundOff } from '@/stage/audio/meetingSound'
 import { readAudio } from '../../records/media/audio'
 import type { PlaybackRuntime } from '../../records/media/playback'
 import { SharedAudio, type SharedAudioInputs } from './SharedAudio'
@@ -10,6 +11,7 @@ beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {
   for (const detach of detachments.splice(0)) detach()
   setNotificationSoundGate(false)
+  isMeetingSoundOff.set(false)
   vi.useRealTimers()
 })
 
@@ -101,6 +103,18 @@ it('follows the room within half a second, and keeps its place when only the vol
   receives({ isPlaying: true, currentTime: 43.2, isMuted: true, seq: 3 })
   expect(media).toMatchObject({ currentTime: 44, muted: true })
   expect(sent).toEqual([])
+})
+
+it('is silent while this page’s meeting sound is off, and the room’s own mute stays as it is', () => {
+  const { shared, media, sent, receives } = copyOf(AUTHORITY, { playback: { autoplay: true } })
+  media.arrives()
+  isMeetingSoundOff.set(true)
+  expect([media.muted, shared.view.get().isMuted]).toEqual([true, false])
+  media.reaches(12)
+  expect(sent.at(-1)).toMatchObject({ isMuted: false })
+  receives({ isMuted: true, seq: 9 })
+  isMeetingSoundOff.set(false)
+  expect(media.muted).toBe(true)
 })
 
 it('confirms a co-host’s pause, which its own last report may have overtaken', () => {

@@ -7,6 +7,7 @@ import {
 } from '@/lib/platform/notificationSoundGate'
 import { safeLink } from '@/lib/safety/safeLink'
 import { isSameContent } from '@/realtime/room/records/fields'
+import { isMeetingSoundOff } from '@/stage/audio/meetingSound'
 import { isNotificationSoundGateEligible, type AudioPayload } from '../../records/media/audio'
 import type { PlaybackRuntime } from '../../records/media/playback'
 import { isAutoplayRefusal, shouldStartStageMedia, waitForVideoBufferedAhead } from '../playback/buffering'
@@ -92,6 +93,7 @@ export class SharedAudio {
 
     const stops = [
       subscribeNotificationSoundGate(() => this.#applyMute()),
+      isMeetingSoundOff.subscribe(() => this.#applyMute()),
       watchNextUserGesture(window, () => {
         const isWanted = shouldResumeAfterGesture(media.paused, this.#isPlayingForRoom)
         if (this.view.get().isAutoplayRefused && isWanted) this.start()
@@ -262,7 +264,7 @@ export class SharedAudio {
       gateMuted: getNotificationSoundGate(),
       gateEligible: isNotificationSoundGateEligible(this.#inputs.audio),
     })
-    if (this.#media) this.#media.muted = isMuted
+    if (this.#media) this.#media.muted = isMuted || isMeetingSoundOff.get()
     this.view.patch({ isMuted })
   }
 

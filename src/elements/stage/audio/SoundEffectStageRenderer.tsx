@@ -3,12 +3,14 @@ import { Volume2 } from 'lucide-react'
 import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from 'react'
 import { recordOf, textOf, type AnyRecord } from '@protocol/fields'
 import { useTranslation } from '@/lib/language/translate'
+import { useLive } from '@/lib/live/useLive'
 import { logger } from '@/lib/logging/logger'
 import {
   getNotificationSoundGate,
   subscribeNotificationSoundGate,
 } from '@/lib/platform/notificationSoundGate'
 import { safeLink } from '@/lib/safety/safeLink'
+import { isMeetingSoundOff } from '@/stage/audio/meetingSound'
 import type { ElementRendererProps } from '../../layer/ElementStage'
 import { DEFAULT_AUDIO_VOLUME } from '../../records/media/audio'
 import { firstText } from '../../records/media/files'
@@ -29,7 +31,9 @@ export function SoundEffectStageRenderer({
   const ref = useRef<HTMLAudioElement>(null)
   const address = safeLink(firstText(sound, 'url', 'file_url', 'fileUrl', 'src'))
   const volume = clampVolume(recordOf(sound.playback).volume ?? sound.volume ?? DEFAULT_AUDIO_VOLUME) / 100
-  const muted = useSyncExternalStore(subscribeNotificationSoundGate, getNotificationSoundGate)
+  const isGated = useSyncExternalStore(subscribeNotificationSoundGate, getNotificationSoundGate)
+  const isSoundOff = useLive(isMeetingSoundOff)
+  const muted = isGated || isSoundOff
   const reportEnd = useEffectEvent(() => onSoundEnd?.())
 
   useEffect(() => {

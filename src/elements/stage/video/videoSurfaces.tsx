@@ -9,6 +9,7 @@ import { cn } from '@/lib/look/classNames'
 import { safeLink } from '@/lib/safety/safeLink'
 import { isBackgroundVideo, isLoopingVideo, type VideoPayload } from '../../records/media/video'
 import { playOnChosenSpeaker } from '../playback/playOnChosenSpeaker'
+import { silencedWithMeeting } from '../playback/silencedWithMeeting'
 import { startFilePlayer } from './players/startFilePlayer'
 import { useEmbeddedVideoPlayer } from './players/useEmbeddedVideoPlayer'
 import { openingPlayback, type SharedVideo } from './SharedVideo'
@@ -27,7 +28,8 @@ function FileSurface({ video, title, shared }: SurfaceProps & { shared: SharedVi
     if (!surface.current) return undefined
     const life = new AbortController()
     playOnChosenSpeaker(surface.current, life.signal)
-    const detach = shared.attach(startFilePlayer(surface.current, shared.hear, life.signal))
+    const player = startFilePlayer(surface.current, shared.hear, life.signal)
+    const detach = shared.attach(silencedWithMeeting(player, life.signal))
     // The source is set last: an error that came before the listeners would never be heard.
     surface.current.src = safeLink(video.file_url) ?? ''
     return () => {

@@ -1,6 +1,8 @@
 import { renderHook } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { buildVideoEmbedUrl, VIMEO_PLAYER_ORIGIN } from '@/lib/links/embeddedVideo'
+import { isMeetingSoundOff } from '@/stage/audio/meetingSound'
+import { silencedWithMeeting } from '../../playback/silencedWithMeeting'
 import type { YouTubePlayerOptions } from './loadYouTubeIframeApi'
 import { startFilePlayer } from './startFilePlayer'
 import { useEmbeddedVideoPlayer } from './useEmbeddedVideoPlayer'
@@ -64,6 +66,18 @@ it('drives YouTube’s player: an early refusal waits for readiness, and unmutin
   events.onStateChange({ data: 0 })
   expect(reports.some(({ ended }) => ended)).toBe(false)
   expect(calls.destroy).toHaveBeenCalledOnce()
+})
+
+it('silences a video while the meeting’s sound is off, whatever its host sets meanwhile', () => {
+  const setMuted = vi.fn<(isMuted: boolean) => void>()
+  const life = new AbortController()
+  const player = silencedWithMeeting({ setMuted }, life.signal)
+  isMeetingSoundOff.set(true)
+  player.setMuted(false)
+  expect(setMuted).toHaveBeenLastCalledWith(true)
+  isMeetingSoundOff.set(false)
+  expect(setMuted).toHaveBeenLastCalledWith(false)
+  life.abort()
 })
 
 it('hears Vimeo’s own frame alone, and its end once', () => {

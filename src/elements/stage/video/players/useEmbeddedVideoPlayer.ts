@@ -2,6 +2,7 @@ import { numberOf } from '@protocol/fields'
 import { type RefObject, useEffect, useEffectEvent, useMemo, useRef } from 'react'
 import type { EmbeddedVideoRef } from '@/lib/links/embeddedVideo'
 import { clampVolume } from '../../../records/media/playback'
+import { silencedWithMeeting } from '../../playback/silencedWithMeeting'
 import { startVimeoPlayer } from './startVimeoPlayer'
 import { startYouTubePlayer } from './startYouTubePlayer'
 import { DEFAULT_AUDIBLE_VOLUME, pickAudibleVolume, type ReportPlayer, type VideoPlayer } from './VideoPlayer'
@@ -75,10 +76,11 @@ function startEmbeddedPlayer(
     service.setMuted(audio.isMuted)
     report({ isLoaded: true, ...(options.emitInitialAudioOnReady !== false && audio) })
   }
-  const service =
+  const started =
     options.provider === 'vimeo'
       ? startVimeoPlayer(host as HTMLIFrameElement, { report, onReady, signal })
       : startYouTubePlayer(host, embedSrc, { report, onReady, signal })
+  const service = silencedWithMeeting(started, signal)
   return withAudioMemory(service, audio, report)
 }
 

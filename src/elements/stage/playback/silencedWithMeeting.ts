@@ -1,0 +1,20 @@
+import { isMeetingSoundOff } from '@/stage/audio/meetingSound'
+
+interface Mutable {
+  setMuted: (isMuted: boolean) => void
+}
+
+/** The player, silent on this page while the meeting's sound is off. What the room hears of it stays as it is. */
+export function silencedWithMeeting<Player extends Mutable>(player: Player, signal: AbortSignal): Player {
+  let isMuted = false
+  const apply = () => player.setMuted(isMuted || isMeetingSoundOff.get())
+  signal.addEventListener('abort', isMeetingSoundOff.subscribe(apply))
+  if (isMeetingSoundOff.get()) apply()
+  return {
+    ...player,
+    setMuted(wanted: boolean) {
+      isMuted = wanted
+      apply()
+    },
+  }
+}
