@@ -9,7 +9,6 @@ import { useStudioLayoutKind } from '../page/studioLayout'
 import { useStudio, useStudioRole } from '../state/useStudio'
 
 const TOAST_ID = 'covered-stage'
-const LONG_ENOUGH_MS = 20_000
 
 const isShareFullscreen = () => getFullscreenElement(document)?.matches('.hv-share-frame') === true
 
@@ -37,7 +36,8 @@ export default function CoveredStageNotice() {
     else if (isNew)
       toast.info(t('There is something for you on stage.'), {
         id: TOAST_ID,
-        duration: LONG_ENOUGH_MS,
+        // It goes with what it speaks of: whoever has put the phone down meanwhile must still find it.
+        duration: Infinity,
         action: {
           label: t('Show'),
           onClick: () => {

@@ -16,7 +16,7 @@ export interface StripShape {
 }
 
 /** Tiles shrink to this part of their size when that brings everybody into view. */
-const LEAST_SCALE = 0.75
+const LEAST_SCALE = 0.65
 
 /** The strip's tiles, and the area that it leaves for the main picture. */
 type WithStrip = Pick<Arrangement, 'tiles' | 'strip'> & { main: Box }
