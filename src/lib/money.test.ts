@@ -42,5 +42,11 @@ test.each([
   ['12,5000', NaN],
   ['1,50,000', NaN],
   ['ten', NaN],
+  ['1.5k', NaN],
+  ['5 mil', NaN],
+  ['1,5 Mio. €', NaN],
+  ['100 kr', 100],
+  ['49 MXN', 49],
+  ['20 each', 20],
   ['', null],
 ])('the price "%s" is %s', (typed, amount) => expect(parsePrice(typed, 'EUR')).toBe(amount))

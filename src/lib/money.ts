@@ -48,9 +48,14 @@ const GROUPED = /^[1-9]\d{0,2}([.,'’\s])\d{3}(?:\1\d{3})*(?:(?!\1)[.,]\d*)?$/
 const FIGURE = /^(?:[^\d.,-]*\p{L}\.\s*|[^\d.,-]*)([\d.,][\d.,'’\s]*)\D*$/u
 const LONGEST_PRICE = 40
 
+/** "5k", "1.5 mil" and "2 Mio." are a thousand times what their figures say. */
+const MULTIPLIED =
+  /\d[.\s]*(?:k|m|bn?|mil|mill?(?:e|es|ion|ión|iones|ões|hão|hões)|m(?:io|ln|rd|i)|tsd|tys|tausend|thousand)(?!\p{L})/iu
+
 /** A typed price or bid in major units, however its writer marks thousands; null for an empty text, NaN for what is no amount. */
 export function parsePrice(typed: string, currency: string): number | null {
   const text = typed.trim().slice(0, LONGEST_PRICE)
+  if (MULTIPLIED.test(text)) return NaN
   const price = (FIGURE.exec(text)?.[1] ?? text).trim()
   const mark = decimalsOf(currency) < 3 ? GROUPED.exec(price)?.[1] : undefined
   const minor = parseAmount(mark ? price.replaceAll(mark, '') : price, currency)

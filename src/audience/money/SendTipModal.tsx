@@ -65,7 +65,7 @@ export default function SendTipModal({ isOpen, hostName = 'Host', onClose }: Sen
           currency="USD"
           placeholder="Enter amount"
           value={amount}
-          onChange={(typed) => setAmount(typed ?? 0)}
+          onChange={(typed) => setAmount(typed || 0)}
         />
         <section className="grid grid-cols-2 gap-2 text-sm">
           <h3 className="col-span-2 font-medium">Effects available after payment setup</h3>

@@ -1,16 +1,19 @@
 import { useState } from 'react'
 import { Field, type FieldProps } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
-import { useTranslation } from '@/lib/language/translate'
+import { text, useTranslation } from '@/lib/language/translate'
 import { currencySymbolOf, formatAmountForInput, parsePrice } from '@/lib/money'
 
+/** Why a form with such a field can't be saved. */
+export const UNREADABLE_AMOUNT = text('Correct the amount that is marked.')
+
 interface AmountFieldProps extends Omit<FieldProps, 'children'> {
-  /** In major units; 0 and null show as an empty field. */
+  /** In major units; 0 and null show as an empty field, NaN as one with an amount that nobody can read. */
   value: number | null
   currency: string
   placeholder?: string
   disabled?: boolean
-  /** Gets null for a text that is no amount. */
+  /** Gets null for an empty field, and NaN for a text that is no amount: a form must not be saved with one. */
   onChange: (value: number | null) => void
 }
 
@@ -32,7 +35,7 @@ export function AmountField({
   const [typed, setTyped] = useState<string | null>(null)
   const symbol = currencySymbolOf(currency)
   const typedAmount = parsePrice(typed ?? '', currency)
-  const isNoAmount = Number.isNaN(typedAmount)
+  const isNoAmount = Number.isNaN(typed === null ? value : typedAmount)
   const isCurrent = isNoAmount || (typedAmount ?? 0) === (value ?? 0)
   const fault =
     isNoAmount && t('Enter an amount like {example}.', { example: formatAmountForInput(1250, currency) })
@@ -57,9 +60,8 @@ export function AmountField({
             value={typed !== null && isCurrent ? typed : value || ''}
             onBlur={() => !isNoAmount && setTyped(null)}
             onChange={({ target }) => {
-              const amount = parsePrice(target.value, currency)
               setTyped(target.value)
-              onChange(Number.isNaN(amount) ? null : amount)
+              onChange(parsePrice(target.value, currency))
             }}
           />
         </div>

@@ -9,7 +9,7 @@ import { Field } from '@/components/ui/Field'
 import { Spinner } from '@/components/ui/Spinner'
 import { SelectField, SettingToggleRow, TextField } from '@/elements/editors/shared/controls'
 import { type CommerceProduct, type ProductForm, productFormOf } from '@/elements/records/selling/commerce'
-import { AmountField } from '@/elements/selling/AmountField'
+import { AmountField, UNREADABLE_AMOUNT } from '@/elements/selling/AmountField'
 import { commerceApi } from '@/elements/selling/commerceApi'
 import { CURRENCY_OPTIONS, INTERVAL_OPTIONS, PRODUCT_TYPE_OPTIONS } from '@/elements/selling/productLabels'
 import { ProductPicture } from '@/elements/selling/ProductPicture'
@@ -90,7 +90,7 @@ function ProductFields({
         label={t('Compare-at Price')}
         currency={currency}
         value={form.compareAtPrice}
-        onChange={(price) => patch({ compareAtPrice: price || null })}
+        onChange={(price) => patch({ compareAtPrice: price === 0 ? null : price })}
       />
       <SelectField
         className="col-span-2"
@@ -180,6 +180,7 @@ export function ProductEditor({ product, onSaved, onClose }: ProductEditorProps)
   function submit(event: FormEvent) {
     event.preventDefault()
     if (upload.isBusy) toast.error(t('Wait for the image upload to finish before saving.'))
+    else if (Number.isNaN(form.price) || Number.isNaN(form.compareAtPrice)) toast.error(t(UNREADABLE_AMOUNT))
     else if (!form.name || form.price <= 0) toast.error(t('Name and price are required'))
     else void save.run()
   }

@@ -7,7 +7,7 @@ import {
   HIGHEST_AUCTION_AMOUNT,
   LONGEST_AUCTION_MINUTES,
 } from '../../records/auction/auction'
-import { AmountField } from '../../selling/AmountField'
+import { AmountField, UNREADABLE_AMOUNT } from '../../selling/AmountField'
 import { commerceApi } from '../../selling/commerceApi'
 import {
   ColorInputField,
@@ -59,17 +59,21 @@ export function priceFaults({
   starting_price: start,
   reserve_price: reserve,
   buy_now_price: buyNow,
+  bid_increment: step,
 }: AuctionPayload) {
-  const tooHigh = (price: number | null) =>
-    (price ?? 0) > HIGHEST_AUCTION_AMOUNT ? text('This amount is too high.') : ''
+  const wrong = (price: number | null) => {
+    if (Number.isNaN(price)) return UNREADABLE_AMOUNT
+    return (price ?? 0) > HIGHEST_AUCTION_AMOUNT ? text('This amount is too high.') : ''
+  }
   const isBuyNowLow = !!buyNow && (buyNow <= start || buyNow < (reserve ?? 0))
   return {
-    starting_price: start >= 0.01 ? tooHigh(start) : text('Enter a starting price.'),
+    starting_price: start >= 0.01 ? wrong(start) : text('Enter a starting price.'),
     reserve_price:
-      reserve && reserve < start ? text('The reserve cannot be below the starting price.') : tooHigh(reserve),
+      reserve && reserve < start ? text('The reserve cannot be below the starting price.') : wrong(reserve),
     buy_now_price: isBuyNowLow
       ? text('Must be above the starting price, and not below the reserve.')
-      : tooHigh(buyNow),
+      : wrong(buyNow),
+    bid_increment: wrong(step),
   }
 }
 
@@ -117,6 +121,7 @@ export function ItemStep({ draft: { name, item }, patch, patchGroup }: StepProps
 
 function OpenBidRules({ draft, patch }: StepProps) {
   const t = useTranslation()
+  const fault = priceFaults(draft).bid_increment
   const seconds = (field: 'extension_threshold' | 'extension_time', label: string) => (
     <NumberField
       label={label}
@@ -130,14 +135,24 @@ function OpenBidRules({ draft, patch }: StepProps) {
   return (
     <>
       <div className={PAIR}>
-        <NumberField
-          label={t('Bid increment')}
-          min={0.01}
-          max={HIGHEST_AUCTION_AMOUNT}
-          step={0.01}
-          value={draft.bid_increment}
-          onChange={(bid_increment) => patch({ bid_increment })}
-        />
+        {draft.increment_type === 'fixed' ? (
+          <AmountField
+            label={t('Bid increment')}
+            currency="USD"
+            error={fault && t(fault)}
+            value={draft.bid_increment}
+            onChange={(step) => patch({ bid_increment: step ?? 0 })}
+          />
+        ) : (
+          <NumberField
+            label={t('Bid increment')}
+            min={0.01}
+            max={HIGHEST_AUCTION_AMOUNT}
+            step={0.01}
+            value={draft.bid_increment}
+            onChange={(bid_increment) => patch({ bid_increment })}
+          />
+        )}
         <SelectField
           label={t('Counted in')}
           options={translateLabels(t, INCREMENTS)}

@@ -15,6 +15,7 @@ import {
   hasPayPalSellerEmail,
 } from '../../records/selling/paymentMethods'
 import { resolvePlayableVideo } from '../../records/selling/resolvePlayableVideo'
+import { UNREADABLE_AMOUNT } from '../../selling/AmountField'
 import type { ElementDraft } from '../shared/useElementDraft'
 
 export interface StepProps {
@@ -54,6 +55,9 @@ export const lacksPayPalSeller = (method: CheckoutPaymentMethod): boolean =>
 
 export type StepId = 'products' | 'pricing' | 'payment' | 'form' | 'branding' | 'after'
 
+const hasUnreadableAmount = (entries: readonly object[]): boolean =>
+  entries.some((entry) => Object.values(entry).some(Number.isNaN))
+
 /**
  * What would keep buyers from paying, or from getting what they paid for, with the step that mends it. On a platform
  * without PayPal, a PayPal method without a link of its own is no way to pay, and has nothing to fill in.
@@ -71,12 +75,15 @@ export function findCheckoutFault(
   const video = automationEnabled && automationConfig.actions.find(({ type }) => type === 'play_video')
   const checks: [StepId, isWrong: boolean, error: string][] = [
     ['products', products.some(({ name }) => !name.trim()), text('Give every product a name.')],
+    ['products', hasUnreadableAmount(products), UNREADABLE_AMOUNT],
     ['products', hasMixedCurrencies(draft), MIXED_CURRENCIES],
     [
       'products',
       products.some((line) => !line.productId && line.type === 'digital' && isBrokenLink(line.download_url)),
       INVALID_DOWNLOAD_URL,
     ],
+    ['pricing', hasUnreadableAmount(codes), UNREADABLE_AMOUNT],
+    ['pricing', pricing.shippingEnabled && hasUnreadableAmount(pricing.shippingOptions), UNREADABLE_AMOUNT],
     [
       'pricing',
       codes.some(({ code, value }) => !code.trim() || value <= 0),

@@ -101,7 +101,8 @@ export function NumberField({
   const hasDecimals = (input.step ?? 1) < 1
   const take = (entry: string) => {
     setTyped(entry)
-    const number = Number(entry.replace(',', '.')) || 0
+    // "19 %" is typed as the unit beside the field reads.
+    const number = Number(entry.replace(/[^\d.,-]/g, '').replace(',', '.')) || 0
     onChange(Math.min(input.max ?? Infinity, Math.max(input.min ?? -Infinity, number)))
   }
   return (

@@ -12,6 +12,7 @@ import {
   type ProductImage,
   type ShowcaseProduct,
 } from '../../records/showcase/showcaseProduct'
+import { UNREADABLE_AMOUNT } from '../../selling/AmountField'
 
 export const SHOWCASE_IMAGE_LIMIT = 6
 export const SHOWCASE_FEATURE_LIMIT = 5
@@ -66,6 +67,8 @@ export function findShowcaseFault({
       error: { text: sentence, vars: { number: at + 1 } },
     })
     if (!product.name.trim()) return fault(text('Give product {number} a name.'))
+    if (Number.isNaN(product.price) || Number.isNaN(product.compareAtPrice))
+      return { productId: product.id, error: UNREADABLE_AMOUNT }
     if (opensLink(product) && !normalizeWebAddress(product.ctaUrl).ok)
       return fault(text('Give product {number} a valid link for its button.'))
   }

@@ -104,7 +104,7 @@ export function BidForm({ facts, desk, standing, isHost, onPlaceBid, onPurchaseF
           className="flex-1"
           currency="USD"
           value={amount}
-          onChange={(value) => setTyped(value ?? 0)}
+          onChange={(value) => setTyped(value || 0)}
         />
         <Button
           type="submit"
