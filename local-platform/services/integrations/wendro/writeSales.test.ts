@@ -21,9 +21,17 @@ it.each([
   expect(recordOf(writeCheckout(request).data).products).toMatchObject([{ price }])
 })
 
-it('reads the whole price at which an auction ends', () => {
-  const { data } = writeAuction('auction my painting, start 500, reserve 2 000, buy now 5k')
-  expect(recordOf(data)).toMatchObject({ starting_price: 500, reserve_price: 2000, buy_now_price: 5000 })
+it.each([
+  ['auction my painting, start 500, reserve 2 000, buy now 5k', 500, 2000, 5000],
+  ['Subasta mi cuadro con reserva de 3.000 € desde 1.500 €', 1500, 3000, undefined],
+  ['Subasta mi cuadro, precio inicial 500 €, compra ya 2.000 €', 500, undefined, 2000],
+  ['Leilão do quadro a partir de $500 com reserva de $3.000', 500, 3000, undefined],
+  ['Auction my painting at $500 with a minimum price of $3,000', 500, 3000, undefined],
+  ['Auction my mug, minimum price $20', 20, 20, undefined],
+])('reads the whole prices of "%s"', (request, starting_price, reserve_price, buy_now_price) => {
+  const data = recordOf(writeAuction(request).data)
+  expect(data).toMatchObject({ starting_price, item: { description: '' } })
+  expect([data.reserve_price, data.buy_now_price]).toEqual([reserve_price, buy_now_price])
 })
 
 it.each([

@@ -5,6 +5,7 @@ import {
   titleCaseWords,
   withPlainAmounts,
 } from '@/elements/wendro/reading/requestWords'
+import { readAuction } from '@/elements/records/auction/auction'
 import { withDigits } from '@/elements/wendro/reading/spokenNumbers'
 import {
   anyOf,
@@ -124,20 +125,20 @@ export function writeCheckout(request: string): Written {
 
 const term = (words: string) =>
   new RegExp(
-    String.raw`(?:(?:with|and) )?(?:an? )?(?:${words})(?: price)?(?: (?:at|of|for|is|from))?:? (?:${MONEY}|${AMOUNT})`,
+    String.raw`(?:(?:with|and|but|con|com|y|e) )?(?:an? |una? |uma )?(?:${words})(?: price)?(?: (?:at|of|for|is|from|de|por))?:? (?:${MONEY}|${AMOUNT})`,
     'i',
   )
 
 /** The numbers of an auction, each by the words that announce it. Any price that is left is the opening one. */
 const AUCTION_TERMS = {
-  buy_now_price: term('buy (?:it )?now'),
-  reserve_price: term('reserve'),
+  buy_now_price: term('buy (?:it )?now|compra ya|compre já|compra (?:inmediata|imediata)'),
+  reserve_price: term('reserve|reserva|(?:precio|preço) (?:mínimo|de reserva)|minimum price|not below'),
   bid_increment: new RegExp(
     `${term('increments?|steps?').source}|(?:in )?${MONEY} (?:increments|steps)`,
     'i',
   ),
   starting_price: new RegExp(
-    `${term('(?:bidding |bids )?(?:start(?:s|ing)?|open(?:s|ing)?|minimum|desde)(?: bid)?').source}|${MONEY}`,
+    `${term('(?:bidding |bids )?(?:start(?:s|ing)?|open(?:s|ing)?|minimum|desde|a partir|(?:precio|preço) (?:inicial|de salida))(?: bid)?').source}|${MONEY}`,
     'i',
   ),
 }
@@ -157,6 +158,8 @@ export function writeAuction(request: string): Written {
     if (phrase) terms[name] = amountIn(phrase)
     if (phrase) words = words.replace(phrase, ',')
   }
+  const { reserve_price: reserve = Infinity, starting_price: start } = terms
+  if (start === undefined && reserve < readAuction({}).starting_price) terms.starting_price = reserve
   const { name, description } = describeItem(words, AUCTION_WORDS)
   return {
     name: nameOf(name || 'Auction'),
