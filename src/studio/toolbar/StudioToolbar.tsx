@@ -1,5 +1,6 @@
-import { Ellipsis } from 'lucide-react'
+import { Ellipsis, VolumeX } from 'lucide-react'
 import { useTranslation } from '@/lib/language/translate'
+import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
 import { ControlPlace, StudioControl } from '../controls/StudioControl'
 import { useStudioLayoutKind } from '../page/studioLayout'
@@ -21,10 +22,34 @@ const ARRANGEMENTS = {
 const WRAPPING_CONTROLS =
   'studio-controls flex min-w-0 flex-wrap justify-center gap-x-1.5 gap-y-2 @max-3xl:gap-x-1'
 
+/** The way to what a phone's bar has no room for. It says when the sound was switched off there. */
+function MoreControl() {
+  const t = useTranslation()
+  const { panels, stageInputs } = useStudio()
+  const isSoundOff = useLive(stageInputs, ({ speakerMuted }) => speakerMuted === true)
+  return (
+    <StudioControl
+      icon={Ellipsis}
+      caption={t('More')}
+      label={isSoundOff ? `${t('More')} · ${t('Sound off')}` : undefined}
+      tone={isSoundOff ? 'off' : 'plain'}
+      adornment={
+        isSoundOff && (
+          <VolumeX
+            aria-hidden
+            className="absolute -top-1 -right-1 size-5 rounded-full bg-destructive p-0.75 text-destructive-foreground"
+          />
+        )
+      }
+      aria-haspopup="dialog"
+      onClick={() => panels.openDialog('more')}
+    />
+  )
+}
+
 /** What a person does for themselves, within reach of the thumb. */
 export function StudioToolbar() {
   const t = useTranslation()
-  const { panels } = useStudio()
   const layout = useStudioLayoutKind()
   return (
     <div
@@ -47,12 +72,7 @@ export function StudioToolbar() {
           <>
             <PlaceParts of={PHONE_CONTROLS} />
             <PanelsControl />
-            <StudioControl
-              icon={Ellipsis}
-              caption={t('More')}
-              aria-haspopup="dialog"
-              onClick={() => panels.openDialog('more')}
-            />
+            <MoreControl />
           </>
         )}
         <LeaveControl />
