@@ -1,11 +1,15 @@
 import { untilAborted } from '@/lib/async/withDeadline'
 import { createStillWanted } from '@/lib/async/stillWanted'
-import { applyCameraEffects } from '@/realtime/local-media/effects/cameraEffects'
+import { wait } from '@/lib/async/wait'
+import { applyCameraEffects, type CameraEffectsResult } from '@/realtime/local-media/effects/cameraEffects'
 import { canUseWebCameraEffects } from '@/realtime/local-media/effects/effectSupport'
 import { cameraTouchUp, touchUpStrength } from '@/realtime/local-media/effects/touchUp'
-import { backgroundKey } from '@/components/backgrounds/backgroundChoice'
+import { BACKGROUND_FAILED_MESSAGE, backgroundKey } from '@/components/backgrounds/backgroundChoice'
 import type { LocalVideoTrack } from '@/realtime/media/tracks'
 import type { Engine } from '../core/Engine'
+
+/** A machine that is busy with joining has calmed down by then. */
+const RETRY_AFTER_MS = 5_000
 
 const SETTLED = { pending: false, error: '' }
 const PENDING = { pending: true, error: '' }
@@ -64,17 +68,24 @@ export class CameraLook {
     })
   }
 
-  async #apply(track: LocalVideoTrack) {
+  async #apply(track: LocalVideoTrack, { isRetry = false } = {}) {
     const { choice, beauty, key } = this.#wanted
     const { state } = this.#engine
     const status = this.#statuses.begin()
     this.#applied.set(track, key)
     if (choice || beauty > 0) state.patch({ backgroundStatus: PENDING })
-    let error = ''
+    let result: CameraEffectsResult = { warning: '' }
     try {
-      error = (await applyCameraEffects(track, choice, { beauty, retry: true })).warning
+      result = await applyCameraEffects(track, choice, { beauty, retry: true })
     } finally {
+      const { warning: error } = result
       if (!status.aborted) state.patch({ backgroundStatus: error ? { pending: false, error } : SETTLED })
     }
+    if (result.reason === BACKGROUND_FAILED_MESSAGE && !isRetry) void this.#tryOnceMore(track, status)
+  }
+
+  async #tryOnceMore(track: LocalVideoTrack, status: AbortSignal) {
+    // It fails only when the camera was closed meanwhile.
+    if (await wait(RETRY_AFTER_MS, status)) this.#apply(track, { isRetry: true }).catch(() => undefined)
   }
 }

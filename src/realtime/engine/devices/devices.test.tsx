@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
+import { BACKGROUND_FAILED_MESSAGE } from '@/components/backgrounds/backgroundChoice'
 import { wait } from '@/lib/async/wait'
 import { createLiveRecord } from '@/lib/live/Live'
 import { logger } from '@/lib/logging/logger'
@@ -173,6 +174,23 @@ describe('entering', () => {
     await pass(1)
     expect(session.seen()).toEqual(['cam-1'])
     expect(applyCameraEffects).toHaveBeenCalledExactlyOnceWith(session.camera(), choice, expect.anything())
+  })
+})
+
+describe('a camera whose background did not start', () => {
+  const failed = { warning: 'Dark.', dark: true, reason: BACKGROUND_FAILED_MESSAGE } as const
+  it.each([
+    ['is seen again after one more try', [failed], '', 2],
+    ['stays dark when that fails, too', [failed, failed, failed], 'Dark.', 2],
+    ['is not tried again where none can run', [{ ...failed, reason: 'No graphics.' }], 'Dark.', 1],
+  ])('%s', async (_name, results, error, tries) => {
+    for (const result of results) vi.mocked(applyCameraEffects).mockResolvedValueOnce(result)
+    const session = startSession()
+    await session.reconcile()
+    expect(session.state().backgroundStatus.error).toBe('Dark.')
+    await pass(20_000)
+    expect(session.state().backgroundStatus).toEqual({ pending: false, error })
+    expect(applyCameraEffects).toHaveBeenCalledTimes(tries)
   })
 })
 
