@@ -35,7 +35,7 @@ export default function HostContracts({ liveSession }: { liveSession: ContractLi
       style={{ top: 'max(0.5rem, anchor(--studio-notices bottom, 0.5rem))' }}
       className={cn(
         'pointer-events-none absolute inset-2 z-46 flex flex-col items-end gap-2 *:pointer-events-auto',
-        isOverBoard && 'justify-end',
+        isOverBoard ? 'justify-end' : 'studio-contracts-on-top',
       )}
     >
       <ContractsPanel

@@ -82,7 +82,7 @@ function ProgressPanel({ copyIds, adapters, liveSession, onSettled }: LiveSigner
 
   return (
     <details
-      className="group min-h-0 grow basis-80 overflow-y-auto open:basis-auto"
+      className="group min-h-0 grow basis-64 overflow-y-auto open:basis-auto"
       onToggle={(event) => setOpen(event.currentTarget.open)}
     >
       <summary className="focus-ring flex min-h-11 cursor-pointer items-center gap-2 rounded-xl px-3 py-2 -outline-offset-2!">

@@ -89,7 +89,7 @@ export function LiveContractsArea(props: LiveContractsAreaProps) {
   const { newest, copyIds } = listing
   return (
     // Folded it is one row where there is room, for it lies over faces and cards.
-    <div className="pointer-events-auto flex max-h-full min-h-0 w-150 max-w-full flex-wrap items-center overflow-hidden rounded-xl border bg-popover text-sm text-popover-foreground shadow-float has-[details[open]]:w-104 has-[details[open]]:flex-col has-[details[open]]:flex-nowrap has-[details[open]]:items-stretch motion-safe:animate-rise">
+    <div className="contract-signers-row pointer-events-auto flex max-h-full min-h-0 w-150 max-w-full flex-wrap items-center overflow-hidden rounded-xl border bg-popover text-sm text-popover-foreground shadow-float has-[details[open]]:w-104 has-[details[open]]:flex-col has-[details[open]]:flex-nowrap has-[details[open]]:items-stretch motion-safe:animate-rise">
       <PartBoundary id="signer-progress">
         <LiveSignerProgress
           {...{ copyIds, adapters, liveSession }}
