@@ -32,8 +32,36 @@ it.each([
   vi.spyOn(logger, 'warn').mockImplementation(() => {})
   const sent = fakeApi({ 'POST /recording/ready': () => answers[sent.length - 1] ?? {} })
   void markRecorderReady(createTestStudio().studio, 'joined', new AbortController().signal)
-  await vi.advanceTimersByTimeAsync(2_900)
+  await vi.advanceTimersByTimeAsync(7_900)
   expect(sent).toEqual([])
   await vi.advanceTimersByTimeAsync(120_000)
   expect(sent).toHaveLength(reports)
+})
+
+it('begins once voices and pictures have come, and not with the first name', async () => {
+  vi.useFakeTimers()
+  const sent = fakeApi({ 'POST /recording/ready': { released: true } })
+  const { studio, media } = createTestStudio()
+  const [june, theo] = [
+    { uid: 1, hasAudio: false, hasVideo: false, audioTrack: null, videoTrack: null },
+    { uid: 2, hasAudio: true, hasVideo: false, audioTrack: null, videoTrack: null },
+  ]
+  const voice = {} as never
+  media.patch({ remoteUsers: [june] })
+  void markRecorderReady(studio, 'joined', new AbortController().signal)
+  await vi.advanceTimersByTimeAsync(300)
+  media.patch({ remoteUsers: [{ ...june, hasAudio: true }, theo] })
+  await vi.advanceTimersByTimeAsync(2_000)
+  media.patch({ remoteUsers: [{ ...june, hasAudio: true, audioTrack: voice }, theo] })
+  await vi.advanceTimersByTimeAsync(500)
+  media.patch({
+    remoteUsers: [
+      { ...june, hasAudio: true, audioTrack: voice },
+      { ...theo, audioTrack: voice },
+    ],
+  })
+  await vi.advanceTimersByTimeAsync(500)
+  expect(sent).toEqual([])
+  await vi.advanceTimersByTimeAsync(600)
+  expect(sent).toHaveLength(1)
 })

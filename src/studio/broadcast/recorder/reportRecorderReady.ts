@@ -3,8 +3,10 @@ import { wait } from '@/lib/async/wait'
 import { logger } from '@/lib/logging/logger'
 import type { Studio } from '../../state/Studio'
 
-const FIRST_VIDEO_WAIT_MS = 3_000
-const FIRST_VIDEO_POLL_MS = 100
+/** A recording may begin late, but not without the first words. */
+const STAGE_WAIT_MS = 8_000
+const STAGE_POLL_MS = 100
+const SETTLED_MS = 800
 const READY_TIMEOUT_MS = 8_000
 const READY_RETRY_DELAY_MS = 3_000
 const READY_MAX_RETRIES = 10
@@ -12,18 +14,24 @@ const READY_MAX_RETRIES = 10
 const isPlaying = ({ readyState, videoWidth, currentTime }: HTMLVideoElement) =>
   readyState >= 2 && videoWidth > 0 && currentTime > 0
 
-async function waitForFirstVideo({ media }: Studio, signal: AbortSignal) {
-  const isStageComplete = () => {
-    const { remoteUsers } = media.get()
-    const hasNoCameras = remoteUsers.length > 0 && !remoteUsers.some(({ hasVideo }) => hasVideo)
-    return hasNoCameras || [...document.querySelectorAll('video')].some(isPlaying)
-  }
-  for (
-    let waitedMs = 0;
-    waitedMs < FIRST_VIDEO_WAIT_MS && !isStageComplete();
-    waitedMs += FIRST_VIDEO_POLL_MS
-  ) {
-    if (!(await wait(FIRST_VIDEO_POLL_MS, signal))) return
+/** How many people are heard and seen; null while somebody has a microphone or a camera on, and nobody's has arrived. */
+function countArrived({ media }: Studio): number | null {
+  const { remoteUsers } = media.get()
+  const heard = remoteUsers.filter(({ audioTrack }) => audioTrack).length
+  const seen = [...document.querySelectorAll('video')].filter(isPlaying).length
+  const isSilent = heard === 0 && remoteUsers.some(({ hasAudio }) => hasAudio)
+  const isDark = seen === 0 && remoteUsers.some(({ hasVideo }) => hasVideo)
+  return remoteUsers.length === 0 || isSilent || isDark ? null : heard + seen
+}
+
+/** People are there a moment before their voices and pictures, which come one by one: waits until no more come. */
+async function waitForWholeStage(studio: Studio, signal: AbortSignal) {
+  let [arrived, settledMs] = [countArrived(studio), 0]
+  for (let waitedMs = 0; waitedMs < STAGE_WAIT_MS && settledMs < SETTLED_MS; waitedMs += STAGE_POLL_MS) {
+    if (!(await wait(STAGE_POLL_MS, signal))) return
+    const before = arrived
+    arrived = countArrived(studio)
+    settledMs = arrived !== null && arrived === before ? settledMs + STAGE_POLL_MS : 0
   }
 }
 
@@ -41,7 +49,7 @@ export async function markRecorderReady(studio: Studio, reason: string, signal: 
   const meetingId = room.key
   for (let retry = 0; retry <= READY_MAX_RETRIES; retry += 1) {
     if (retry > 0) await wait(READY_RETRY_DELAY_MS, signal)
-    await waitForFirstVideo(studio, signal)
+    await waitForWholeStage(studio, signal)
     if (signal.aborted) return
     notifyWebRecorder()
     try {
