@@ -101,6 +101,7 @@ export interface ReferralProgramSummary {
   runs: Record<PayoutProgram, PayoutRun>
   payoutsEnabled: boolean
   clicks: number
+  /** Of those who came by the link. */
   payingCustomers: number
   conversionRate: number
   earnOnJoin: boolean

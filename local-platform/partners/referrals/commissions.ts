@@ -22,15 +22,22 @@ export interface Referral {
   status: 'signed_up' | 'active' | 'churned'
   tier?: string
   nextRenewalAt?: string
+  /** Staff have said who sent them: they never came by a link. */
+  isAssigned?: true
 }
 
 export const REFERRALS = recordKind<Referral>('referral', ['customerId', ['ownerId', 'status']])
 
 /** Says who sent a customer. The first referrer stays, and nobody refers themselves. */
-export function refer({ records }: Books, referrerId: string, customerId: string) {
+export function refer(
+  { records }: Books,
+  referrerId: string,
+  customerId: string,
+  how: Pick<Referral, 'isAssigned'> = {},
+) {
   const referrals = records.of(REFERRALS)
   if (referrerId === customerId || referrals.find({ customerId })) return
-  referrals.create({ ownerId: referrerId, customerId, status: 'signed_up' })
+  referrals.create({ ownerId: referrerId, customerId, status: 'signed_up', ...how })
 }
 
 const daysAfter = (time: string, days: number) => new Date(Date.parse(time) + days * DAY_MS).toISOString()

@@ -10,6 +10,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { USERS } from '../../accounts/users/users'
 import { bodyOf, queryOf } from '../../ground/http/fields'
 import { badRequest } from '../../ground/refusal'
+import { noneOf } from '../../ground/storage/conditions'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { arePayoutsEnabled, needEarner } from '../ledger/catchUp'
@@ -44,7 +45,8 @@ export function summaryOf(platform: Platform, userId: string): ReferralProgramSu
   const cents = balanceOf(platform, userId, 'referral')
   const rewards = balanceOf(platform, userId, 'studio')
   const clicks = records.of(CLICKS).count({ ownerId: userId })
-  const payingCustomers = records.of(REFERRALS).count({ ownerId: userId, status: 'active' })
+  const byLink = { ownerId: userId, status: 'active', isAssigned: noneOf([true]) } as const
+  const payingCustomers = records.of(REFERRALS).count(byLink)
   return {
     affiliate: showAffiliate(affiliateOf(platform, userId)),
     commissions: {

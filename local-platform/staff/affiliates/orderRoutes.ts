@@ -72,7 +72,7 @@ function assignReferrer(platform: Platform, { staff, param, body }: StaffCall) {
   needConfirmedAddress(referrer)
   needOthers(staff, referrer.id)
   if (referrer.id === customerId) throw badRequest(text('A customer cannot be their own referrer.'))
-  refer(platform, referrer.id, customerId)
+  refer(platform, referrer.id, customerId, { isAssigned: true })
   if (records.of(REFERRALS).find({ customerId })?.ownerId !== referrer.id)
     throw new Refusal(409, text('This customer already has another referrer.'))
   const credited = payments

@@ -1,4 +1,5 @@
 import { textOf } from '@protocol/fields'
+import { USERS } from '../../accounts/users/users'
 import { creditsIn, linkClicksIn, shareLinksIn } from '../../events/campaigns/campaignRecords'
 import { eventPagesIn, sessionsIn } from '../../events/eventRecords'
 import { inPieces, listInPieces } from '../../ground/inPieces'
@@ -23,11 +24,15 @@ function listCoHostLinks(
   const links = records
     .of(entityKind('attribution-link'))
     .list({ ownerId, meetingId: oneOf(meetingIds), ...(cohostId && { cohostId }) })
-  return links.map(({ id, shortCode, status, meetingId }) => ({
+  const hasAccount = (coHost: unknown) => {
+    const userId = textOf(records.of(entityKind('co-host')).get(textOf(coHost))?.userId)
+    return !userId || records.of(USERS).get(userId) !== null
+  }
+  return links.map(({ id, shortCode, status, meetingId, cohostId: coHost }) => ({
     id,
     token: textOf(shortCode),
     url: `/Viewer?${new URLSearchParams({ roomId: textOf(meetingId), ref: textOf(shortCode) })}`,
-    status: textOf(status) || 'active',
+    status: hasAccount(coHost) ? textOf(status) || 'active' : 'ended',
     affiliate: false,
     clickCount: clicks.count({ linkId: id }),
     conversions: clicks.count({ linkId: id, converted: true }),

@@ -29,8 +29,9 @@ export const formatUtcShortDate = (instant: Instant): string =>
 export const formatUtcFullDate = (instant: Instant): string =>
   formatUtc(instant, { month: 'short', day: 'numeric', year: 'numeric' })
 
-/** "Mar 2 to 8" or "Mar 30 to Apr 5". */
+/** "Mar 2 to 8" or "Mar 30 to Apr 5"; "Mar 2" for a single day. */
 export function formatUtcDateRange(start: Instant, end: Instant): string {
+  if (formatUtcShortDate(start) === formatUtcShortDate(end)) return formatUtcShortDate(start)
   const isOneMonth = formatUtc(start, { month: 'short' }) === formatUtc(end, { month: 'short' })
   return `${formatUtcShortDate(start)} to ${isOneMonth ? formatUtc(end, { day: 'numeric' }) : formatUtcShortDate(end)}`
 }

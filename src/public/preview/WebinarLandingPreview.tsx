@@ -11,6 +11,8 @@ interface WebinarLandingPreviewProps {
   formData: object
   scheduledStartIso?: string | null
   brandKits?: readonly object[]
+  /** Of the agency under whose name the page goes out; empty for none. */
+  brandName?: string
 }
 
 const answerAsPreview = () => Promise.resolve({ preview: true })
@@ -20,6 +22,7 @@ function WebinarLandingPreview({
   formData,
   scheduledStartIso = null,
   brandKits = [],
+  brandName = '',
 }: WebinarLandingPreviewProps) {
   const t = useTranslation()
   const form = fieldsOf(formData)
@@ -34,6 +37,7 @@ function WebinarLandingPreview({
     timezone: form.timezone,
     duration_minutes: Number(form.duration_minutes) || 60,
     host_name: form.host_name,
+    brand_name: brandName,
     require_passcode: form.require_passcode,
     waiting_room_enabled: form.waiting_room_enabled,
     cta_text: form.cta_text,
@@ -44,7 +48,7 @@ function WebinarLandingPreview({
   return (
     <figure className="overflow-hidden rounded-xl border">
       <figcaption className="flex justify-between bg-muted px-3 py-2 text-xs text-muted-foreground">
-        <span className="font-semibold tracking-widest">{t('HALVO')}</span>
+        <span className="font-semibold tracking-widest">{brandName || t('HALVO')}</span>
         {t('Event Landing Page')}
       </figcaption>
       <div inert aria-hidden className="h-105 overflow-hidden contain-strict">

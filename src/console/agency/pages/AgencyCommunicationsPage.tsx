@@ -115,6 +115,9 @@ function NewMessage({
           </AgencyButton>
         ))}
       </fieldset>
+      <p className="text-xs text-muted-foreground">
+        {t('Messages go to members who have an account, and not to you.')}
+      </p>
       <div className="flex gap-2">
         {(['announcement', 'alert'] as const).map((messageType) => (
           <AgencyButton

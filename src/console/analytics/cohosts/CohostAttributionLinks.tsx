@@ -52,7 +52,7 @@ export function CohostAttributionLinks({
               <p className="flex flex-wrap items-center gap-2">
                 <code className="wrap-anywhere">{textOf(token)}</code>
                 <Badge variant={status === 'active' ? 'success' : 'outline'}>
-                  {status === 'active' ? t('Active') : textOf(status)}
+                  {status === 'active' ? t('Active') : t('Inactive')}
                 </Badge>
               </p>
               {affiliate === true && <p className="text-xs text-muted-foreground">{t('Partner link')}</p>}

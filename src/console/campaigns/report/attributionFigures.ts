@@ -73,14 +73,16 @@ function groupByLink<Row extends LinkClick>(rows: readonly Row[]) {
     [...new Set([id, link_id])].flatMap((name) => groups.get(name) ?? [])
 }
 
-/** The figures of each link, in the order of the links. */
+/** The figures of each link, in the order of the links. Who has sold nothing reads so in the currency of the others. */
 export function figuresOfLinks(
   links: readonly ShareLink[],
   clicks: readonly LinkClick[],
   credits: readonly Attribution[],
 ): LinkFigures[] {
   const [clicksOf, creditsOf] = [groupByLink(clicks), groupByLink(credits)]
-  return links.map((link) => ({ ...link, ...addUp(clicksOf(link), creditsOf(link)) }))
+  const figures = links.map((link) => ({ ...link, ...addUp(clicksOf(link), creditsOf(link)) }))
+  const nothing = { [mainCurrencyOf(figures)]: 0 }
+  return figures.map((link) => (Object.keys(link.revenue).length > 0 ? link : { ...link, revenue: nothing }))
 }
 
 /** The currency in which most links have sold. */

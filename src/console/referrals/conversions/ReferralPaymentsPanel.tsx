@@ -18,9 +18,12 @@ function ReferralPaymentsTable({
   isOrvaneMember: boolean
 }) {
   const t = useTranslation()
-  const earnedOn = ({ earnedCents, state }: ReferralPayment) => {
-    if (!isOrvaneMember) return formatCentsAsUsd(earnedCents)
-    return state === 'Refunded' ? t('None') : 'Tramwick Pay'
+  // What was paid before somebody became a member stays theirs alone.
+  const isByOrvane = ({ state }: ReferralPayment) =>
+    isOrvaneMember && ['Paid by Orvane', 'Awaiting Orvane', 'Refunded'].includes(state)
+  const earnedOn = (row: ReferralPayment) => {
+    if (!isByOrvane(row)) return formatCentsAsUsd(row.earnedCents)
+    return row.state === 'Refunded' ? t('None') : 'Tramwick Pay'
   }
   const columns: Column<ReferralPayment>[] = [
     { heading: text('Subscription Date'), cell: ({ date }) => formatUtcShortDate(date) },
@@ -33,8 +36,8 @@ function ReferralPaymentsTable({
     },
     {
       heading: text('Type'),
-      cell: ({ commissionPercent }) => (
-        <Badge variant="outline">{isOrvaneMember ? 'Orvane' : `${commissionPercent}%`}</Badge>
+      cell: (row) => (
+        <Badge variant="outline">{isByOrvane(row) ? 'Orvane' : `${row.commissionPercent}%`}</Badge>
       ),
     },
     {

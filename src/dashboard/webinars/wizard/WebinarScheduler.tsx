@@ -1,4 +1,5 @@
-import type { AnyRecord } from '@protocol/fields'
+import { type AnyRecord, recordOf, textOf } from '@protocol/fields'
+import { useQueryClient } from '@tanstack/react-query'
 import { ArrowLeft, ArrowRight } from 'lucide-react'
 import { Suspense, useDeferredValue, useEffect, useRef } from 'react'
 import { Button } from '@/components/ui/Button'
@@ -67,6 +68,7 @@ function LivePreview({ wizard, context, brandKits }: StepProps) {
   const t = useTranslation()
   // Typing never waits for the page to be drawn.
   const values = useDeferredValue(wizard.values)
+  const account = recordOf(useQueryClient().getQueryData(['account']))
   return (
     <aside
       className={cn(
@@ -79,6 +81,7 @@ function LivePreview({ wizard, context, brandKits }: StepProps) {
           formData={values}
           scheduledStartIso={wizardStartOf(values, context.webinar)}
           brandKits={brandKits}
+          brandName={textOf(recordOf(account.whiteLabel).appName)}
         />
       </Suspense>
       <p className="text-center text-xs text-muted-foreground">
