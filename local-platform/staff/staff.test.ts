@@ -164,6 +164,20 @@ it('clears a second factor once, and the next sign-in sets up a new one', async 
   ])
 })
 
+it('lets nobody replace their own second factor, but for the last super admin', async () => {
+  const clearOwn = async (name: string, by: typeof admin) => {
+    const body = { email: `${name}@example.com`, phone: '+1 201 555 0999' }
+    await platform.call('POST', '/api/auth/mfa/help-request', { body })
+    const [asked] = (await read('/mfa-help')).items.slice(-1)
+    return (await by('POST', `/mfa-help/${asked.id}/clear`, {})).status
+  }
+  expect(await clearOwn('adam', admin)).toBe(403)
+  expect(await clearOwn('stella', superAdmin)).toBe(200)
+  await superAdmin('POST', `/users/${idOf('adam')}/admin-role`, { isAdmin: true, adminRole: 'super_admin' })
+  expect(await clearOwn('stella', superAdmin)).toBe(403)
+  expect(await clearOwn('adam', superAdmin)).toBe(200)
+})
+
 it('shows a customer the new status of a ticket, and never its notes', async () => {
   const { items, counts } = await read('/support-tickets?status=active&search=ECHO')
   expect(counts).toMatchObject({ active: 1, in_progress: 1, open: 0 })

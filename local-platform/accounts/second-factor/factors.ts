@@ -37,7 +37,8 @@ export function hasPassedFrom({ records }: Pick<Platform, 'records'>, userId: st
   return signIns.some((signIn) => placeOf(signIn.ip) === placeOf(ip))
 }
 
-const NEW_FOR_MS = 7 * 24 * 3_600_000
+/** Long enough for a mail that comes on a Friday evening. */
+const NEW_FOR_MS = 3 * 24 * 3_600_000
 
 /**
  * Whether the first way was set up lately. It takes no more than the password, so a thief may have done it, to keep the

@@ -242,7 +242,7 @@ describe('setting up', () => {
     expect(await isLetInAfterReset('emil')).toBe(true)
 
     expect(await isLetInAfterReset('simon'), 'of staff').toBe(false)
-    await moveClock(8 * DAY_MS)
+    await moveClock(4 * DAY_MS)
     expect(await isLetInAfterReset('tess')).toBe(false)
   })
 

@@ -144,16 +144,17 @@ function joinVisits(visits: readonly Visit[]): Visit[] {
 
 /** Who was there: whoever shares an account, a registration or a device with another is the same person. */
 function listPeople(presences: readonly Stored<Presence>[], endedAt: number): Person[] {
-  let people: Stored<Presence>[][] = []
+  const byKey = new Map<string, Stored<Presence>[]>()
   const keysOf = ({ keys, person }: Presence) => keys ?? [person]
   for (const presence of presences) {
-    const keys = new Set(keysOf(presence))
-    const isSame = (one: Stored<Presence>[]) =>
-      one.some((other) => keysOf(other).some((key) => keys.has(key)))
-    const same = people.filter(isSame)
-    people = [...people.filter((one) => !same.includes(one)), [...same.flat(), presence]]
+    const known = new Set(keysOf(presence).map((key) => byKey.get(key) ?? []))
+    const [one = [], ...same] = [...known].toSorted((first, second) => second.length - first.length)
+    for (const each of [...same.flat(), presence]) {
+      one.push(each)
+      for (const key of keysOf(each)) byKey.set(key, one)
+    }
   }
-  return people.map((one) => ({
+  return Array.from(new Set(byKey.values()), (one) => ({
     userId: one.find(({ userId }) => userId)?.userId ?? null,
     standing:
       one.find(({ standing }) => standing === 'owner')?.standing ??
@@ -166,6 +167,8 @@ function listPeople(presences: readonly Stored<Presence>[], endedAt: number): Pe
   }))
 }
 
+const staySum = ({ visits }: Person) => visits.reduce((sum, [from, to]) => sum + to - from, 0)
+
 function haveMet(one: Person, other: Person): boolean {
   if (one === other) return false
   let together = 0
@@ -173,6 +176,17 @@ function haveMet(one: Person, other: Person): boolean {
     for (const [otherFrom, otherTo] of other.visits)
       together += Math.max(0, Math.min(to, otherTo) - Math.max(from, otherFrom))
   return together >= MEETING_MS
+}
+
+/** Those who met somebody. Of thousands, whoever stayed longest is met by nearly all, and is asked about first. */
+function listThoseWhoMet(everybody: readonly Person[]): Person[] {
+  const byStay = everybody
+    .map((person) => ({ person, stayed: staySum(person) }))
+    .filter(({ stayed }) => stayed >= MEETING_MS)
+    .toSorted((one, other) => other.stayed - one.stayed)
+    .map(({ person }) => person)
+  const met = new Set(byStay.filter((one) => byStay.some((other) => haveMet(one, other))))
+  return everybody.filter((one) => met.has(one))
 }
 
 /**
@@ -194,9 +208,9 @@ function rewardSession(platform: Platform, { roomId, sessionId }: Session, ended
   const everybody = listPeople(presences, endedAt)
   const { eventId = null, ownerId = null } = presences.findLast((presence) => presence.eventId) ?? {}
   records.of(PRESENCES).removeWhere(ofSession)
-  const people = everybody.filter((one) => everybody.some((other) => haveMet(one, other)))
+  const people = listThoseWhoMet(everybody)
   const host = people.find(({ standing }) => standing === 'owner') ?? people.find(({ standing }) => standing)
-  const invited = eventId ? findInvited(platform, eventId, people) : []
+  const invited = new Set(eventId ? findInvited(platform, eventId, people) : [])
   const isUser = (id: string | null): id is string => id !== null && records.of(USERS).get(id) !== null
   const reward = (userId: string, activity: RewardActivity) => {
     planSummaries(platform, userId)
@@ -204,7 +218,7 @@ function rewardSession(platform: Platform, { roomId, sessionId }: Session, ended
   }
   for (const person of people) {
     const { userId } = person
-    const inviterId = invited.includes(person) ? ownerId : person.inviterId
+    const inviterId = invited.has(person) ? ownerId : person.inviterId
     if (isUser(userId)) reward(userId, person === host ? 'host' : 'attend')
     if (isUser(inviterId) && inviterId !== userId) reward(inviterId, 'invite')
   }

@@ -1,6 +1,7 @@
 import { GRANTS } from '../../accounts/oauth/grants'
 import { TEAM_MEMBERS } from '../../accounts/users/users'
 import { containing, noneOf, oneOf } from '../../ground/storage/conditions'
+import { AGENCIES } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
 import { handoffEmailOf } from '../../workspace/account/handoffEmail'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
@@ -35,13 +36,14 @@ export function describeConnections({ records }: Pick<Platform, 'records'>, owne
   const ofColleague = place ? [{ userId: ownerId }, { createdBy: ownerId }] : []
   const marks = [{ ownerId }, ...ofColleague.map((maker) => ({ ownerId: place?.ownerId, ...maker }))]
   const handoffs = handoffEmailOf({ records }, ownerId)
+  const getsRequests = handoffs.isOwnAgency || (handoffs.applicable && handoffs.source === 'custom')
+  const portal = records.of(AGENCIES).find({ ownerId, domainVerified: true, sslActive: true })
   const connected = [
     ...(hasTeam ? ['your team'] : []),
     ...(hasCoHosts ? ['co-hosts of your rooms'] : []),
     ...(records.of(ELEMENTS).find({ ...formHook, ownerId }) ? ['webhooks of your forms'] : []),
-    ...(handoffs.applicable && handoffs.source === 'custom'
-      ? [`${handoffs.email}, which gets the requests of your clinic`]
-      : []),
+    ...(getsRequests && handoffs.email ? [`${handoffs.email}, which gets requests for a specialist`] : []),
+    ...(portal ? [`${portal.domain}, where your members sign in`] : []),
     ...KINDS.filter(([, kind]) => marks.some((mark) => records.of<object>(kind).find(mark))).map(
       ([name]) => name,
     ),

@@ -1,5 +1,6 @@
 import { choiceOf } from '@protocol/fields'
 import { MFA_HELP_STATUSES, type MfaHelpRequest } from '@protocol/staff'
+import { isClosed } from '../../accounts/users/closedAccounts'
 import { closeChallenges } from '../../accounts/second-factor/challenges'
 import { FACTORS, factorsOf } from '../../accounts/second-factor/factors'
 import { readPhone } from '../../accounts/second-factor/phoneNumbers'
@@ -9,8 +10,10 @@ import { forgetDevices } from '../../accounts/second-factor/rememberedDevices'
 import { type User, USERS } from '../../accounts/users/users'
 import { letter } from '../../ground/letters'
 import { notFound, Refusal } from '../../ground/refusal'
+import { noneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
+import { hasStaffRight, needOthers } from '../guard/staffRights'
 import type { StaffCall, StaffRoutes } from '../guard/staffRoutes'
 import { aboutUser, needRightOver } from '../users/staffUsers'
 
@@ -65,6 +68,15 @@ function clearFactors(platform: Platform, { id: userId, email }: Stored<User>) {
   )
 }
 
+/**
+ * Whoever has got into a staff member's session must not get their second factor as well: a super admin replaces it. Only
+ * the last one has nobody to ask.
+ */
+function needColleague({ records }: Platform, { staff }: StaffCall, { id }: Stored<User>) {
+  const others = records.of(USERS).list({ adminRole: noneOf([null]), id: noneOf([id]) })
+  if (others.some((one) => hasStaffRight(one, 'super') && !isClosed(one))) needOthers(staff, id)
+}
+
 /** The queue of people who cannot pass their second factor. */
 export function mfaHelpRoutes(routes: StaffRoutes, platform: Platform) {
   const { records } = platform
@@ -85,6 +97,7 @@ export function mfaHelpRoutes(routes: StaffRoutes, platform: Platform) {
     const user = records.of(USERS).find({ email })
     if (!user) throw notFound('No account with this email')
     needRightOver(call, user)
+    needColleague(platform, call, user)
     if (recoveryId) {
       decideRecovery(platform, recoveryId, 'approved')
       return {
