@@ -79,7 +79,9 @@ function HostControls({
             ),
       confirmLabel: text('Start again'),
       cancelLabel: text('Cancel'),
-    }
+      tone: 'warning',
+      icon: 'warning',
+    } as const
     if ((isSold || standing?.earlierSale) && !(await confirmDialog(question))) return
     if (!(await desk.ask('auction:start', {})).ok) throw new Error(text('The auction could not be started.'))
   }

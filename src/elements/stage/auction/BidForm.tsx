@@ -71,9 +71,12 @@ export function BidForm({ facts, desk, standing, isHost, onPlaceBid, onPurchaseF
     const question = {
       title: t('Buy {item} for {amount}?', { item: auction.item.name, amount: price }),
       description: text('You buy it at once, and the auction ends for everybody.'),
+      badge: text('Buy now'),
       confirmLabel: text('Buy now'),
       cancelLabel: text('Cancel'),
-    }
+      tone: 'primary',
+      icon: 'product',
+    } as const
     if (!(await confirmDialog(question))) return
     const { ok, reason } = await desk.ask('auction:buy-now', { amount: auction.buy_now_price ?? 0 })
     if (!ok) onPurchaseFailed(reason)
