@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { formatAmountForInput, formatMinorAmount, parseAmount, parsePrice, toMinorUnits } from './money'
+import {
+  formatAmountForInput,
+  formatMinorAmount,
+  parseAmount,
+  parseDecimal,
+  parsePrice,
+  toMinorUnits,
+} from './money'
 
 test('minor units follow the currency and survive binary fractions', () => {
   expect([toMinorUnits(19.99, 'USD'), toMinorUnits(1.005, 'usd'), toMinorUnits(500, 'JPY')]).toEqual([
@@ -50,3 +57,15 @@ test.each([
   ['20 each', 20],
   ['', null],
 ])('the price "%s" is %s', (typed, amount) => expect(parsePrice(typed, 'EUR')).toBe(amount))
+
+test.each([
+  ['7,5', 7.5],
+  ['+12.5', 12.5],
+  ['-.25', -0.25],
+  ['8,', 8],
+  ['1,250', NaN],
+  ['1,250.5', NaN],
+  ['7.125', NaN],
+  ['seven', NaN],
+  ['', NaN],
+])('the number "%s" is %s', (typed, number) => expect(parseDecimal(typed)).toBe(number))

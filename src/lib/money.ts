@@ -41,6 +41,16 @@ export function parseAmount(typed: string, currency: string): number | null {
   return Number(whole + decimals.padEnd(digits, '0'))
 }
 
+/**
+ * A typed number with decimals, for what has no currency: percents and rewards. NaN for what is none, and for "1,250", which
+ * is more than a thousand to some. Fields for it are texts: in a number field, many browsers drop the comma of "7,5".
+ */
+export function parseDecimal(typed: string, digits = 2): number {
+  const [number = '', decimals = ''] = /^[+-]?(?:\d{1,12}(?:[.,](\d*))?|[.,](\d+))$/.exec(typed.trim()) ?? []
+  const isUnclear = decimals.length > digits || (decimals.length === 3 && number.includes(','))
+  return isUnclear || !number ? NaN : Number(number.replace(',', '.'))
+}
+
 /** Three digits behind each mark: no price has three decimals, so "1,250" and "1.250" are both more than a thousand. */
 const GROUPED = /^[1-9]\d{0,2}([.,'’\s])\d{3}(?:\1\d{3})*(?:(?!\1)[.,]\d*)?$/
 

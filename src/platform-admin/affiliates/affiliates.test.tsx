@@ -57,14 +57,17 @@ it('shows a stored rate of 0.07 as 7, and checks an override', async () => {
   expect((await screen.findByLabelText<HTMLInputElement>('Percent override')).value).toBe('7')
   for (const [typed, note] of [
     ['100.5', 'Enter a commission percent from 0 to 100.'],
+    ['seven', 'Enter a commission percent from 0 to 100.'],
     ['0', 'Commission override saved.'],
+    ['7,5', 'Commission override saved.'],
     ['', 'Commission override cleared.'],
   ] as const) {
     await fill('Percent override', typed)
     await press('Save Override')
     await screen.findByText(note)
   }
-  expect(changes()).toEqual([{ customCommissionRate: 0 }, { customCommissionRate: null }])
+  const rates = [0, 0.075, null]
+  expect(changes()).toEqual(rates.map((customCommissionRate) => ({ customCommissionRate })))
 })
 
 it('takes one commission back for its own reason, only after a question, and says why the server refused', async () => {

@@ -6,6 +6,7 @@ import { Dialog, DialogContent, DialogFooter, DialogTitle } from '@/components/u
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { useTranslation } from '@/lib/language/translate'
+import { parseDecimal } from '@/lib/money'
 import { toast } from '@/lib/toasts/toast'
 import { formatTokenAmount } from '../rewardAmounts'
 import type { RewardsUser } from './rewardsAdminApi'
@@ -22,7 +23,7 @@ export function AdjustBalanceDialog({ user, available, send, onClose }: AdjustBa
   const t = useTranslation()
   const [typedAmount, setAmount] = useState('')
   const [reason, setReason] = useState('')
-  const amount = Number.parseFloat(typedAmount) || 0
+  const amount = parseDecimal(typedAmount) || 0
   const apply = useAction(async () => {
     if (amount === 0) return void toast.error(t('Please enter a valid amount'))
     if (!reason.trim()) return void toast.error(t('Please provide a reason'))
@@ -64,8 +65,7 @@ export function AdjustBalanceDialog({ user, available, send, onClose }: AdjustBa
               <div className="flex gap-2">
                 <Input
                   {...field}
-                  type="number"
-                  step={0.01}
+                  inputMode="decimal"
                   placeholder="0.00"
                   value={typedAmount}
                   onChange={({ target }) => setAmount(target.value)}

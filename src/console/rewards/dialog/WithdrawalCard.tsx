@@ -9,6 +9,7 @@ import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { getUiLocale } from '@/lib/language/activeLocale'
 import { type Translate, useTranslation } from '@/lib/language/translate'
+import { parseDecimal } from '@/lib/money'
 import { formatTimeAgo } from '@/lib/time/formatTimeAgo'
 import { toast } from '@/lib/toasts/toast'
 import { dollarValueOf, formatTokenAmount, formatUsd, formatUsdWhole, reachesMinimum } from '../rewardAmounts'
@@ -42,7 +43,7 @@ function WithdrawalForm(funds: Funds) {
   const cache = useQueryClient()
   const [typedAmount, setAmount] = useState('')
   const [wallet, setWallet] = useState('')
-  const amount = Number.parseFloat(typedAmount)
+  const amount = parseDecimal(typedAmount)
   const send = useSendOnce('withdrawal', rewardsApi.requestWithdrawal, () => refreshOwnRewards(cache))
   const submitWithdrawal = useAction(async () => {
     const walletAddress = wallet.trim()
@@ -76,14 +77,13 @@ function WithdrawalForm(funds: Funds) {
       >
         <Field
           label={t('Amount to withdraw (digital rewards)')}
-          help={typedAmount && `≈ ${formatUsd(dollarValueOf(amount, terms))} USD`}
+          help={amount > 0 && `≈ ${formatUsd(dollarValueOf(amount, terms))} USD`}
         >
           {(field) => (
             <div className="flex gap-2">
               <Input
                 {...field}
-                type="number"
-                step={0.01}
+                inputMode="decimal"
                 placeholder="0.00"
                 value={typedAmount}
                 onChange={({ target }) => setAmount(target.value)}

@@ -6,6 +6,7 @@ import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
+import { parseDecimal } from '@/lib/money'
 import { AdminSection } from '../../kit/cards'
 import { affiliatesApi } from '../affiliatesApi'
 import { useAffiliateChange } from '../useAffiliateChange'
@@ -15,7 +16,7 @@ const OUT_OF_RANGE = text('Enter a commission percent from 0 to 100.')
 /** The rate that a typed percent stands for: null for no override, undefined when it is no percent. */
 function readRate(typed: string): number | null | undefined {
   if (!typed.trim()) return null
-  const percent = Number(typed)
+  const percent = parseDecimal(typed)
   return percent >= 0 && percent <= 100 ? Number((percent / 100).toFixed(4)) : undefined
 }
 
@@ -35,8 +36,7 @@ export function CommissionOverride({
 
   async function submit(event: FormEvent<HTMLFormElement>) {
     event.preventDefault()
-    // A number field reads as empty when it holds letters: that must not clear the override.
-    const rate = event.currentTarget.querySelector('input')?.validity.badInput ? undefined : readRate(percent)
+    const rate = readRate(percent)
     setNote(rate === undefined ? OUT_OF_RANGE : '')
     if (rate === undefined || !(await save.run(_id, { customCommissionRate: rate }))) return
     setTyped(null)
@@ -53,10 +53,7 @@ export function CommissionOverride({
           {(field) => (
             <Input
               {...field}
-              type="number"
-              min={0}
-              max={100}
-              step={0.01}
+              inputMode="decimal"
               placeholder={t('Default')}
               value={percent}
               onChange={({ target }) => setTyped(target.value)}

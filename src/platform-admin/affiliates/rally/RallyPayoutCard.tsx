@@ -49,7 +49,7 @@ export function ReceiptForm({ draft, onEdit, onComplete }: ReceiptFormProps) {
       onSubmit={submit}
       className="grid w-full items-end gap-3 border-t pt-4 @2xl:grid-cols-[11rem_1fr_1fr_auto]"
     >
-      {field('amount', t('Rally Amount Sent'), { type: 'number', min: 0, step: 0.0001 })}
+      {field('amount', t('Rally Amount Sent'), { inputMode: 'decimal' })}
       {field('transactionId', t('Transaction ID'))}
       {field('notes', t('Notes optional'), { maxLength: LONGEST_REASON })}
       <Button type="submit" disabled={!receipt || !onComplete}>

@@ -2,6 +2,7 @@ import type { RallyPayout, RallyReceipt } from '@protocol/partners/affiliateAdmi
 import { formatCentsAsUsd } from '@/components/money/moneyTexts'
 import { toCsvCell } from '@/lib/csv/toCsv'
 import { text } from '@/lib/language/translate'
+import { parseDecimal } from '@/lib/money'
 
 /** The queue's filters with their labels, to be translated. */
 export const PAYOUT_QUEUE_STATUSES = new Map<string, string>([
@@ -25,9 +26,13 @@ export function payeeOf({ affiliateName, affiliateEmail, affiliateId }: RallyPay
 export type ReceiptDraft = Partial<Record<'amount' | 'transactionId' | 'notes', string>>
 
 /** What a draft would record; null while it lacks an amount above 0 or a transaction. */
-export function receiptOf({ amount, transactionId = '', notes = '' }: ReceiptDraft): RallyReceipt | null {
+export function receiptOf({
+  amount = '',
+  transactionId = '',
+  notes = '',
+}: ReceiptDraft): RallyReceipt | null {
   const receipt = {
-    actualRallySent: Number(amount),
+    actualRallySent: parseDecimal(amount, 4),
     transactionId: transactionId.trim(),
     notes: notes.trim(),
   }
