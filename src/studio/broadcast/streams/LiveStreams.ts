@@ -129,7 +129,7 @@ class LiveStreams implements Live<StreamsState> {
           )
         const others = this.#outside.filter((one) => !answered.map(identityOf).includes(identityOf(one)))
         this.#showOutside([...others, ...answered])
-        if (this.#noteUnconfirmed(answered, 'prelaunch')) tellPrelaunchLive(answered.length)
+        if (this.#noteUnconfirmed(answered, 'prelaunch')) tellPrelaunchLive(answered)
       } catch (error) {
         logger.error('[Studio] Failed to start prelaunch streaming destinations:', error)
         this.#keepPending([])

@@ -1,7 +1,7 @@
 import { describeFailure } from '@/components/actions/useAction'
 import { text, translate } from '@/lib/language/translate'
 import { showToast } from '@/lib/toasts/toast'
-import type { StreamStartRequest } from './streamDestination'
+import type { LiveStreamDestination, StreamStartRequest } from './streamDestination'
 
 const NAMED_AT_MOST = 3
 
@@ -59,7 +59,10 @@ export function tellNeedsAttention(
   })
 }
 
-export function tellPrelaunchLive(count: number): void {
+export function tellPrelaunchLive(started: readonly LiveStreamDestination[]): void {
+  const notice = started.find((one) => one.notice)?.notice
+  if (notice) return void showToast({ title: translate(notice) })
+  const count = started.length
   showToast({
     title: translate("You're live"),
     description:
