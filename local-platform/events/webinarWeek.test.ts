@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { ORDERS } from '../commerce/orders/orders'
 import { startLiveTest } from '../live/startLiveTest'
+import { ROOMS } from '../workspace/rooms/roomRecord'
 
 const live = startLiveTest()
 const MINUTE_MS = 60_000
@@ -121,11 +122,12 @@ it('says since when a room is live, so that its meeting is told from a series du
   expect(await roomOf()).toBeUndefined()
 })
 
-it('counts the sales of a session that was ended by mistake and opened again, and none of between', async () => {
+it('counts the sales and reactions of a session that was ended by mistake and opened again, and none of between', async () => {
   const { platform } = live
   const token = await platform.signIn()
-  const hana = await openPlanned({ session_type: 'meeting', room_id: 'demo' })
-  const [{ id: webinarId, ownerId, roomId }] = (
+  const { id: roomId, ownerId } = platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
+  const hana = await openPlanned({ session_type: 'meeting', room_id: roomId })
+  const [{ id: webinarId }] = (
     await platform.call('GET', '/api/entities/scheduled-meeting?title=Planned', { token })
   ).body
   const sell = (totalMinor: number) => {
@@ -134,16 +136,18 @@ it('counts the sales of a session that was ended by mistake and opened again, an
     platform.records.of(ORDERS).create({ ...sale, ...paid, ownerId, roomId } as never)
   }
   sell(100_00)
+  await hana.ask('meeting-state:reaction', { reaction: '🎉' })
   await hana.ask('meeting-state:end')
   await live.moveClock(5 * MINUTE_MS)
   sell(20_00)
   await live.moveClock(6 * MINUTE_MS)
   const again = await live.host({ join: hana.settings.join }).enter()
   sell(3_00)
+  await again.ask('meeting-state:reaction', { reaction: '🎉' })
   await again.ask('meeting-state:end')
   const path = '/api/functions/analytics.getWebinarStats'
   const { body } = await platform.call('POST', path, { token, body: { webinarId } })
-  expect(body.revenue).toMatchObject({ byCurrency: [['USD', 103]], count: 2 })
+  expect(body).toMatchObject({ revenue: { byCurrency: [['USD', 103]], count: 2 }, totalReactions: 2 })
 })
 
 const QUIET = { chat_enabled: false, reactions_enabled: false }

@@ -29,18 +29,22 @@ const percentOf = (part: number, whole: number) =>
   whole > 0 ? Math.min(100, Math.round((part / whole) * 100)) : 0
 const sumOf = (numbers: readonly number[]) => numbers.reduce((sum, number) => sum + number, 0)
 
-/** The run of the session's room in which the session ended; null until then. */
-function findRun({ records }: Platform, session: EventRecord) {
-  const [startMs, endMs] = ['started_at', 'ended_at'].map((name) => toInstant(readFirst(session, name)))
-  if (!startMs || !endMs) return null
-  const { ownerId } = session
-  const meanwhile = { startedAt: within({ before: endMs + 1 }), endedAt: within({ from: startMs }) }
-  return records
-    .of(RUNS)
-    .find(
-      { roomId: firstText(session, 'room_id'), ownerId, ...meanwhile },
-      { orderBy: 'startedAt', descending: true },
-    )
+/**
+ * The runs of the session's room in which the session ended; none until then. A room counts on while its people stay, so of
+ * those without a break the last one tells of all.
+ */
+function findRuns({ records }: Platform, session: EventRecord): Run[] {
+  const ofRoom = { roomId: firstText(session, 'room_id'), ownerId: session.ownerId }
+  const runs = listRuns(session).flatMap(({ startedAt, endedAt }) => {
+    if (!endedAt) return []
+    const meanwhile = {
+      startedAt: within({ before: Date.parse(endedAt) + 1 }),
+      endedAt: within({ from: Date.parse(startedAt) }),
+    }
+    const run = records.of(RUNS).find({ ...ofRoom, ...meanwhile }, { orderBy: 'startedAt', descending: true })
+    return run ? [[run.sessionIds[0] ?? run.id, run] as const] : []
+  })
+  return [...new Map(runs).values()]
 }
 
 /** The host, the co-hosts and the presenters: they are in the room, but no audience. */
@@ -71,11 +75,12 @@ function countAttendance(platform: Platform, session: EventRecord, seated: reado
   }
 }
 
-/** Who came without an account is counted by the room alone: while it holds the session, and in the run that it leaves. */
-const countReactions = (platform: Platform, session: EventRecord, run: Run | null): number =>
-  run?.reactions ??
-  liveOf(platform).rooms.byId(textOf(session.heldInRoomId))?.state?.reactionTotals.total ??
-  0
+/** Who came without an account is counted by the room alone: while it holds the session, and in the runs that it leaves. */
+function countReactions(platform: Platform, session: EventRecord, runs: readonly Run[]): number {
+  const held = liveOf(platform).rooms.byId(textOf(session.heldInRoomId))?.state
+  const earlier = runs.filter(({ sessionIds }) => !held || !sessionIds.includes(held.sessionId))
+  return sumOf(earlier.map(({ reactions = 0 }) => reactions)) + (held?.reactionTotals.total ?? 0)
+}
 
 /** How often the session's recordings were opened by their links. */
 const countLinkViews = ({ records }: Platform, { id, ownerId }: EventRecord, isOfMeeting: OfMeeting) =>
@@ -121,8 +126,10 @@ export async function countWebinarStats(platform: Platform, session: EventRecord
     session,
     seated,
   )
-  const run = findRun(platform, session)
-  const joinedNotRegistered = Math.max(0, (run?.audience ?? 0) - countTeam(session) - attendees.length)
+  const runs = findRuns(platform, session)
+  // Most of those who came to one run were at the others, too.
+  const audience = Math.max(0, ...runs.map((run) => run.audience))
+  const joinedNotRegistered = Math.max(0, audience - countTeam(session) - attendees.length)
   const totalAttendees = attendees.length + joinedNotRegistered
   const isOfMeeting: OfMeeting = (date) => isOfLatestMeeting(session, Date.parse(date))
   const engagements = records
@@ -152,9 +159,9 @@ export async function countWebinarStats(platform: Platform, session: EventRecord
     totalWatchSeconds: watchSeconds,
     engagementRate: percentOf(engaged, totalAttendees),
     peakConcurrent: findPeak(stays),
-    totalChatMessages: run?.chatMessages,
+    totalChatMessages: runs.length > 0 ? sumOf(runs.map(({ chatMessages }) => chatMessages)) : undefined,
     totalReactions: Math.max(
-      countReactions(platform, session, run),
+      countReactions(platform, session, runs),
       sumOf(engagements.map(({ reactionsGiven }) => reactionsGiven)),
     ),
     replayViews: replayViewers + countLinkViews(platform, session, isOfMeeting),
