@@ -73,7 +73,8 @@ export class CameraLook {
     const { state } = this.#engine
     const status = this.#statuses.begin()
     this.#applied.set(track, key)
-    if (choice || beauty > 0) state.patch({ backgroundStatus: PENDING })
+    // While it is tried again, the notice that others see nothing stays.
+    if (!isRetry && (choice || beauty > 0)) state.patch({ backgroundStatus: PENDING })
     let result: CameraEffectsResult = { warning: '' }
     try {
       result = await applyCameraEffects(track, choice, { beauty, retry: true })
