@@ -140,6 +140,10 @@ describe('users', () => {
       await superAdmin('POST', `/users/${idOf('stella')}/admin-role`, { isAdmin: false }),
     ]
     expect(refused.map(({ status }) => status)).toEqual([403, 403, 403, 403])
+    // Whoever sits down at a super admin's computer could let themselves in for good.
+    await superAdmin('POST', `/users/${idOf('host')}/admin-role`, { isAdmin: true, adminRole: 'viewer' })
+    const [notice] = await readMessages(platform, 'stella@example.com')
+    expect(notice?.text).toContain('has given host@example.com the staff role "viewer"')
     await superAdmin('POST', `/users/${idOf('adam')}/admin-role`, { isAdmin: false, adminRole: 'admin' })
     expect((await admin('GET', '/role')).status).toBe(403)
   })

@@ -36,6 +36,9 @@ it('gives a known person their place for their password, once', async () => {
   const { token, redirectTo } = (await accept(invite, { mode: 'signin', password: PASSWORD })).body
   expect(redirectTo).toBe('/Dashboard')
   expect(await roleOf(token)).toBe('cohost')
+  // Whoever sits at an owner's open laptop could have invited themselves.
+  const [notice] = await readMessages(platform, 'host@example.com')
+  expect(notice?.text).toMatch(/\(nora@example\.com\) has accepted[^]*Did you invite them\?/)
   expect((await look(invite)).body.code).toBe('invite_already_accepted')
   expect((await accept(invite, { mode: 'signin', password: PASSWORD })).status).toBe(409)
 })

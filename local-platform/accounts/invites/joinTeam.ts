@@ -1,5 +1,6 @@
 import { proveAddress } from '../users/provedAddress'
-import { type User, TEAM_MEMBERS } from '../users/users'
+import { sendSecurityNotice } from '../users/securityNotices'
+import { type User, TEAM_MEMBERS, USERS } from '../users/users'
 import { Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { COPIES } from '../../contracts/copies/copyRecord'
@@ -73,6 +74,12 @@ export function joinTeam(platform: Platform, invitationId: string, user: Stored<
     members.update(member.id, { userId: user.id, status: 'active' })
     // The link came by mail.
     proveAddress(platform, user.id)
+    // An open session is enough to invite somebody.
+    sendSecurityNotice(platform, records.of(USERS).need(member.ownerId ?? ''), {
+      subject: 'Somebody has joined your team',
+      lines: [`${user.name} (${user.email}) has accepted an invitation to your team.`],
+      question: 'Did you invite them?',
+    })
   })
   // Pages that the person has open elsewhere still show what they saw before.
   events.announce('access.changed', member.ownerId ?? '', { userId: user.id })

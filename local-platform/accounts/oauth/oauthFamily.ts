@@ -7,6 +7,8 @@ import { badRequest, notSignedIn, tooLarge } from '../../ground/refusal'
 import { USUAL_BODY_BYTES } from '../../ground/http/bodyLimits'
 import { bodyOf, type Fields } from '../../ground/http/fields'
 import type { Family, Platform } from '../../platform'
+import { findIntegratedAccount } from '../../services/connections/integrators'
+import { tellOfConnection } from '../../services/connections/tellOfConnection'
 import { automationPages } from './automationPages'
 import { findClient, isClientSecret } from './clients'
 import { exchangeCode, findGrant, issueCode } from './grants'
@@ -30,6 +32,8 @@ export const oauthFamily: Family = {
       const { clientId, redirectUri } = needClient(platform, body)
       if (body.text('responseType') !== 'code') throw badRequest('This service asks in a way we do not know.')
       const code = issueCode(platform, { userId: user.id, clientId, redirectUri, scope: body.text('scope') })
+      const ownerId = findIntegratedAccount(platform, user.id)
+      if (ownerId) tellOfConnection(platform, ownerId, user, 'connected an automation')
       const redirectUrl = new URL(redirectUri)
       redirectUrl.searchParams.set('code', code)
       if (body.text('state')) redirectUrl.searchParams.set('state', body.text('state'))

@@ -9,7 +9,11 @@ import type { User } from './users'
 export function sendSecurityNotice(
   platform: Platform,
   { id, email }: Stored<User>,
-  { subject, lines }: { subject: string; lines: readonly string[] },
+  {
+    subject,
+    lines,
+    question = 'Was it you?',
+  }: { subject: string; lines: readonly string[]; question?: string },
 ) {
   if (!mayMailAccount(platform, id)) return
   const { name, origin } = homeOf(platform, email)
@@ -18,7 +22,7 @@ export function sendSecurityNotice(
       to: email,
       fromName: name,
       subject,
-      lines: [...lines, 'Was it you? Then there is nothing to do. If not, set a new password at once.'],
+      lines: [...lines, `${question} Then there is nothing to do. If not, set a new password at once.`],
       links: [{ label: 'Set a new password', address: `${origin}/ForgotPassword` }],
       smallPrint: 'A new password signs out every device.',
     }),

@@ -41,11 +41,11 @@ const LINKING_PAGES = {
 const pageUrl = (platform: Platform, page: PageName, seller: Caller): string =>
   `${platform.origin}/api/outside/stripe/${page}/${sealTicket(platform, `stripe ${page}`, seller)}`
 
-/** The account that a page is about, while whoever asked for it manages what that sells. */
-function ownerOfTicket(platform: Platform, page: PageName, { params }: PageRequest): string {
+/** Whoever asked for a page, while they manage what the account sells that it is about. */
+function sellerOfTicket(platform: Platform, page: PageName, { params }: PageRequest): Caller {
   const holder = needTicketHolder(platform, `stripe ${page}`, params.ticket)
   if (!managesSelling(holder)) throw linkExpired()
-  return holder.accountId
+  return holder
 }
 
 function statusOf(platform: Platform, ownerId: string): StripeConnectStatus {
@@ -63,13 +63,13 @@ function statusOf(platform: Platform, ownerId: string): StripeConnectStatus {
   }
 }
 
-function connect(platform: Platform, ownerId: string, isViaOAuth: boolean) {
+function connect(platform: Platform, { accountId: ownerId, user }: Caller, isViaOAuth: boolean) {
   const accounts = platform.records.of(PAYMENT_ACCOUNTS)
   const account = findPaymentAccount(platform, ownerId)
   if (account?.status === 'connected') return
   // An onboarding that was disconnected meanwhile cannot be finished.
   if (!account && !isViaOAuth) return
-  const changes = { status: 'connected', isViaOAuth } as const
+  const changes = { status: 'connected', isViaOAuth, connectedBy: user.id } as const
   const { id } = account ? accounts.update(account.id, changes) : accounts.create({ ...changes, ownerId })
   platform.events.announce('record.updated', ownerId, { kind: PAYMENT_ACCOUNTS.name, id })
   // An open session is enough to connect another one, so the owner hears of it.
@@ -84,7 +84,7 @@ function standInPages(api: FastifyInstance, platform: Platform) {
     const path = `/outside/stripe/${page}/:ticket`
     const { labels, ...words } = LINKING_PAGES[page]
     api.get(path, (request: PageRequest, reply) => {
-      ownerOfTicket(platform, page, request)
+      sellerOfTicket(platform, page, request)
       const address = `/api${path.replace(':ticket', request.params.ticket)}`
       const actions = [
         { label: labels[0], address },
@@ -93,7 +93,7 @@ function standInPages(api: FastifyInstance, platform: Platform) {
       return sendOutsidePage(reply, { service: SERVICE, ...words, actions })
     })
     api.post(path, (request: PageRequest, reply) => {
-      connect(platform, ownerOfTicket(platform, page, request), page === 'authorize')
+      connect(platform, sellerOfTicket(platform, page, request), page === 'authorize')
       return reply.redirect(RETURN_PATH, 303)
     })
   }
@@ -101,7 +101,7 @@ function standInPages(api: FastifyInstance, platform: Platform) {
   api.post('/outside/stripe/leave', (_, reply) => reply.redirect(RETURN_PATH, 303))
 
   api.get('/outside/stripe/dashboard/:ticket', (request: PageRequest, reply) => {
-    const ownerId = ownerOfTicket(platform, 'dashboard', request)
+    const ownerId = sellerOfTicket(platform, 'dashboard', request).accountId
     const paid = platform.records.of(PAYMENTS).list({ ownerId, provider: 'stripe', status: 'paid' })
     const kept = new Map<string, number>()
     for (const { currency, amountMinor, refunds } of paid)

@@ -8,6 +8,8 @@ export interface PaymentAccount {
   status: 'pending' | 'connected'
   /** An account that its owner already had, not one that was made for the workspace. */
   isViaOAuth: boolean
+  /** Who has connected it. Earlier versions did not keep it. */
+  connectedBy?: string
 }
 
 export const PAYMENT_ACCOUNTS = recordKind<PaymentAccount>('payment-account', [])

@@ -5,6 +5,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vites
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { startLiveTest } from '../../live/startLiveTest'
 import { PASSWORD } from '../../startTestPlatform'
+import { readMessages } from '../../testMailbox'
 import { listenForWebhooks } from '../webhooks/listenForWebhooks'
 import { FAILURES_UNTIL_RECONNECT, WEBHOOKS } from '../webhooks/outboundWebhooks'
 
@@ -234,6 +235,28 @@ it('connects nothing by a link from before the password was changed, in this bro
   expect(new Set(await open())).toEqual(new Set([404]))
   await fetch(links[0]!, { method: 'POST' })
   expect((await ask('GET', '/calendar/status')).providers.google).toMatchObject({ connected: false })
+})
+
+it('mails the owner who has connected what: an open session is enough to be told of everything for good', async () => {
+  const ada = await test.platform.signIn('ada@example.com')
+  const by = (path: string, body?: object) => call('POST', path, body, ada)
+  const { authUrl } = (await call('GET', '/calendar/google/connect', undefined, ada)).body
+  await fetch(`${authUrl}&allow=true`, { method: 'POST' })
+  await by('/api-keys', { name: 'Sync' })
+  await by('/webhooks', { url: 'https://hooks.example.org/in', events: ['registration.created'] })
+  await by('/integrations/ghl/connect', CRM_LINK)
+  await by('/integrations/quenta/connect', QUENTA_LINK)
+  await by('/inbound-webhooks', { webinar_id: await scheduleWebinar('Spring launch') })
+  const mails = await readMessages(test.platform, 'host@example.com')
+  const news = mails.filter(({ subject }) => subject === 'Your workspace has a new connection')
+  expect(news.map(({ text }) => /^Ada.* has (.*?)\. Whoever/m.exec(text)?.[1])).toEqual([
+    'let another system register people for a webinar',
+    expect.stringMatching(/^connected Quenta at /),
+    'connected GoHighLevel',
+    'added a webhook to hooks.example.org',
+    'made an API key',
+    'connected Google Calendar',
+  ])
 })
 
 it('keeps a lead that GoHighLevel did not take, and sends it again on request', async () => {

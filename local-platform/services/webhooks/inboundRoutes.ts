@@ -10,6 +10,7 @@ import { badRequest, notFound, Refusal } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { needIntegratedAccount } from '../connections/integrators'
+import { tellOfConnection } from '../connections/tellOfConnection'
 import { type Intake, INTAKES } from './intakes'
 import { maskSecret } from './outboundWebhooks'
 import {
@@ -91,14 +92,11 @@ export function inboundRoutes(api: FastifyInstance, platform: Platform) {
     const ownerId = needIntegratedAccount(platform, request)
     const webinarId = needUpcomingWebinar(platform, ownerId, bodyOf(request).text('webinarId'))
     const { secret, stored } = issueSecret()
+    const intake = intakes.create({ ...stored, ownerId, webinarId, enabled: true, requestCount: 0 })
+    const { user } = platform.callers.need(request)
+    tellOfConnection(platform, ownerId, user, 'let another system register people for a webinar')
     void reply.header('Cache-Control', 'no-store')
-    return {
-      ...showIntake(
-        platform,
-        intakes.create({ ...stored, ownerId, webinarId, enabled: true, requestCount: 0 }),
-      ),
-      secret,
-    }
+    return { ...showIntake(platform, intake), secret }
   })
 
   api.patch(`${PATH}/:id`, (request: IdRequest) => {

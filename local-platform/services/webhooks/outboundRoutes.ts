@@ -6,6 +6,7 @@ import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { FORM_WEBHOOKS } from '../../workspace/leads/needKnownWebhook'
 import { isMakerUnknown, needIntegratedAccount } from '../connections/integrators'
+import { tellOfConnection } from '../connections/tellOfConnection'
 import {
   addWebhook,
   issueSecret,
@@ -62,9 +63,11 @@ export function outboundRoutes(api: FastifyInstance, platform: Platform) {
   api.post('/webhooks', (request, reply) => {
     const ownerId = needIntegratedAccount(platform, request)
     const wish = { ...readTarget(request), enabled: bodyOf(request).all.enabled !== false, accessId: null }
-    const createdBy = platform.callers.need(request).user.id
+    const { user } = platform.callers.need(request)
+    const data = addWebhook(platform, ownerId, { ...wish, createdBy: user.id })
+    tellOfConnection(platform, ownerId, user, `added a webhook to ${new URL(wish.url).host}`)
     void reply.header('Cache-Control', 'no-store')
-    return { success: true, data: addWebhook(platform, ownerId, { ...wish, createdBy }) }
+    return { success: true, data }
   })
 
   api.patch('/webhooks/:id', (request: IdRequest) => {
@@ -84,12 +87,15 @@ export function outboundRoutes(api: FastifyInstance, platform: Platform) {
   })
 
   api.post('/webhooks/:id/reconnect', (request: IdRequest, reply) => {
-    const { id } = needWebhook(request)
+    const { id, ownerId, url } = needWebhook(request)
     const { secret, stored } = issueSecret(platform)
     const fresh = { enabled: false, consecutiveFailures: 0, failingSince: undefined, disabledReason: null }
     // It leads where they want now, whoever made it.
-    const createdBy = platform.callers.need(request).user.id
-    const changed = webhooks.update(id, { ...readTarget(request), ...stored, ...fresh, createdBy })
+    const { user } = platform.callers.need(request)
+    const target = { ...readTarget(request), createdBy: user.id }
+    const changed = webhooks.update(id, { ...target, ...stored, ...fresh })
+    if (changed.url !== url)
+      tellOfConnection(platform, ownerId ?? '', user, `led a webhook to ${new URL(changed.url).host}`)
     void reply.header('Cache-Control', 'no-store')
     return { success: true, data: { ...show(changed), secret } }
   })

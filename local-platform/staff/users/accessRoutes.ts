@@ -3,14 +3,16 @@ import { text } from '@/lib/language/text'
 import { needNoPayout } from '../../accounts/deletion/deletionRoutes'
 import { openDeletions } from '../../accounts/deletion/deletions'
 import { closeChallenges } from '../../accounts/second-factor/challenges'
+import { sendSecurityNotice } from '../../accounts/users/securityNotices'
 import { tellOfNewAccess } from '../../accounts/users/tellOfNewAccess'
-import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
+import { TEAM_MEMBERS, type User, USERS } from '../../accounts/users/users'
 import { normalizeEmail } from '../../ground/http/fields'
 import { badRequest, notFound } from '../../ground/refusal'
+import { noneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
 import { tellOfRestingConnections } from '../../services/connections/restingConnections'
 import { CLIENT_MEMBERS, setMemberStatus } from '../../workspace/members/clientMembers'
-import { needOthers, STAFF_ROLES } from '../guard/staffRights'
+import { hasStaffRight, needOthers, STAFF_ROLES } from '../guard/staffRights'
 import type { StaffCall, StaffRoutes } from '../guard/staffRoutes'
 import { aboutUser, listValidSessions, needConfirmedAddress, needRightOver, needUser } from './staffUsers'
 import { sendPasswordReset } from './userRoutes'
@@ -29,6 +31,17 @@ function needOtherUser(platform: Platform, call: StaffCall) {
   const user = needRightOver(call, needUser(platform, call))
   needOthers(call.staff, user.id)
   return user
+}
+
+/** A super admin's open session is enough to let somebody see all customers, for good: each super admin hears of it. */
+function tellSuperAdmins(platform: Platform, giver: User, { email, adminRole }: User) {
+  const staff = platform.records.of(USERS).list({ adminRole: noneOf([null]) })
+  for (const one of staff.filter((each) => hasStaffRight(each, 'super') && each.email !== email))
+    sendSecurityNotice(platform, one, {
+      subject: 'Somebody has a new staff role',
+      lines: [`${giver.name} has given ${email} the staff role "${adminRole}".`],
+      question: 'Do you know of it?',
+    })
 }
 
 function signOutEverywhere(platform: Platform, userId: string) {
@@ -84,8 +97,9 @@ export function accessRoutes(routes: StaffRoutes, platform: Platform) {
     const adminRole = isAdmin ? choiceOf(call.body.text('adminRole'), STAFF_ROLES, null) : null
     if (isAdmin && !adminRole) throw badRequest('There is no such staff role.')
     if (isAdmin) needConfirmedAddress(user)
-    users.update(user.id, { adminRole })
+    const changed = users.update(user.id, { adminRole })
     tellOfNewAccess(platform, user.id)
+    if (adminRole && adminRole !== user.adminRole) tellSuperAdmins(platform, call.staff.user, changed)
     return { audit: aboutUser(user, adminRole ? `Staff role: ${adminRole}` : 'Removed the staff role') }
   })
 

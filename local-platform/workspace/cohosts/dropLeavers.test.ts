@@ -5,6 +5,7 @@ import { WEBINAR_ROLES } from '../../events/schedule/storeSession'
 import { findRegistration } from '../../events/registrations/registration'
 import { startLiveTest } from '../../live/startLiveTest'
 import { readMessages } from '../../testMailbox'
+import { ELEMENTS } from '../elements/libraryRecords'
 import { entityKind } from '../entities/entityRules'
 import { ROOMS } from '../rooms/roomRecord'
 
@@ -132,6 +133,35 @@ it('tells the owner that checkouts go on paying the account which somebody who h
     await platform.call('DELETE', `/api/team/members/${id}`, { token })
     expect(told()).toBe(times)
   }
+})
+
+it('tells the owner of card payments that go to somebody who has left, and of programs that stop with them', async () => {
+  const { platform } = live
+  const [token, ada] = [await platform.signIn(), await platform.signIn('ada@example.com')]
+  const members = platform.records.of(TEAM_MEMBERS)
+  const placeOf = (email: string) => members.find({ email, status: 'active' })!
+  const { id, ownerId } = placeOf('ada@example.com')
+  const told = () =>
+    ['payees_remain', 'integration_paused'].map((type) =>
+      platform.records.of(entityKind('notification')).count({ ownerId, type }),
+    )
+  const connectStripe = async (by: string) => {
+    await platform.call('POST', '/api/integrations/stripe/disconnect', { token: by })
+    const { body } = await platform.call('POST', '/api/integrations/stripe/oauth', { token: by })
+    await fetch(body.authorizeUrl, { method: 'POST', redirect: 'manual' })
+  }
+  platform.records.of(ELEMENTS).removeWhere({ ownerId, type: 'checkout' })
+  await platform.call('POST', '/api/api-keys', { token: ada, body: { name: 'Website' } })
+  await connectStripe(token)
+  members.update(placeOf('cole@example.com').id, { role: 'admin', allRooms: true })
+  await platform.call('DELETE', `/api/team/members/${placeOf('cole@example.com').id}`, { token })
+  expect(told()).toEqual([0, 0])
+  await connectStripe(ada)
+  const [room] = (await platform.call('GET', '/api/rooms', { token })).body.data
+  await platform.call('PATCH', `/api/team/members/${id}`, { token, body: { roomIds: [room.id] } })
+  expect(told()).toEqual([0, 1])
+  await platform.call('DELETE', `/api/team/members/${id}`, { token })
+  expect(told()).toEqual([1, 1])
 })
 
 it('ends the part that somebody has in a session when its host bans them, or their room is taken from them', async () => {

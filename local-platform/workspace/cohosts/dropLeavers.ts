@@ -5,7 +5,7 @@ import { GRANTS } from '../../accounts/oauth/grants'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { TEAM_MEMBERS, type User, USERS } from '../../accounts/users/users'
 import { otherPayeesOf } from '../../commerce/account/payees'
-import { managesSelling } from '../../commerce/account/paymentAccount'
+import { findPaymentAccount, managesSelling } from '../../commerce/account/paymentAccount'
 import { type EventRecord, sessionsIn } from '../../events/eventRecords'
 import { setRegistrationStatus } from '../../events/registrations/decisions'
 import { statusWithSeat } from '../../events/registrations/register'
@@ -18,7 +18,9 @@ import type { Stored } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
 import { takeAgencyMail } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
+import { findIntegratedAccount } from '../../services/connections/integrators'
 import {
+  tellOfEndedPrograms,
   tellOfLeaversConnections,
   tellOfRestingConnections,
 } from '../../services/connections/restingConnections'
@@ -102,16 +104,17 @@ function tellOfOutsiders({ records }: Platform, ownerId: string, leaverId: strin
 /** Whoever has run the sales may have entered an account of their own, perhaps rightly at that time. */
 function tellOfPayees(platform: Platform, owner: Stored<User>, userId: string) {
   const place = platform.records.of(TEAM_MEMBERS).find({ ownerId: owner.id, userId }, { descending: true })
-  if (
-    !place ||
-    !managesSelling({ role: place.role, member: place }) ||
-    otherPayeesOf(platform, owner).length === 0
-  )
-    return
+  const hasSold = place && managesSelling({ role: place.role, member: place })
+  const cards = findPaymentAccount(platform, owner.id)
+  const cardsGoTo = cards?.status === 'connected' ? (cards.connectedBy ?? 'somebody') : null
+  const mayBeTheirs = cardsGoTo === 'somebody' || otherPayeesOf(platform, owner).length > 0
+  if (cardsGoTo !== userId && !(hasSold && mayBeTheirs)) return
   notify(platform, owner.id, {
     type: 'payees_remain',
     title: text('Somebody who has left could change whom your checkouts pay'),
-    message: text('Look through the payment methods of your checkouts: what they entered stays as it is.'),
+    message: text(
+      'Look through the payment methods of your checkouts, and the Stripe account under Integrations: what they entered stays as it is.',
+    ),
     actionUrl: '/Dashboard?tab=elements',
   })
 }
@@ -174,7 +177,10 @@ export function dropLeavers(platform: Platform): void {
     if (data.reason === 'banned_by_host') dropBanned(platform, data)
   })
   events.on('account.deleting', ({ ownerId: userId }) => {
-    for (const place of records.of(TEAM_MEMBERS).list({ userId, status: 'active' }))
-      dropLeaver(platform, place.ownerId ?? '', userId)
+    const integrated = findIntegratedAccount(platform, userId)
+    for (const { ownerId } of records.of(TEAM_MEMBERS).list({ userId, status: 'active' })) {
+      if (ownerId && ownerId === integrated) tellOfEndedPrograms(platform, ownerId, userId)
+      dropLeaver(platform, ownerId ?? '', userId)
+    }
   })
 }

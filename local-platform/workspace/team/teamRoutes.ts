@@ -15,6 +15,8 @@ import { listHolding, noneOf, oneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import { roomKeyOf } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
+import { findIntegratedAccount } from '../../services/connections/integrators'
+import { tellOfEndedPrograms } from '../../services/connections/restingConnections'
 import { dropFromSession, listNaming } from '../cohosts/dropLeavers'
 import { without } from '../cohosts/roomCoHosts'
 import { entityKind } from '../entities/entityRules'
@@ -93,8 +95,11 @@ function dropFromLostRooms(platform: Platform, before: Stored<TeamMember>, membe
 
 /** Stores a change of somebody's place and lets it take effect wherever they are. */
 function changeMember(platform: Platform, before: Stored<TeamMember>, changes: Partial<TeamMember>) {
+  const { ownerId, userId } = before
+  const integrates = () => ownerId && userId && findIntegratedAccount(platform, userId) === ownerId
+  const hasIntegrated = integrates()
   const member = platform.records.of(TEAM_MEMBERS).update(before.id, changes)
-  const { ownerId, userId } = member
+  if (hasIntegrated && !integrates()) tellOfEndedPrograms(platform, ownerId ?? '', userId ?? '')
   dropFromLostRooms(platform, before, member)
   const hasLeft = changes.status === 'removed'
   if (userId) platform.events.announce('access.changed', ownerId ?? '', { userId, hasLeft })

@@ -9,6 +9,7 @@ import { MADE_BY_HAND, recordKind, type Stored } from '../../../ground/storage/r
 import type { Platform } from '../../../platform'
 import { WEBHOOKS } from '../../webhooks/outboundWebhooks'
 import { findIntegratedAccount, needIntegratedAccount } from '../integrators'
+import { tellOfConnection } from '../tellOfConnection'
 
 interface StoredKey extends Pick<ApiKey, 'name' | 'prefix'> {
   digest: string
@@ -48,7 +49,9 @@ export function apiKeyRoutes(api: FastifyInstance, platform: Platform) {
     const name = cutText(bodyOf(request).needText('name', 'Give the key a name.'), LONGEST_NAME)
     const key = `hvk_${newSecret()}`
     const marks = { digest: digestOf(key), prefix: key.slice(0, SHOWN_CHARACTERS) }
-    const stored = keys.create({ ...marks, name, ownerId, userId: callers.need(request).user.id })
+    const { user } = callers.need(request)
+    const stored = keys.create({ ...marks, name, ownerId, userId: user.id })
+    tellOfConnection(platform, ownerId, user, 'made an API key')
     void reply.header('Cache-Control', 'no-store')
     return { success: true, data: { ...showKey(platform, stored), key } }
   })

@@ -10,7 +10,8 @@ import { sendOutsidePage } from '../../../ground/http/outsidePage'
 import { badRequest, Refusal } from '../../../ground/refusal'
 import type { Platform } from '../../../platform'
 import { needIntegratedAccount } from '../integrators'
-import { needTicketOwner, outsideAddress } from '../standIns'
+import { needTicketHolder, needTicketOwner, outsideAddress } from '../standIns'
+import { tellOfConnection } from '../tellOfConnection'
 import { CALENDAR_LINKS, CALENDARS, findCalendarLink, followSchedule, syncUpcoming } from './calendarLinks'
 
 const CONSENT_PATH = 'calendar/consent'
@@ -44,7 +45,11 @@ function consentPages(api: FastifyInstance, platform: Platform) {
   api.post(`/outside/${CONSENT_PATH}`, async (request, reply) => {
     const ownerId = needTicketOwner(platform, CONSENT_PATH, request)
     const isAllowed = queryOf(request).flag('allow')
-    if (isAllowed) await link(platform, ownerId)
+    if (isAllowed) {
+      const { user } = needTicketHolder(platform, CONSENT_PATH, queryOf(request).text('ticket'))
+      tellOfConnection(platform, ownerId, user, 'connected Google Calendar')
+      await link(platform, ownerId)
+    }
     const title = isAllowed ? 'Google Calendar is connected.' : 'Google Calendar access was not allowed.'
     return sendOutsidePage(reply, {
       service: SERVICE,

@@ -7,6 +7,7 @@ import type { Platform } from '../../../platform'
 import { LEADS } from '../../../workspace/leads/leads'
 import { findPausedLink, needIntegratedAccount, resumeLink } from '../integrators'
 import { outsideAddress } from '../standIns'
+import { tellOfConnection } from '../tellOfConnection'
 import { askCrm, checkCrmLink, CRM_LINKS, CRM_TOKEN_PURPOSE, deliverLead } from './leadDelivery'
 
 const LOCATION_ID = /^[\w-]{1,100}$/
@@ -42,8 +43,10 @@ export function crmRoutes(api: FastifyInstance, platform: Platform) {
       throw badRequest('GoHighLevel did not accept this token for this location.')
     records.together(() => {
       links.removeWhere({ ownerId })
-      const createdBy = callers.need(request).user.id
-      links.create({ ownerId, createdBy, locationId, hiddenToken: seals.hide(CRM_TOKEN_PURPOSE, token) })
+      const { user } = callers.need(request)
+      const hiddenToken = seals.hide(CRM_TOKEN_PURPOSE, token)
+      links.create({ ownerId, createdBy: user.id, locationId, hiddenToken })
+      tellOfConnection(platform, ownerId, user, 'connected GoHighLevel')
     })
     return { success: true }
   })

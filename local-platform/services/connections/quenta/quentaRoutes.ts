@@ -11,6 +11,7 @@ import { RECORDINGS } from '../../../workspace/recordings/recordingRecords'
 import { needWebAddress } from '../../webhooks/outboundWebhooks'
 import { findPausedLink, needIntegratedAccount, resumeLink } from '../integrators'
 import { outsideAddress } from '../standIns'
+import { tellOfConnection } from '../tellOfConnection'
 import {
   followEventsForQuenta,
   QUENTA_DELIVERIES,
@@ -82,11 +83,13 @@ function linkRoutes(api: FastifyInstance, platform: Platform) {
     const baseUrl = needWebAddress(body.text('baseUrl').trim() || DEFAULT_BASE_URL)
     needAccepted(askQuenta(platform, token))
     const hiddenToken = seals.hide(QUENTA_TOKEN_PURPOSE, token)
-    const createdBy = platform.callers.need(request).user.id
-    const link = { hiddenToken, baseUrl, isTokenRejected: false, checkedAt: clock.isoNow(), createdBy }
+    const { user } = platform.callers.need(request)
+    const made = { createdBy: user.id, checkedAt: clock.isoNow() }
+    const link = { ...made, hiddenToken, baseUrl, isTokenRejected: false }
     const known = links.find({ ownerId })
     if (known) links.update(known.id, link)
     else links.create({ ...link, ownerId, syncSettings: {} })
+    tellOfConnection(platform, ownerId, user, `connected Quenta at ${new URL(baseUrl).host}`)
     for (const held of deliveries.list({ ownerId, state: 'held' })) sendDelivery(platform, held)
     return { success: true, baseUrl }
   })
