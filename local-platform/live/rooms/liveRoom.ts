@@ -38,6 +38,8 @@ export class LiveRoom {
   state: RoomState | null = null
   /** Of the meeting that the next session begins: a host is let in before it does. */
   nextSittingId: string
+  /** Whom the last session kept out, for a host who comes back into it from an empty room. */
+  formerRemovals: Pick<RoomState, 'eventId' | 'removals' | 'bannedParticipants'> | null = null
   /** Each session starts later than the one before, whatever the clock says. */
   lastStartedAt = 0
   readonly presses = new OnceOnly(() => this.changed())

@@ -41,6 +41,21 @@ it('begins the next meeting once all have left and a host presses Join, for whom
   expect((await gus.askDoor()).body).toMatchObject({ reason: 'meeting_ended' })
 })
 
+it('keeps somebody out whom the host has banned, also when the room ran empty and the host comes back', async () => {
+  const hana = await test.host({ door }).enter()
+  const stan = await test.page('Stan', { door: { registrationDevice: 'stan' } }).enter()
+  await hana.ask('meeting-state:ban', { participantId: stan.participantId })
+  await leave(hana)
+  const again = await test.host({ door }).enter()
+  const newTab = () => test.page('Stan', { door: { registrationDevice: 'stan', freshRoomEntry: true } })
+  expect((await newTab().askDoor()).status).toBe(403)
+  // On another evening, the same laptop may be somebody else's.
+  await leave(again)
+  await test.platform.call('POST', '/local/clock', { body: { aheadMs: 2 * 3_600_000 } })
+  await test.host({ door }).enter()
+  expect((await newTab().askDoor()).status).toBe(200)
+})
+
 it('goes on with a meeting that is not over', async () => {
   const { hana } = await meet()
   // The host has closed the tab, and a guest is still there.

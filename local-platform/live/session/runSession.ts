@@ -5,10 +5,24 @@ import type { Live } from '../live'
 import { type Ender, finishRun, listRunning } from '../recap/runs'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
-import { newRoomState, type SessionStart } from '../rooms/roomState'
+import { newRoomState, type RoomState, type SessionStart } from '../rooms/roomState'
 
 const newId = (room: LiveRoom, startedAt: number) =>
   `${room.key}-${startedAt.toString(36)}${randomBytes(3).toString('hex')}`
+
+/** How long a ban outlives a meeting without an event: the host may only have left the empty room for a moment. */
+const BAN_KEPT_MS = 60 * 60_000
+
+/** Nobody whom a host has put out is back because the room ran empty: for its host, the same event or evening goes on. */
+function removalsToKeep({ formerRemovals }: LiveRoom, { eventId, meetingStartedAt }: RoomState) {
+  if (!formerRemovals) return {}
+  const isSameEvent = eventId !== null && eventId === formerRemovals.eventId
+  const removals = formerRemovals.removals.filter(
+    ({ at }) => isSameEvent || meetingStartedAt - at < BAN_KEPT_MS,
+  )
+  const isKept = (id: string) => removals.some(({ participantId }) => participantId === id)
+  return { removals, bannedParticipants: formerRemovals.bannedParticipants.filter(isKept) }
+}
 
 export function startSession(
   { platform }: Live,
@@ -22,6 +36,7 @@ export function startSession(
   room.lastStartedAt = startedAt
   const sessionId = newId(room, startedAt)
   room.state = newRoomState({ ...start, sessionId, sittingId: room.nextSittingId, startedAt })
+  Object.assign(room.state, removalsToKeep(room, room.state))
   room.state.brandKit = startingBrandOf(platform, room.id)
   room.state.oxa = isOxaAllowed(platform, room.ownerId)
   room.changed()
@@ -56,6 +71,10 @@ export function endSession(
   for (const place of staying) room.deafen(place)
   room.tell('meeting-state:ended', undefined)
   const people = [...room.places.values()].map(({ person }) => person)
+  const { eventId, removals, bannedParticipants } = state
+  // The next patient may sit at the same tablet.
+  const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
+  room.formerRemovals = isVisit ? null : { eventId, removals, bannedParticipants }
   room.forget()
   room.nextSittingId = platform.records.nextId()
   room.changed()
