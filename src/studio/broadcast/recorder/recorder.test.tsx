@@ -40,7 +40,7 @@ it.each([
 
 it('begins once voices and pictures have come, and not with the first name', async () => {
   vi.useFakeTimers()
-  const sent = fakeApi({ 'POST /recording/ready': { released: true } })
+  const sent = fakeApi({ 'POST /recording/ready': () => ({ released: true }) })
   const { studio, media } = createTestStudio()
   const [june, theo] = [
     { uid: 1, hasAudio: false, hasVideo: false, audioTrack: null, videoTrack: null },

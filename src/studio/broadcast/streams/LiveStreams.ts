@@ -24,7 +24,13 @@ import {
   startStreamDestinations,
   stopStreamDestinations,
 } from './streamRequests'
-import { type AttentionCause, tellNeedsAttention, tellPrelaunchLive, tellStreamFailure } from './streamToasts'
+import {
+  type AttentionCause,
+  tellNeedsAttention,
+  tellPrelaunchLive,
+  tellStreamFailure,
+  tellViewersStay,
+} from './streamToasts'
 
 type Destinations = readonly LiveStreamDestination[]
 
@@ -171,6 +177,7 @@ class LiveStreams implements Live<StreamsState> {
       if (isUnknown || hadOutside) await this.#stopOutside({ all: true })
       if (isUnknown || this.#own.length > 0) await this.#stopOwnStream()
       if (hadOutside) this.#state.patch({ pending: ended.map(requestOf) })
+      tellViewersStay(this.#studio)
     })
   }
 

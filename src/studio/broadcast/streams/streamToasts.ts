@@ -1,6 +1,7 @@
 import { describeFailure } from '@/components/actions/useAction'
 import { text, translate } from '@/lib/language/translate'
 import { showToast } from '@/lib/toasts/toast'
+import type { Studio } from '../../state/Studio'
 import type { LiveStreamDestination, StreamStartRequest } from './streamDestination'
 
 const NAMED_AT_MOST = 3
@@ -91,4 +92,16 @@ export function tellStreamFailure(action: keyof typeof FAILURES, error: unknown)
   const { title, fallback } = FAILURES[action]
   const description = describeFailure(translate, error, translate(fallback))
   showToast({ title: translate(title), description, variant: 'destructive', duration: 6_000 })
+}
+
+/** The end of a stream that was not planned ends what goes to other places. Whoever watches in the room is still there. */
+export function tellViewersStay({ room }: Studio): void {
+  const people = Object.values(room.get().snapshot?.participants ?? {})
+  if (!people.some(({ role, connectionState }) => role === 'viewer' && connectionState === 'connected'))
+    return
+  showToast({
+    title: translate('You are off air'),
+    description: translate('Viewers in this room still see and hear you.'),
+    duration: 10_000,
+  })
 }

@@ -303,6 +303,14 @@ it('ends a stream that the page no longer lists, as after a reload', async () =>
   expect(sent.map(({ path }) => path)).toEqual(['/agora/streaming/stop', '/webinar-broadcast/demo/stop'])
 })
 
+it('says after the end of a stream that people in the room still watch', async () => {
+  const { studio, room, toast } = openStudio()
+  const viewer = { agoraUid: '7', role: 'viewer', connectionState: 'connected' } as RoomParticipant
+  room.patch({ isLiveStreaming: true, snapshot: { ...EMPTY_SNAPSHOT, participants: { 7: viewer } } })
+  await goLive(studio)
+  expect(toast.mock.lastCall?.[0]).toMatchObject({ title: 'You are off air' })
+})
+
 it('leaves the room live with its own stream, which outlasts the host who leaves', async () => {
   const { streams, isRoomLive } = openStudio()
   await streams.startStreamDestination(typed('x'))
