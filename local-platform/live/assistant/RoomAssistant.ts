@@ -6,6 +6,7 @@ import { applyWorkspaceEdit } from '@protocol/oxa/workspaceEdits'
 import { text } from '@/lib/language/text'
 import type { Platform } from '../../platform'
 import { translateWords } from '../../services/translation/translateWords'
+import { areGuestsApart } from '../breakouts/breakoutPlaces'
 import { isForAll, mayRead } from '../chat/readableMessages'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
@@ -118,7 +119,9 @@ export class RoomAssistant {
   }
 
   #takeNote({ person }: Place, sentence: string): void {
-    const { visit, editor } = this.presence
+    const { visit, editor, room } = this.presence
+    // Everybody reads her notes at once, and a host may have sent somebody out to talk without them.
+    if (areGuestsApart(room)) return
     const quote = this.#notes.hear(person.name, sentence, editor.newId())
     if (!quote || !visit) return
     const { id, ...block } = quote

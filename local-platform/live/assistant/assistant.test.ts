@@ -394,6 +394,21 @@ describe('of people who were there only for a time', () => {
     for (const page of [hana, gus]) expect(await notesFor(page)).toContain(`Gus: ${secret}`)
   })
 
+  it('who waits in a breakout room reads nothing of what is said about them meanwhile', async () => {
+    const { hana, gus } = await meet()
+    const bob = await test.page('Bob').enter()
+    const participants = [{ odId: String(bob.uid), odName: 'Bob' }]
+    await hana.ask('breakout:add-rooms', { rooms: [{ name: 'Alone', participants }] })
+    await hana.ask('breakout:open-rooms')
+    await says('Gus', 'We decided that I leave Bob in May.')
+    await hana.ask('breakout:close-rooms')
+    await says('Gus', 'We decided to meet again on Friday.')
+    for (const page of [hana, gus, bob])
+      expect((await workspaceOf(page)).notes.blocks).toMatchObject([
+        { text: 'We decided to meet again on Friday.' },
+      ])
+  })
+
   it('who is brought on stage from a webinar’s audience reads nothing of its rehearsal', async () => {
     const hana = await test.host({ join: await plan({ session_type: 'webinar' }) }).enter()
     await hana.ask('oxa:invite')

@@ -19,6 +19,11 @@ export function breakoutOf(state: RoomState, place: Place): BreakoutRoom | null 
   )
 }
 
+/** Whether guests sit in breakout rooms: they do not hear what is said in the main one. */
+export const areGuestsApart = ({ state, places }: LiveRoom): boolean =>
+  state !== null &&
+  [...places.values()].some((place) => !runsRoom(state, place) && breakoutOf(state, place) !== null)
+
 /** A breakout room is open to the people in it, and to those who run the meeting. */
 export const isBreakoutOpenTo = (state: RoomState, place: Place, roomId: string): boolean =>
   state.breakouts?.rooms.some((one) => one.roomId === roomId) === true &&
