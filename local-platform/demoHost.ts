@@ -82,6 +82,9 @@ export async function prepareDemoHost(
   return { ...describeHost(platform, wanted), ...(hasOtherPassword && { hasOtherPassword }) }
 }
 
+/** The next start is a first one again. */
+export const forgetDemoHost = ({ records }: Platform): void => records.setFact(HOST_FACT, 'null')
+
 const describeHost = ({ records, clock }: Platform, { id, email, seededAt }: SeededHost): DemoHost => ({
   email,
   roomPath: records.of(ROOMS).find({ ownerId: id })?.roomPermalink ?? '',

@@ -84,6 +84,16 @@ it('makes somebody a super admin at the word of a start, and not again while the
   expect(roles).toEqual([false, false, false, true])
 })
 
+it('shows the first password once the first start has not failed', async () => {
+  platform = await startTestPlatform()
+  const own = { dataFolder: join(platform.dataFolder, 'other'), port: 0 }
+  const first = startLocalPlatform({ ...own, staffEmail: 'nobody@example.com' })
+  await expect(first).rejects.toThrow('"nobody@example.com" has none')
+  const second = await startLocalPlatform(own)
+  await second.close()
+  expect(second.demoHost?.newPassword).toBeTruthy()
+})
+
 it('shows no test controls unless asked', async () => {
   platform = await startTestPlatform({ controls: false })
   for (const path of ['outbox', 'log', 'faults']) {

@@ -4,7 +4,14 @@ import { resolve } from 'node:path'
 import { type BuildSettings, completeSettings, mergeSettings } from '@protocol/buildSettings'
 import { controlRoutes } from './ground/controls/controlRoutes'
 import { createApp } from './createApp'
-import { type DemoHost, type DemoHostSettings, prepareDemoHost, type SeedKind, seedAgain } from './demoHost'
+import {
+  type DemoHost,
+  type DemoHostSettings,
+  forgetDemoHost,
+  prepareDemoHost,
+  type SeedKind,
+  seedAgain,
+} from './demoHost'
 import { appointSuperAdmin } from './staff/appointSuperAdmin'
 import type { HumanCheckMood } from './accounts/human-check/moods'
 import { openGround } from './openGround'
@@ -100,7 +107,13 @@ async function startIn(dataFolder: string, options: LocalPlatformOptions): Promi
     const demoHost = await prepareDemoHost(platform, options.demoHost ?? {}, options.seed)
     // What was mailed before this start is no news.
     if (options.onMessage) platform.outbox.sent.subscribe(options.onMessage)
-    appointSuperAdmin(platform, options.staffEmail)
+    try {
+      appointSuperAdmin(platform, options.staffEmail)
+    } catch (error) {
+      // Nobody has read the first account's password yet: the next start makes that account anew.
+      if (demoHost?.newPassword) forgetDemoHost(platform)
+      throw error
+    }
     platform.records.prepareIndexes()
     platform.due.resume()
     letIn()
