@@ -9,8 +9,7 @@ import { readWebinarSetting } from '@/public/model/webinar/settingCopies'
 import type { Platform } from '../platform'
 import { eventPagesIn, type EventRecord, readFirst, firstText, isVisit, sessionsIn } from './eventRecords'
 import type { Caller } from '../accounts/users/callers'
-import { isOwnerProved } from '../accounts/invites/mailLimits'
-import { USERS } from '../accounts/users/users'
+import { isOwnerProved, isShutOut } from '../accounts/invites/mailLimits'
 import { nextPiece } from '../ground/inPieces'
 import { oneOf, within } from '../ground/storage/conditions'
 import { findRoomRecord, standingOf } from '../live/rooms/roomRecords'
@@ -82,8 +81,7 @@ export const isPublished = (page: AnyRecord): boolean => !['', 'draft'].includes
 export type Publicity = 'listed' | 'by link' | 'closed'
 
 /** Staff disable an account that does harm: its events take no more people, and mail nobody. */
-const isOfDisabled = ({ records }: Platform, { ownerId }: EventRecord): boolean =>
-  records.of(USERS).get(ownerId ?? '')?.staffBlock === 'disabled'
+const isOfDisabled = (platform: Platform, { ownerId }: EventRecord): boolean => isShutOut(platform, ownerId)
 
 /** How far a session is known outside its workspace: whatever answers strangers asks this first. */
 export function publicityOf(platform: Platform, session: EventRecord): Publicity {

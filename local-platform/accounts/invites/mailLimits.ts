@@ -8,6 +8,8 @@ import { hasProvedAddress } from '../users/provedAddress'
 import { type User, USERS } from '../users/users'
 
 const HOUR_MS = 3_600_000
+/** When to ask again for what is shut. */
+const SHUT_SECONDS = 24 * 3_600
 
 function openLimits({ clock, events }: Platform) {
   const limits = {
@@ -21,11 +23,17 @@ function openLimits({ clock, events }: Platform) {
   return limits
 }
 
+/** Staff disable an account that does harm: nor do its colleagues, or a second account of its owner's, mail in its name. */
+export const isShutOut = ({ records }: Pick<Platform, 'records'>, ownerId: string | null): boolean =>
+  records.of(USERS).get(ownerId ?? '')?.staffBlock === 'disabled'
+
 interface MailKind {
   /** False for somebody who was invited before: it counts for the address alone. */
   isNew?: boolean
   /** For somebody on a list of the host's, as an event's registrants or a campaign's team: such lists are long. */
   isListed?: boolean
+  /** News that somebody needs, whatever the workspace has done: their refund, or that an appointment is off. */
+  isOwed?: boolean
 }
 
 const limitsByPlatform = new WeakMap<Platform, ReturnType<typeof openLimits>>()
@@ -45,8 +53,9 @@ export function delayMail(
   platform: Platform,
   ownerId: string | null,
   email: string,
-  { isNew = true, isListed = false }: MailKind = {},
+  { isNew = true, isListed = false, isOwed = false }: MailKind = {},
 ): number {
+  if (isShutOut(platform, ownerId) && !isOwed) return SHUT_SECONDS
   const limits = limitsOf(platform)
   const owner = platform.records.of(USERS).get(ownerId ?? '')
   const ofProved = isListed ? limits.listedOfProved : limits.ofProved
@@ -102,9 +111,17 @@ export function delayCodeToNamedPhone(platform: Platform, userId: string, ip: st
 export const needsProofToInvite = (platform: Platform, owner: Stored<User>): boolean =>
   !hasProvedAddress(owner) && limitsOf(platform).ofUnproved.waitSeconds(owner.id) > 0
 
-export const CONFIRM_ADDRESS_FIRST = text(
+const CONFIRM_ADDRESS_FIRST = text(
   'That is all for today, unless you confirm your email address at the top of your workspace.',
 )
+const SHUT_OUT = text('The account of this workspace’s owner is disabled, so it sends no mails.')
+
+/** Why a workspace may not mail somebody new, where that has another reason than haste. */
+export function whyNoMail(platform: Platform, ownerId: string | null): string | null {
+  const owner = platform.records.of(USERS).get(ownerId ?? '')
+  if (isShutOut(platform, ownerId)) return SHUT_OUT
+  return owner && needsProofToInvite(platform, owner) ? CONFIRM_ADDRESS_FIRST : null
+}
 
 /** Counts a mail like `delayMail` for whoever waits for an answer: refuses one that may not go yet. */
 export function countInvitation(
@@ -115,11 +132,7 @@ export function countInvitation(
 ): void {
   const seconds = delayMail(platform, ownerId, email, kind)
   if (seconds === 0) return
-  const owner = platform.records.of(USERS).get(ownerId ?? '')
-  const sentence =
-    owner && needsProofToInvite(platform, owner)
-      ? CONFIRM_ADDRESS_FIRST
-      : 'Too many attempts. Please try again later.'
+  const sentence = whyNoMail(platform, ownerId) ?? 'Too many attempts. Please try again later.'
   throw tooManyTries(seconds, sentence, 'INVITE_RATE_LIMITED')
 }
 

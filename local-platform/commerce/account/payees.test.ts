@@ -50,6 +50,9 @@ it('lets only those who manage sales say whom a checkout pays; the rest stays ev
   expect(await store('host@example.com', { data: paying(EVIL) })).toEqual([200, 201])
   // Once: the second checkout pays whom the first one does.
   expect((await tellsOwner()).filter((text) => text.includes('now goes to cole@example.com'))).toHaveLength(1)
+  // Quotes are allowed in an address: it is the same mailbox.
+  await store('host@example.com', { data: paying({ paypalEmail: '"cole"@example.com' }) })
+  expect((await tellsOwner())[0]).toContain('now goes to "cole"@example.com')
 })
 
 it('lets nobody else change what buyers pay; their own new checkouts are theirs', async () => {

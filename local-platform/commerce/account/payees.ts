@@ -1,6 +1,6 @@
-import { isEmailAddress } from '@protocol/emailAddress'
 import { isRecord, textOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
+import { isUsableEmail } from '@/elements/records/selling/paymentMethods'
 import { isWebAddress } from '@/lib/links/parseUrl'
 import type { StageElement } from '@protocol/room/records'
 import type { Caller } from '../../accounts/users/callers'
@@ -63,7 +63,8 @@ export function sellsInRoom({ live, room, place }: Seat): boolean {
 
 const MAY_NOT_NAME = text('Only those who manage sales can change whom a checkout pays.')
 
-const isAccount = (payee: string): boolean => isEmailAddress(payee) || isWebAddress(payee)
+/** Whatever buyers can be sent to, however oddly it is written: `"me"@example.com` is an address, too. */
+const isAccount = (payee: string): boolean => isUsableEmail(payee) || isWebAddress(payee)
 
 /** The accounts outside the platform, other than one in the owner's name, that customers pay at stored checkouts. */
 export const otherPayeesOf = (platform: Ground, { id, email }: Stored<User>): string[] => [

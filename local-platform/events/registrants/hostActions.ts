@@ -1,8 +1,7 @@
 import { type AnyRecord, cutText, numberOf, trimmedTextOf } from '@protocol/fields'
 import type { RegistrantAction, RegistrantOutcome } from '@protocol/registrants'
 import { text } from '@/lib/language/text'
-import { CONFIRM_ADDRESS_FIRST, delayMail, needsProofToInvite } from '../../accounts/invites/mailLimits'
-import { USERS } from '../../accounts/users/users'
+import { delayMail, whyNoMail } from '../../accounts/invites/mailLimits'
 import { normalizeEmail } from '../../ground/http/fields'
 import type { Platform } from '../../platform'
 import type { EventRecord } from '../eventRecords'
@@ -108,9 +107,7 @@ export function importRow(
   if (!person) return { row, outcome: 'invalid', reason: text('No valid email address') }
   const isNew = !findRegistration(platform, session.id, person.email)
   if (isNew && delayMail(platform, session.ownerId, person.email, { isListed: true }) > 0) {
-    const owner = platform.records.of(USERS).get(session.ownerId ?? '')
-    const reason = owner && needsProofToInvite(platform, owner) ? CONFIRM_ADDRESS_FIRST : IMPORT_TOMORROW
-    return { row, outcome: 'rejected', reason }
+    return { row, outcome: 'rejected', reason: whyNoMail(platform, session.ownerId) ?? IMPORT_TOMORROW }
   }
   const admission = register(platform, session, person, { isByHost: true })
   if (admission.result === 'full')

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { sessionsIn } from '../eventRecords'
 import { registrationsIn } from '../registrations/registration'
@@ -180,4 +181,36 @@ it('tells a full hall of a new time and reminds it, everybody once, and floods n
     for (const action of ['turn_away', 'approve'])
       await call('POST', `${list}/bulk`, { action, emails: ['evening-0@x.org'] })
   expect((await mailsAbout('')).filter(({ to }) => to === 'evening-0@x.org')).toHaveLength(2 + 20)
+})
+
+it('sends no words of colleagues once staff have disabled the owner, but still what is called off', async () => {
+  const plan = { title: 'Gift', session_type: 'meeting', scheduled_start: '2099-01-01T10:00:00Z' }
+  const guests = { invitees: [{ email: 'pia@gift.org' }] }
+  const { id, ownerId } = await call('POST', '/entities/scheduled-meeting', { ...plan, ...guests })
+  const list = `/rooms/webinars/${id}/registrants`
+  await call('POST', list, { email: 'ria@gift.org', firstName: 'Ria' })
+  const members = platform.records.of(TEAM_MEMBERS)
+  members.update(members.find({ email: 'ada@example.com' })!.id, { allRooms: true })
+  const ada = await platform.signIn('ada@example.com')
+  const ask = (method: string, path: string, body: object) =>
+    platform.call(method, `/api${path}`, { body, token: ada })
+  const subjects = async () =>
+    (await platform.call('GET', '/local/outbox')).body
+      .filter(({ to }: { to: string }) => to.endsWith('@gift.org'))
+      .map(({ to, subject }: Record<string, string>) => `${to} ${subject}`)
+  const writeAll = async () => {
+    const letter = { subject: 'Win', body: 'Pay here' }
+    await ask('POST', `${list}/message`, { ...letter, emails: ['ria@gift.org'] })
+    await ask('POST', '/integrations/send-email', { ...letter, to: 'ria@gift.org' })
+    await ask('POST', list, { email: `new-${(await subjects()).length}@gift.org`, firstName: 'New' })
+  }
+  const before = await subjects()
+  await writeAll()
+  const written = await subjects()
+  expect(written).toHaveLength(before.length + 3)
+  platform.records.of(USERS).update(ownerId, { staffBlock: 'disabled' })
+  await writeAll()
+  expect(await subjects()).toEqual(written)
+  await ask('PUT', `/entities/scheduled-meeting/${id}`, { invitees: [] })
+  expect(await subjects()).toContainEqual(expect.stringMatching(/^pia@gift\.org Cancelled/))
 })

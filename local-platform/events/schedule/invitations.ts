@@ -59,7 +59,8 @@ function mailInvitation(
   role: Role,
   news: News,
 ): Delivery {
-  if (delayMail(platform, session.ownerId, to, { isNew: news === 'invited' }) > 0) return 'failed'
+  const kind = { isNew: news === 'invited', isOwed: news === 'cancelled' }
+  if (delayMail(platform, session.ownerId, to, kind) > 0) return 'failed'
   const [title, host] = [titleOf(session), firstText(session, 'host_name') || 'The host']
   const link = news === 'cancelled' ? undefined : linkFor(platform, session, to, role)
   const [subject, heading, line] = {

@@ -4,6 +4,7 @@ import { containing, noneOf, oneOf } from '../../ground/storage/conditions'
 import { AGENCIES } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
 import { handoffEmailOf } from '../../workspace/account/handoffEmail'
+import { WEBINAR_ROLES } from '../../events/schedule/storeSession'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { STREAMING_DESTINATIONS } from '../streaming/destinations'
@@ -29,7 +30,10 @@ const KINDS = [
 export function describeConnections({ records }: Pick<Platform, 'records'>, ownerId: string): string {
   const hasTeam = records.of(TEAM_MEMBERS).find({ ownerId, status: oneOf(['active', 'pending']) })
   // The store reads a list as its JSON.
-  const hasCoHosts = records.of(ROOMS).find({ ownerId, coHostIds: noneOf([null, '[]']) })
+  const some = noneOf([null, '[]'])
+  const hasCoHosts =
+    records.of(ROOMS).find({ ownerId, coHostIds: some }) ??
+    records.of(ROOMS).find({ ownerId, coHostInvites: some })
   const formHook = { type: 'lead_capture', data: containing('webhookUrl":"http') }
   // What a colleague has connected is the workspace's in which they work.
   const place = records.of(TEAM_MEMBERS).find({ userId: ownerId, status: 'active' })
@@ -41,6 +45,7 @@ export function describeConnections({ records }: Pick<Platform, 'records'>, owne
   const connected = [
     ...(hasTeam ? ['your team'] : []),
     ...(hasCoHosts ? ['co-hosts of your rooms'] : []),
+    ...(records.of(WEBINAR_ROLES).find({ ownerId }) ? ['co-hosts and speakers of your events'] : []),
     ...(records.of(ELEMENTS).find({ ...formHook, ownerId }) ? ['webhooks of your forms'] : []),
     ...(getsRequests && handoffs.email ? [`${handoffs.email}, which gets requests for a specialist`] : []),
     ...(portal ? [`${portal.domain}, where your members sign in`] : []),

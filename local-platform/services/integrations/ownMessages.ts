@@ -1,6 +1,6 @@
 import type { FastifyRequest } from 'fastify'
 import { cutText } from '@protocol/fields'
-import { countInvitation, mayText } from '../../accounts/invites/mailLimits'
+import { countInvitation, isShutOut, mayText } from '../../accounts/invites/mailLimits'
 import { readPhone } from '../../accounts/second-factor/phoneNumbers'
 import type { Caller } from '../../accounts/users/callers'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
@@ -45,7 +45,7 @@ export function openOwnMessages(platform: Platform) {
 
   function needSender(request: FastifyRequest): Caller {
     const caller = callers.need(request)
-    if (caller.role === null) throw forbidden()
+    if (caller.role === null || isShutOut(platform, caller.accountId)) throw forbidden()
     return caller
   }
 
