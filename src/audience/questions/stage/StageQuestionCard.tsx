@@ -68,18 +68,18 @@ export function StageQuestionCard({
       inert={isLeaving}
       style={placementOf(bottomOffsetPx)}
       className={cn(
-        'dark fixed right-[calc(0.75rem+var(--studio-panel-width,0px))] left-[calc(0.75rem+var(--studio-sidebar-width,0px))] z-45 mx-auto flex max-w-2xl flex-col gap-3.5 overflow-y-auto rounded-2xl border bg-stage-tile p-4 text-foreground shadow-float sm:p-5',
+        'dark fixed right-[calc(0.75rem+var(--studio-panel-width,0px))] left-[calc(0.75rem+var(--studio-sidebar-width,0px))] z-45 mx-auto flex max-w-2xl flex-col gap-3.5 overflow-y-auto rounded-2xl border bg-stage-tile p-4 text-foreground shadow-float sm:p-5 sideways:max-w-lg sideways:gap-1 sideways:px-3 sideways:py-2',
         'duration-300 ease-out motion-safe:transition-[opacity,translate] starting:translate-y-12.5 starting:opacity-0',
         isStaged && 'outline-2 outline-warning',
         isLeaving && 'translate-y-12.5 opacity-0',
       )}
     >
       <header className="flex items-start gap-3">
-        <span className="grid size-10 shrink-0 place-items-center rounded-xl bg-brand-gradient text-white">
+        <span className="grid size-10 shrink-0 place-items-center rounded-xl bg-brand-gradient text-white sideways:hidden">
           <MessageCircleQuestion aria-hidden className="size-5" />
         </span>
         <div className="flex min-w-0 flex-1 flex-wrap items-center justify-between gap-x-3 gap-y-1.5">
-          <div className="min-w-0">
+          <div className="min-w-0 sideways:flex sideways:gap-2">
             <h2 className="text-sm font-semibold">{t('Question from Audience')}</h2>
             <p className="truncate text-sm text-muted-foreground">
               {shown.anonymous ? t('Anonymous') : shown.asker_name}
@@ -101,7 +101,7 @@ export function StageQuestionCard({
       </header>
       <blockquote
         dir="auto"
-        className="rounded-xl border bg-white/4 px-4 py-3.5 text-base font-medium whitespace-pre-wrap wrap-anywhere sm:text-xl"
+        className="rounded-xl border bg-white/4 px-4 py-3.5 text-base font-medium whitespace-pre-wrap wrap-anywhere sm:text-xl sideways:border-0 sideways:bg-transparent sideways:p-0 sideways:text-sm"
       >
         {shown.question}
       </blockquote>
