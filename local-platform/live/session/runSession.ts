@@ -72,9 +72,9 @@ export function endSession(
   room.tell('meeting-state:ended', undefined)
   const people = [...room.places.values()].map(({ person }) => person)
   const { eventId, removals, bannedParticipants } = state
-  // The next patient may sit at the same tablet.
-  const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
-  room.formerRemovals = isVisit ? null : { eventId, removals, bannedParticipants }
+  // Ending it for all is the host's way to take back a ban. And a clinic's next patient may sit at the same tablet.
+  const areLifted = endedBy !== null || live.rooms.find(room.id)?.record.kind === 'visit'
+  room.formerRemovals = areLifted ? null : { eventId, removals, bannedParticipants }
   room.forget()
   room.nextSittingId = platform.records.nextId()
   room.changed()
