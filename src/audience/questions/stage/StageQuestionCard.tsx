@@ -106,7 +106,11 @@ export function StageQuestionCard({
         {shown.question}
       </blockquote>
       {shown.votes > 0 && (
-        <p className="text-sm text-muted-foreground tabular-nums">{`⬆️ ${shown.votes} ${shown.votes === 1 ? 'upvote' : 'upvotes'}`}</p>
+        <p className="text-sm text-muted-foreground tabular-nums">
+          {shown.votes === 1
+            ? t('⬆️ {count} upvote', { count: shown.votes })
+            : t('⬆️ {count} upvotes', { count: shown.votes })}
+        </p>
       )}
       {onGoLive && isStaged && (
         <Button size="lg" className="w-full" onClick={onGoLive}>
