@@ -5,7 +5,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vites
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { startLiveTest } from '../../live/startLiveTest'
 import { PASSWORD } from '../../startTestPlatform'
-import { readMessages } from '../../testMailbox'
+import { readMessages, readSixDigits } from '../../testMailbox'
 import { listenForWebhooks } from '../webhooks/listenForWebhooks'
 import { FAILURES_UNTIL_RECONNECT, WEBHOOKS } from '../webhooks/outboundWebhooks'
 
@@ -195,6 +195,16 @@ it('takes no key of an account that staff have closed', async () => {
   const users = test.platform.records.of(USERS)
   users.update(users.find({ email: 'host@example.com' })!.id, { staffBlock: 'disabled' })
   expect((await call('GET', '/v1/webinars', undefined, key)).status).toBe(401)
+})
+
+it('tells the owner that programs stop when the colleague who made their key sets a new password by mail', async () => {
+  const email = 'ada@example.com'
+  await call('POST', '/api-keys', { name: 'Website' }, await test.platform.signIn(email))
+  await call('POST', '/auth/recovery', { email })
+  const code = await readSixDigits(test.platform, email)
+  await call('POST', '/auth/recoveryWithCode', { email, code, password: PASSWORD })
+  const titles = (await ask('GET', '/entities/notification')).map(({ title }: { title: string }) => title)
+  expect(titles).toContain('Connected programs have stopped working')
 })
 
 it('keeps a calendar in step with the schedule until the consent expires', async () => {

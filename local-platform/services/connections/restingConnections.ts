@@ -1,8 +1,6 @@
 import { text } from '@/lib/language/text'
 import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
-import { GRANTS } from '../../accounts/oauth/grants'
 import { USERS } from '../../accounts/users/users'
-import { noneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { needsConfirmation } from '../../workspace/clips/clipFiles'
@@ -11,7 +9,6 @@ import { entityKind } from '../../workspace/entities/entityRules'
 import { FORM_WEBHOOKS } from '../../workspace/leads/needKnownWebhook'
 import { notify } from '../../workspace/notifications/notificationsFamily'
 import { WEBHOOKS } from '../webhooks/outboundWebhooks'
-import { API_KEYS } from './automation/apiKeys'
 import { CRM_LINKS } from './crm/leadDelivery'
 import { isMakerUnknown } from './integrators'
 import { QUENTA_LINKS } from './quenta/quentaLinks'
@@ -107,22 +104,6 @@ export function tellOfLeaversConnections(platform: Pick<Platform, 'records'>, le
     title: text('Somebody who has left had connected services'),
     message: text(
       'What they set up, also webhooks in forms, still gets what people send you. Look through it.',
-    ),
-    actionUrl: CONNECTIONS.actionUrl,
-  })
-}
-
-/** A colleague manages the integrations no more: the programs that work with their keys, or their word, have stopped. */
-export function tellOfEndedPrograms({ records }: Pick<Platform, 'records'>, ownerId: string, userId: string) {
-  const hasPrograms =
-    records.of(API_KEYS).find({ ownerId, userId }) ??
-    records.of(GRANTS).find({ ownerId: userId, accessDigest: noneOf([null]) })
-  if (!hasPrograms) return
-  notify({ records }, ownerId, {
-    type: TYPE,
-    title: text('Connected programs have stopped working'),
-    message: text(
-      'A colleague who no longer manages your integrations had connected them. Give them new API keys, or connect them again.',
     ),
     actionUrl: CONNECTIONS.actionUrl,
   })

@@ -18,9 +18,9 @@ import type { Stored } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
 import { takeAgencyMail } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
+import { tellOfEndedPrograms } from '../../services/connections/automation/forgetPrograms'
 import { findIntegratedAccount } from '../../services/connections/integrators'
 import {
-  tellOfEndedPrograms,
   tellOfLeaversConnections,
   tellOfRestingConnections,
 } from '../../services/connections/restingConnections'
