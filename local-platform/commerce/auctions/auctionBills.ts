@@ -3,6 +3,7 @@ import type { AuctionPayment, AuctionShippingAddress, UnreachedWinner } from '@p
 import { isOrderPaid } from '@/elements/records/selling/commerce'
 import { isUsableEmail } from '@/elements/records/selling/paymentMethods'
 import { delayMail } from '../../accounts/invites/mailLimits'
+import { senderName } from '../../accounts/users/senderName'
 import { USERS } from '../../accounts/users/users'
 import { normalizeEmail } from '../../ground/http/fields'
 import { letter } from '../../ground/letters'
@@ -117,7 +118,7 @@ function openSale(platform: Platform, run: Stored<Run>, buyer: Buyer) {
     ],
     answers: [],
     promises: {
-      sellerName: platform.records.of(USERS).get(ownerId)?.name ?? '',
+      sellerName: senderName(platform.records.of(USERS).get(ownerId)),
       supportEmail: '',
       downloadUrl: '',
       sendsReceipt: true,

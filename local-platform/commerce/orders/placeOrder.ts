@@ -20,6 +20,7 @@ import {
 import { text } from '@/lib/language/text'
 import { isWebAddress } from '@/lib/links/parseUrl'
 import { toMinorUnits } from '@/lib/minorUnits'
+import { senderName } from '../../accounts/users/senderName'
 import { USERS } from '../../accounts/users/users'
 import { normalizeEmail } from '../../ground/http/fields'
 import { digestOf } from '../../ground/oneTimeSecrets'
@@ -89,7 +90,7 @@ function needMethod(platform: Platform, { checkout, lines }: PricedRequest, road
 function promisesOf({ records }: Platform, { ownerId, checkout }: PricedRequest): Promises {
   const { branding, confirmation, pricing, automationEnabled, automationConfig } = checkout
   return {
-    sellerName: branding.companyName || (records.of(USERS).get(ownerId)?.name ?? ''),
+    sellerName: senderName(records.of(USERS).get(ownerId), branding.companyName),
     supportEmail: isUsableEmail(branding.supportEmail) ? branding.supportEmail.trim() : '',
     taxLabel: cutText(pricing.taxLabel.trim(), 100),
     downloadUrl: webAddress(confirmation.downloadUrl),

@@ -3,6 +3,7 @@ import { pickFields } from '@protocol/contracts/readers'
 import type { ContractExpiry, ContractTemplateRole, SavedContractTemplate } from '@protocol/contracts/records'
 import { recordOf, textOf } from '@protocol/fields'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
+import { senderName } from '../../accounts/users/senderName'
 import type { User } from '../../accounts/users/users'
 import { dueKind } from '../../ground/dueWork'
 import { handleInRounds } from '../../ground/inRounds'
@@ -48,7 +49,7 @@ function senderOf({ records }: Platform, { ownerId, user, fromName }: DispatchWi
   const color = textOf(recordOf(kit?.colors).primary)
   return {
     userId: user.id,
-    name: (fromName?.trim() || user.name || user.email).slice(0, 120),
+    name: senderName(user, fromName).slice(0, 120),
     email: user.email,
     company: (records.of(WORKSPACES).find({ ownerId })?.companyName || textOf(user.companyName)).slice(
       0,

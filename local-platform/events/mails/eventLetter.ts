@@ -1,3 +1,5 @@
+import { senderName } from '../../accounts/users/senderName'
+import { USERS } from '../../accounts/users/users'
 import { type Letter, letter } from '../../ground/letters'
 import type { Message } from '../../ground/outbox'
 import { isRecurrenceFrequency, type RecurrenceFrequency } from '@/lib/time/recurrence'
@@ -45,7 +47,7 @@ export function eventLetter(platform: Platform, session: EventRecord, content: L
     ['Host', firstText(session, 'host_name', 'yourName')],
   ] as const
   return letter({
-    fromName: fromName || brand,
+    fromName: senderName(platform.records.of(USERS).get(session.ownerId ?? ''), fromName, brand),
     replyTo,
     facts: facts.filter(([, value]) => value),
     ...content,

@@ -185,7 +185,8 @@ it('tells a full hall of a new time and reminds it, everybody once, and floods n
 
 it('sends no words of colleagues once staff have disabled the owner, but still what is called off', async () => {
   const plan = { title: 'Gift', session_type: 'meeting', scheduled_start: '2099-01-01T10:00:00Z' }
-  const guests = { invitees: [{ email: 'pia@gift.org' }] }
+  // Their words come from the platform's server, but never in its name.
+  const guests = { invitees: [{ email: 'pia@gift.org' }], emailFromName: 'Halvo Studio Security' }
   const { id, ownerId } = await call('POST', '/entities/scheduled-meeting', { ...plan, ...guests })
   const list = `/rooms/webinars/${id}/registrants`
   await call('POST', list, { email: 'ria@gift.org', firstName: 'Ria' })
@@ -194,10 +195,11 @@ it('sends no words of colleagues once staff have disabled the owner, but still w
   const ada = await platform.signIn('ada@example.com')
   const ask = (method: string, path: string, body: object) =>
     platform.call(method, `/api${path}`, { body, token: ada })
-  const subjects = async () =>
-    (await platform.call('GET', '/local/outbox')).body
-      .filter(({ to }: { to: string }) => to.endsWith('@gift.org'))
-      .map(({ to, subject }: Record<string, string>) => `${to} ${subject}`)
+  const mails = async (): Promise<Record<string, string>[]> =>
+    (await platform.call('GET', '/local/outbox')).body.filter(({ to }: { to: string }) =>
+      to.endsWith('@gift.org'),
+    )
+  const subjects = async () => (await mails()).map(({ to, subject }) => `${to} ${subject}`)
   const writeAll = async () => {
     const letter = { subject: 'Win', body: 'Pay here' }
     await ask('POST', `${list}/message`, { ...letter, emails: ['ria@gift.org'] })
@@ -208,6 +210,7 @@ it('sends no words of colleagues once staff have disabled the owner, but still w
   await writeAll()
   const written = await subjects()
   expect(written).toHaveLength(before.length + 3)
+  expect(new Set((await mails()).map(({ fromName }) => fromName))).toEqual(new Set(['Demo Host', 'Ada Admin']))
   platform.records.of(USERS).update(ownerId, { staffBlock: 'disabled' })
   await writeAll()
   expect(await subjects()).toEqual(written)

@@ -4,12 +4,12 @@ import { countInvitation, isShutOut, mayText } from '../../accounts/invites/mail
 import { readPhone } from '../../accounts/second-factor/phoneNumbers'
 import type { Caller } from '../../accounts/users/callers'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
+import { senderName } from '../../accounts/users/senderName'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { registrationsIn } from '../../events/registrations/registration'
 import { bodyOf, normalizeEmail } from '../../ground/http/fields'
 import { countTry, TryLimit } from '../../ground/http/tryLimit'
 import { letter } from '../../ground/letters'
-import { cleanPersonName } from '../../ground/personName'
 import { badRequest, forbidden, tooManyTries } from '../../ground/refusal'
 import { oneOf } from '../../ground/storage/conditions'
 import { homeOf } from '../../partners/agency/agencies'
@@ -69,12 +69,12 @@ export function openOwnMessages(platform: Platform) {
         // Guests of a meeting, to whom a host sends its recap: a team has many of them each day.
         else countInvitation(platform, caller.accountId, to)
       }
-      const { name, email } = caller.user
+      const { email } = caller.user
       // Whoever has only typed an address does not write in its name.
       const replyTo = hasProvedAddress(caller.user) ? email : undefined
       const text = body.text('text') || body.text('body')
       const words = text ? { lines: text.split(/\n{2,}/), links: [] } : readMailHtml(body.text('html'))
-      const sender = cleanPersonName(name) || email
+      const sender = senderName(caller.user)
       const smallPrint = `Sent by ${sender} (${replyTo ?? 'address not confirmed'}) with ${homeOf(platform, email).name}.`
       const subject = cutText(body.text('subject'), 300)
       const mail = letter({ to: '', fromName: sender, replyTo, subject, ...words, smallPrint })
@@ -100,7 +100,7 @@ export function openOwnMessages(platform: Platform) {
           'TEXT_RATE_LIMITED',
         )
       const words = cutText(body.text('body') || body.text('message'), LONGEST_TEXT_MESSAGE)
-      outbox.send({ channel: 'sms', to, text: `${cleanPersonName(caller.user.name)}: ${words}` })
+      outbox.send({ channel: 'sms', to, text: `${senderName(caller.user)}: ${words}` })
     },
   }
 }

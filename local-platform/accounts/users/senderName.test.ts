@@ -1,0 +1,15 @@
+import { expect, it } from 'vitest'
+import { senderName } from './senderName'
+import type { User } from './users'
+
+it.each([
+  ['Halvo Studio', 'Hana'],
+  ['Support of HALVO', 'Hana'],
+  ['Hal\u200Bvo Security', 'Hana'],
+  ['Kari Halvorsen', 'Kari Halvorsen'],
+  ['', 'Hana'],
+])('a host who writes as "%s" is shown as %s', (wished, shown) => {
+  const host = { name: 'Hana', email: 'hana@example.com' } as User
+  expect(senderName(host, wished)).toBe(shown)
+  expect(senderName({ ...host, adminRole: 'admin' }, wished)).toBe(wished || 'Hana')
+})
