@@ -1,14 +1,17 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { canShareIn, isSharedIn, type PublicationWindow, type QaQuestion } from '@protocol/room/questions'
+import { isWebinarLikeSessionType } from '@protocol/roles'
 import { useAction } from '@/components/actions/useAction'
 import { useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
+import { useMeetingState } from '@/realtime/room/useMeetingState'
 import { hostQuestionsClient, questionsKeyOf } from '../questionsClient'
 import { OPEN_POLL_MODAL_EVENT } from './pollCreator'
 
 /** What a host does to a question. Each says how it went, and answers whether it did. */
 export function useQuestionChanges(folderId: string, publication: PublicationWindow) {
   const t = useTranslation()
+  const isWebinar = useMeetingState(({ sessionType }) => isWebinarLikeSessionType(sessionType))
   const queries = useQueryClient()
   const reload = () => queries.invalidateQueries({ queryKey: questionsKeyOf(folderId) })
   const shareFields = {
@@ -37,7 +40,8 @@ export function useQuestionChanges(folderId: string, publication: PublicationWin
     share: (question: QaQuestion) => update.run(question, shareFields),
     saveQuestionAnswer(question: QaQuestion, text: string, shares: boolean) {
       const state = shares ? shareFields : { status: 'answered', answered_at: new Date().toISOString() }
-      return update.run(question, { ...state, answer_text: text.trim() || t('Answered during webinar') })
+      const spoken = isWebinar ? t('Answered during webinar') : t('Answered during the meeting')
+      return update.run(question, { ...state, answer_text: text.trim() || spoken })
     },
     makePollFromQuestion({ id, question }: QaQuestion) {
       window.dispatchEvent(

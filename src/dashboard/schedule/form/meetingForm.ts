@@ -115,7 +115,9 @@ export function quickStarts(zone: string, now = Date.now()) {
   const tonight = `${local.slice(0, 10)}T19:00`
   return [
     { label: text('Next hour'), start: `${dateValue}T${timeValue}` },
-    { label: text('Tonight 7pm'), start: tonight > local ? tonight : `${tomorrow}T19:00` },
+    tonight > local
+      ? { label: text('Tonight 7pm'), start: tonight }
+      : { label: text('Tomorrow 7pm'), start: `${tomorrow}T19:00` },
     { label: text('Tomorrow 9am'), start: `${tomorrow}T09:00` },
     { label: text('Tomorrow 2pm'), start: `${tomorrow}T14:00` },
   ]

@@ -5,15 +5,14 @@ import { Checkbox } from '@/components/ui/Checkbox'
 import { Input } from '@/components/ui/Input'
 import { useTranslation } from '@/lib/language/translate'
 import { DEFAULT_BRAND_PRIMARY } from '@/public/model/page/landingTemplate'
-import { isLockedField, type RegistrationField } from '@/public/model/webinar/registrationFields'
+import {
+  isLockedField,
+  type RegistrationField,
+  SUGGESTED_REGISTRATION_FIELDS,
+} from '@/public/model/webinar/registrationFields'
 import { onEnter } from '../../schedule/fields/inputs'
 import type { FieldsProps } from '../../schedule/form/useDraft'
-import {
-  addCustomQuestion,
-  changeQuestion,
-  removeQuestion,
-  SUGGESTED_REGISTRATION_FIELDS,
-} from './registrationQuestions'
+import { addCustomQuestion, changeQuestion, removeQuestion } from './registrationQuestions'
 import type { WebinarDraft } from './webinarDraft'
 
 interface RowProps {

@@ -1,4 +1,3 @@
-import { text } from '@/lib/language/translate'
 import {
   fieldKeyOf,
   isLockedField,
@@ -7,15 +6,6 @@ import {
 } from '@/public/model/webinar/registrationFields'
 
 type Questions = readonly RegistrationField[]
-
-/** Questions that many hosts ask, ready to add. */
-export const SUGGESTED_REGISTRATION_FIELDS = [
-  { id: 'company', label: text('Company') },
-  { id: 'job_title', label: text('Job Title') },
-  { id: 'phone', label: text('Phone Number'), type: 'tel' },
-  { id: 'linkedin', label: text('LinkedIn Profile'), type: 'url' },
-  { id: 'questions', label: text('Questions/Comments'), type: 'textarea' },
-].map(normalizeRegistrationField)
 
 /** The list with a question of the host's own words, unless the words are blank or it has that question. */
 export function addCustomQuestion(questions: Questions, typed: string): RegistrationField[] {

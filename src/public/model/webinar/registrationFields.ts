@@ -64,3 +64,16 @@ export function normalizeRegistrationFields(list: unknown): RegistrationField[] 
 /** The questions that the public form asks besides its own for name and e-mail. */
 export const customRegistrationFields = (fields: readonly RegistrationField[]): RegistrationField[] =>
   fields.filter((field) => field.enabled && !isLockedField(field))
+
+/** Questions that many hosts ask, ready to add. */
+export const SUGGESTED_REGISTRATION_FIELDS = [
+  { id: 'company', label: text('Company') },
+  { id: 'job_title', label: text('Job Title') },
+  { id: 'phone', label: text('Phone Number'), type: 'tel' },
+  { id: 'linkedin', label: text('LinkedIn Profile'), type: 'url' },
+  { id: 'questions', label: text('Questions/Comments'), type: 'textarea' },
+].map(normalizeRegistrationField)
+
+/** Whether a question stands as it was suggested: each visitor reads it in their own language. */
+export const isSuggestedQuestion = (question: Pick<RegistrationField, 'id' | 'label'>): boolean =>
+  SUGGESTED_REGISTRATION_FIELDS.some(({ id, label }) => id === question.id && label === question.label)

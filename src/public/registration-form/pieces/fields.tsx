@@ -3,6 +3,7 @@ import { FIELD_CLASSES } from '@/components/ui/fieldClasses'
 import { cn } from '@/lib/look/classNames'
 import type { RegistrationQuestion } from '../../model/page/registrationQuestions'
 import { SMS_REMINDER_CONSENT_TEXT } from '../../model/page/smsReminders'
+import { isSuggestedQuestion } from '../../model/webinar/registrationFields'
 import { useShownForm } from '../formContext'
 
 const BOXED = cn(FIELD_CLASSES, 'min-h-11 rounded-xl px-3.5 py-2.5 placeholder:text-muted-foreground/70')
@@ -70,7 +71,8 @@ const INPUT_TYPES = new Map([
 /** One of the host's questions. The drop-down is the browser's own, which phones show best. */
 export function QuestionField({ question }: { question: RegistrationQuestion }) {
   const { t, flow, values } = useShownForm()
-  const { id, label, type, required, placeholder, options } = question
+  const { id, type, required, placeholder, options } = question
+  const label = isSuggestedQuestion(question) ? t(question.label) : question.label
   const control = {
     id: `custom-${id}`,
     required,
