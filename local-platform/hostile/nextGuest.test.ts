@@ -217,3 +217,16 @@ it('tells neither of two clients of the other once the host has gone', { timeout
     expect([email, told, isMailed]).toEqual([email, [], false])
   }
 })
+
+it('lets nobody who has only watched a talk watch the next one, where newcomers have to be let in', async () => {
+  const hana = await test.host().enter()
+  const ada = await visit('Ada')
+  const stan = await watch('Stan')
+  await ada.ask('meeting-state:leave', { leftOnPurpose: true })
+  await test.moveClock(10_000)
+  await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
+  const bea = await letIn(hana, 'Bea')
+  await stan.next('meeting-state:ended')
+  await bea.ask('meeting-state:chat-message', { message: { id: 'b', message: 'quandahl' }, delivery: {} })
+  expect(isWordIn('quandahl', stan.everHeard)).toBe(false)
+})

@@ -10,13 +10,21 @@ import { clearForNextGuest } from '../stage/clearForNextGuest'
 import { leaveRoom } from './leaveRoom'
 import { guestsOfTalks, isOfFormerGuest } from './talks'
 
-/** Whoever has left their talk and only watches from then on would hear the next one, unseen by its guest. */
+/**
+ * Whoever has left their talk and only watches from then on would hear the next one, unseen by its guest. Where newcomers have
+ * to be let in, that goes for all who have watched the last one.
+ */
 function endWatchingOfFormerGuests(live: Live, room: LiveRoom, state: RoomState) {
   if (state.sessionType !== 'meeting') return
+  const { meetingLocked, waitingRoomEnabled } = state.hostControls
+  const isDoorShut = meetingLocked || waitingRoomEnabled
   for (const seat of room.audience.seats.values()) {
-    if (!isOfFormerGuest(room, seat.id, seat.place.person.name)) continue
-    room.tellOne(seat.place, 'meeting-state:ended', undefined)
+    const { id, doorId, place } = seat
+    const mayStay = !isDoorShut || place.standing !== null
+    if (mayStay && !isOfFormerGuest(room, id, place.person.name)) continue
+    room.tellOne(place, 'meeting-state:ended', undefined)
     releaseSeat(live, room, seat, 'left')
+    state.admittedIds = state.admittedIds.filter((one) => one !== doorId)
   }
   forgetFormerGuests(room, state)
 }

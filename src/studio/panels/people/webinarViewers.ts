@@ -2,7 +2,9 @@ import { listOf } from '@protocol/fields'
 import type { WebinarViewerEntry } from '@/audience/people/roster/PeopleListRow'
 import { requestReply } from '@/lib/api/requestJson'
 import { askAgain } from '@/lib/async/askAgain'
+import { translate } from '@/lib/language/translate'
 import { createLive } from '@/lib/live/Live'
+import { toast } from '@/lib/toasts/toast'
 import { admissionGrantHeaders } from '@/realtime/room/credentials/admissionGrants'
 import { studioPart } from '../../state/studioPart'
 import type { Studio } from '../../state/Studio'
@@ -16,6 +18,18 @@ type Viewers = readonly WebinarViewerEntry[]
 /** Those who watch from the Viewer; empty for everybody who does not run the room. */
 export const webinarViewersOf = studioPart(() => createLive<Viewers>([]))
 
+/** Whoever only watches a meeting is on no stage: nobody in it would notice that they hear everything. */
+function tellOfWatchers({ role }: Studio, known: Viewers, watching: Viewers) {
+  const isNew = watching.some(({ sessionId }) => !known.some((one) => one.sessionId === sessionId))
+  if (!isNew || role.get().isWebinarLike) return
+  const [{ name = '' } = {}] = watching
+  const title =
+    watching.length === 1
+      ? translate('{name} is watching this meeting', { name: name || translate('Guest') })
+      : translate('{count} people are watching this meeting', { count: watching.length })
+  toast.info(title, { id: 'meeting-watched', duration: 10_000 })
+}
+
 /** Keeps the list current, more slowly while the server refuses or fails. */
 export function startViewerListPoller(studio: Studio, signal: AbortSignal): void {
   const roomKey = studio.entry.get().room.key
@@ -23,7 +37,10 @@ export function startViewerListPoller(studio: Studio, signal: AbortSignal): void
   let intervalMs = POLL_MS
   const backOff = () => (intervalMs = Math.min(intervalMs * 2, SLOWEST_POLL_MS))
   const show = (list: readonly unknown[]) => {
-    if (JSON.stringify(list) !== JSON.stringify(viewers.get())) viewers.set(list as Viewers)
+    const known = viewers.get()
+    if (JSON.stringify(list) === JSON.stringify(known)) return
+    viewers.set(list as Viewers)
+    tellOfWatchers(studio, known, viewers.get())
   }
   signal.addEventListener('abort', () => show([]))
   askAgain({
