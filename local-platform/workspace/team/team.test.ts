@@ -67,6 +67,23 @@ it('lets only the owner change the team, and only with rooms of the workspace', 
   expect(answers.map(({ status }) => status)).toEqual([200, 403, 403, 404, 400, 403])
 })
 
+it('mails the owner when a colleague becomes admin or clinician: they may have helped themselves at an open laptop', async () => {
+  const news = async () =>
+    (await readMessages(test.platform, 'klara@example.com')).flatMap(({ subject, text }) =>
+      subject === 'Somebody in your team may do more' ? [text] : [],
+    )
+  const klara = await as('klara@example.com')
+  const { data } = (await klara.call('GET', '/team/members')).body
+  const { id, name } = data.find((one: { email: string }) => one.email === 'silvia@example.com')
+  const path = `/team/members/${id}`
+  for (const telehealthRole of ['sales', 'clinician', 'clinician', 'none'])
+    await klara.call('PUT', `${path}/telehealth-role`, { telehealthRole })
+  expect(await news()).toEqual([expect.stringContaining(`${name} (silvia@example.com) is now a clinician`)])
+  for (const role of ['cohost', 'admin', 'admin']) await klara.call('PATCH', path, { role })
+  expect((await news())[0]).toContain('is now an admin.')
+  expect(await news()).toHaveLength(2)
+})
+
 it('takes the controls of a running room from a removed member, even while they are its host', async () => {
   const ada = await test.page('Ada', { token: (await as('ada@example.com')).token }).enter()
   const gus = await test.page('Gus').enter()

@@ -5,6 +5,7 @@ import { text } from '@/lib/language/text'
 import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
 import { invitationsIn, sendInvitation } from '../../accounts/invites/invitations'
 import { type Caller, isRoomScoped, mayActInRoom } from '../../accounts/users/callers'
+import { sendSecurityNotice } from '../../accounts/users/securityNotices'
 import { TEAM_MEMBERS, type TeamMember, USERS } from '../../accounts/users/users'
 import { bodyOf, type Fields, normalizeEmail } from '../../ground/http/fields'
 import { listInPieces } from '../../ground/inPieces'
@@ -93,6 +94,21 @@ function dropFromLostRooms(platform: Platform, before: Stored<TeamMember>, membe
     if (isLost(firstText(session, 'room_id'))) dropFromSession(platform, session, member.email, owner.email)
 }
 
+/** A colleague at the owner's unlocked computer could help themselves to it, and to a clinic's patients. */
+function tellOfRise(platform: Platform, before: Stored<TeamMember>, member: Stored<TeamMember>) {
+  const parts = [
+    member.role === 'admin' && before.role !== 'admin' ? 'an admin' : '',
+    member.telehealthRole === 'clinician' && before.telehealthRole !== 'clinician'
+      ? 'a clinician, who sees patients'
+      : '',
+  ].filter(Boolean)
+  if (parts.length === 0 || member.status !== 'active') return
+  sendSecurityNotice(platform, platform.records.of(USERS).need(member.ownerId ?? ''), {
+    subject: 'Somebody in your team may do more',
+    lines: [`${member.name || member.email} (${member.email}) is now ${parts.join(' and ')}.`],
+  })
+}
+
 /** Stores a change of somebody's place and lets it take effect wherever they are. */
 function changeMember(platform: Platform, before: Stored<TeamMember>, changes: Partial<TeamMember>) {
   const { ownerId, userId } = before
@@ -101,6 +117,7 @@ function changeMember(platform: Platform, before: Stored<TeamMember>, changes: P
   const member = platform.records.of(TEAM_MEMBERS).update(before.id, changes)
   if (hasIntegrated && !integrates()) tellOfEndedPrograms(platform, ownerId ?? '', userId ?? '')
   dropFromLostRooms(platform, before, member)
+  tellOfRise(platform, before, member)
   const hasLeft = changes.status === 'removed'
   if (userId) platform.events.announce('access.changed', ownerId ?? '', { userId, hasLeft })
   return { success: true, data: showTeamMember(platform, member) }
