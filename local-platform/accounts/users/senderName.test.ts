@@ -6,6 +6,9 @@ it.each([
   ['Halvo Studio', 'Hana'],
   ['Support of HALVO', 'Hana'],
   ['Hal\u200Bvo Security', 'Hana'],
+  ['HalvoStudio', 'Hana'],
+  ['Hálvo', 'Hana'],
+  ['H\u0430lvo with a Russian a', 'Hana'],
   ['Kari Halvorsen', 'Kari Halvorsen'],
   ['', 'Hana'],
 ])('a host who writes as "%s" is shown as %s', (wished, shown) => {
