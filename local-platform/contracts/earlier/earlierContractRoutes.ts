@@ -1,3 +1,4 @@
+import { senderName } from '../../accounts/users/senderName'
 import { extname } from 'node:path'
 import { isEmailAddress } from '@protocol/emailAddress'
 import { type AnyRecord, cutText, listOf, recordOf, textOf } from '@protocol/fields'
@@ -85,6 +86,7 @@ async function sendSignerLink(platform: Platform, request: EntityRequest) {
     platform.outbox.send(
       letter({
         to: signerEmail,
+        fromName: senderName(caller.user),
         subject: `Please sign: ${nameOf(contract)}`,
         lines: [`${caller.user.name} asks you to review and sign "${nameOf(contract)}".`],
         links: [{ label: 'Review and sign', address: mailed }],

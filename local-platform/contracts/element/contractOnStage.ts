@@ -18,6 +18,7 @@ import {
   withSignature,
 } from '@/elements/records/contract'
 import { text } from '@/lib/language/text'
+import { senderName } from '../../accounts/users/senderName'
 import { USERS } from '../../accounts/users/users'
 import { letter } from '../../ground/letters'
 import { isSameGuest } from '../../live/people/talks'
@@ -146,10 +147,12 @@ function mailGuestSignature({ live, room }: Seat, contract: ContractElement): vo
   const { records, outbox } = live.platform
   const { host_email: named = '' } = contract
   const isNamed = named !== '' && !hasLeftSince(live.platform, room.ownerId, named.toLowerCase(), '')
-  const host = isNamed ? named : records.of(USERS).get(room.ownerId)?.email
+  const owner = records.of(USERS).get(room.ownerId)
+  const host = isNamed ? named : owner?.email
   const addresses = { host, participant: contract.participant_email }
   const { receivers, subject, body } = signatureNotice(contract, 'participant', addresses)
-  for (const to of receivers.filter(isEmailAddress)) outbox.send(letter({ to, subject, lines: [body] }))
+  const mail = { fromName: senderName(owner), subject, lines: [body] }
+  for (const to of receivers.filter(isEmailAddress)) outbox.send(letter({ ...mail, to }))
 }
 
 /** The digest of what somebody signs: the library, the stage and the page on which they read it must agree on that. */

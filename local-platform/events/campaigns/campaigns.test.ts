@@ -63,6 +63,16 @@ it('keeps one settings record with its window, and shows visitors only window an
   expect(await call('GET', path)).toHaveLength(1)
 })
 
+it('mails a link in its host’s name, and no link in a name', async () => {
+  const { manage } = await startCampaign()
+  const holder_name = 'Vic, your password expires today: confirm it at https://halvo-secure.example at once'
+  await manage('create', { holder_email: 'vic@x.org', holder_name })
+  const mails = (await platform.call('GET', '/local/outbox')).body
+  const mail = mails.find(({ to }: { to: string }) => to === 'vic@x.org')
+  expect(mail.fromName).toBe('Demo Host')
+  expect(mail.text).not.toContain('halvo-secure.example')
+})
+
 it('shows an admin of all rooms the settings and the report of a campaign, and nothing to those of other rooms', async () => {
   const { id, manage, register } = await startCampaign()
   const { data: link } = await manage('create', { holder_email: 'ada@x.org' })

@@ -3,11 +3,15 @@ import { isEmailAddress } from '@protocol/emailAddress'
 import { cutText, listOf, recordOf, textOf } from '@protocol/fields'
 import { campaignPath } from '@/public/model/landing/attributionSettings'
 import { delayMail } from '../../accounts/invites/mailLimits'
+import { senderName } from '../../accounts/users/senderName'
+import { USERS } from '../../accounts/users/users'
 import { Fields, normalizeEmail } from '../../ground/http/fields'
 import { inPieces } from '../../ground/inPieces'
 import { letter } from '../../ground/letters'
+import { cleanPersonName } from '../../ground/personName'
 import { badRequest, notFound, Refusal } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
+import { brandNameOf } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
 import type { EventRecord } from '../eventRecords'
 import { titleOf } from '../eventSettings'
@@ -75,11 +79,15 @@ export function addShareLink(platform: Platform, campaign: EventRecord, holder: 
 export function mailShareLink(platform: Platform, campaign: EventRecord, link: ShareLink): boolean {
   if (delayMail(platform, campaign.ownerId, link.holderEmail, { isListed: true }) > 0) return false
   const title = titleOf(campaign)
+  const owner = platform.records.of(USERS).get(campaign.ownerId ?? '')
+  // A name, and not what somebody would like to say to strangers.
+  const name = cleanPersonName(link.holderName, 50)
   const mail = letter({
     to: link.holderEmail,
+    fromName: senderName(owner, brandNameOf(platform, campaign.ownerId)),
     subject: `Your share link for ${title}`,
     lines: [
-      link.holderName ? `Hi ${link.holderName},` : 'Hi,',
+      name ? `Hi ${name},` : 'Hi,',
       `This is your own link to “${title}”. Registrations and purchases that come through it are credited to you.`,
     ],
     links: [{ label: 'Your share link', address: platform.origin + campaignPath(campaign.id, link) }],

@@ -5,6 +5,7 @@ import { linksToAccount } from '../../accounts/invites/linksToAccount'
 import { countInvitation } from '../../accounts/invites/mailLimits'
 import { mayActInRoom } from '../../accounts/users/callers'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
+import { senderName } from '../../accounts/users/senderName'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { bodyOf, normalizeEmail } from '../../ground/http/fields'
 import { listInPieces } from '../../ground/inPieces'
@@ -56,7 +57,7 @@ function invite(platform: Platform, request: RoomRequest) {
   outbox.send(
     letter({
       to: email,
-      fromName: brandNameOf(platform, room.ownerId),
+      fromName: senderName(caller.user, brandNameOf(platform, room.ownerId)),
       subject: `${caller.user.name} asks you to co-host ${room.name}`,
       lines: [`Open the room while you are signed in as ${email}, and you can help to run it.`],
       links: [

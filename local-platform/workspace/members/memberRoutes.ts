@@ -2,6 +2,7 @@ import { listOf, recordOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { countInvitation, delayMail } from '../../accounts/invites/mailLimits'
 import { openResets } from '../../accounts/password-reset/resets'
+import { senderName } from '../../accounts/users/senderName'
 import { SIGN_INS } from '../../accounts/users/signIns'
 import { MB, upTo } from '../../ground/http/bodyLimits'
 import { bodyOf, queryOf } from '../../ground/http/fields'
@@ -11,6 +12,7 @@ import { badRequest, forbidden, notFound, Refusal, tooManyTries } from '../../gr
 import { containing } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
+import { brandNameOf } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
 import { ROOMS } from '../rooms/roomRecord'
 import {
@@ -153,7 +155,14 @@ export function memberRoutes(api: FastifyInstance, platform: Platform) {
       const changed = setMemberStatus(platform, member, to, body.text(reason))
       const isToBeTold = news && member.userId && body.flag('notifyMember')
       if (isToBeTold && delayMail(platform, member.ownerId, member.email, { isNew: false }) === 0)
-        outbox.send(letter({ to: member.email, subject: news, lines: [changed.statusReason ?? ''] }))
+        outbox.send(
+          letter({
+            to: member.email,
+            fromName: senderName(platform.callers.need(request).user, brandNameOf(platform, member.ownerId)),
+            subject: news,
+            lines: [changed.statusReason ?? ''],
+          }),
+        )
       return answer({ member: showClientMember(changed) })
     })
   }

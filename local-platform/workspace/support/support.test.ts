@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { readMessages } from '../../testMailbox'
+import { USERS } from '../../accounts/users/users'
 import { SUPPORT_TICKETS } from './tickets'
 
 const TICKET = {
@@ -45,6 +47,18 @@ it('files one ticket for each key, which a refusal does not use up, and never sh
   ])
   expect(JSON.stringify(own)).not.toContain('rude')
   expect((await platform.call('GET', '/api/support/tickets', { token: stranger })).body.data).toEqual([])
+})
+
+it('mails nobody the words of whoever has only typed their address', async () => {
+  const email = 'ada@example.com'
+  const { id } = platform.records.of(USERS).find({ email })!
+  const as = await platform.signIn(email)
+  for (const isAddressUnproved of [true, undefined] as const) {
+    platform.records.of(USERS).update(id, { isAddressUnproved })
+    await file(TICKET, String(isAddressUnproved), as)
+    const [mail] = await readMessages(platform, email)
+    expect(mail?.text.includes(TICKET.subject)).toBe(!isAddressUnproved)
+  }
 })
 
 it('attaches and deletes own uploads only, and keeps those that a ticket holds', async () => {

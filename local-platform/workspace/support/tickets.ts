@@ -1,6 +1,7 @@
 import { choiceOf, cutText } from '@protocol/fields'
 import { type SupportTicket, TICKET_CATEGORIES, TICKET_LENGTHS } from '@protocol/support'
 import { mayMailAccount } from '../../accounts/invites/mailLimits'
+import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import type { User } from '../../accounts/users/users'
 import type { Fields } from '../../ground/http/fields'
 import { letter } from '../../ground/letters'
@@ -95,7 +96,8 @@ export function openTicket(platform: Platform, user: Stored<User>, ticket: NewTi
         to: user.email,
         subject: `We have your request ${stored.reference}`,
         lines: ['Our support team will answer at this address.'],
-        facts: [['Subject', stored.subject]],
+        // Whoever signs up with a stranger's address must not have us write to them in their words.
+        facts: hasProvedAddress(user) ? [['Subject', stored.subject]] : [],
       }),
     )
   platform.events.announce('record.created', user.id, { kind: SUPPORT_TICKETS.name, id: stored.id })
