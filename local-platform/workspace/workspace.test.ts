@@ -137,7 +137,10 @@ test('a quick room is made once, run by its maker, and found by its id alone', a
     ask('cole', 'POST', '/entities/event-folder', { name: 'Quick Meeting', session_type: 'meeting' })
   const answers = await Promise.all([create(), create()])
   expect(answers.map(({ status }) => status)).toEqual(expect.arrayContaining([201, 409]))
-  const [{ id }] = (await ask('cole', 'GET', '/entities/event-folder')).body
+  const [{ id, ...own }] = (await ask('cole', 'GET', '/entities/event-folder')).body
+  const ofHost = (await ask('host', 'GET', '/entities/event-folder')).body as { id: string }[]
+  expect(ofHost.find((room) => room.id === id)).toMatchObject({ makerName: 'Cole Cohost' })
+  expect(own).not.toHaveProperty('makerName')
   expect((await ask('cole', 'GET', `/element/meeting-by-name?name=${id}`)).body.meeting.role).toBe('cohost')
   expect((await platform.call('GET', '/api/element/meeting-by-name?name=Quick%20Meeting')).status).toBe(400)
 })

@@ -1,6 +1,7 @@
 import { recordOf } from '@protocol/fields'
 import { hasTeamPermission } from '@protocol/teamRoles'
 import { type Caller, mayActInRoom } from '../../accounts/users/callers'
+import { USERS } from '../../accounts/users/users'
 import type { Stored } from '../../ground/storage/records'
 import { isWithSpecialist } from '../../live/clinic/visitDoor'
 import { liveOf } from '../../live/live'
@@ -35,6 +36,13 @@ function activityOf(platform: Platform, room: Room, open: LiveRoom | undefined) 
   }
 }
 
+/** A colleague's quick room has a name that could be the caller's own. */
+function showMaker({ records }: Platform, caller: Caller, { isStudioRoom, createdBy }: Room) {
+  if (!isStudioRoom || !createdBy || createdBy === caller.user.id) return null
+  const { name, email } = records.of(USERS).get(createdBy) ?? {}
+  return { makerName: name || email }
+}
+
 /** Answers how the caller is shown rooms of their workspace: every setting and what happens inside, no password. */
 export function roomViewFor(platform: Platform, caller: Caller) {
   const openRooms = new Map(
@@ -64,7 +72,10 @@ export function roomViewFor(platform: Platform, caller: Caller) {
     updatedAt: room.editedAt ?? room.createdAt,
     // Co-hosts learn that they are one, and nothing of the others.
     ...(room.coHostIds?.includes(caller.user.id) && { coHosts: [caller.user.id] }),
-    ...(hasTeamPermission(caller.role, 'rooms.edit') && showCoHosts(platform, room)),
+    ...(hasTeamPermission(caller.role, 'rooms.edit') && {
+      ...showCoHosts(platform, room),
+      ...showMaker(platform, caller, room),
+    }),
     ...(caller.member && { roomAccess: { role, workspaceName: company || ownerName } }),
   })
 }

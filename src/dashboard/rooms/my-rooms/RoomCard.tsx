@@ -125,6 +125,7 @@ function Menu({ t, roomName, isReadOnly, isFolder, canEdit, canDelete, launch, c
 function Cover(card: Card) {
   const { t, room, type } = card
   const [Icon] = ROOM_TYPE_COVERS[type]
+  const makerName = firstText(room, 'makerName')
   const { label, isLive } = getRoomStatusBadge(room, card.activeSwitch.checked)
   const isProtected = Boolean(
     recordOf(room.settings).password_protected || room.requirePassword || room.require_password,
@@ -140,6 +141,9 @@ function Cover(card: Card) {
             ? t(ROOM_TYPE_LABELS[type])
             : t('{type} room', { type: t(ROOM_TYPE_LABELS[type]) })}
         </p>
+        {makerName && (
+          <p className="truncate text-muted-foreground">{t('Made by {name}', { name: makerName })}</p>
+        )}
         {isProtected && (
           <p className="flex items-center gap-1 text-muted-foreground">
             <Lock aria-hidden className="size-3" />
