@@ -67,6 +67,16 @@ it('shows the room what let this tab in, and so learns that the meeting has ende
   expect(screen.queryByRole('link', { name: 'Rejoin session' })).toBeNull()
 })
 
+it('tells a host who left early that the others have finished, though the room stays open to hosts', async () => {
+  open(
+    { reason: 'left', room: 'demo', inviteUrl: '/demo', sessionId: 's1' },
+    { 'GET /meeting/session-recap': () => ({ recap: { status: 'ready' } }) },
+  )
+  await screen.findByText('This session has ended. You can return to the room.')
+  expect(screen.getByRole('heading', { level: 1 }).textContent).not.toContain('Ready when you are')
+  expect(screen.getByRole('link', { name: 'Return to room' })).toBeTruthy()
+})
+
 it('takes the way back from somebody who left early, once the others have finished', async () => {
   let isOver = false
   const recap = () => ({ recap: isOver ? { status: 'ready' } : { status: 'live', liveSinceMs: 1_000 } })

@@ -1,11 +1,10 @@
 import { Megaphone, X } from 'lucide-react'
 import { useEffect } from 'react'
-import { permissionRoleLabel } from '@protocol/roles'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
-import { translateRoleLabel } from '@/lib/studio/roles'
+import { describeRoomRole } from '@/lib/studio/roles'
 import { NoticeTime } from '../notices/NoticeTime'
 import { useStudio } from '../state/useStudio'
 import { announcementsOf, type SessionBroadcast } from './Announcements'
@@ -36,7 +35,7 @@ function SessionAnnouncementCard({ broadcast, onDismiss }: CardProps) {
       <div className="min-w-0 flex-1">
         <p className="flex flex-wrap items-center gap-x-2 text-xs text-muted-foreground">
           <span className="font-medium">{t('Session Announcement')}</span>
-          <Badge variant="secondary">{translateRoleLabel(t, permissionRoleLabel(senderRole))}</Badge>
+          <Badge variant="secondary">{describeRoomRole(t, senderRole)}</Badge>
           <NoticeTime at={timestamp} />
         </p>
         <p className="mt-0.5 text-base font-medium whitespace-pre-line wrap-anywhere">{text}</p>

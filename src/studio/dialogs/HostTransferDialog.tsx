@@ -1,4 +1,3 @@
-import { permissionRoleLabel } from '@protocol/roles'
 import { Presentation, ShieldCheck, User, type LucideIcon } from 'lucide-react'
 import { useState, type FormEvent } from 'react'
 import { Button } from '@/components/ui/Button'
@@ -13,7 +12,7 @@ import {
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
-import { translateRoleLabel } from '@/lib/studio/roles'
+import { describeRoomRole } from '@/lib/studio/roles'
 import type { DialogProps } from '../places/Place'
 import { confirmHostTransfer, listHostCandidates, type HostCandidate } from '../session/ending/transferHost'
 import { useStudio } from '../state/useStudio'
@@ -45,9 +44,7 @@ function Candidate({
       </span>
       <span className="min-w-0 flex-1">
         <span className="block truncate font-medium">{person.name || t('Participant')}</span>
-        <span className="text-xs text-muted-foreground">
-          {translateRoleLabel(t, permissionRoleLabel(person.role))}
-        </span>
+        <span className="text-xs text-muted-foreground">{describeRoomRole(t, person.role)}</span>
       </span>
       {isChosen && <span className="text-xs font-medium text-primary">{t('Selected')}</span>}
       <span

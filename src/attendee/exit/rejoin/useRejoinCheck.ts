@@ -9,7 +9,8 @@ import { useRemovalHold } from './useRemovalHold'
 /** The way back that the exit page offers. */
 export type WayBack =
   | { at: 'none' | 'checking' | 'ended' }
-  | { at: 'live' | 'previous-ended'; path: string }
+  /** "over": the session that they left has ended since, and the room may be open to them. */
+  | { at: 'live' | 'previous-ended' | 'over'; path: string }
   | { at: 'stalled'; checkAgain: () => void }
   /** The host removed them, and the room does not let them in before this time of day. */
   | { at: 'held'; endsAt: string }

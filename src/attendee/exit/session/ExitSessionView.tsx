@@ -55,7 +55,10 @@ export function ExitSessionView({ params }: { params: ExitParams }) {
   const isAudience = params.isWebinar && parseInvitePath(params.inviteUrl).route === 'viewer'
   const check = useRejoinCheck(params, recap.status === 'ready' || recap.status === 'stale')
   // Its hosts may still be in the room, and that is all that the check can see.
-  const wayBack: WayBack = isAudience && recap.status === 'ready' && 'path' in check ? { at: 'ended' } : check
+  const isOver = reason === 'left' && check.at === 'live'
+  const afterEnd: WayBack =
+    isAudience && 'path' in check ? { at: 'ended' } : isOver ? { ...check, at: 'over' } : check
+  const wayBack = recap.status === 'ready' ? afterEnd : check
   const branding = useExitBranding(roomKey)
 
   const facts = { reason, isClinicVisit, kind, endedBy: whoEnded(recap, hasRecap) }

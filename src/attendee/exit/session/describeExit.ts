@@ -81,7 +81,7 @@ function headlineOf(facts: ExitFacts): Headline {
   }
   if (reason === 'ended' && !isClinicVisit)
     return says(ended.unknown, ended[endedBy], text('See you next time'))
-  if (reason === 'left' && wayBack !== 'ended' && wayBack !== 'previous-ended')
+  if (reason === 'left' && !['ended', 'previous-ended', 'over'].includes(wayBack))
     return says(text('You Left'), LEFT_HEADINGS[kind], text('Ready when you are'))
   return says(text('Session Complete'), text('Thanks for joining'), SESSION_COMPLETE)
 }
@@ -89,6 +89,7 @@ function headlineOf(facts: ExitFacts): Headline {
 function explanationOf(facts: ExitFacts): string | null {
   const { reason, wayBack, isClinicVisit, endedBy } = facts
   if (wayBack === 'ended') return NO_REJOINING[facts.kind]
+  if (wayBack === 'over') return text('This session has ended. You can return to the room.')
   if (wayBack === 'previous-ended')
     return text(
       'This session has ended. You can return to the room to wait for the host to start the next one.',
