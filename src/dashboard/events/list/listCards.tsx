@@ -79,6 +79,7 @@ function EventActions({ entry, actions, type }: CardProps & { type: string }) {
   const isPublic = event.visibility !== 'private'
   // Elsewhere that page only sends people back to their host for the link.
   const takesRegistrations = type === 'webinar' || event.require_registration === true
+  const visitorLink = joinLink || (takesRegistrations ? '' : entry.registrationUrl)
   const isLive = liveStatus === 'live'
   return (
     <>
@@ -93,12 +94,12 @@ function EventActions({ entry, actions, type }: CardProps & { type: string }) {
           {t(goLiveLabel(type, isLive))}
         </Button>
       )}
-      {isPublic && joinLink && (
-        <CardIconButton title={t('Copy link')} onClick={() => void actions.copyJoinLink(joinLink)}>
+      {isPublic && visitorLink && (
+        <CardIconButton title={t('Copy link')} onClick={() => void actions.copyJoinLink(visitorLink)}>
           <Link2 aria-hidden />
         </CardIconButton>
       )}
-      {isPublic && (takesRegistrations || !joinLink) && (
+      {isPublic && takesRegistrations && (
         <CardIconButton
           title={t('Copy registration link')}
           onClick={() => void actions.copyRegistration(entry)}
