@@ -222,6 +222,8 @@ it('lets nobody who has only watched a talk watch the next one, where newcomers 
   const hana = await test.host().enter()
   const ada = await visit('Ada')
   const stan = await watch('Stan')
+  // He is on no stage, and yet everybody knows that somebody hears them.
+  await ada.next('meeting-state:people-changed', ({ watching }) => watching === 1)
   await ada.ask('meeting-state:leave', { leftOnPurpose: true })
   await test.moveClock(10_000)
   await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })

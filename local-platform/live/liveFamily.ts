@@ -49,6 +49,7 @@ import { answerConnection } from './socket/connection'
 import { answerRoomRequests } from './socket/roomSocket'
 import type { Handlers } from './socket/seat'
 import { holdOutgoing } from '../ground/sockets/holdOutgoing'
+import { tellWatching } from './audience/tellWatching'
 import { viewerRoutes } from './audience/viewerRoutes'
 import { answerViewers } from './audience/viewerSocket'
 
@@ -111,6 +112,7 @@ export const liveFamily: Family = {
     viewerRoutes(api, live, HANDLERS)
     live.rooms.followChanges(withdrawFromThoseOfStandIns)
     setMediaRules(live)
+    tellWatching(live)
     installRoomSwitches(live)
     endWithSignIn(live)
     followRoomsAsAssistant(live)

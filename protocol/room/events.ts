@@ -555,6 +555,7 @@ export interface RoomNotices
       | 'greenRoomParticipants'
       | 'shadowBannedParticipants'
       | 'bannedParticipants'
+      | 'watching'
       | 'brbParticipants'
       | 'spotlightedParticipants'
       | 'categoryAssignments'

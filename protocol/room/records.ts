@@ -306,6 +306,8 @@ export interface MeetingSnapshot extends StageSurface {
   /** For those who run the room; others get an empty list. */
   shadowBannedParticipants: string[]
   bannedParticipants: string[]
+  /** How many see and hear a meeting without being in it; 0 where an audience is expected. */
+  watching: number
   categoryAssignments: Record<string, string>
   raisedHands: RaisedHand[]
   brbParticipants: Record<string, unknown>[]

@@ -1,5 +1,6 @@
 import type { MeetingSnapshot, StageElement } from '@protocol/room/records'
 import { isForTeam, publicElement } from '@protocol/elementViews'
+import { countWatching } from '../audience/tellWatching'
 import { mayRead, readableMessages, shownOnStage } from '../chat/readableMessages'
 import { isBreakoutOpenTo } from '../breakouts/breakoutPlaces'
 import type { LiveRoom } from './liveRoom'
@@ -56,6 +57,7 @@ export function snapshotFor(room: LiveRoom, state: RoomState, viewer: Viewer): M
     participants: room.roster(viewer).participants,
     hostAgoraUid: host?.person.agoraUid ?? null,
     hostName: host?.person.name ?? null,
+    watching: countWatching(room),
     shadowBannedParticipants: viewer.runsRoom ? state.shadowBannedParticipants : [],
     activeElements: elementsFor(elements, viewer),
     roomStages: stagesFor(state, viewer, place),

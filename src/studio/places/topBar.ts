@@ -7,7 +7,7 @@ import { LobbyControl, LockControl } from '../top-bar/controls/AdmissionControls
 import { DashboardControl } from '../top-bar/controls/DashboardControl'
 import { FlipCameraControl } from '../top-bar/controls/DeviceControls'
 import { SupportControl } from '../top-bar/controls/SupportControl'
-import { ClinicRoomBadge, RecordingMark } from '../top-bar/marks/sessionMarks'
+import { ClinicRoomBadge, RecordingMark, WatchingMark } from '../top-bar/marks/sessionMarks'
 import { forDoorkeepers, forManagers, forStreamers } from './audiences'
 import type { ControlEntry, PlaceEntry } from './Place'
 
@@ -15,6 +15,7 @@ import type { ControlEntry, PlaceEntry } from './Place'
 export const TOP_BAR_STATUS: readonly PlaceEntry[] = [
   { id: 'live', Part: LiveMark },
   { id: 'recording', Part: RecordingMark },
+  { id: 'watching', Part: WatchingMark },
   { id: 'clinic', Part: ClinicRoomBadge, isShown: ({ isVisitRoom }) => isVisitRoom },
 ]
 

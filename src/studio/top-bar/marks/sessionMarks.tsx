@@ -1,4 +1,4 @@
-import { Stethoscope } from 'lucide-react'
+import { Eye, Stethoscope } from 'lucide-react'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { RecordingClock } from '../../broadcast/recording/screens/RecordingClock'
@@ -37,4 +37,16 @@ export function ClinicRoomBadge({ testId = 'clinic-room-badge' }: { testId?: str
       {t('Clinic Room')}
     </StatusMark>
   )
+}
+
+/** Tells everybody in a meeting that others see and hear it who are on no stage. */
+export function WatchingMark() {
+  const t = useTranslation()
+  const count = useLive(useStudio().room, ({ watching }) => watching)
+  return count > 0 ? (
+    <StatusMark tone="warning" title={t('They see and hear this meeting without being in it')}>
+      <Eye aria-hidden />
+      {t('{count} watching', { count })}
+    </StatusMark>
+  ) : null
 }

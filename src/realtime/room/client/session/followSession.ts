@@ -59,7 +59,13 @@ export function followSession(room: Room): void {
 
 function takeLists({ store, handlers }: Room, lists: RoomNotices['meeting-state:people-changed']): void {
   const { brbParticipants, spotlightedParticipants, categoryAssignments } = lists
-  const { lockedParticipants, greenRoomParticipants, shadowBannedParticipants, bannedParticipants } = lists
+  const {
+    lockedParticipants,
+    greenRoomParticipants,
+    shadowBannedParticipants,
+    bannedParticipants,
+    watching,
+  } = lists
   const known = Object.entries({
     brbParticipants,
     spotlightedParticipants,
@@ -68,6 +74,7 @@ function takeLists({ store, handlers }: Room, lists: RoomNotices['meeting-state:
     greenRoomParticipants,
     shadowBannedParticipants,
     bannedParticipants,
+    watching,
   }).filter(([, list]) => list !== undefined)
   store.set(Object.fromEntries(known))
   if (spotlightedParticipants) handlers.onSpotlightChanged?.(spotlightedParticipants)

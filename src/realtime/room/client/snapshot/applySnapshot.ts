@@ -48,6 +48,7 @@ function readPeople(snapshot: Snapshot) {
     greenRoomParticipants: toIdTexts(snapshot.greenRoomParticipants),
     shadowBannedParticipants: toIdTexts(snapshot.shadowBannedParticipants),
     bannedParticipants: toIdTexts(snapshot.bannedParticipants),
+    watching: snapshot.watching ?? 0,
     categoryAssignments: snapshot.categoryAssignments ?? {},
     spotlightedParticipants: toList<Record<string, unknown>>(snapshot.spotlightedParticipants),
     brbParticipants: toList<Record<string, unknown>>(snapshot.brbParticipants),

@@ -106,6 +106,7 @@ type Kept = Pick<
   | 'greenRoomParticipants'
   | 'shadowBannedParticipants'
   | 'bannedParticipants'
+  | 'watching'
   | 'categoryAssignments'
   | 'spotlightedParticipants'
   | 'brbParticipants'
@@ -249,6 +250,7 @@ export const INITIAL_ROOM_STATE: RoomState = Object.freeze<RoomState>({
   greenRoomParticipants: [],
   shadowBannedParticipants: [],
   bannedParticipants: [],
+  watching: 0,
   categoryAssignments: {},
   spotlightedParticipants: [],
   raisedHands: [],

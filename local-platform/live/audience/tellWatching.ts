@@ -1,0 +1,17 @@
+import type { Live } from '../live'
+import type { LiveRoom } from '../rooms/liveRoom'
+
+/** How many see and hear a meeting from the Viewer. They are on no stage, and nobody in it would notice them. */
+export const countWatching = ({ state, audience }: LiveRoom): number =>
+  state?.sessionType === 'meeting' ? audience.present().length : 0
+
+/** Tells everybody in a meeting how many watch it. */
+export function tellWatching(live: Live) {
+  const told = new WeakMap<LiveRoom, number>()
+  live.rooms.followChanges((room) => {
+    const watching = countWatching(room)
+    if (watching === (told.get(room) ?? 0)) return
+    told.set(room, watching)
+    room.tell('meeting-state:people-changed', { watching })
+  })
+}
