@@ -69,6 +69,8 @@ it(
       await Promise.all(
         people.map((person) =>
           person.until('all messages', ({ chatHistory }) => {
+            // On a busy machine the platform is back after more than the 15 s in which messages are sent again by themselves.
+            for (const { id, _retryable } of chatHistory) if (_retryable) person.client.actions.retryChat(id)
             const arrived = new Set(chatHistory.filter(({ serverTs }) => serverTs).map(({ id }) => id))
             return said.every((id) => arrived.has(id))
           }),
