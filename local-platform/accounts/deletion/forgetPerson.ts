@@ -2,6 +2,7 @@ import { textOf } from '@protocol/fields'
 import { removeRegistration } from '../../events/registrations/decisions'
 import { registrationsIn } from '../../events/registrations/registration'
 import { RESETS } from '../password-reset/resets'
+import { HELP_REQUESTS } from '../second-factor/recovery/helpRequests'
 import { hasProvedAddress } from '../users/provedAddress'
 import { USERS } from '../users/users'
 import type { Platform } from '../../platform'
@@ -28,5 +29,6 @@ export function forgetPerson(platform: Platform) {
       removeRegistration(platform, registration)
     records.of(LEADS).removeWhere({ signer: email })
     records.of(RESETS).removeWhere({ email })
+    records.of(HELP_REQUESTS).removeWhere({ email })
   })
 }

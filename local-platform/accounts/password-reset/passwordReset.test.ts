@@ -84,9 +84,9 @@ it('sets it by link, which carries along where the person wanted to go', async (
   expect(mail?.text).toContain('/ResetPassword?email=host%40example.com&returnTo=%2FStudio%3Fid%3D1#token=')
   const old = await readLinkToken(platform, HOST, '/ResetPassword?')
   expect(old).toMatch(/^[\w-]{43}$/)
+  // Anybody can ask for another mail, and must not end the link that the owner has just opened.
   await ask(HOST)
-  expect((await useLink(old)).body.code).toBe('RESET_LINK_INVALID')
-  expect((await lookUpLink(old)).code).toBe('RESET_LINK_INVALID')
+  expect(await lookUpLink(old)).toEqual({ success: true, isFirstPassword: false })
   const fresh = await readLinkToken(platform, HOST, '/ResetPassword?')
   expect(await lookUpLink(fresh)).toEqual({ success: true, isFirstPassword: false })
   const answers = await Promise.all(
@@ -95,7 +95,8 @@ it('sets it by link, which carries along where the person wanted to go', async (
     ),
   )
   expect(answers.filter(({ status }) => status === 200)).toHaveLength(1)
-  expect((await lookUpLink(fresh)).code).toBe('RESET_LINK_INVALID')
+  for (const link of [fresh, old]) expect((await lookUpLink(link)).code).toBe('RESET_LINK_INVALID')
+  expect((await useLink(old)).body.code).toBe('RESET_LINK_INVALID')
 })
 
 it('cannot be guessed, and does not wait for ever', async () => {

@@ -10,6 +10,7 @@ import { isInvited, openWaitingAccount } from '../invites/invitedAccounts'
 import { brandNameOf, findAgency, homeOf, liveSiteOf } from '../../partners/agency/agencies'
 import { type ClientMember, findOffer, findUnansweredOffer } from '../../workspace/members/clientMembers'
 import type { Platform } from '../../platform'
+import { noneOf, within } from '../../ground/storage/conditions'
 import { type Stored, recordKind } from '../../ground/storage/records'
 
 interface Reset {
@@ -48,7 +49,6 @@ export function openResets(platform: Platform) {
   const resets = records.of(RESETS)
   const users = records.of(USERS)
   const isAlive = ({ expiresAt }: Reset) => Date.parse(expiresAt) > clock.now()
-  const forget = (email: string) => resets.list({ email }).forEach(({ id }) => resets.remove(id))
 
   return {
     send(email: string, context: Context) {
@@ -61,7 +61,8 @@ export function openResets(platform: Platform) {
       const offer = user ? findUnansweredOffer(platform, user) : context.offer || !wantsPlace ? offered : null
       if (!user && !hasPlace && !offer) return
       const [token, code, codeSalt] = [newSecret(), newSixDigits(), newSecret()]
-      forget(email)
+      // Those that are alive stay: else whoever knows an address could keep its owner from ever using a link.
+      resets.removeWhere({ email, expiresAt: within({ before: clock.isoNow() }) })
       resets.create({
         email,
         tokenDigest: digestOf(token),
@@ -77,8 +78,9 @@ export function openResets(platform: Platform) {
       outbox.send(offer ? offerLetter(platform, offer, code, address) : mail(email, name, code, address))
     },
 
+    /** Only the newest mail's code counts: with many, one would soon be guessed. */
     byCode(email: string, code: string): Stored<Reset> | null {
-      const reset = resets.find({ email })
+      const reset = resets.find({ email }, { descending: true })
       return reset && isAlive(reset) && reset.codeDigest === digestOf(reset.codeSalt + code) ? reset : null
     },
 
@@ -101,6 +103,7 @@ export function openResets(platform: Platform) {
         // The account, or what waited for the address, has gone since the mail went out.
         if (!user) return false
         resets.update(id, { usedAt: clock.isoNow() })
+        resets.removeWhere({ email, id: noneOf([id]) })
         // Link and code came by mail.
         proveAddress(platform, user.id)
         // Somebody who knew the old password may have made them.

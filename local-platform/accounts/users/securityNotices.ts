@@ -2,20 +2,25 @@ import { letter } from '../../ground/letters'
 import type { Stored } from '../../ground/storage/records'
 import { homeOf } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
-import { mayMailAccount } from '../invites/mailLimits'
-import type { User } from './users'
+import { mayTellOf } from '../invites/mailLimits'
+import { hasProvedAddress } from './provedAddress'
+import { type User, USERS } from './users'
 
 /** Mails the owner of an account what has changed in how it is entered, so that nobody else can change it unnoticed. */
 export function sendSecurityNotice(
   platform: Platform,
-  { id, email }: Stored<User>,
+  { id }: Stored<User>,
   {
     subject,
     lines,
     question = 'Was it you?',
   }: { subject: string; lines: readonly string[]; question?: string },
 ) {
-  if (!mayMailAccount(platform, id)) return
+  const user = platform.records.of(USERS).need(id)
+  const { email } = user
+  // Whoever signs up with a stranger's address must not fill that mailbox. They count apart: else a thief would use up the
+  // account's other mails first.
+  if (!hasProvedAddress(user) && !mayTellOf(platform, `notice ${email}`)) return
   const { name, origin } = homeOf(platform, email)
   platform.outbox.send(
     letter({

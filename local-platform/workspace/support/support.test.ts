@@ -61,6 +61,17 @@ it('mails nobody the words of whoever has only typed their address', async () =>
   }
 })
 
+it('tells an owner of a new connection, however much else their unproved address was mailed before', async () => {
+  const email = 'other@example.com'
+  const { id } = platform.records.of(USERS).find({ email })!
+  platform.records.of(USERS).update(id, { isAddressUnproved: true })
+  for (let mails = 0; mails < 21; mails += 1) await file(TICKET, `flood ${mails}`, stranger)
+  await platform.call('POST', '/api/api-keys', { token: stranger, body: { name: 'A thief’s' } })
+  platform.records.of(USERS).update(id, { isAddressUnproved: undefined })
+  const subjects = (await readMessages(platform, email)).map(({ subject }) => subject)
+  expect([subjects[0], subjects.length]).toEqual(['Your workspace has a new connection', 21])
+})
+
 it('attaches and deletes own uploads only, and keeps those that a ticket holds', async () => {
   expect([(await upload('page.html')).status, (await upload('shot.png', '2')).status]).toEqual([400, 400])
   const [[kept], [dropped]] = [(await upload('shot.png')).body.data, (await upload('other.png')).body.data]

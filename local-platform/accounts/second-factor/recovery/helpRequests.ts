@@ -13,4 +13,4 @@ export interface HelpRequest {
   heldUntil?: number
 }
 
-export const HELP_REQUESTS = recordKind<HelpRequest>('mfa-help', ['status', 'recoveryId'])
+export const HELP_REQUESTS = recordKind<HelpRequest>('mfa-help', ['status', 'recoveryId', 'email'])
