@@ -3,14 +3,17 @@ import type { AuctionBidResult } from '@protocol/room/auctions'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { text, type Translate } from '@/lib/language/translate'
 
-/** Dollars without needless zeros: "$1,250", "$12.5". */
-export const formatAuctionMoney = (amount: unknown): string =>
-  numberOf(amount).toLocaleString(getIntlLocale('en-US'), {
+/** Dollars, with cents where there are some: "$1,250", "$12.50". */
+export function formatAuctionMoney(given: unknown): string {
+  const amount = numberOf(given)
+  const digits = Number.isInteger(amount) ? 0 : 2
+  return amount.toLocaleString(getIntlLocale('en-US'), {
     style: 'currency',
     currency: 'USD',
-    minimumFractionDigits: 0,
-    maximumFractionDigits: 2,
+    minimumFractionDigits: digits,
+    maximumFractionDigits: digits,
   })
+}
 
 /** "1:02:05", or "1:05" under an hour. */
 export function formatAuctionCountdown(seconds: number): string {
