@@ -355,3 +355,23 @@ it('gives nobody who is in the room a second pair of ears in its audience', asyn
   expect(await watching.ask('meeting-state:viewer-join', seat)).toMatchObject({ ok: true })
   expect(await opensEars(door, speaker)).toBe(false)
 })
+
+it('lets nobody hear on a second page what is said while they wait in a breakout room', async () => {
+  const hana = await test.host().enter()
+  const speaker = await onAir(hana)
+  const device = { registrationDevice: 'bob' }
+  const bob = await test.page('Bob', { door: device }).enter()
+  const viewer = { viewerSessionId: 'watching', name: 'Bob', ...device }
+  const { body } = await test.platform.call('POST', '/api/webinar-viewer/demo/admit', { body: viewer })
+  const page = test.page('Bob', { door: device })
+  const watching = newLine()
+  const seat = { participantId: 'watching', viewerAdmissionToken: body.admissionToken }
+  await watching.join((await page.askDoor(seat)).body, { mode: 'rtc' })
+  expect(await watching.overhears(speaker)).toBe(true)
+  const participants = [{ odId: String(bob.uid), odName: 'Bob' }]
+  await hana.ask('breakout:add-rooms', { rooms: [{ name: 'Alone', participants }] })
+  await hana.ask('breakout:open-rooms')
+  await expect.poll(() => watching.overhears(speaker)).toBe(false)
+  await hana.ask('breakout:close-rooms')
+  await expect.poll(() => watching.overhears(speaker)).toBe(true)
+})

@@ -62,6 +62,7 @@ export class Audience {
   readonly #group: string
   readonly #readState: () => ViewerState | null
   readonly #isOffAir: () => boolean
+  readonly #isApart: (id: string) => boolean
   readonly #reactions = new TryLimit(Date.now, { allowed: REACTIONS_PER_SECOND, windowMs: 1_000 })
   /** Each part of the viewer state as it was last pushed, as text. */
   readonly #pushed = new Map<string, string>()
@@ -70,12 +71,22 @@ export class Audience {
   constructor(
     sockets: SocketServer,
     group: string,
-    { readState, isOffAir }: { readState: () => ViewerState | null; isOffAir: () => boolean },
+    {
+      readState,
+      isOffAir,
+      isApart,
+    }: {
+      readState: () => ViewerState | null
+      isOffAir: () => boolean
+      /** Whether the same person has been sent to a breakout room. */
+      isApart: (id: string) => boolean
+    },
   ) {
     this.#sockets = sockets
     this.#group = group
     this.#readState = readState
     this.#isOffAir = isOffAir
+    this.#isApart = isApart
   }
 
   /** Those whose page is open. */
@@ -83,11 +94,13 @@ export class Audience {
 
   /**
    * Whether somebody watches now. A seat alone is not enough: it is kept for those who have closed the page, and while a
-   * live stream is off air, when its hosts are among themselves.
+   * live stream is off air, when its hosts are among themselves. Nor does anybody hear on a second page what is said while
+   * they wait in a breakout room.
    */
   isPresent = (id: string): boolean => {
     const seat = this.seats.get(id)
-    return seat?.isAway === false && (seat.place.standing !== null || !this.#isOffAir())
+    if (seat?.isAway !== false) return false
+    return seat.place.standing !== null || !(this.#isOffAir() || this.#isApart(id))
   }
 
   listen(seat: ViewerSeat, socket: Socket) {

@@ -1,5 +1,6 @@
 import type { RoomNoticeName, RoomNotices } from '@protocol/room/events'
 import type { BreakoutRoom } from '@protocol/room/records'
+import { isSamePerson, type PersonKey } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { runsRoom } from '../rooms/roles'
@@ -23,6 +24,16 @@ export function breakoutOf(state: RoomState, place: Place): BreakoutRoom | null 
 export const areGuestsApart = ({ state, places }: LiveRoom): boolean =>
   state !== null &&
   [...places.values()].some((place) => !runsRoom(state, place) && breakoutOf(state, place) !== null)
+
+/** Whether somebody sits in a breakout room, on whichever page. */
+export const isSentAway = ({ state, places }: LiveRoom, personKeys: readonly PersonKey[] = []): boolean =>
+  state?.breakouts?.status === 'active' &&
+  [...places.values()].some(
+    (place) =>
+      isSamePerson(state.personKeys[place.person.participantId], personKeys) &&
+      !runsRoom(state, place) &&
+      breakoutOf(state, place) !== null,
+  )
 
 /** A breakout room is open to the people in it, and to those who run the meeting. */
 export const isBreakoutOpenTo = (state: RoomState, place: Place, roomId: string): boolean =>

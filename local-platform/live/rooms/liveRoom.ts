@@ -6,7 +6,7 @@ import { TryLimit } from '../../ground/http/tryLimit'
 import type { Platform } from '../../platform'
 import type { Room } from '../../workspace/rooms/roomRecord'
 import type { Stored } from '../../ground/storage/records'
-import { isBreakoutOpenTo } from '../breakouts/breakoutPlaces'
+import { isBreakoutOpenTo, isSentAway } from '../breakouts/breakoutPlaces'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { OnceOnly } from '../socket/onceOnly'
 import { personForOthers } from './personForOthers'
@@ -78,6 +78,7 @@ export class LiveRoom {
     this.audience = new Audience(sockets, this.#group('audience'), {
       readState: () => this.state && viewerStateOf(this, this.state),
       isOffAir: () => this.state !== null && isRehearsal(this.state),
+      isApart: (id) => this.state !== null && isSentAway(this, this.state.personKeys[id]),
     })
     this.nextSittingId = records.nextId()
     this.reactionLimit = new TryLimit(clock.now, { allowed: 30, windowMs: 3_000 })
