@@ -172,6 +172,25 @@ describe('bidding', () => {
     expect(await bid(eve, 110)).toMatchObject({ accepted: false, reason: 'already_leading' })
   })
 
+  it.each(['block', 'kick'])(
+    'leaves earlier bids from the same computer when the host stops the next one there by "%s"',
+    async (how) => {
+      const { hana, gus, ask, bid, session, standing } = await runAuction()
+      await bid(gus, 100)
+      const door = { registrationDevice: 'showroom' }
+      const bea = await live.page('Bea Miller', { door }).enter()
+      await bid(bea, 500)
+      bea.tell('meeting-state:leave')
+      await hana.next('meeting-state:participant-left')
+      const joker = await live.page('Cem Kaya', { door }).enter()
+      await bid(joker, 900_000)
+      const { user_id: userId } = (await standing(joker)).own
+      if (how === 'block') await ask(hana, 'set-bidder', { userId, terms: { status: 'blocked' } })
+      else await hana.ask('meeting-state:kick', { participantId: joker.participantId })
+      expect(await session(gus)).toMatchObject({ highest_bid: 500 })
+    },
+  )
+
   it('leaves the lead to somebody who is there twice when the host removes one of the two pages', async () => {
     const { hana, gus, bid } = await runAuction()
     const { participantId } = await live.page('Gus', { door: DOOR }).enter()

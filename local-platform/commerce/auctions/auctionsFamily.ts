@@ -2,6 +2,7 @@ import { textOf } from '@protocol/fields'
 import { readAuction } from '@/elements/records/auction/auction'
 import { isAuctionOver } from '@/elements/records/auction/bidding'
 import { liveOf } from '../../live/live'
+import { isNameOfOne } from '../../live/people/talks'
 import type { Family, Platform, Seed } from '../../platform'
 import { drawPicture } from '../../services/integrations/drawPicture'
 import { entityKind } from '../../workspace/entities/entityRules'
@@ -9,7 +10,7 @@ import { ORDERS } from '../orders/orders'
 import { PAYMENTS } from '../payments/payments'
 import { billAfterSession, remindWinner } from './auctionBills'
 import { BIDDERS, BILLS, dollarsOf, isUpAgain, RUNS } from './auctionRecords'
-import { endOnTime, isBidder, publishRun, tellOfStanding } from './auctionsInRooms'
+import { bidderIdIn, endOnTime, isBidder, publishRun, tellOfStanding } from './auctionsInRooms'
 import { withdrawBlockedLead } from './decideBid'
 
 /** Tells the winner and the room's hosts what has become of an order, if it is over an auction's item. */
@@ -51,10 +52,15 @@ function blockRemoved(platform: Platform, roomId: string, participantId: string)
       ({ socket, person }) =>
         socket && person.participantId !== participantId && isBidder(state, person.participantId, bidderId),
     )
+  const names = state.attendance?.[participantId]?.names ?? []
+  // At one computer, people may bid one after the other.
+  const isTheirs = (bidderId: string, name: string) =>
+    bidderIdIn(state, participantId) === bidderId ||
+    (isBidder(state, participantId, bidderId) && isNameOfOne(names, name))
   for (const run of records.of(RUNS).list({ roomId, roomSessionId: state.sessionId })) {
     if (isAuctionOver(run)) continue
-    for (const { id, userId, terms } of bidders.list({ sessionId: run.id }))
-      if (isBidder(state, participantId, userId) && !isStillHere(userId))
+    for (const { id, userId, userName, terms } of bidders.list({ sessionId: run.id }))
+      if (isTheirs(userId, userName) && !isStillHere(userId))
         bidders.update(id, { terms: { ...terms, status: 'blocked' } })
     const after = withdrawBlockedLead(platform, run)
     if (after !== run) publishRun(platform, after)

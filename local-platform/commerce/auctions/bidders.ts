@@ -9,6 +9,7 @@ import { oneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import { otherIdsOf } from '../../live/people/carryDecisions'
 import { registrationIdIn } from '../../live/people/personKey'
+import { isNameOfOne } from '../../live/people/talks'
 import type { Place } from '../../live/rooms/place'
 import { runsRoom } from '../../live/rooms/roles'
 import type { RoomState } from '../../live/rooms/roomState'
@@ -72,5 +73,9 @@ export function setBidder(
   const bidder = ensureAuctionParticipant(live.platform, run, row)
   const terms = readTerms(bidder.terms)
   const userId = oneOf(otherPagesOf(state, row.user_id).map((id) => bidderIdIn(state, id)))
-  for (const { id } of [bidder, ...bidders.list({ sessionId: run.id, userId })]) bidders.update(id, { terms })
+  // At one computer, people may bid one after the other.
+  const own = bidders
+    .list({ sessionId: run.id, userId })
+    .filter((other) => isNameOfOne([bidder.userName], other.userName))
+  for (const { id } of [bidder, ...own]) bidders.update(id, { terms })
 }
