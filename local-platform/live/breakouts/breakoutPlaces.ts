@@ -64,8 +64,12 @@ export function tellNeighbours<Name extends RoomNoticeName>(
  * Somebody has left the meeting: nobody waits for them in a breakout room, or goes there to help them. Whoever only lost
  * their link keeps the seat, and comes back to their group.
  */
-export function leaveBreakouts(room: LiveRoom, { person: { agoraUid } }: Place, keepsSeat: boolean) {
-  const breakouts = room.state?.breakouts
+export function leaveBreakouts(room: LiveRoom, place: Place, keepsSeat: boolean) {
+  const { state } = room
+  const breakouts = state?.breakouts
+  const { agoraUid, participantId } = place.person
+  const left = state && !runsRoom(state, place) ? breakoutOf(state, place) : null
+  if (state && left) state.leftBreakouts = { ...state.leftBreakouts, [participantId]: left.roomId }
   const isThere = breakouts?.rooms.some(
     ({ participants, visitingHostUids }) =>
       visitingHostUids.includes(agoraUid) || participants.some(({ odId }) => odId === agoraUid),
@@ -92,10 +96,38 @@ export function keepBreakoutSeat(room: LiveRoom, before: string, now: string) {
   room.tell('breakout:session-updated', breakouts)
 }
 
+/**
+ * Whom a host has sent to a breakout room is still there on a new page. Else whoever waits in it, sees nobody and opens the link
+ * again would walk in on what is said without them.
+ */
+export function returnToBreakout(room: LiveRoom, { person }: Place, now: number) {
+  const { state } = room
+  const { participantId, agoraUid, name } = person
+  if (state?.breakouts?.status !== 'active') return
+  const { leftBreakouts = {}, breakouts } = state
+  const ids = [participantId, ...(state.attendance?.[participantId]?.otherIds ?? [])]
+  const seatOf = (id: string) => {
+    const other = room.placeOf(id)
+    return other ? breakoutOf(state, other)?.roomId : leftBreakouts[id]
+  }
+  const roomId = ids.map(seatOf).find((one) => one !== undefined)
+  state.leftBreakouts = Object.fromEntries(Object.entries(leftBreakouts).filter(([id]) => !ids.includes(id)))
+  const target = breakouts.rooms.find((one) => one.isActive && one.roomId === roomId)
+  if (!target || target.participants.some(({ odId }) => odId === agoraUid)) return
+  // The seat that was kept for a lost link is this one.
+  const isLeft = (odId: string) => !room.places.has(odId) && ids.includes(room.uidOwners.get(odId) ?? '')
+  target.participants = [
+    ...target.participants.filter(({ odId }) => !isLeft(odId)),
+    { odId: agoraUid, odName: name ?? 'Guest', role: 'participant', joinedAt: now, helpRequestedAt: null },
+  ]
+  room.tell('breakout:session-updated', breakouts)
+}
+
 /** Keeps no seat any more for those whose link was lost. */
 export function freeKeptSeats(room: LiveRoom) {
   const breakouts = room.state?.breakouts
   if (!breakouts) return
+  delete room.state?.leftBreakouts
   for (const one of breakouts.rooms)
     one.participants = one.participants.filter(({ odId }) => room.places.has(odId))
   room.tell('breakout:session-updated', breakouts)

@@ -217,6 +217,21 @@ it('keeps people in their breakout room when their page comes back under another
   expect(breakoutAssignments).toMatchObject({ 4711: { roomName: 'Red' } })
 })
 
+it('brings whoever opens the link anew back to their breakout room', async () => {
+  const hana = await test.host().enter()
+  const device = { door: { registrationDevice: 'bob', freshRoomEntry: true } }
+  const bob = await test.page('Bob', device).enter()
+  const participants = [{ odId: String(bob.uid), odName: 'Bob' }]
+  await hana.ask('breakout:add-rooms', { rooms: [{ name: 'Alone', participants }] })
+  await hana.ask('breakout:open-rooms')
+  await bob.ask('meeting-state:leave', { leftOnPurpose: true })
+  const again = await test.page('Bob', device).enter()
+  const { rooms } = await hana.next('breakout:session-updated', (session) =>
+    session.rooms[0].participants.some(({ odId }: { odId: string }) => odId === String(again.uid)),
+  )
+  expect(rooms[0].participants).toHaveLength(1)
+})
+
 it('ends the visit of a co-host together with their role', async () => {
   const [hana, ann, cora] = [
     await test.host().enter(),

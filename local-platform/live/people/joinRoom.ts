@@ -2,6 +2,7 @@ import type { JoinPayload } from '@protocol/room/events'
 import type { Socket } from 'socket.io'
 import { sessionsIn } from '../../events/eventRecords'
 import { isAfterSession } from '../../events/isAfterSession'
+import { returnToBreakout } from '../breakouts/breakoutPlaces'
 import { beginNextVisit, callAfterRoom } from '../clinic/beginNextVisit'
 import { earlierSelves, noteVisitor } from '../clinic/currentVisit'
 import { patientOf } from '../clinic/handoffs'
@@ -74,6 +75,7 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   const isCohost = entersAsCohost(state, participantId, place.standing)
   if (isCohost && !state.cohostIds.includes(participantId)) state.cohostIds.push(participantId)
   applyRole(state, place)
+  if (!before && !runsRoom(state, place)) returnToBreakout(room, place, live.platform.clock.now())
   if (!isNewSession && state.eventId !== eventBefore)
     takeSettings({ live, room, state, place, id: participantId })
   if (!before) muteOnEntry(state, place)

@@ -155,6 +155,8 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   hasOwnStream?: boolean
   prompter: Record<string, unknown> | null
   breakouts: BreakoutSession | null
+  /** Where people sat who have gone, by participant id: they come back to it. Absent until one has gone. */
+  leftBreakouts?: Record<string, string>
   /** Null while the assistant is not in the room. */
   assistant: LiveVisit | null
   /** She joins by herself only once: a host who sent her away does not get her back by reloading. */
