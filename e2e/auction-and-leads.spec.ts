@@ -23,7 +23,9 @@ test('two people bid and press "Buy now" at once: one wins, pays and is refunded
 
   // Both purchases are held back until both are on their way.
   await hana.platform.fault({ on: 'auction:buy-now', delayMs: 3_000, times: 2 })
-  await Promise.all([gus, eve].map((buyer) => buyer.button('Buy now for $400').dispatchEvent('click')))
+  for (const buyer of [gus, eve]) await buyer.presses('Buy now for $400')
+  const answersOf = ({ page }: typeof gus) => page.getByRole('button', { name: 'Buy now', exact: true })
+  await Promise.all([gus, eve].map((buyer) => answersOf(buyer).dispatchEvent('click')))
   const sold = hana.text(/^Sold to /)
   await expect(sold).toBeVisible()
   const [winner, loser] = (await sold.textContent())?.includes('Gus') ? [gus, eve] : [eve, gus]
