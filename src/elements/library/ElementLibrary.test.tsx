@@ -4,6 +4,7 @@ import { apiClient } from '@/lib/api/apiClient'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { showToast } from '@/lib/toasts/toast'
 import type { ElementFolder, LibraryElement } from '../records/common/elementRecord'
+import { readAuction } from '../records/auction/auction'
 import { readCheckout } from '../records/selling/checkout'
 import { createElementLibrary } from './ElementLibrary'
 import type { LibrarySource } from './LibraryStore'
@@ -113,6 +114,29 @@ it('keeps the price that a colleague has mended while somebody else had the chec
   const [priced] = shown()
   await elements.save(priced!, { ...readCheckout({ products: [{ ...line, price: 90 }] }) })
   expect(shown()[0]).toMatchObject({ data: { products: [{ price: 90 }] } })
+})
+
+it('keeps the reserve that a colleague has mended while somebody else had the auction open', async () => {
+  const auction = (prices: object) =>
+    inFolder('a', 0, {
+      type: 'auction',
+      name: 'Vase',
+      data: { starting_price: 100, item: { name: 'Vase' }, ...prices },
+    })
+  const stored = [auction({ reserve_price: 500, buy_now_price: 800 })]
+  const { elements, shown } = await open(stored)
+  const opened = shown()[0]!
+  stored[0] = auction({ reserve_price: 5_000, buy_now_price: 8_000 })
+  const draft = readAuction({ name: 'Vase', ...opened.data })
+  await elements.save(opened, { ...draft, item: { ...draft.item, description: 'Ming' }, duration: 5 })
+  expect(shown()[0]?.data).toMatchObject({
+    reserve_price: 5_000,
+    buy_now_price: 8_000,
+    duration: 5,
+    item: { description: 'Ming' },
+  })
+  await elements.save(shown()[0]!, { ...readAuction(shown()[0]?.data), reserve_price: null })
+  expect(shown()[0]?.data).toMatchObject({ reserve_price: null, buy_now_price: 8_000 })
 })
 
 it('tells of a refused save once, and hands it on as told', async () => {

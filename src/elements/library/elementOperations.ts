@@ -14,6 +14,7 @@ import {
   type LibraryElement,
 } from '../records/common/elementRecord'
 import type { OrderEntry } from '../records/common/folderRules'
+import { changesOfAuction } from '../records/auction/auction'
 import { mergeElementEdit } from '../records/common/mergeElementEdit'
 import { unsignedContract } from '../records/contract'
 import { keepOptionVotes } from '../records/designed/keepOptionVotes'
@@ -36,6 +37,12 @@ const DELETE_QUESTION = {
 /** The record's own fields. A copy of them in `data` would say otherwise after the next move or rename. */
 function splitPayload({ folder_id: folder, folderId, ...fields }: AnyRecord) {
   return { folderId: idText(folder) || idText(folderId) || null, name: trimmedTextOf(fields.name), fields }
+}
+
+/** Of what sells, only what was changed is written: a colleague may have mended a price meanwhile. */
+const CHANGES_OF: Record<string, typeof changesOfCheckout | undefined> = {
+  checkout: changesOfCheckout,
+  auction: changesOfAuction,
 }
 
 const contentOf = ({ name, data }: LibraryElement): AnyRecord => ({ name, ...data })
@@ -103,15 +110,12 @@ export function createElementOperations(store: LibraryStore) {
         folder_id: folderId,
         data: editedData(element, fields),
       })
-    const isCheckout = element.type === 'checkout'
-    if (isCheckout) await store.reload()
+    const changesOf = CHANGES_OF[element.type ?? '']
+    if (changesOf) await store.reload()
     const stored = newest(element)
     const changes = {
       name: (name !== element.name && name) || stored.name,
-      data: editedData(
-        stored,
-        isCheckout ? changesOfCheckout(contentOf(element), fields, contentOf(stored)) : fields,
-      ),
+      data: editedData(stored, changesOf ? changesOf(contentOf(element), fields, contentOf(stored)) : fields),
       ...(folderId && { folder_id: folderId }),
     }
     await store.write('Save', () => client().update(id, changes))

@@ -120,3 +120,13 @@ it('takes a double click for one sealed bid', async () => {
   await screen.findByRole('button', { name: 'Bid placed' })
   expect(bids()).toEqual([100])
 })
+
+it('takes Enter twice for one sealed bid', async () => {
+  const { bids } = openCard({ auction_type: 'silent' })
+  const field = await screen.findByLabelText('Your bid')
+  await userEvent.clear(field)
+  await userEvent.type(field, '150{Enter}')
+  await screen.findByRole('button', { name: 'Bid placed' })
+  await userEvent.type(field, '{Enter}')
+  expect(bids()).toEqual([150])
+})

@@ -92,12 +92,15 @@ export function BidForm({ facts, desk, standing, isHost, onPlaceBid, onPurchaseF
       <p className="text-center text-sm text-muted-foreground">{t('You do not have permission to bid')}</p>
     )
   return (
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- it only stops a key that is held
     <form
       noValidate
       className="flex flex-col gap-2.5"
+      // By then, the field of a sealed auction holds a higher bid.
+      onKeyDown={(event) => event.key === 'Enter' && event.repeat && event.preventDefault()}
       onSubmit={(event) => {
         event.preventDefault()
-        void run(placeAuctionBid)
+        if (!isSealed || !placed) void run(placeAuctionBid)
       }}
     >
       {refusal && <Alert>{formatBidError(t, refusal)}</Alert>}
