@@ -26,7 +26,8 @@ function activityOf(platform: Platform, room: Room, open: LiveRoom | undefined) 
     ? [...waitingRoomOf(open).entries.values()].filter(({ decision }) => !decision).length
     : 0
   return {
-    currentStatus: open?.state ? 'live' : 'active',
+    // A room that its last person has left keeps its state for a minute.
+    currentStatus: open?.state && open.places.size > 0 ? 'live' : 'active',
     // By its start, pages tell which session a running meeting belongs to.
     ...(open?.state && { runStarts: [new Date(open.state.meetingStartedAt).toISOString()] }),
     liveStats: { attendees: open?.places.size ?? 0, waiting },

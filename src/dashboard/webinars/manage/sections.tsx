@@ -168,7 +168,7 @@ export function OverviewSection(props: SectionProps) {
         {attendeeLink && <CopyButton value={attendeeLink} label={t('Copy attendee link')} />}
         {attendeeLink && <OpenInTab link={attendeeLink}>{t('Open landing page')}</OpenInTab>}
       </div>
-      {isManual && (
+      {isManual && (pending || !state.is_ended) && (
         <Alert
           role="status"
           severity={pending || hasSeatForWaitlist ? 'warning' : 'info'}
