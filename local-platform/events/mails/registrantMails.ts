@@ -62,6 +62,7 @@ function wordingsOf({ clock }: Platform, session: EventRecord) {
   const askedLine = readRegistrationSettings(session).passcode
     ? "If the page asks who you are, use this email address and the passcode of the event. If you don't have it, ask the host."
     : 'If the page asks who you are, use this email address.'
+  const isSeries = readSchedule(session).series.recurringEvent
   const reminder: Wording = {
     subject: `Starting ${wait}: ${title}`,
     heading: `We start ${wait}`,
@@ -174,7 +175,9 @@ function wordingsOf({ clock }: Platform, session: EventRecord) {
     eventCancelled: {
       subject: `Cancelled: ${title}`,
       heading: `This ${noun} is cancelled`,
-      lines: [`The host has cancelled the ${noun} that you registered for. There is nothing you need to do.`],
+      lines: [
+        `The host has cancelled ${isSeries ? 'all coming dates of ' : ''}the ${noun} that you registered for. There is nothing you need to do.`,
+      ],
       calendar: 'cancel',
     },
     dayBefore: reminder,

@@ -63,6 +63,7 @@ function mailInvitation(
   if (delayMail(platform, session.ownerId, to, kind) > 0) return 'failed'
   const [title, host] = [titleOf(session), firstText(session, 'host_name') || 'The host']
   const link = news === 'cancelled' ? undefined : linkFor(platform, session, to, role)
+  const isSeries = readSchedule(session).series.recurringEvent
   const [subject, heading, line] = {
     invited: [
       'Invitation',
@@ -76,7 +77,11 @@ function mailInvitation(
     ],
     cancelled:
       firstText(session, 'status') === 'cancelled'
-        ? ['Cancelled', `This ${sessionWordOf(session)} is cancelled`, `${host} has cancelled “${title}”.`]
+        ? [
+            'Cancelled',
+            `This ${sessionWordOf(session)} is cancelled`,
+            `${host} has cancelled ${isSeries ? 'all coming dates of ' : ''}“${title}”.`,
+          ]
         : [
             'Cancelled',
             'This invitation is cancelled',

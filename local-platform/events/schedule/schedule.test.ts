@@ -147,7 +147,7 @@ describe('sessions', () => {
     ])
     expect(mails[0]?.text).toContain('Every week')
     expect(mails[1]?.text).toContain('There is no meeting on:\nMonday, March 16, 2037')
-    expect(mails[2]?.text).toContain('has cancelled “Weekly”')
+    expect(mails[2]?.text).toContain('has cancelled all coming dates of “Weekly”')
     // Nobody reads for whom their appointment is now.
     for (const former of ['b@x.io', 'dropped@x.io'])
       expect((await mailsTo(former)).map(({ subject }) => subject)).toEqual([

@@ -54,7 +54,10 @@ export function describeStatus({ view, isSigned, isLive }: CopyFacts, t: Transla
   if (view.status === 'expired')
     return { tone: 'idle', title: isLive ? t('This contract has expired') : t('This link has expired') }
   const names = namesOfOthers(view, true)
-  const detail = names && t('Already signed: {names}', { names })
+  const detail =
+    view.status === 'changes_requested'
+      ? t('A change was proposed. The contract has not been changed since.')
+      : names && t('Already signed: {names}', { names })
   return isLive || canRecipientSign(view)
     ? { tone: 'turn', title: t('Awaiting your signature'), detail }
     : { tone: 'idle', title: t('Waiting to sign'), detail }
