@@ -75,11 +75,15 @@ export function leaveBreakouts(room: LiveRoom, place: Place, keepsSeat: boolean)
       visitingHostUids.includes(agoraUid) || participants.some(({ odId }) => odId === agoraUid),
   )
   if (!breakouts || !isThere) return
+  // On a new page they have a seat of their own.
+  const isBack = [...room.places.values()].some(({ person }) =>
+    state.attendance?.[person.participantId]?.otherIds?.includes(participantId),
+  )
   for (const one of breakouts.rooms) {
     one.visitingHostUids = one.visitingHostUids.filter((uid) => uid !== agoraUid)
     one.participants = one.participants.flatMap((member) => {
       if (member.odId !== agoraUid) return member
-      return keepsSeat ? { ...member, helpRequestedAt: null } : []
+      return keepsSeat && !isBack ? { ...member, helpRequestedAt: null } : []
     })
   }
   room.tell('breakout:session-updated', breakouts)
