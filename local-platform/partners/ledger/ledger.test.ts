@@ -163,7 +163,8 @@ describe('a payout', () => {
     }
     expect(await mailsAfter(wallet)).toEqual([])
     expect(await mailsAfter(WALLET)).toEqual([true])
-    expect(await mailsAfter(WALLET)).toEqual([true])
+    // Staff have rejected the first: that makes a thief's wallet no known one.
+    expect(await mailsAfter(WALLET)).toEqual([true, true])
   })
 
   it('is the same request in Studio, console and administration', async () => {

@@ -74,7 +74,7 @@ function weeklyPageOf(platform: Platform, userId: string, before: string): Weekl
 
 const hasUsedWallet = (platform: Platform, ownerId: string, wallet: string): boolean =>
   affiliateOf(platform, ownerId).wallet === wallet ||
-  platform.records.of(PAYOUTS).find({ ownerId, destination: wallet }) !== null
+  platform.records.of(PAYOUTS).find({ ownerId, destination: wallet, status: 'completed' }) !== null
 
 function withdraw(platform: Platform, userId: string, body: Fields) {
   needPayoutsEnabled(platform)

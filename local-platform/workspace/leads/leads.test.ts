@@ -104,6 +104,23 @@ it('hands what guests leave to no webhook of somebody who only helps to run the 
   expect([await show(gus, 'guide', hooks[1]), await show(gus, 'own', hooks[1])]).toEqual([false, false])
 })
 
+it('mails the owner of a form’s webhook each time that it comes in, also after it was taken out', async () => {
+  const token = await test.platform.signIn()
+  const store = async (method: string, path: string, webhookUrl: string) => {
+    const body = { type: 'lead_capture', name: 'Guide', data: { submitBehavior: { webhookUrl } } }
+    return (await test.platform.call(method, `/api/entities/element${path}`, { token, body })).body.id
+  }
+  const hook = 'https://hooks.example.com/ada'
+  const id = await store('POST', '', hook)
+  const copy = await store('POST', '', hook)
+  const told = async () =>
+    (await readMessages(test.platform, 'host@example.com')).filter(({ text }) => text.includes(hook)).length
+  expect(await told()).toBe(1)
+  for (const form of [id, copy]) await store('PUT', `/${form}`, '')
+  await store('PUT', `/${id}`, hook)
+  expect(await told()).toBe(2)
+})
+
 type Ask = (token?: string, method?: string, path?: string, body?: object) => Promise<Any>
 
 async function findDorian(ask: Ask) {

@@ -67,11 +67,14 @@ export function needWebhookToStore(
   const webhook = webhookIn({ ...stored, ...content })
   if (!webhook || (stored && webhook === webhookIn(stored))) return
   const { accountId: ownerId, user } = caller
-  // One that rests is switched on beside the other integrations: whoever copies or saves a form may not know of it.
-  if (findMaker(platform, ownerId, webhook)) return
+  const known = findMaker(platform, ownerId, webhook)
+  // One that rests is switched on beside the other integrations: whoever copies or saves a form may not know of it. One that
+  // no form has any more was taken out, and whoever brings it back answers for it.
+  if (known && isKnownWebhook(platform, ownerId, webhook)) return
   needPatientsTrust(platform, caller)
   const { records } = platform
-  records.of(FORM_WEBHOOKS).create({ ownerId, url: webhook, createdBy: user.id })
+  if (known) records.of(FORM_WEBHOOKS).update(known.id, { createdBy: user.id })
+  else records.of(FORM_WEBHOOKS).create({ ownerId, url: webhook, createdBy: user.id })
   sendSecurityNotice(platform, records.of(USERS).need(ownerId), {
     subject: 'A form sends its answers to a new address',
     lines: [`What people fill in at one of your forms now also goes to ${webhook}.`],
