@@ -152,7 +152,16 @@ export async function addSales(story: Story) {
     folderId,
     type: 'lead_capture',
     name: 'Trade price list',
-    data: { name: 'Trade price list', type: 'lead_magnet', formConfig: leadTemplateOf('lead_magnet') },
+    data: {
+      name: 'Trade price list',
+      type: 'lead_magnet',
+      formConfig: {
+        ...leadTemplateOf('lead_magnet'),
+        headline: 'Our trade price list',
+        subheadline: 'Tell us where to send it.',
+        buttonText: 'Send me the list',
+      },
+    },
   })
   for (const { daysAgo, client, minutes, questions } of LEADS_LEFT) {
     const { name, company, email } = CLIENTS[client]
