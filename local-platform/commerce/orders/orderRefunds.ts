@@ -36,7 +36,8 @@ function storeRefunds(platform: Platform, order: StoredOrder, changes: Partial<O
 function tellBuyer(platform: Platform, order: StoredOrder, amountMinor: number): OrderRefund['buyerEmail'] {
   if (!order.customerEmail) return 'not_owed'
   // A cent at a time, one payment would be enough to fill somebody's mailbox.
-  if (delayMail(platform, order.ownerId, order.customerEmail, { isNew: false, isOwed: true }) > 0) return 'failed'
+  if (delayMail(platform, order.ownerId, order.customerEmail, { isNew: false, isOwed: true }) > 0)
+    return 'failed'
   try {
     sendRefundLetter(platform, order, amountMinor)
     return 'sent'

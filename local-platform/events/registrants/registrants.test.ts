@@ -210,7 +210,9 @@ it('sends no words of colleagues once staff have disabled the owner, but still w
   await writeAll()
   const written = await subjects()
   expect(written).toHaveLength(before.length + 3)
-  expect(new Set((await mails()).map(({ fromName }) => fromName))).toEqual(new Set(['Demo Host', 'Ada Admin']))
+  expect(new Set((await mails()).map(({ fromName }) => fromName))).toEqual(
+    new Set(['Demo Host', 'Ada Admin']),
+  )
   platform.records.of(USERS).update(ownerId, { staffBlock: 'disabled' })
   await writeAll()
   expect(await subjects()).toEqual(written)
