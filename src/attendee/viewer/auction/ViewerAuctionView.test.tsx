@@ -20,7 +20,7 @@ it('keeps a silent auction sealed until it ends, and comes back only with a new 
   const card = () => screen.queryByRole('dialog', { name: 'Auction: Print' })
   expect(card()?.textContent).toMatch(/Bids are hiddenSealedTime left0:00Bids--/)
   rerender(view({ status: 'completed' }))
-  expect(card()?.textContent).toMatch(/Final bid\$1,250\.5Time left--:--Bids7/)
+  expect(card()?.textContent).toMatch(/Final bid\$1,250\.50Time left--:--Bids7/)
 
   fireEvent.click(screen.getByRole('button', { name: 'Close auction' }))
   rerender(view({ status: 'ended' }))
