@@ -22,7 +22,8 @@ test('a host saves a destination, picks it before a quick live stream, goes live
   await hana.joins()
   await hana.isInside()
   await hana.presses('Go Live')
-  await hana.reads('Now broadcasting to 2 preselected destinations.')
+  // This platform has no line to other services, and says so.
+  await hana.reads('Rehearsal only: this installation sends nothing to outside servers.')
 
   await hana.presses('Streams: 2 active')
   await expect(hana.page.getByRole('listitem').filter({ hasText: 'X Live' })).toContainText(
