@@ -15,7 +15,7 @@ import { RouteTable } from '../RouteTable'
 import { lazyExtra, lazyPage } from '@/lib/lazy/lazyPage'
 import { classifyRoutePath } from './classifyRoutePath'
 import { decideGateView } from './gateView'
-import { SessionEndedScreen, SessionVerifyFailedScreen, SignedOutScreen } from './SessionScreens'
+import { AccountChangedScreen, SessionEndedScreen, SessionVerifyFailedScreen, SignedOutScreen } from './SessionScreens'
 
 const AccountDeletionScreen = lazyPage(async () => ({
   default: (await import('@/components/session/AccountDeletionScreen')).AccountDeletionScreen,
@@ -95,6 +95,8 @@ export function RouteGate() {
       return (
         <SessionVerifyFailedScreen onRetry={() => void checkAppState()} onSignOut={() => void logout()} />
       )
+    case 'account-changed':
+      return <AccountChangedScreen />
     case 'sign-in':
       return <SignInRedirect returnTo={address} />
     case 'page':

@@ -59,6 +59,22 @@ export function SessionVerifyFailedScreen({ onRetry, onSignOut }: SessionVerifyF
   )
 }
 
+/** In place of a page whose user is no longer the browser's. Only a full load leaves nothing of theirs behind. */
+export function AccountChangedScreen() {
+  const t = useTranslation()
+  return (
+    <NoticeScreen
+      role="alert"
+      title={t('Another account was signed in')}
+      message={t('It was signed in on another page of this browser. Reload this page to go on.')}
+    >
+      <Button size="lg" onClick={() => window.location.reload()}>
+        {t('Reload')}
+      </Button>
+    </NoticeScreen>
+  )
+}
+
 export function RecoveryPageUnavailable() {
   const t = useTranslation()
   return (

@@ -18,7 +18,7 @@ function viewOn(pathname: string, facts: Partial<GateFacts> = {}): string {
   }).show
 }
 
-const error = (type: 'signed_out' | 'session_ended'): Partial<GateFacts> => ({ authError: { type } })
+const error = (type: 'signed_out' | 'session_ended' | 'account_changed'): Partial<GateFacts> => ({ authError: { type } })
 const refusal = (type: 'mfa_required' | 'profile_unavailable'): Partial<GateFacts> => ({
   authError: { type, message: '' },
 })
@@ -32,6 +32,8 @@ describe('the route gate', () => {
     ['/Dashboard', refusal('mfa_required'), 'mfa-enrollment'],
     ['/myroom', refusal('mfa_required'), 'page'],
     ['/Dashboard', refusal('profile_unavailable'), 'profile-unavailable'],
+    ['/Dashboard', { ...SIGNED_IN, ...error('account_changed') }, 'account-changed'],
+    ['/myroom', { ...SIGNED_IN, ...error('account_changed') }, 'page'],
     ['/', { isBrandPending: true }, 'loading'],
     ['/Login', { isBrandPending: true }, 'loading'],
   ])('on %s with %o shows %s', (pathname, facts, expected) => {

@@ -26,6 +26,7 @@ export type GateView =
         | 'loading'
         | 'mfa-enrollment'
         | 'profile-unavailable'
+        | 'account-changed'
         | 'sign-in'
         | 'page'
     }
@@ -54,5 +55,6 @@ export function decideGateView(facts: GateFacts): GateView {
   if (isLoadingAuth) return { show: 'loading' }
   if (authError?.type === 'mfa_required') return { show: 'mfa-enrollment' }
   if (authError?.type === 'profile_unavailable') return { show: 'profile-unavailable' }
+  if (authError?.type === 'account_changed') return { show: 'account-changed' }
   return { show: isAuthenticated ? 'page' : 'sign-in' }
 }

@@ -265,6 +265,27 @@ test('a page never turns into the page of the user who signed in elsewhere', asy
   expect(sent).toHaveLength(1)
 })
 
+test('covers its page once another tab has signed somebody else in, but only after a live session', async () => {
+  await openSignedIn()
+  const hearOfSignIn = () => window.dispatchEvent(new Event('storage'))
+  hearOfSignIn()
+  expect(session.get().authError).toBeNull()
+
+  endLive = markLiveSession()
+  setAuthToken(tokenOf('bob'))
+  hearOfSignIn()
+  expect(session.get().authError).toBeNull()
+  endLive()
+  expect(session.get()).toMatchObject({ user: { id: 'ada' }, authError: { type: 'account_changed' } })
+  expect(isAuthSessionBlocked(), 'what the covered page still saves is refused').toBe(true)
+
+  await session.checkAppState()
+  expect(session.get()).toMatchObject({ user: { id: 'bob' }, authError: null })
+  setAuthToken(ADA)
+  hearOfSignIn()
+  expect(session.get().authError).toEqual({ type: 'account_changed' })
+})
+
 test('shows nobody, and then whom the browser knows, once the sign-in of this tab alone is over', async () => {
   setAuthToken(ADA, { remember: false })
   await openSignedIn()

@@ -36,7 +36,7 @@ import {
 import { getUserId, type User } from './user'
 
 export type AuthError =
-  | { readonly type: 'signed_out' | 'session_ended' }
+  | { readonly type: 'signed_out' | 'session_ended' | 'account_changed' }
   | { readonly type: 'account_deletion'; readonly status: AccountDeletionStatus }
   | {
       readonly type: 'auth_required' | 'mfa_required' | 'profile_unavailable' | 'unknown'
@@ -107,6 +107,7 @@ export class AuthSession {
       getUserId: () => getTokenUserId() || this.#userId,
       getCheckedToken: () => this.#checkedToken,
       onSignedOutElsewhere: () => this.#set({ ...SIGNED_OUT, authError: SIGNED_OUT_ELSEWHERE }),
+      onSessionSeen: this.#coverForOthers,
     }).start(signal)
     return () => {
       life.abort()
@@ -212,11 +213,26 @@ export class AuthSession {
     else this.#onProfileUnreachable(token)
   }
 
-  /** Somebody signed in or out during the check: what counts is the session there is now. */
+  /** Somebody signed in or out meanwhile: what counts is the session there is now. */
   async #checkChangedToken(): Promise<void> {
-    // But a page that shows one user must not turn into another one's by itself.
-    if (isAuthSessionBlocked()) this.#set({ ...this.#snapshot, isLoadingAuth: false })
+    if (isAuthSessionBlocked()) this.#cover()
     else await this.checkAppState()
+  }
+
+  /**
+   * The browser's session is another user's. This page must not turn into theirs by itself, and what it would load now is
+   * theirs, too. Its own user stays known, so that nothing is saved for the other one.
+   */
+  #cover(): void {
+    this.#dropPendingWork()
+    this.#set({ ...this.#snapshot, isLoadingAuth: false, authError: { type: 'account_changed' } })
+  }
+
+  readonly #coverForOthers = (): void => {
+    const { isLoadingAuth, authError } = this.#snapshot
+    const isCovered = authError?.type === 'account_changed'
+    // A check that is under way sees the other token by itself.
+    if (!isLoadingAuth && !isCovered && !isLiveSessionPage() && isAuthSessionBlocked()) this.#cover()
   }
 
   async #onProfileRejected(token: string, signal: AbortSignal): Promise<void> {

@@ -31,6 +31,8 @@ export interface WatchedSession {
   /** The token that the page last had checked. */
   readonly getCheckedToken: () => string
   readonly onSignedOutElsewhere: () => void
+  /** Another tab may have changed whose session the browser has. */
+  readonly onSessionSeen: () => void
 }
 
 /** Notices when the session of this page ends somewhere else, in another tab or while the page slept. */
@@ -54,6 +56,7 @@ export class SessionWatch {
   }
 
   readonly #onStorage = ({ key, newValue }: StorageEvent): void => {
+    this.#session.onSessionSeen()
     const notice = key === AUTH_NOTICE_KEY && newValue ? parseAuthNotice(newValue) : null
     if (notice) void this.#follow(notice)
   }
@@ -100,6 +103,7 @@ export class SessionWatch {
   readonly #onReturn = (): void => {
     if (isAccountDeletedLocally(this.#session.getUserId())) void this.#followAccountDeletion()
     else void this.#confirmLostToken()
+    this.#session.onSessionSeen()
   }
 
   /** Somebody is live and their token vanished from the store: a sign-out ends the session here too. */
