@@ -51,6 +51,23 @@ it('tells a guest who was made host that they ended the meeting, and nobody else
   expect(await isTold()).toBe(false)
 })
 
+it('sums up a webinar for a host who leaves it while a colleague stays in the room', async () => {
+  const hana = await test.host({ join: { sessionType: 'webinar' } }).enter()
+  const token = await test.platform.signIn()
+  await test.moveClock(20 * 60_000)
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  await test.moveClock(60 * 60_000)
+  const end = { webinarEnd: true, admissionGrant: hana.grant }
+  await test.platform.call('POST', '/api/agora/force-end-meeting/demo', { token, body: end })
+  const { sessionId } = (await hana.snapshot()).body.snapshot
+  const path = `/api/meeting/session-recap?roomKey=demo&sessionId=${sessionId}`
+  expect((await test.platform.call('GET', path, { token })).body.recap).toMatchObject({
+    status: 'ready',
+    durationMinutes: 40,
+    endedByYou: true,
+  })
+})
+
 it('names the next webinar of a room to guests, and a private meeting only to its host', async () => {
   const token = await test.platform.signIn()
   const plan = (title: string, session_type: string, inHours: number) =>

@@ -24,9 +24,12 @@ interface Feedback {
 
 const FEEDBACK = recordKind<Feedback>('meeting-feedback', ['roomId'])
 
-/** The start of the run that still goes on under this session id; null when there is none. */
+/**
+ * The start of the run that still goes on under this session id; null when there is none. Who names no run means the
+ * webinar, also while its hosts stay in the room after it.
+ */
 function findRunning({ state }: LiveRoom, sessionId: string, startedAt: number | null): number | null {
-  if (state?.sessionId !== sessionId) return null
+  if (state?.sessionId !== sessionId || (startedAt === null && state.webinarEndedAt)) return null
   return listRunning(state).find((running) => startedAt === null || running === startedAt) ?? null
 }
 
@@ -34,7 +37,7 @@ function findRunning({ state }: LiveRoom, sessionId: string, startedAt: number |
 function findEnded({ platform }: Live, room: LiveRoom, sessionId: string, startedAt: number | null) {
   const match = { roomId: room.id, sessionIds: holding([sessionId]) }
   const runs = platform.records.of(RUNS).list(match, { orderBy: 'startedAt' })
-  return runs.find((run) => run.startedAt === startedAt) ?? runs[0] ?? null
+  return runs.find((run) => run.startedAt === startedAt) ?? runs.at(-1) ?? null
 }
 
 /** Rounded as in the meeting history; 0 is "under a minute". */

@@ -69,6 +69,16 @@ describe('leaving', () => {
     expect(new URL(studioExitUrl(studio, reason), 'http://x').searchParams.get('session')).toBe(told)
   })
 
+  it.each([
+    ['on air', { webinarLaunchedAt: 7 }, '7'],
+    ['over, while its hosts stay', { webinarEndedAt: 9 }, null],
+    ['not started yet', {}, '5'],
+  ])('tells the exit page which run was left of a webinar that is %s', (_, session, run) => {
+    const snapshot = { ...EMPTY_SNAPSHOT, sessionId: 'demo-1', ...session }
+    const { studio } = createTestStudio({ room: { snapshot, meetingStartedAt: 5 } })
+    expect(new URL(studioExitUrl(studio, 'left'), 'http://x').searchParams.get('run')).toBe(run)
+  })
+
   it('moves on when the room socket never answers', async () => {
     const { studio, gate } = createTestStudio({ room: { leaveMeetingStateSocket: never } })
     void leaveStudio(studio, '')

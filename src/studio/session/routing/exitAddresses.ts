@@ -38,7 +38,8 @@ export function studioExitUrl(studio: Studio, reason: string): string {
     meetingId: webinarId,
     roomDocumentId: room.documentId,
     sessionId: liveSessionId || snapshot?.sessionId,
-    runStartMs: snapshot?.webinarLaunchedAt ?? meetingStartedAt,
+    // Whoever stayed in the room after the webinar's end has left that webinar, and not what still runs.
+    runStartMs: snapshot?.webinarLaunchedAt ?? (snapshot?.webinarEndedAt ? null : meetingStartedAt),
     // Whoever only rehearsed a webinar has ended none.
     isMeeting: isMeeting(studio) || (reason !== 'banned' && snapshot !== null && !wasOnAir(snapshot)),
     // A refusal knows only meetings and webinars.
