@@ -15,6 +15,8 @@ export interface OxaAssistantState {
   paused: boolean
   /** Transcription is off: she only reads the chat. */
   deaf: boolean
+  /** Guests sit in breakout rooms: she takes no notes of what is said without them. */
+  guestsApart: boolean
   mood: string
   caption?: string
   captionVars?: OxaVars | null

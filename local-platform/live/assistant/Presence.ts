@@ -6,6 +6,7 @@ import { endOxaSession, type OxaVisit, saveOxaSession } from '../../assistant/ox
 import { pickItems } from '../../assistant/pickItems'
 import { isViewerId } from '@protocol/room/viewers'
 import type { Platform } from '../../platform'
+import { areGuestsApart } from '../breakouts/breakoutPlaces'
 import { type Stay, staysToRead } from '../people/stays'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Place } from '../rooms/place'
@@ -84,6 +85,8 @@ export class Presence {
   #lasting = AT_REST
   #endPassingMood?: () => void
   #pushedPresented = ''
+  /** What the room was last told of it. */
+  #areGuestsApart = false
   #isPushDue = false
   /** By the machine's clock. */
   #nextPushAt = 0
@@ -117,6 +120,7 @@ export class Presence {
       oxaSessionId: visit.id,
       paused: visit.paused,
       deaf: this.room.state?.hostControls.transcriptionOff === true,
+      guestsApart: areGuestsApart(this.room),
       invitedByName: visit.invitedByName,
       ...(reader === 'room' ? this.#look : { mood: this.#look.mood }),
     }
@@ -231,8 +235,14 @@ export class Presence {
     const { room } = this
     const [inside, outside] = [this.stateFor('room'), this.stateFor('audience')]
     if (!inside || !outside) return
+    this.#areGuestsApart = inside.guestsApart
     room.tell('oxa:state', { meetingId: room.key, active: true, ...inside })
     room.audience.tell('oxa:state', { meetingId: room.key, active: true, ...outside })
+  }
+
+  /** While guests sit in breakout rooms she takes no notes, and says so. */
+  reviewGuests(): void {
+    if (this.visit && areGuestsApart(this.room) !== this.#areGuestsApart) this.publishState()
   }
 
   #settle(): void {

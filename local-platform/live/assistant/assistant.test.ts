@@ -400,8 +400,10 @@ describe('of people who were there only for a time', () => {
     const participants = [{ odId: String(bob.uid), odName: 'Bob' }]
     await hana.ask('breakout:add-rooms', { rooms: [{ name: 'Alone', participants }] })
     await hana.ask('breakout:open-rooms')
+    await gus.next('oxa:state', ({ guestsApart }) => guestsApart)
     await says('Gus', 'We decided that I leave Bob in May.')
     await hana.ask('breakout:close-rooms')
+    await gus.next('oxa:state', ({ guestsApart }) => !guestsApart)
     await says('Gus', 'We decided to meet again on Friday.')
     for (const page of [hana, gus, bob])
       expect((await workspaceOf(page)).notes.blocks).toMatchObject([

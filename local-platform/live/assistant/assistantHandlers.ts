@@ -172,6 +172,7 @@ export function followRoomsAsAssistant(live: Live) {
     const room = live.rooms.byId(textOf(data.roomId))
     if (room) assistantOf(platform, room).presence.reviewReaders()
   })
+  live.rooms.followChanges((room) => assistantOf(platform, room).presence.reviewGuests())
   platform.events.on('room.ending', ({ data }) => {
     const room = live.rooms.byId(textOf(data.roomId))
     if (room) assistantOf(platform, room).leave('meeting_ended')

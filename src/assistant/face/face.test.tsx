@@ -57,8 +57,9 @@ test('her words', () => {
     { deaf: true, mood: 'thinking' },
     { paused: true, mood: 'working' },
     { mood: 'toString' },
+    { mood: 'idle', guestsApart: true },
   ]
-  expect(states.map(oxaStatusWord)).toEqual(['Reading chat', 'Thinking', 'Paused', 'Taking notes'])
+  expect(states.map(oxaStatusWord)).toEqual(['Reading chat', 'Thinking', 'Paused', 'Taking notes', 'Listening'])
   const line = { text: 'Shall I {action}?', vars: { action: 'mute {name}', name: 'Gus' } }
   expect(translateOxaLine(line, translate)).toBe('Shall I mute Gus?')
   expect(

@@ -26,7 +26,10 @@ export const OXA_BUSY_MOODS: readonly OxaMood[] = [
 ]
 
 /** What the face reads of the assistant's live state. */
-export type OxaMoodState = { mood?: string; paused?: boolean; deaf?: boolean } | null | undefined
+export type OxaMoodState =
+  | { mood?: string; paused?: boolean; deaf?: boolean; guestsApart?: boolean }
+  | null
+  | undefined
 
 const isMood = (mood: string): mood is OxaMood => Object.hasOwn(OXA_STATUS_WORDS, mood)
 
@@ -39,5 +42,7 @@ export function oxaMood(state: OxaMoodState): OxaMood {
 /** What she is doing in a word, still to be translated. */
 export function oxaStatusWord(state: OxaMoodState): string {
   const mood = oxaMood(state)
-  return state?.deaf && mood === 'idle' ? text('Reading chat') : OXA_STATUS_WORDS[mood]
+  if (mood !== 'idle') return OXA_STATUS_WORDS[mood]
+  if (state?.deaf) return text('Reading chat')
+  return state?.guestsApart ? OXA_STATUS_WORDS.listening : OXA_STATUS_WORDS.idle
 }

@@ -48,7 +48,7 @@ export function OxaAssistantCard({ oxa }: { oxa: Oxa }) {
   const t = useTranslation()
   const [isBusy, setIsBusy] = useState(false)
   const [isAsking, setIsAsking] = useState(false)
-  const { paused = false, deaf = false } = oxa.state ?? {}
+  const { paused = false, deaf = false, guestsApart = false } = oxa.state ?? {}
   const run = async (operation: Oxa['pause']) => {
     setIsBusy(true)
     const { ok } = await operation()
@@ -103,6 +103,11 @@ export function OxaAssistantCard({ oxa }: { oxa: Oxa }) {
       {deaf && !paused && (
         <p className={cn(STRIP, 'bg-warning/10 text-warning')}>
           {t('Transcription is off, so she can’t hear the room. Type @Oxa in chat or ask her below.')}
+        </p>
+      )}
+      {guestsApart && !paused && !deaf && (
+        <p className={cn(STRIP, 'bg-foreground/6 text-muted-foreground')}>
+          {t('She takes no notes while guests are in breakout rooms.')}
         </p>
       )}
     </header>
