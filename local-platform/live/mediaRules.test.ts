@@ -372,6 +372,9 @@ it('lets nobody hear on a second page what is said while they wait in a breakout
   await hana.ask('breakout:add-rooms', { rooms: [{ name: 'Alone', participants }] })
   await hana.ask('breakout:open-rooms')
   await expect.poll(() => watching.overhears(speaker)).toBe(false)
+  // Closing the first page doesn't bring them back.
+  await bob.ask('meeting-state:leave', { leftOnPurpose: true })
+  expect(await watching.overhears(speaker)).toBe(false)
   await hana.ask('breakout:close-rooms')
   await expect.poll(() => watching.overhears(speaker)).toBe(true)
 })

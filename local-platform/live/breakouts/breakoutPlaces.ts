@@ -25,15 +25,18 @@ export const areGuestsApart = ({ state, places }: LiveRoom): boolean =>
   state !== null &&
   [...places.values()].some((place) => !runsRoom(state, place) && breakoutOf(state, place) !== null)
 
-/** Whether somebody sits in a breakout room, on whichever page. */
-export const isSentAway = ({ state, places }: LiveRoom, personKeys: readonly PersonKey[] = []): boolean =>
-  state?.breakouts?.status === 'active' &&
-  [...places.values()].some(
-    (place) =>
-      isSamePerson(state.personKeys[place.person.participantId], personKeys) &&
-      !runsRoom(state, place) &&
-      breakoutOf(state, place) !== null,
+/** Whether somebody sits in a breakout room, on whichever page, or has left the meeting from there. */
+export function isSentAway({ state, places }: LiveRoom, personKeys: readonly PersonKey[] = []): boolean {
+  if (state?.breakouts?.status !== 'active') return false
+  const { leftBreakouts = {}, breakouts } = state
+  const isTheirs = (participantId: string) => isSamePerson(state.personKeys[participantId], personKeys)
+  const sitsThere = (place: Place) => !runsRoom(state, place) && breakoutOf(state, place) !== null
+  const isOpen = (id: string) => breakouts.rooms.some(({ isActive, roomId }) => isActive && roomId === id)
+  return (
+    [...places.values()].some((place) => isTheirs(place.person.participantId) && sitsThere(place)) ||
+    Object.entries(leftBreakouts).some(([participantId, roomId]) => isTheirs(participantId) && isOpen(roomId))
   )
+}
 
 /** A breakout room is open to the people in it, and to those who run the meeting. */
 export const isBreakoutOpenTo = (state: RoomState, place: Place, roomId: string): boolean =>
