@@ -24,10 +24,8 @@ export interface Occasion {
   engaged: number
   recordings: number
   replayViews: number
-  /** Of an event's registrants; of a meeting that nobody registers for, the views. */
-  watchedReplay: number
-  landingVisits: number
-  registered: number
+  /** Visitors of an event's page, and what became of those who registered. Who came without that is in none of its steps. */
+  funnel: { landingVisits: number; registered: number; attendedLive: number; watchedReplay: number }
   /** Time is measured for registrants only: their total, how many they were, and how many were there at even steps. */
   watch: { seconds: number; people: number; curve: number[] }
 }
@@ -36,6 +34,7 @@ export interface Occasion {
 const MOST_AT_ONCE = 50
 
 const NOT_WATCHED = { seconds: 0, people: 0, curve: [] }
+const NOBODY_REGISTERED = { landingVisits: 0, registered: 0, attendedLive: 0, watchedReplay: 0 }
 
 const modeOf = (type: unknown) => normalizeSessionTypeKey(textOf(type)) || 'meeting'
 
@@ -60,15 +59,13 @@ function ofMeeting(platform: Platform, meeting: StoredSession, recordings: Store
   return {
     recordings: recordings.length,
     replayViews: countViews(recordings),
-    watchedReplay: countViews(recordings),
     title: meeting.name,
     mode: modeOf(event ? readFirst(event, 'session_type') : records.of(ROOMS).get(roomId)?.sessionType),
     hostId: starter?.id ?? ownerId ?? '',
     startMs: startedAt,
     attendees: countGuests(meeting),
     engaged: Math.min(askers.size, countGuests(meeting)),
-    landingVisits: 0,
-    registered: 0,
+    funnel: NOBODY_REGISTERED,
     watch: seconds > 0 ? { seconds, people: came.length, curve: [] } : NOT_WATCHED,
   }
 }
@@ -93,9 +90,7 @@ async function ofEvent(
     engaged: Math.round((stats.engagementRate * stats.totalAttendees) / 100),
     recordings: recordings.length,
     replayViews: stats.replayViews,
-    watchedReplay: replayViewers,
-    landingVisits: pageVisitors,
-    registered,
+    funnel: { landingVisits: pageVisitors, registered, attendedLive, watchedReplay: replayViewers },
     watch: seconds > 0 ? { seconds, people: attendedLive, curve: retentionCurve.values } : NOT_WATCHED,
   } satisfies Occasion
 }
