@@ -56,7 +56,7 @@ it.each([
       registration_state: 'closed',
       scheduled_start: '2020-01-01T10:00:00Z',
     },
-    'Registration closed',
+    'Not started',
   ],
   [{ ...ENDED, replay_signup: false }, 'Verify & watch the replay'],
   [

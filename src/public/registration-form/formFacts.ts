@@ -28,6 +28,10 @@ export function readFormFacts({ event, eventState: state, registrationUnavailabl
   }
 }
 
+/** Whoever lets people in one by one, or by a passcode, may have sold the places. */
+export const isFreeForAll = ({ event }: Pick<LandingProps, 'event'>): boolean =>
+  event.approval_mode !== 'manual' && !event.require_passcode
+
 function chooseUnavailableLabel(registrationState: string): string {
   if (registrationState === 'not_open') return text('Registration opens soon')
   return registrationState === 'closed' ? text('Registration closed') : text('Registration unavailable')

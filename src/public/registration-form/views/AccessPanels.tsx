@@ -1,4 +1,5 @@
 import { firstText } from '@protocol/fields'
+import { NEVER_STARTED, wasNeverStarted } from '../../model/event-state/eventQuestions'
 import { useShownForm } from '../formContext'
 import { BackToAccess, FormTitle, TextButton, VerifyLink, WideButton } from '../pieces/controls'
 import { CountdownBoxes, useStartCountdown } from '../pieces/CountdownBoxes'
@@ -37,7 +38,14 @@ export function OpenAccessPanel() {
 }
 
 export function ClosedCard() {
-  const { t } = useShownForm()
+  const { t, event, eventState } = useShownForm()
+  if (event.open_access && wasNeverStarted(event))
+    return (
+      <div role="status" className="flex flex-col gap-2 text-center">
+        <FormTitle>{t(eventState.label)}</FormTitle>
+        <p className="text-pretty text-muted-foreground">{t(NEVER_STARTED)}</p>
+      </div>
+    )
   return (
     <div role="status" className="flex flex-col gap-5 text-center">
       <BackToAccess />

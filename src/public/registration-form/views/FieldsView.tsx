@@ -5,6 +5,7 @@ import { useBrandAppName } from '@/lib/branding/WhiteLabelBrandingProvider'
 import { readTypeLabel } from '../../model/landing/landingContent'
 import { readQuestions } from '../../model/page/registrationQuestions'
 import { type ShownForm, useShownForm } from '../formContext'
+import { isFreeForAll } from '../formFacts'
 import { BackToAccess, FormTitle, VerifyLink, WideButton } from '../pieces/controls'
 import { StartCountdown } from '../pieces/CountdownBoxes'
 import { QuestionField, SmsReminderConsentBox, TextField } from '../pieces/fields'
@@ -39,7 +40,8 @@ function EditorialHeading() {
         <span>{t(readTypeLabel(event))}</span>
       </p>
       <h2 className="editorial-serif text-3xl">
-        {t('Free')} · {status}
+        {isFreeForAll({ event }) && `${t('Free')} · `}
+        {status}
       </h2>
     </header>
   )

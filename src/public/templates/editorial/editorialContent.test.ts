@@ -23,6 +23,15 @@ it.each([
   expect(editorialSeatsLabel(page, { seatsLeft: 0 } as LandingContent, translate)).toBe(expected)
 })
 
+it.each([
+  [{ approval_mode: 'auto' }, 'Free registration'],
+  [{ approval_mode: 'manual' }, 'Registration open'],
+  [{ require_passcode: true }, 'Registration open'],
+])('calls an event free where everybody gets a place by themselves: %j', (event, expected) => {
+  const page = { event, eventState: {} } as LandingProps
+  expect(editorialSeatsLabel(page, { seatsLeft: null } as LandingContent, translate)).toBe(expected)
+})
+
 it('says only what the host has entered: no capacity without a limit, no segments without an agenda', () => {
   const host = { name: 'June Ashby' }
   const content = {

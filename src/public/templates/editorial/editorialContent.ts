@@ -2,6 +2,7 @@ import { text, type Translate } from '@/lib/language/translate'
 import { getViewerTimeZone } from '@/lib/time/timeZones'
 import { formatDateInTimeZone } from '@/lib/time/zoneFormats'
 import type { LandingContent } from '../../model/landing/landingContent'
+import { isFreeForAll } from '../../registration-form/formFacts'
 import type { LandingProps } from '../../registration-form/registrationTypes'
 
 /** The visitor's own day, as in the line with the time: the event's may be the day after. */
@@ -24,7 +25,8 @@ export function editorialSeatsLabel(
   if (seatsLeft !== null) return t('{count} seats left', { count: seatsLeft })
   if (seats === 1) return t('1 seat available')
   if (seats) return t('{count} seats available', { count: seats })
-  return eventState.is_evergreen ? t('Instant access') : t('Free registration')
+  if (eventState.is_evergreen) return t('Instant access')
+  return isFreeForAll({ event }) ? t('Free registration') : t('Registration open')
 }
 
 /** The agenda, or the highlights of an event without one. */

@@ -43,13 +43,16 @@ const SCREENS: Record<ClosedState, [icon: LucideIcon, title: string, description
 interface ClosedGateScreenProps extends ScreenBrand {
   state: ClosedState
   webinarId: string
-  /** Given where the room will hold another meeting. */
+  /** Given where the room may hold another meeting. */
   onWaitForNext?: () => void
 }
 
 function wayOn({ state, webinarId, onWaitForNext }: ClosedGateScreenProps) {
-  if ((state === 'ended' || state === 'event-cancelled') && onWaitForNext)
+  if (state === 'ended' && onWaitForNext)
     return { actionLabel: text('Join the next session'), onAction: onWaitForNext }
+  // Nothing may be planned, but hosts also agree on another time and name the same link.
+  if (state === 'event-cancelled' && onWaitForNext)
+    return { actionLabel: text('Wait for the host anyway'), onAction: onWaitForNext }
   if (state === 'link-invalid' && webinarId)
     return {
       actionLabel: text('Register'),
