@@ -59,6 +59,9 @@ function partsOf(state: RoomState): Part[] {
 
 type Change = [name: string, body: string | null]
 
+/** Whom the last session has put out. It is read back with the parts of a session, and is none of them. */
+const FORMER_REMOVALS = 'former removals'
+
 /** A busy chat changes all the time and is long, so only what differs is looked at. A changed message is a new object. */
 function changesOfChat(before: readonly KeptMessage[], now: readonly KeptMessage[]): Change[] {
   if (before === now) return []
@@ -89,7 +92,10 @@ export class KeptSession {
     const state = this.#room.record()
     // Nothing stays of a session that is over, also when the next one has begun at once.
     if (stored.size > 0 && stored.get('field sessionId') !== JSON.stringify(state?.sessionId)) {
-      sessionParts.remove(this.#room.id)
+      const { id, formerRemovals } = this.#room
+      sessionParts.remove(id)
+      if (formerRemovals?.removals.length)
+        sessionParts.write(id, [[FORMER_REMOVALS, JSON.stringify(formerRemovals)]])
       this.#stored = new Map()
       this.#messages = []
     }
@@ -113,6 +119,10 @@ export class KeptSession {
     for (const { name, body } of this.#platform.sessionParts.read(room.id)) {
       const [, kind = '', key = ''] = /^(\S+) (.*)$/s.exec(name) ?? []
       const value: unknown = JSON.parse(body)
+      if (name === FORMER_REMOVALS) {
+        room.formerRemovals = value as LiveRoom['formerRemovals']
+        continue
+      }
       const receipts = room.receipts.get(kind)
       if (receipts) receipts.restore(JSON.parse(key) as string, value)
       else if (kind === 'field') fields[key] = value

@@ -46,6 +46,9 @@ it('keeps somebody out whom the host has banned, also when the room ran empty an
   const stan = await test.page('Stan', { door: { registrationDevice: 'stan' } }).enter()
   await hana.ask('meeting-state:ban', { participantId: stan.participantId })
   await leave(hana)
+  // Meanwhile the empty room's session has ended, and the host's computer was off.
+  await test.platform.call('POST', '/local/clock', { body: { aheadMs: 5 * 60_000 } })
+  await test.platform.restart()
   const again = await test.host({ door }).enter()
   const newTab = () => test.page('Stan', { door: { registrationDevice: 'stan', freshRoomEntry: true } })
   expect((await newTab().askDoor()).status).toBe(403)
