@@ -21,7 +21,9 @@ it('counts who came, took part and bought in a webinar, whose room wears its bra
   const link = mails.find(({ to }) => to === person.email)?.text ?? ''
 
   const room: string = webinar.roomId
-  const hana = await live.host({ room, join: { scheduledMeetingId: webinar.id } }).enter()
+  const comeAsHost = () => live.host({ room, join: { scheduledMeetingId: webinar.id } }).enter()
+  await (await comeAsHost()).ask('meeting-state:end')
+  const hana = await comeAsHost()
   expect((await hana.snapshot()).body.snapshot.brandKit).toMatchObject({ brandKitId: kit.id })
   await live.moveClock(5 * MINUTE_MS)
   await hana.ask('meeting-state:session-update', { webinarStarted: true })
@@ -95,7 +97,9 @@ it('counts who came, took part and bought in a webinar, whose room wears its bra
   )
   // Neither the five minutes of preparation nor the team's talk afterwards are part of the show.
   const { data } = await call('GET', '/rooms/get-saved-session?search=Growing')
-  expect(data).toMatchObject([{ duration: 7, attendedCount: 1, registrantCount: 1 }])
+  expect(data).toMatchObject([{ duration: 7, attendedCount: 1, registrantCount: 1 }, { duration: 1 }])
+  // Nobody has attended the rehearsal.
+  expect(data[1]).not.toHaveProperty('registrantCount')
 })
 
 /** Plans a session and enters it as its host. */

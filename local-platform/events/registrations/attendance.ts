@@ -87,13 +87,20 @@ export function listEarlierAttendance({ records }: Platform, webinarId: string, 
   return one ? earlier.list({ webinarId, meetingEndedAt: one.meetingEndedAt }) : []
 }
 
-/** How many had a seat at a meeting that was held, and how many of them came. */
-export function countAttendance(platform: Platform, webinarId: string, atMs: number) {
+/** How many had a seat at a meeting that was held, and how many of them came: nobody, where only its hosts rehearsed. */
+export function countAttendance(
+  platform: Platform,
+  webinarId: string,
+  { startedAt, lastSeenAt }: { startedAt: number; lastSeenAt: number },
+) {
   const session = sessionsIn(platform).get(webinarId)
-  if (session && !isOfLatestMeeting(session, atMs)) {
-    const seated = listEarlierAttendance(platform, webinarId, atMs)
+  if (session && !isOfLatestMeeting(session, startedAt)) {
+    const seated = listEarlierAttendance(platform, webinarId, startedAt)
     return { registrants: seated.length, attended: seated.filter((one) => one.attendedLive).length }
   }
+  const isOfMeeting = (run: SessionRun) =>
+    Date.parse(run.startedAt) <= lastSeenAt && !(run.endedAt && Date.parse(run.endedAt) < startedAt)
+  if (session && !listRuns(session).some(isOfMeeting)) return { registrants: 0, attended: 0 }
   const seated = {
     webinarId,
     type: noneOf(['replay']),

@@ -26,9 +26,9 @@ function showStart(startedAt: number, timeZone: string) {
   }
 }
 
-function countRegistrants(platform: Platform, { eventId, startedAt }: StoredSession) {
-  if (!eventId) return {}
-  const { registrants, attended } = countAttendance(platform, eventId, startedAt)
+function countRegistrants(platform: Platform, session: StoredSession) {
+  if (!session.eventId) return {}
+  const { registrants, attended } = countAttendance(platform, session.eventId, session)
   return registrants > 0 ? { registrantCount: registrants, attendedCount: attended } : {}
 }
 
