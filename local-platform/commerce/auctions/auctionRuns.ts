@@ -2,9 +2,10 @@ import type { ShownBid } from '@protocol/room/auctions'
 import type { StageElement } from '@protocol/room/records'
 import { type AuctionPayload, readAuction } from '@/elements/records/auction/auction'
 import { auctionSessionIn, isAuctionOver } from '@/elements/records/auction/bidding'
+import { text } from '@/lib/language/text'
 import type { Stored } from '../../ground/storage/records'
 import { runsRoom } from '../../live/rooms/roles'
-import { notAllowed } from '../../live/socket/denied'
+import { Denied, notAllowed } from '../../live/socket/denied'
 import type { Seat } from '../../live/socket/seat'
 import type { Platform } from '../../platform'
 import { findSale } from './auctionBills'
@@ -20,6 +21,9 @@ import {
 
 const MINUTE_MS = 60_000
 const SHOWN_BIDS = 3
+const LOT_HAS_BIDS = text(
+  'People have bid on this lot, so it stays as it is on stage. End its auction before you put up another.',
+)
 
 export const isoOf = (ms: number): string => new Date(ms).toISOString()
 
@@ -113,6 +117,13 @@ const isLeft = ({ status, roomSessionId, terms }: Run, now: AuctionPayload, sess
     terms.item.name !== now.item.name ||
     terms.starting_price !== now.starting_price)
 
+const lotOf = ({ item: { name, description, images } }: AuctionPayload) =>
+  JSON.stringify([name, description, images])
+
+/** Whether people are bidding on something else than what the element shows now. */
+const isForAnotherLot = ({ status, totalBids, terms }: Run, now: AuctionPayload): boolean =>
+  status === 'active' && totalBids > 0 && lotOf(terms) !== lotOf(now)
+
 /**
  * The run of an auction that goes on stage: the open one, else a new one. An ended one stays through an edit, and
  * comes back within the session while its winner has yet to pay.
@@ -125,8 +136,10 @@ export function ensureAuctionSession(seat: Seat, element: StageElement, isEdit: 
   // A run is one for all stages, so a lot on which people bid is nobody else's to show on another one.
   const isBidOn = last?.startedAt && !isAuctionOver(last) && last.roomSessionId === seat.state.sessionId
   if (isBidOn && !isAuctioneer(seat)) throw notAllowed()
+  const isTaken = last && isForAnotherLot(last, terms)
+  if (isTaken && isBidOn) throw new Denied('lot_has_bids', LOT_HAS_BIDS)
   // It belongs to the session in which people bid, whenever it was first shown.
-  if (last && !isAuctionOver(last) && !isLeft(last, terms, seat.state.sessionId))
+  if (last && !isAuctionOver(last) && !isTaken && !isLeft(last, terms, seat.state.sessionId))
     return runs.update(last.id, { terms, roomSessionId: seat.state.sessionId })
   const stays = last?.roomSessionId === seat.state.sessionId && (isEdit || awaitsPayment(platform, last))
   return stays ? last : openRun(seat, { elementId: element.id, terms })

@@ -84,6 +84,38 @@ describe('bidding', () => {
     expect(await session()).toMatchObject({ status: 'scheduled', highest_bid: null })
   })
 
+  it('takes no other lot while people bid on this one: their bids were not for that', async () => {
+    const { hana, gus, bid, session, shownTo } = await runAuction()
+    const change = (item: object, terms: object = {}) => {
+      const data = { item: { name: 'Print', ...item }, ...terms }
+      return hana.ask('meeting-state:element-add', {
+        element: { id: 'lot', type: 'auction', name: 'Print', data },
+      })
+    }
+    expect((await change({ name: 'Prints' })).ok).toBe(true)
+    expect((await change({})).ok).toBe(true)
+    await bid(gus, 100)
+    for (const item of [{ name: 'Vase' }, { description: 'A copy' }, { images: ['/vase.png'] }])
+      expect((await change(item)).reason).toBe('lot_has_bids')
+    expect((await change({}, { reserve_price: 90 })).ok, 'its terms may change').toBe(true)
+    expect(await shownTo(gus)).toMatchObject({
+      item: { name: 'Print' },
+      _auctionSession: { highest_bid: 100 },
+    })
+
+    // The meeting ends before the auction, and the next one begins with another lot.
+    await hana.ask('meeting-state:end')
+    const again = await live.host().enter()
+    const data = { item: { name: 'Vase' } }
+    await again.ask('meeting-state:element-add', {
+      element: { id: 'lot', type: 'auction', name: 'Vase', data },
+    })
+    expect(await session(again)).toMatchObject({ status: 'scheduled', highest_bid: null })
+    await live.moveClock(20 * MINUTE_MS)
+    const [order] = live.platform.records.of(ORDERS).list({}, { descending: true })
+    expect(order).toMatchObject({ customerName: 'Gus', lines: [{ name: 'Print' }] })
+  })
+
   it.each(['close-rooms', 'remove-room', 'time'])(
     'stands still when its breakout room is gone by "%s", and its host hears of that',
     async (how) => {
