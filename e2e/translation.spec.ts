@@ -37,11 +37,12 @@ async function meetInTwoLanguages(hana: Person, gus: Person) {
   await gus.enters()
   await hana.presses('Captions')
   await hana.reads('Live translation for this meeting')
+  // Her captions were on before translation, and his come after it.
+  await flips(hana, 'Turn live captions on')
   expect(await hasLoadedClient(hana)).toBe(false)
   await flips(hana, 'Turn live translation on for this meeting')
   await hana.reads('On. Everyone can pick their own language.')
   expect(await hasLoadedClient(hana)).toBe(true)
-  await flips(hana, 'Turn live captions on')
   await gus.turnsCaptionsOn('Spanish')
   await gus.presses('Captions')
   await flips(gus, 'Turn translated voice on')

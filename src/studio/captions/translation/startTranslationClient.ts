@@ -9,6 +9,7 @@ import { watch, watchAll } from '../../state/watch'
 import { captionsOf } from '../captionsOf'
 import { requestedChannelOf } from '../service/requestedChannel'
 import type { TranslationMode } from './followTransport'
+import { joinWithCaptions } from './joinWithCaptions'
 import { followLocalVoiceOrders } from './local-voice/followLocalVoiceOrders'
 import { ListeningRestore } from './native/ListeningRestore'
 import { showTranslatedCaptions } from './showTranslatedCaptions'
@@ -108,5 +109,6 @@ export async function startTranslationClient(
   )
   lowerSpeakers(studio, client, signal)
   showTranslatedCaptions(studio, client, signal)
+  joinWithCaptions(studio, client, signal)
   return client
 }
