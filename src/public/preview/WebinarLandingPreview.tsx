@@ -38,6 +38,8 @@ function WebinarLandingPreview({
     duration_minutes: Number(form.duration_minutes) || 60,
     host_name: form.host_name,
     brand_name: brandName,
+    session_type: 'webinar',
+    require_registration: form.require_registration,
     require_passcode: form.require_passcode,
     waiting_room_enabled: form.waiting_room_enabled,
     cta_text: form.cta_text,
