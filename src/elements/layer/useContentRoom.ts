@@ -30,8 +30,10 @@ export function useContentRoom(
   const isWanted = elements.some(({ type }) => BESIDE_PEOPLE.includes(type))
   const bands = bandsOf(elements)
   const top = bands.top > 0 ? `calc(var(--studio-top-inset, 0px) + ${bands.top}rem)` : undefined
+  // A sound's bar is shown for as long as it plays. Other controls are of use for a moment.
+  const hasSoundBar = shelfPx > 0 && elements.some(({ type }) => type === 'audio')
   const bottom =
-    bands.foot > 0
+    bands.foot > 0 || hasSoundBar
       ? `calc(${shelfPx}px + var(${STAGE_VARIABLES.canvasBottom}, 0px) + ${bands.foot}rem)`
       : undefined
   const box = useLive(contentRoom, (room) => room.box)

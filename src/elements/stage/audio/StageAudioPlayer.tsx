@@ -14,6 +14,7 @@ import { useStageDockTarget } from '@/components/stage-docks/stageDocks'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
+import { OnControlShelf } from '../../layer/ControlShelf'
 import { readAudio, type AudioPayload } from '../../records/media/audio'
 import { readPlaybackRuntime } from '../../records/media/playback'
 import { BarButton, TapToHearButton } from '../playback/barControls'
@@ -90,7 +91,7 @@ function AudioOverlay(props: OverlayProps) {
     isPlaying && (
       <div role="status" className="hv-stage-pill pointer-events-none animate-rise">
         <Music aria-hidden className="size-4 shrink-0 animate-breathe text-stage-success" />
-        <span className="max-w-72 truncate">
+        <span className="hv-sound-name max-w-72 truncate">
           {audio.name ? t('Playing: {name}', { name: audio.name }) : t('Audio playing')}
         </span>
       </div>
@@ -98,14 +99,24 @@ function AudioOverlay(props: OverlayProps) {
   )
 }
 
-/** Low in the stage's dock, clear of a video's or a deck's bar; without a dock, low in the box or the window. */
-function OverlayPlace({ embedded, children }: { embedded: boolean; children: ReactNode }) {
+interface PlaceProps {
+  embedded: boolean
+  isHost: boolean
+  children: ReactNode
+}
+
+/**
+ * A host's bar stands among the controls at the stage's foot, for which the tiles make room. A guest's word stands low in
+ * the stage's dock, clear of a video's or a deck's bar. Without a dock both are low in the box or the window.
+ */
+function OverlayPlace({ embedded, isHost, children }: PlaceProps) {
   const dock = useStageDockTarget('audio')
   const place = (position: string) => (
     <div className={cn('pointer-events-none inset-x-3 flex justify-center', position)}>{children}</div>
   )
   if (embedded) return place('absolute bottom-3')
   if (!dock) return place('fixed bottom-24 z-40')
+  if (isHost) return <OnControlShelf>{place('min-w-0 basis-full')}</OnControlShelf>
   return createPortal(
     place(
       'absolute bottom-[calc(var(--hv-control-shelf,var(--studio-canvas-bottom-inset,0px))+min(5rem,12%))]',
@@ -130,7 +141,7 @@ function PlayingAudio({ audio, ...props }: StageAudioPlayerProps & { audio: Audi
     <>
       <audio ref={media} data-stage-audio preload="auto" aria-hidden tabIndex={-1} />
       {!props.isUnseen && (
-        <OverlayPlace embedded={embedded}>
+        <OverlayPlace embedded={embedded} isHost={isHost}>
           <AudioOverlay {...{ shared, audio, isHost, embedded }} onStop={props.onStop ?? props.onAudioEnd} />
         </OverlayPlace>
       )}
