@@ -43,7 +43,8 @@ export interface Bid {
   paddle: number
   amountMinor: number
   bidType: 'bid' | 'buy_now'
-  status: 'winning' | 'outbid' | 'won'
+  /** "void": its bidder was blocked. */
+  status: 'winning' | 'outbid' | 'won' | 'void'
   bidNumber: number
 }
 

@@ -3,6 +3,7 @@ import type { StageElement } from '@protocol/room/records'
 import { type AuctionPayload, readAuction } from '@/elements/records/auction/auction'
 import { auctionSessionIn, isAuctionOver } from '@/elements/records/auction/bidding'
 import { text } from '@/lib/language/text'
+import { noneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import { runsRoom } from '../../live/rooms/roles'
 import { Denied, notAllowed } from '../../live/socket/denied'
@@ -149,7 +150,7 @@ function latestBids({ records }: Platform, { id, terms }: Stored<Run>): ShownBid
   if (terms.auction_type === 'silent' || !terms.branding.showBidHistory) return []
   return records
     .of(BIDS)
-    .list({ sessionId: id }, { descending: true, limit: SHOWN_BIDS })
+    .list({ sessionId: id, status: noneOf(['void']) }, { descending: true, limit: SHOWN_BIDS })
     .map(({ bidNumber, amountMinor, paddle }) => ({
       bid_number: bidNumber,
       amount: dollarsOf(amountMinor),

@@ -195,6 +195,21 @@ describe('bidding', () => {
     expect((await shownTo(gus))._auctionSession.highest_bid).toBeNull()
   })
 
+  it('strikes a mistyped bid out for good when its bidder is blocked and let bid again', async () => {
+    const { hana, gus, eve, ask, bid, session, shownTo, standing } = await runAuction()
+    const { user_id: userId } = (await standing(gus)).own
+    const joker = await live.page('Joker').enter()
+    const set = (status: string, id = userId) => ask(hana, 'set-bidder', { userId: id, terms: { status } })
+    await bid(gus, 1_000)
+    for (const status of ['blocked', 'active']) await set(status)
+    expect((await shownTo(eve))._auctionBids).toEqual([])
+    await bid(gus, 100)
+    await bid(eve, 120)
+    await bid(joker, 900_000)
+    await set('blocked', (await standing(joker)).own.user_id)
+    expect(await session()).toMatchObject({ highest_bid: 120 })
+  })
+
   it.each(['kick', 'ban'])('takes the lead from a bidder whom the host puts out by "%s"', async (how) => {
     const { hana, gus, eve, bid, session } = await runAuction()
     await bid(eve, 100)

@@ -8,7 +8,7 @@ import {
   isBuyNowOffered,
   minimumBidCents,
 } from '@/elements/records/auction/bidding'
-import { noneOf } from '../../ground/storage/conditions'
+import { noneOf, oneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import {
@@ -122,7 +122,10 @@ export function decideBid(platform: Platform, runId: string, who: Bidding, amoun
   })
 }
 
-/** Takes the lead from a bidder whom the host has blocked, and gives it to the highest bid that is left. */
+/**
+ * Strikes out the bids of those whom the host has blocked, for good: it is also how a mistyped one is cleared. If one of them
+ * led, the highest bid that is left does now.
+ */
 export function withdrawBlockedLead(platform: Platform, run: Stored<Run>): Stored<Run> {
   const { records } = platform
   const sessionId = run.id
@@ -130,12 +133,14 @@ export function withdrawBlockedLead(platform: Platform, run: Stored<Run>): Store
     .of(BIDDERS)
     .list({ sessionId })
     .flatMap(({ userId, terms }) => (terms.status === 'blocked' ? userId : []))
-  if (isAuctionOver(run) || !blocked.includes(run.highestBidder ?? '')) return run
+  if (isAuctionOver(run) || blocked.length === 0) return run
   const bids = records.of(BIDS)
   return records.together(() => {
-    const lead = bids.find({ sessionId, status: 'winning' })
-    if (lead) bids.update(lead.id, { status: 'outbid' })
-    const left = { sessionId, userId: noneOf(blocked) }
+    const left = { sessionId, status: noneOf(['void']) }
+    for (const { id } of bids.list({ ...left, userId: oneOf(blocked) })) bids.update(id, { status: 'void' })
+    for (const { id } of records.of(BIDDERS).list({ sessionId, userId: oneOf(blocked) }))
+      records.of(BIDDERS).update(id, { highestMinor: 0 })
+    if (!blocked.includes(run.highestBidder ?? '')) return run
     const highest = bids.find(left, { orderBy: 'amountMinor', descending: true })
     // Of two equal sealed bids the earlier one leads.
     const next = highest && bids.find({ ...left, amountMinor: highest.amountMinor })
