@@ -1,6 +1,7 @@
 import { textOf } from '@protocol/fields'
 import { FLAGGED_STORAGE_GB } from '@protocol/partners/agency'
 import { text } from '@/lib/language/text'
+import { formatInEnglish } from '@/lib/minorUnits'
 import { USERS } from '../../accounts/users/users'
 import type { Platform } from '../../platform'
 import { CLIENT_MEMBERS } from '../../workspace/members/clientMembers'
@@ -31,7 +32,7 @@ function notePayment(platform: Platform, paymentId: string) {
   if (tier !== 'Whitelabel') return
   const { name } = platform.records.of(USERS).update(customerId, { whitelabelEnabled: true })
   const agency = agencyOf(platform, customerId)
-  const summary = `$${(paidCents / 100).toFixed(2)}`
+  const summary = formatInEnglish(paidCents, 'USD')
   logActivity(platform, agency, {
     type: 'billing',
     actionLabel: text('Payment received'),

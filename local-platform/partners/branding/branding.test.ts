@@ -11,7 +11,11 @@ it('tells every visitor of an agency domain whose brand it is, and nothing for o
   const resolve = async (host: string) =>
     (await platform.call('GET', `/api/users/whitelabel/resolve?hostname=${host}&v=2`)).body
   const { data } = await resolve('Brand.example.com')
-  expect(data).toMatchObject({ isWhiteLabeled: true, appName: 'Northlight Live' })
+  expect(data).toMatchObject({
+    isWhiteLabeled: true,
+    appName: 'Northlight Live',
+    supportEmail: 'help@northlight.example.com',
+  })
   expect(data.accountId).toMatch(/^[0-9a-f]{24}$/)
   // A page takes only an own null for "no brand here"; anything else counts as a failure.
   expect(await resolve('elsewhere.example.com')).toEqual({ success: true, data: null })

@@ -10,13 +10,22 @@ export const brandingFamily: Family = {
       const owner = records.of(AGENCIES).find({ domain, domainVerified: true })?.ownerId
       const agency = owner && findAgency({ records }, owner)
       if (!agency) return { success: true, data: null }
-      const { ownerId: accountId, name: appName, logoUrl, faviconUrl, fontFamily } = agency
+      const { ownerId: accountId, name: appName, logoUrl, faviconUrl, fontFamily, supportEmail } = agency
       // An agency's accent marks what went well; the theme's "accent" is the ground of whatever is hovered.
       const { primary, accent: success, sidebarBg } = agency.colors
       const colors = { primary, success, sidebarBg }
       return {
         success: true,
-        data: { accountId, isWhiteLabeled: true, appName, logoUrl, faviconUrl, colors, fontFamily },
+        data: {
+          accountId,
+          isWhiteLabeled: true,
+          appName,
+          logoUrl,
+          faviconUrl,
+          colors,
+          fontFamily,
+          supportEmail,
+        },
       }
     })
   },

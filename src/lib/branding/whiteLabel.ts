@@ -19,6 +19,8 @@ export interface WhiteLabelBranding {
   custom_css?: string
   faviconUrl?: string
   favicon_url?: string
+  /** Whom the agency's members write to. */
+  supportEmail?: string
 }
 
 export interface ResolveWhiteLabelOptions {

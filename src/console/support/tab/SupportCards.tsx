@@ -3,6 +3,7 @@ import { Activity, ArrowUpRight, BookOpen, type LucideIcon, Mail, MonitorPlay, R
 import type { ReactNode } from 'react'
 import { Badge } from '@/components/ui/Badge'
 import { requestJson } from '@/lib/api/requestJson'
+import { useBrandingContext } from '@/lib/branding/WhiteLabelBrandingProvider'
 import { text, useTranslation } from '@/lib/language/translate'
 import {
   HELP_CENTER_BASE_URL,
@@ -35,7 +36,6 @@ const LINKS = [
     description: text('All guides in one place'),
     href: HELP_CENTER_BASE_URL,
   },
-  { icon: Mail, title: text('Email support'), description: SUPPORT_EMAIL, href: `mailto:${SUPPORT_EMAIL}` },
 ]
 
 function CardFace({ icon: Icon, title, children }: { icon: LucideIcon; title: string; children: ReactNode }) {
@@ -99,10 +99,13 @@ function StatusCard() {
 /** The state of the service, and the ways to help outside the console. */
 export function SupportCards() {
   const t = useTranslation()
+  // On an agency's own site, its members are its customers.
+  const address = useBrandingContext()?.branding?.supportEmail || SUPPORT_EMAIL
+  const mail = { icon: Mail, title: text('Email support'), description: address, href: `mailto:${address}` }
   return (
     <div className="grid gap-2 sm:grid-cols-2 lg:grid-cols-1">
       <StatusCard />
-      {LINKS.map(({ icon, title, description, href }) => (
+      {[...LINKS, mail].map(({ icon, title, description, href }) => (
         <a
           key={title}
           href={href}
