@@ -134,8 +134,8 @@ async function letIn(host: TestPage, name: string) {
   return page.enter()
 }
 
-async function plan(token: string | undefined, type: string) {
-  const body = { title: 'Next', room_id: 'demo', session_type: type, scheduled_start: new Date() }
+async function plan(token: string | undefined, type: string, more: object = {}) {
+  const body = { title: 'Next', room_id: 'demo', session_type: type, scheduled_start: new Date(), ...more }
   const { id } = (await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
   return test.host({ join: { scheduledMeetingId: id, sessionName: 'Next' } }).enter()
 }
@@ -231,4 +231,29 @@ it('lets nobody who has only watched a talk watch the next one, where newcomers 
   await stan.next('meeting-state:ended')
   await bea.ask('meeting-state:chat-message', { message: { id: 'b', message: 'quandahl' }, delivery: {} })
   expect(isWordIn('quandahl', stan.everHeard)).toBe(false)
+})
+
+it('lets a former guest’s co-host from outside watch no other guest', async () => {
+  const email = 'other@example.com'
+  const cole = test.page('Cole', { token: await test.platform.signIn(email) })
+  const hana = await plan(await test.platform.signIn(), 'meeting', {
+    duration_minutes: 30,
+    co_host_emails: [email],
+  })
+  await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
+  const ann = await letIn(hana, 'Ann')
+  await cole.askDoor()
+  const seat = {
+    viewerSessionId: cole.participantId,
+    admissionGrant: cole.grant,
+    authToken: cole.settings.token,
+  }
+  expect(await (await cole.connect()).ask('meeting-state:viewer-join', seat)).toMatchObject({ ok: true })
+  await test.moveClock(25 * 60_000)
+  await ann.ask('meeting-state:leave', { leftOnPurpose: true })
+  await test.moveClock(27 * 60_000)
+  const bea = await letIn(hana, 'Bea')
+  await cole.next('meeting-state:ended')
+  await bea.ask('meeting-state:chat-message', { message: { id: 'b', message: 'quandahl' }, delivery: {} })
+  expect(isWordIn('quandahl', cole.everHeard)).toBe(false)
 })

@@ -135,6 +135,13 @@ export function releaseSeat(live: Live, room: LiveRoom, seat: ViewerSeat, reason
   announce(live, room, 'left', seat, { reason })
 }
 
+/** Somebody watches no longer, and has to ask the door anew. */
+export function putOffViewer(live: Live, room: LiveRoom, state: RoomState, seat: ViewerSeat) {
+  room.tellOne(seat.place, 'meeting-state:ended', undefined)
+  releaseSeat(live, room, seat, 'left')
+  state.admittedIds = state.admittedIds.filter((id) => id !== seat.doorId)
+}
+
 /** Frees the seats to which nobody has come, or a script could fill a session with people who are not there. */
 export function releaseUnusedSeats(live: Live, room: LiveRoom) {
   const now = live.platform.clock.now()

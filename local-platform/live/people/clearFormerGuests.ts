@@ -1,9 +1,10 @@
 import { isManagerRole } from '@protocol/roles'
-import { releaseSeat } from '../audience/seats'
+import { putOffViewer } from '../audience/seats'
 import { forgetFormerGuests } from '../doors/forgetAbsentGuests'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected } from '../rooms/place'
+import { isDoorShut } from '../rooms/rights'
 import { dropRole, roleOf } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { clearForNextGuest } from '../stage/clearForNextGuest'
@@ -16,15 +17,10 @@ import { guestsOfTalks, isOfFormerGuest } from './talks'
  */
 function endWatchingOfFormerGuests(live: Live, room: LiveRoom, state: RoomState) {
   if (state.sessionType !== 'meeting') return
-  const { meetingLocked, waitingRoomEnabled } = state.hostControls
-  const isDoorShut = meetingLocked || waitingRoomEnabled
   for (const seat of room.audience.seats.values()) {
-    const { id, doorId, place } = seat
-    const mayStay = !isDoorShut || place.standing !== null
-    if (mayStay && !isOfFormerGuest(room, id, place.person.name)) continue
-    room.tellOne(place, 'meeting-state:ended', undefined)
-    releaseSeat(live, room, seat, 'left')
-    state.admittedIds = state.admittedIds.filter((one) => one !== doorId)
+    const { id, place } = seat
+    const mayStay = !isDoorShut(state) || place.standing !== null
+    if (!mayStay || isOfFormerGuest(room, id, place.person.name)) putOffViewer(live, room, state, seat)
   }
   forgetFormerGuests(room, state)
 }

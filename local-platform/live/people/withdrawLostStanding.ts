@@ -1,9 +1,10 @@
 import { isManagerRole } from '@protocol/roles'
+import { putOffViewer } from '../audience/seats'
 import { withdrawUids } from '../doors/mediaUidOwners'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
-import { maySend } from '../rooms/rights'
+import { isDoorShut, maySend } from '../rooms/rights'
 import { dropRole, roleOf } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { tellHostPresence } from '../waiting-room/hostPresence'
@@ -45,8 +46,13 @@ export function withdrawLostStanding(live: Live, ownerId: string | null, userId:
     const { state } = room
     if (!state || (ownerId !== null && room.ownerId !== ownerId) || presentStandingOf(live, room, userId))
       continue
-    for (const { place } of room.audience.seats.values())
-      if (place.person.accountUserId === userId) place.standing = null
+    for (const seat of room.audience.seats.values()) {
+      const { place } = seat
+      if (place.person.accountUserId !== userId || !place.standing) continue
+      place.standing = null
+      // Nothing else has led them past the waiting room, and hosts may see the next guest by now.
+      if (state.sessionType === 'meeting' && isDoorShut(state)) putOffViewer(live, room, state, seat)
+    }
     // Also what they held on a visit that is over: it would be theirs again when they come back.
     for (const [participantId, accountId] of Object.entries(state.identities)) {
       if (accountId !== userId) continue

@@ -20,6 +20,10 @@ export const mayUseWhiteboard = (state: RoomState, participantId: string, stageS
 /** Whether the person's camera and microphone belong into the room: an audience only watches. */
 export const maySend = (state: RoomState, participantId: string) => roleOf(state, participantId) !== 'viewer'
 
+/** Whether newcomers have to be let in, or stay outside. */
+export const isDoorShut = ({ hostControls }: RoomState): boolean =>
+  hostControls.meetingLocked || hostControls.waitingRoomEnabled
+
 /** Whether somebody watches a planned live stream from within the room while it is off air: its hosts are among themselves. */
 export const waitsForStream = (state: RoomState, { standing, person }: Place): boolean =>
   isPaused(state) && standing === null && !maySend(state, person.participantId)
