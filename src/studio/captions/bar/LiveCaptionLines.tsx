@@ -6,6 +6,8 @@ import { captionEntryKey, type CaptionSegment } from '../lines/captionLines'
 const EARLIER_LINES_SMALLER_REM = 0.125
 const LEADING = 1.4
 const AT_BOTTOM_PX = 8
+/** After a silence of this length, the stage gets back the room of a long sentence. */
+const QUIET_AFTER_MS = 20_000
 
 interface LinesProps {
   entries: readonly CaptionSegment[]
@@ -38,6 +40,10 @@ function useNewestWordsInView(entries: readonly CaptionSegment[]) {
     follow()
   }, [entries])
   useEffect(() => {
+    const quiet = setTimeout(() => setTallest(0), QUIET_AFTER_MS)
+    return () => clearTimeout(quiet)
+  }, [entries])
+  useEffect(() => {
     const resizes = new ResizeObserver(follow)
     if (area.current) resizes.observe(area.current)
     return () => resizes.disconnect()
@@ -52,8 +58,8 @@ function useNewestWordsInView(entries: readonly CaptionSegment[]) {
 }
 
 /**
- * The caption lines. Their area grows with what is being said, up to a quarter of the window, and never shrinks: the stage
- * does not move with every word.
+ * The caption lines. Their area grows with what is being said, up to a quarter of the window, and shrinks only after a
+ * silence: the stage does not move with every word.
  */
 export function LiveCaptionLines({ entries, captionTextSize }: LinesProps) {
   const t = useTranslation()
