@@ -41,13 +41,15 @@ function describeUpcoming(platform: Platform, session: EventRecord, forHost: boo
   ]
 }
 
-/** The session of a room that starts next; null when none is planned. */
-export async function findNextSession(platform: Platform, room: Stored<Room>, forHost: boolean) {
+/** The session of a room that starts next; for a host also one that they have planned elsewhere. Null when there is none. */
+export async function findNextSession(platform: Platform, room: Stored<Room>, hostId: string | null) {
   const sessions = sessionsIn(platform)
-  const inRoom = { ownerId: room.ownerId, roomId: oneOf([room.id, roomKeyOf(room)]) }
+  const forHost = hostId !== null
+  const inRoom = { roomId: oneOf([room.id, roomKeyOf(room)]) }
+  const wanted = { ownerId: room.ownerId, ...(forHost ? { anyOf: [inRoom, { createdBy: hostId }] } : inRoom) }
   const upcoming = []
   for (const time of startingWithin({ from: platform.clock.now() })) {
-    const ids = sessions.listPieces({ ...inRoom, ...time }, { orderBy: 'scheduledStart' }).flat()
+    const ids = sessions.listPieces({ ...wanted, ...time }, { orderBy: 'scheduledStart' }).flat()
     for (let from = 0; from < ids.length; from += MOST_AT_ONCE) {
       if (from > 0) await nextPiece()
       const some = sessions.getAll(ids.slice(from, from + MOST_AT_ONCE))

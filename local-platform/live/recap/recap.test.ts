@@ -70,13 +70,13 @@ it('sums up a webinar for a host who leaves it while a colleague stays in the ro
 
 it('names the next webinar of a room to guests, and a private meeting only to its host', async () => {
   const token = await test.platform.signIn()
-  const plan = (title: string, session_type: string, inHours: number) =>
+  const plan = (title: string, session_type: string, inHours: number, room_id = 'demo') =>
     test.platform.call('POST', '/api/entities/scheduled-meeting', {
       token,
       body: {
         title,
         session_type,
-        room_id: 'demo',
+        room_id,
         status: 'scheduled',
         scheduled_start: new Date(Date.now() + inHours * 3_600_000),
       },
@@ -87,6 +87,8 @@ it('names the next webinar of a room to guests, and a private meeting only to it
 
   expect(await ask()).toMatchObject({ next: { title: 'Launch', signup: 'register' }, forHost: false })
   expect(await ask(token)).toMatchObject({ next: { title: 'Board' }, forHost: true })
+  await plan('Sales', 'meeting', 1, 'sales')
+  expect(await ask(token)).toMatchObject({ next: { title: 'Sales' } })
   const rooms = test.platform.records.of(ROOMS)
   rooms.update(rooms.find({ roomPermalink: 'demo' })!.id, { sessionCoHosts: ['other@example.com'] })
   const outsider = await test.platform.signIn('other@example.com')

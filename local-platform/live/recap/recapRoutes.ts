@@ -87,7 +87,7 @@ export function recapRoutes(api: FastifyInstance, live: Live) {
     const caller = callers.find(request)
     // A co-host from outside has no part in what the workspace plans next.
     const forHost = caller?.accountId === record.ownerId && standingOf(caller, record) !== null
-    return { next: await findNextSession(live.platform, record, forHost), forHost }
+    return { next: await findNextSession(live.platform, record, forHost ? caller.user.id : null), forHost }
   })
 
   api.post('/meeting/submit-feedback', (request) => {
