@@ -64,7 +64,7 @@ function VideoFrame({ video, children }: { video: VideoPayload; children: ReactN
   return (
     <div
       className={cn(
-        'absolute aspect-video min-w-32 animate-rise overflow-hidden rounded-xl bg-black shadow-float ring-1 ring-white/15',
+        'absolute aspect-video min-w-32 animate-rise max-sm:min-w-48 overflow-hidden rounded-xl bg-black shadow-float ring-1 ring-white/15',
         CORNERS[position],
       )}
       style={{ width: `${size}%` }}
