@@ -4,7 +4,6 @@ import { use, useMemo, useRef, useState } from 'react'
 import { translateErrorMessage } from '@/lib/language/errorText'
 import { type Translate, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
-import { countSignerProgress } from '../../core/document/roles'
 import { ContractShareMarksContext } from '../../core/viewer/marks/ContractShareMarksContext'
 import { usePageRegistry } from '../../core/viewer/usePageRegistry'
 import { namesOfOthers } from '../../signing/page/describeCopy'
@@ -17,7 +16,7 @@ import type { LiveContractsClient } from '../client/createLiveContractsClient'
 import { ContractStageFrame } from '../frame/ContractStageFrame'
 import { describeLeader, FrameMessage } from '../frame/frameParts'
 import { useFollowedView } from '../share/useFollowedView'
-import { RefreshButton, SignerActions, SignerBanners, SignersOfCopy } from './signerParts'
+import { countsOfView, RefreshButton, SignerActions, SignerBanners, SignersOfCopy } from './signerParts'
 
 function describeStatus(t: Translate, view: ContractRecipientView, isSigned: boolean, name?: string): string {
   if (view.status === 'completed') return t('Fully executed. Every signer has signed this copy.')
@@ -84,7 +83,7 @@ export default function SigningOnStage({ api, copyId, share }: SigningOnStagePro
     <>
       <ContractStageFrame
         {...(isProposing ? describeProposing(t) : { live: describeLeader(t, share.leaderName).live, status })}
-        {...(view && countSignerProgress(view))}
+        {...(view && countsOfView(view))}
         {...{ zoom, position }}
         ref={root}
         title={view?.name || share.title || t('Contract')}

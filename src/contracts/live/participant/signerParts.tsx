@@ -33,6 +33,12 @@ export function RefreshButton({ visit }: VisitProps) {
   )
 }
 
+/** The frame's `signed` and `total`: the sender's side signs, too, as the list under them says. */
+export const countsOfView = (view: ContractRecipientView) => ({
+  signed: view.recipients.filter(({ roleId }) => signatureOf(view, roleId)).length,
+  total: view.recipients.length,
+})
+
 export function SignersOfCopy({ view }: { view: ContractRecipientView }) {
   const t = useTranslation()
   return (
