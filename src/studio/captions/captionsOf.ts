@@ -17,6 +17,8 @@ export interface CaptionsState {
   health: string
   /** An agent takes down what is said in the room, whoever reads along. */
   isTranscribing: boolean
+  /** The height of the caption bar in px, for what floats over the lower part of the window; 0 without one. */
+  barHeight: number
   /** Media uids of those whose lines come from live translation; the agent's are left out for them. */
   translatedUids: readonly string[]
 }
@@ -30,6 +32,7 @@ export const captionsOf = studioPart(() =>
     failure: null,
     health: 'off',
     isTranscribing: false,
+    barHeight: 0,
     translatedUids: [],
   }),
 )

@@ -16,6 +16,9 @@ interface BarProps {
   captionLanguage: string
   captionTextSize: string
   captions: readonly CaptionSegment[]
+  /** There is something to answer on stage, for which a phone held sideways has little room. */
+  leavesRoom?: boolean
+  measure?: (bar: HTMLElement | null) => void
   onOpenSettings?: () => void
   onClose: () => void
 }
@@ -57,6 +60,8 @@ export function LiveCaptionsBar({
   captionLanguage,
   captionTextSize,
   captions,
+  leavesRoom = false,
+  measure,
   onOpenSettings,
   onClose,
 }: BarProps) {
@@ -67,9 +72,13 @@ export function LiveCaptionsBar({
   return (
     <div
       ref={placeRef}
-      className="captions-place dark @container mx-auto mt-2 mb-[var(--studio-canvas-bottom-inset,0px)] w-[92%] max-w-190 shrink-0"
+      data-leaves-room={leavesRoom || undefined}
+      className="captions-place group/captions dark @container mx-auto mt-2 mb-[var(--studio-canvas-bottom-inset,0px)] w-[92%] max-w-190 shrink-0"
     >
-      <div className="captions-bar flex flex-wrap items-center justify-center gap-x-3 rounded-2xl border bg-stage-tile px-3 py-2 text-foreground @[40rem]:flex-nowrap @[40rem]:pl-5">
+      <div
+        ref={measure}
+        className="captions-bar flex flex-wrap items-center justify-center gap-x-3 rounded-2xl border bg-stage-tile px-3 py-2 text-foreground group-data-leaves-room/captions:sideways:py-1 @[40rem]:flex-nowrap @[40rem]:pl-5"
+      >
         {(captions.length > 0 || !statusMessage) && (
           <LiveCaptionLines
             key={`${captionLanguage} ${captionTextSize}`}
@@ -77,7 +86,7 @@ export function LiveCaptionsBar({
             captionTextSize={captionTextSize}
           />
         )}
-        <div className="-order-1 flex min-w-0 items-center @[40rem]:order-none">
+        <div className="group-data-leaves-room/captions:sideways:hidden -order-1 flex min-w-0 items-center @[40rem]:order-none">
           <StatusChip
             statusMessage={statusMessage}
             captionLanguage={captionLanguage}

@@ -1,4 +1,7 @@
+import { useLayoutEffect } from 'react'
+import { isAnsweredKind } from '@/elements/layer/isAnsweredKind'
 import { useLive } from '@/lib/live/useLive'
+import { useElementSize } from '@/lib/look/useElementSize'
 import { captionHealthLabel } from '@/realtime/speech/captionText'
 import { useStudio } from '../../state/useStudio'
 import { captionLanguage, captionTextSize } from '../captionPreferences'
@@ -9,10 +12,19 @@ import { LiveCaptionsBar } from './LiveCaptionsBar'
 
 export default function StudioCaptionsBar() {
   const studio = useStudio()
-  const { lines, failure, health } = useLive(captionsOf(studio))
+  const captions = captionsOf(studio)
+  const { lines, failure, health } = useLive(captions)
   const isRecovering = useLive(speechTranslationOf(studio), (state) => state?.captionStatus === 'recovering')
+  const isAsked = useLive(studio.room, ({ activeElements }) =>
+    activeElements.some(({ type }) => isAnsweredKind(type) || type === 'auction'),
+  )
+  const [{ height: barHeight }, measure] = useElementSize()
+  useLayoutEffect(() => captions.patch({ barHeight }), [captions, barHeight])
+  useLayoutEffect(() => () => captions.patch({ barHeight: 0 }), [captions])
   return (
     <LiveCaptionsBar
+      measure={measure}
+      leavesRoom={isAsked}
       captions={lines}
       statusMessage={failure ?? captionHealthLabel(isRecovering ? 'recovering' : health)}
       captionLanguage={useLive(captionLanguage)}

@@ -40,3 +40,17 @@ test('a question on stage makes room for the captions panel, which it would cove
   act(() => captionsOf(studio).patch({ isPanelOpen: true }))
   expect(isLeaving()).toBe(true)
 })
+
+test('a question on stage stands above the captions, which give its answer', () => {
+  const { studio } = createTestStudio({ as: 'host' })
+  questionStageOf(studio).preview.set(toStageQuestion({ id: 'q1', question: 'Do you ship?' }))
+  render(
+    <StudioContext value={studio}>
+      <QuestionOnStage />
+    </StudioContext>,
+  )
+  const footOf = () => Number.parseInt(screen.getByRole('region').style.bottom.replace(/\D*/, ''), 10)
+  const before = footOf()
+  act(() => captionsOf(studio).patch({ barHeight: 60 }))
+  expect(footOf()).toBeGreaterThanOrEqual(before + 60)
+})

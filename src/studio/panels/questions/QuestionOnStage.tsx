@@ -31,8 +31,13 @@ export default function QuestionOnStage() {
   // Over a phone's panel the card stays only for a host who is at work on the questions.
   const isHidden = isStageCovered && !(canManage && openTab === 'qa')
   // The captions panel rises in the same place, and is a part of the stage that the card floats over.
-  const isSettingCaptions = useLive(captionsOf(studio), ({ isPanelOpen }) => isPanelOpen)
-  const lift = commentHeight > 0 && !isStageCovered ? commentHeight + CARD_GAP : 0
+  const [isSettingCaptions, captionsHeight] = useLive(captionsOf(studio), (captions) => [
+    captions.isPanelOpen,
+    captions.barHeight,
+  ])
+  // Below it are the captions, and in the stage's lower corner the featured comment.
+  const below = isStageCovered ? [] : [captionsHeight, commentHeight].filter((height) => height > 0)
+  const lift = below.reduce((sum, height) => sum + height + CARD_GAP, 0)
   return (
     <StageQuestionCard
       question={isSettingCaptions ? null : (preview ?? (isHidden ? null : live))}
