@@ -4,6 +4,7 @@ import { isPaused, isRehearsal, isWebinarOver } from '../live/session/kinds'
 import type { PlatformEvent } from '../ground/events'
 import type { Platform } from '../platform'
 import { type EventRecord, firstText, isSessionOf, sessionsIn } from './eventRecords'
+import { needsRegistration } from './eventSettings'
 import { listRuns, openNextMeeting } from './registrations/attendance'
 import { changeRegistration } from './registrations/decisions'
 import {
@@ -58,6 +59,8 @@ function changeSession(platform: Platform, { id, ownerId }: EventRecord, changes
 }
 
 function endRun(platform: Platform, session: EventRecord, endedAtMs: number) {
+  // Where nobody has to register, those who have may have come by the open link.
+  const isAttendanceKnown = needsRegistration(platform, session)
   const replayStatus = firstText(session, 'replay_status') || 'unavailable'
   const endedAt = new Date(endedAtMs).toISOString()
   const ended = { status: 'completed', currentStatus: 'ended', endedAt }
@@ -65,9 +68,10 @@ function endRun(platform: Platform, session: EventRecord, endedAtMs: number) {
   platform.records.together(() => {
     for (const registration of registrationsIn(platform).list({ webinarId: session.id }).filter(hasSeat)) {
       const { attendedLive = false } = registration
-      noteAttendance(platform, registration, attendedLive ? 'attended' : 'no_show', {
+      const missed = isAttendanceKnown ? 'no_show' : registration.status
+      noteAttendance(platform, registration, attendedLive ? 'attended' : missed, {
         ...endStay(registration, endedAtMs),
-        isNoShow: !attendedLive,
+        isNoShow: isAttendanceKnown && !attendedLive,
       })
     }
   })

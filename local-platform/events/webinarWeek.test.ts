@@ -102,6 +102,30 @@ it('counts who came, took part and bought in a webinar, whose room wears its bra
   expect(data[1]).not.toHaveProperty('registrantCount')
 })
 
+it('claims nothing of those who came to an open webinar without their personal link', async () => {
+  const { platform } = live
+  const hana = await openPlanned({ session_type: 'webinar', require_registration: false })
+  const { room = '', token } = hana.settings
+  const webinarId = hana.settings.join?.scheduledMeetingId
+  const maya = { email: 'maya@example.com', firstName: 'Maya', lastName: 'Roy' }
+  await platform.call('POST', '/api/auth/pre-register', { body: { meetingId: webinarId, ...maya } })
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const asked = { viewerSessionId: 'secret', name: 'Maya', webinarId }
+  const { admissionToken } = (
+    await platform.call('POST', `/api/webinar-viewer/${room}/admit`, { body: asked })
+  ).body
+  const page = await live.page('Maya', { room }).connect()
+  await page.ask('meeting-state:viewer-join', { ...asked, admissionToken })
+  await hana.ask('meeting-state:end')
+  const path = '/api/functions/analytics.getWebinarStats'
+  expect((await platform.call('POST', path, { token, body: { webinarId } })).body).toMatchObject({
+    totalAttendees: 1,
+    avgWatchMin: null,
+    peakConcurrent: null,
+    attendanceBreakdown: { registered: 1, no_show: 0 },
+  })
+})
+
 /** Plans a session and enters it as its host. */
 async function openPlanned(settings: object) {
   const token = await live.platform.signIn()

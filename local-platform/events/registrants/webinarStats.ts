@@ -15,7 +15,7 @@ import { entityKind } from '../../workspace/entities/entityRules'
 import { LEADS } from '../../workspace/leads/leads'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { type EventRecord, firstText, readFirst } from '../eventRecords'
-import { readSchedule } from '../eventSettings'
+import { needsRegistration, readSchedule } from '../eventSettings'
 import { isOfLatestMeeting, listRuns } from '../registrations/attendance'
 import { hasSeat, registrationsIn, type StoredRegistration } from '../registrations/registration'
 import { countRegistrations } from '../registrations/seats'
@@ -58,7 +58,9 @@ function countAttendance(platform: Platform, session: EventRecord, seated: reado
   const isOver = normalizeEventStatus({ status: firstText(session, 'status') }, nowMs) === 'ended'
   const attendees = seated.filter(({ attendedLive }) => attendedLive)
   const absent = seated.filter(({ attendedLive }) => !attendedLive)
-  const noShows = absent.filter(({ isNoShow, type }) => isNoShow || (isOver && type === 'pre'))
+  // Where nobody has to register, those who have may come by the open link.
+  const isMissed = isOver && needsRegistration(platform, session)
+  const noShows = absent.filter(({ isNoShow, type }) => isNoShow || (isMissed && type === 'pre'))
   const watched = attendees.map(({ totalDurationSeconds = 0 }) => totalDurationSeconds).filter(Boolean)
   const untilMs = toInstant(readFirst(session, 'ended_at')) ?? nowMs
   // Of a series the last meeting is drawn: nobody has watched through the weeks between two.
@@ -114,7 +116,10 @@ function countSalesAndLeads({ records }: Platform, session: EventRecord) {
   }
 }
 
-/** The numbers of a webinar, of a series those of its latest meeting, counted from its records. Bookings, devices and regions are not recorded. */
+/**
+ * The numbers of a webinar, of a series those of its latest meeting, counted from its records; null for what is not known
+ * of those who came. Bookings, devices and regions are not recorded.
+ */
 export async function countWebinarStats(platform: Platform, session: EventRecord) {
   const { records } = platform
   const { id, ownerId } = session
@@ -144,6 +149,8 @@ export async function countWebinarStats(platform: Platform, session: EventRecord
   const engaged =
     attendees.filter(({ askedQuestion, tookPart }) => askedQuestion || tookPart).length +
     engagements.filter(({ chatMessages, reactionsGiven }) => chatMessages + reactionsGiven > 0).length
+  // How long somebody stays is known of registrants alone.
+  const isMeasured = attendees.length > 0 || joinedNotRegistered === 0
   const { sales, leadCount } = countSalesAndLeads(platform, session)
   const replayViewers = seated.filter(
     ({ status, type, watchedReplay }) => watchedReplay || status === 'replay_viewer' || type === 'replay',
@@ -155,10 +162,10 @@ export async function countWebinarStats(platform: Platform, session: EventRecord
     pendingApprovals: registration.need_approval,
     totalAttendees,
     showRate: percentOf(attendees.length, seated.length),
-    avgWatchMin,
-    totalWatchSeconds: watchSeconds,
-    engagementRate: percentOf(engaged, totalAttendees),
-    peakConcurrent: findPeak(stays),
+    avgWatchMin: isMeasured ? avgWatchMin : null,
+    totalWatchSeconds: isMeasured ? watchSeconds : null,
+    engagementRate: isMeasured || engaged > 0 ? percentOf(engaged, totalAttendees) : null,
+    peakConcurrent: isMeasured ? findPeak(stays) : null,
     totalChatMessages: runs.length > 0 ? sumOf(runs.map(({ chatMessages }) => chatMessages)) : undefined,
     totalReactions: Math.max(
       countReactions(platform, session, runs),

@@ -78,6 +78,15 @@ export function followCoHosts(platform: Platform) {
     const isOpenToSome = (platform.records.of(ROOMS).get(roomId)?.sessionCoHosts ?? []).length > 0
     if (name === 'room.ended' && isOpenToSome) due.add(SETTLE, { roomId }, { afterMs: AFTER_END_MS })
   })
+  // A co-host whose place was still kept when the next guest came has counted as there.
+  events.on('participant.left', ({ data }) => {
+    const roomId = textOf(data.roomId)
+    const { sessionCoHosts = [] } = platform.records.of(ROOMS).get(roomId) ?? {}
+    if (sessionCoHosts.length === 0) return
+    const userId = liveOf(platform).rooms.byId(roomId)?.state?.identities[textOf(data.participantId)]
+    const email = userId && platform.records.of(USERS).get(userId)?.email
+    if (email && sessionCoHosts.includes(email)) settleCoHosts(platform, roomId)
+  })
   events.on(['record.created', 'record.updated'], ({ data }) => {
     const session = data.kind === 'scheduled-meeting' ? sessionsIn(platform).get(textOf(data.id)) : null
     for (const roomId of new Set([textOf(session?.roomId), textOf(session?.ownRoomId)]))

@@ -17,8 +17,12 @@ const totalOf = (occasions: Occasions, read: (occasion: Occasion) => number) =>
   occasions.reduce((sum, occasion) => sum + read(occasion), 0)
 const attendeesOf = (occasions: Occasions) => totalOf(occasions, (one) => one.attendees)
 const viewsOf = (occasions: Occasions) => totalOf(occasions, (one) => one.replayViews)
-const engagementOf = (occasions: Occasions) =>
-  Math.round((100 * totalOf(occasions, (one) => one.engaged)) / Math.max(1, attendeesOf(occasions)))
+/** In percent; null where people came, and nothing is known of them. */
+function engagementOf(occasions: Occasions): number | null {
+  const known = totalOf(occasions, ({ engaged }) => engaged.of)
+  if (known === 0) return attendeesOf(occasions) > 0 ? null : 0
+  return Math.round((100 * totalOf(occasions, ({ engaged }) => engaged.count)) / known)
+}
 
 function countByMonth(occasions: Occasions, nowMs: number) {
   const monthOf = (ms: number) => new Date(ms).getUTCFullYear() * 12 + new Date(ms).getUTCMonth()
@@ -28,7 +32,7 @@ function countByMonth(occasions: Occasions, nowMs: number) {
   return [
     { name: 'Attendees', color: '#6a1fbf', values: months.map(attendeesOf) },
     { name: 'Replays', color: '#00c853', values: months.map(viewsOf) },
-    { name: 'Engagement', color: '#06b6d4', values: months.map(engagementOf) },
+    { name: 'Engagement', color: '#06b6d4', values: months.map((one) => engagementOf(one) ?? 0) },
   ]
 }
 
@@ -82,18 +86,15 @@ async function countGlobalStats(platform: Platform, ownerId: string, filters: Fi
   const inRange = chosen.filter(({ startMs }) => startMs >= sinceMs)
   const total = (read: (occasion: Occasion) => number) => totalOf(inRange, read)
   const retentionCurve = measureRetention(inRange)
+  const watching = total((one) => one.watch.people)
+  const isWatchUnknown = watching === 0 && attendeesOf(inRange) > 0
   return {
     totalAttendees: attendeesOf(inRange),
     replayViews: viewsOf(inRange),
     totalRecordings: total((one) => one.recordings),
-    avgWatchMin: Math.round(
-      total((one) => one.watch.seconds) /
-        Math.max(
-          1,
-          total((one) => one.watch.people),
-        ) /
-        60,
-    ),
+    avgWatchMin: isWatchUnknown
+      ? null
+      : Math.round(total((one) => one.watch.seconds) / Math.max(1, watching) / 60),
     engagementRate: engagementOf(inRange),
     seriesData: countByMonth(chosen, nowMs),
     conversionFunnel: {

@@ -20,8 +20,8 @@ export interface Occasion {
   hostId: string
   startMs: number
   attendees: number
-  /** Attendees who asked, wrote or reacted. */
-  engaged: number
+  /** Attendees who asked, wrote or reacted, of those of whom that is known. */
+  engaged: { count: number; of: number }
   recordings: number
   replayViews: number
   /** Visitors of an event's page, and what became of those who registered. Who came without that is in none of its steps. */
@@ -64,7 +64,7 @@ function ofMeeting(platform: Platform, meeting: StoredSession, recordings: Store
     hostId: starter?.id ?? ownerId ?? '',
     startMs: startedAt,
     attendees: countGuests(meeting),
-    engaged: Math.min(askers.size, countGuests(meeting)),
+    engaged: { count: Math.min(askers.size, countGuests(meeting)), of: countGuests(meeting) },
     funnel: NOBODY_REGISTERED,
     watch: seconds > 0 ? { seconds, people: came.length, curve: [] } : NOT_WATCHED,
   }
@@ -79,15 +79,19 @@ async function ofEvent(
   const stats = await countWebinarStats(platform, event)
   const { pageVisitors, registered, attendedLive, replayViewers } = stats.conversionFunnel
   const startMs = toInstant(readFirst(event, 'started_at', 'scheduled_start')) ?? Date.parse(event.createdAt)
-  const { totalWatchSeconds: seconds, retentionCurve } = stats
+  const { engagementRate, totalAttendees, retentionCurve } = stats
+  const seconds = stats.totalWatchSeconds ?? 0
   return {
     title: firstText(event, 'title', 'name'),
     mode: modeOf(readFirst(event, 'session_type')),
     hostId: firstText(event, 'created_by') || (event.ownerId ?? ''),
     // Visits and registrations of a coming event are news of today.
     startMs: Math.min(startMs, platform.clock.now()),
-    attendees: Math.max(stats.totalAttendees, ...held.map((one) => countGuests(one, countTeam(event)))),
-    engaged: Math.round((stats.engagementRate * stats.totalAttendees) / 100),
+    attendees: Math.max(totalAttendees, ...held.map((one) => countGuests(one, countTeam(event)))),
+    engaged:
+      engagementRate === null
+        ? { count: 0, of: 0 }
+        : { count: Math.round((engagementRate * totalAttendees) / 100), of: totalAttendees },
     recordings: recordings.length,
     replayViews: stats.replayViews,
     funnel: { landingVisits: pageVisitors, registered, attendedLive, watchedReplay: replayViewers },

@@ -53,7 +53,8 @@ function Hero({ event, eventState }: LandingProps) {
         )}
         <div className="flex flex-col gap-2">
           <StartLine>{content.startText}</StartLine>
-          {content.minutes !== null && (
+          {/* After its end, it is as long as its replay. */}
+          {content.minutes !== null && !eventState.is_ended && (
             <p className="flex items-center gap-2 text-sm font-medium">
               <Clock aria-hidden className="size-4 text-primary" />
               {t('{count} minutes', { count: content.minutes })}

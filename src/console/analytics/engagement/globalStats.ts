@@ -57,8 +57,9 @@ export function readGlobalStats(answer: unknown) {
     replayViews,
     totalRecordings,
     replayRate: totalRecordings > 0 ? Math.round(replayViews / totalRecordings) : 0,
-    avgWatchMin: numberOf(stats.avgWatchMin),
-    engagementRate: numberOf(stats.engagementRate),
+    // Null is not known: a zero would say that nobody has stayed or taken part.
+    avgWatchMin: stats.avgWatchMin === null ? undefined : numberOf(stats.avgWatchMin),
+    engagementRate: stats.engagementRate === null ? undefined : numberOf(stats.engagementRate),
     // A zero would say that nobody has booked, where bookings are not counted.
     booked: stats.booked === undefined ? undefined : numberOf(stats.booked),
     series: (series.length > 0 ? series : DEFAULT_SERIES).map((one): ChartSeries => ({
@@ -73,7 +74,7 @@ export function readGlobalStats(answer: unknown) {
       mode: textOf(mode),
       attendees: numberOf(attendees),
       views: numberOf(views),
-      engagement: numberOf(engagement),
+      engagement: engagement === null ? null : numberOf(engagement),
     })),
     regions: readShares(stats.topRegions),
     devices: readShares(stats.deviceBreakdown),

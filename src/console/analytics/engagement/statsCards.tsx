@@ -132,11 +132,13 @@ function TopSessionRow({ place, session }: { place: number; session: GlobalStats
       <td title={t('Live attendees')}>{grouped(attendees)}</td>
       <td title={t('Replay views')}>{grouped(views)}</td>
       <td className="pl-4 sm:min-w-32">
-        {`${Math.round(engagement)}%`}
-        <Bar
-          percent={Math.max(0, engagement)}
-          color={engagement > HIGH_ENGAGEMENT ? 'bg-success' : 'bg-warning'}
-        />
+        {engagement === null ? '—' : `${Math.round(engagement)}%`}
+        {engagement !== null && (
+          <Bar
+            percent={Math.max(0, engagement)}
+            color={engagement > HIGH_ENGAGEMENT ? 'bg-success' : 'bg-warning'}
+          />
+        )}
       </td>
     </tr>
   )
@@ -220,7 +222,7 @@ export function RetentionCard({ stats: { retention, unavailable, avgWatchMin, re
       )}
       <Figures
         entries={[
-          [t('Avg watch'), `${avgWatchMin}m`],
+          [t('Avg watch'), avgWatchMin === undefined ? t('N/A') : `${avgWatchMin}m`],
           [t('Drop-off peak'), retention?.peakDrop || t('N/A')],
           [t('Replay rate'), `${replayRate}x`],
         ]}

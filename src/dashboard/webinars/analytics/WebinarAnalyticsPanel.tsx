@@ -38,7 +38,7 @@ import {
   StatsSection,
 } from './figures'
 import { CountText, RegistrationNumbersCard } from './WebinarSnapshot'
-import type { Share, WebinarStats } from './webinarStats'
+import { knownFigure, type Share, type WebinarStats } from './webinarStats'
 
 interface WebinarAnalyticsPanelProps {
   webinarId: string
@@ -122,12 +122,12 @@ function StatCards({ webinarId, stats }: { webinarId: string; stats: WebinarStat
     },
     { icon: UserCheck, label: t('Attended{#people}'), value: stats.totalAttendees ?? 0 },
     { icon: Percent, label: t('Show Rate'), value: stats.showRate ?? 0, suffix: '%' },
-    { icon: Clock, label: t('Avg Watch'), value: stats.avgWatchMin ?? 0, suffix: 'm' },
-    { icon: Activity, label: t('Engagement'), value: stats.engagementRate ?? 0, suffix: '%' },
+    { icon: Clock, label: t('Avg Watch'), value: knownFigure(stats.avgWatchMin), suffix: 'm' },
+    { icon: Activity, label: t('Engagement'), value: knownFigure(stats.engagementRate), suffix: '%' },
     { icon: DollarSign, label: t('Product Revenue'), ...revenue },
   ]
   const second = [
-    { icon: TrendingUp, label: t('Peak Concurrent'), value: stats.peakConcurrent ?? 0 },
+    { icon: TrendingUp, label: t('Peak Concurrent'), value: knownFigure(stats.peakConcurrent) },
     { icon: UserX, label: t('No-Shows'), value: stats.attendanceBreakdown?.no_show ?? 0 },
     { icon: MessageSquare, label: t('Chat Messages'), value: stats.totalChatMessages },
     { icon: Play, label: t('Replay Views'), value: stats.replayViews ?? 0 },
@@ -148,12 +148,16 @@ function StatCards({ webinarId, stats }: { webinarId: string; stats: WebinarStat
   )
 }
 
+function watchTimeText(seconds: number | undefined): string {
+  if (seconds === undefined) return '—'
+  const minutes = Math.round(seconds / 60)
+  return minutes < 60 ? `${minutes}m` : `${Math.floor(minutes / 60)}h ${minutes % 60}m`
+}
+
 function Totals({ stats }: { stats: WebinarStats }) {
   const t = useTranslation()
   const { revenue } = stats
-  const minutes = Math.round((stats.totalWatchSeconds ?? 0) / 60)
-  const watchTime = minutes < 60 ? `${minutes}m` : `${Math.floor(minutes / 60)}h ${minutes % 60}m`
-  const chat = typeof stats.totalChatMessages === 'number' ? grouped(stats.totalChatMessages) : '—'
+  const orDash = (value: number | undefined) => (value === undefined ? '—' : grouped(value))
   return (
     <>
       {revenue?.available && (
@@ -171,10 +175,10 @@ function Totals({ stats }: { stats: WebinarStats }) {
         <ReportCard title={t('Engagement')}>
           <Figures
             entries={[
-              [t('Chat Messages'), chat],
+              [t('Chat Messages'), orDash(stats.totalChatMessages)],
               [t('Reactions'), grouped(stats.totalReactions)],
-              [t('Total Watch Time'), watchTime],
-              [t('Peak Concurrent'), grouped(stats.peakConcurrent)],
+              [t('Total Watch Time'), watchTimeText(knownFigure(stats.totalWatchSeconds))],
+              [t('Peak Concurrent'), orDash(knownFigure(stats.peakConcurrent))],
             ]}
           />
         </ReportCard>

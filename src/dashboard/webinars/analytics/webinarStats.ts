@@ -17,24 +17,13 @@ export interface Share {
   pct?: number
 }
 
-type Attendance = Numbers<
-  | 'totalCount'
-  | 'totalAttendees'
-  | 'showRate'
-  | 'avgWatchMin'
-  | 'peakConcurrent'
-  | 'totalWatchSeconds'
-  | 'replayViews'
-  | 'pendingApprovals'
+type Attendance = Numbers<'totalCount' | 'totalAttendees' | 'showRate' | 'replayViews' | 'pendingApprovals'>
+/** Null where people came of whom it is not known. */
+type Watching = Partial<
+  Record<'avgWatchMin' | 'peakConcurrent' | 'totalWatchSeconds' | 'engagementRate', number | null>
 >
 type Engagement = Numbers<
-  | 'engagementRate'
-  | 'totalChatMessages'
-  | 'totalReactions'
-  | 'questionsAnswered'
-  | 'questionsPending'
-  | 'leadCount'
-  | 'booked'
+  'totalChatMessages' | 'totalReactions' | 'questionsAnswered' | 'questionsPending' | 'leadCount' | 'booked'
 >
 
 /** What was sold. Its `total` adds up the amounts of `byCurrency`, unconverted. */
@@ -46,7 +35,7 @@ export interface Revenue {
 }
 
 /** The server's numbers of one webinar; rates come computed, in percent. */
-export interface WebinarStats extends Attendance, Engagement {
+export interface WebinarStats extends Attendance, Watching, Engagement {
   revenue?: Revenue
   attendanceBreakdown?: Numbers<'attended' | 'registered' | 'pending_approval' | 'no_show' | 'waitlisted'>
   conversionFunnel?: Funnel
@@ -80,6 +69,10 @@ export function pendingApprovalsFromStats(stats: unknown): number | null {
   ]
   return places.map((value) => numberOf(value, NaN)).find(Number.isFinite) ?? null
 }
+
+/** A figure that may be unknown; a missing one counts as zero. */
+export const knownFigure = (value: number | null | undefined): number | undefined =>
+  value === null ? undefined : (value ?? 0)
 
 /** A part of a whole, in whole percent. */
 export const percentOf = (part: number, whole: number): number => Math.round((part / (whole || 1)) * 100)
