@@ -233,27 +233,28 @@ it('lets nobody who has only watched a talk watch the next one, where newcomers 
   expect(isWordIn('quandahl', stan.everHeard)).toBe(false)
 })
 
-it('lets a former guest’s co-host from outside watch no other guest', async () => {
-  const email = 'other@example.com'
-  const cole = test.page('Cole', { token: await test.platform.signIn(email) })
-  const hana = await plan(await test.platform.signIn(), 'meeting', {
-    duration_minutes: 30,
-    co_host_emails: [email],
-  })
+it('keeps a former guest’s co-hosts from outside away from the next one', async () => {
+  const { platform, moveClock } = test
+  const pageOf = async (email: string) => test.page(email, { token: await platform.signIn(email) })
+  const co_host_emails = ['other@example.com', 'silvia@example.com']
+  const watching = await pageOf('other@example.com')
+  const present = await pageOf('silvia@example.com')
+  const event = { duration_minutes: 30, co_host_emails }
+  const hana = await plan(await platform.signIn(), 'meeting', event)
   await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
   const ann = await letIn(hana, 'Ann')
-  await cole.askDoor()
-  const seat = {
-    viewerSessionId: cole.participantId,
-    admissionGrant: cole.grant,
-    authToken: cole.settings.token,
-  }
-  expect(await (await cole.connect()).ask('meeting-state:viewer-join', seat)).toMatchObject({ ok: true })
-  await test.moveClock(25 * 60_000)
+  await watching.askDoor()
+  const { participantId: viewerSessionId, grant: admissionGrant, settings } = watching
+  const seat = { viewerSessionId, admissionGrant, authToken: settings.token }
+  expect(await (await watching.connect()).ask('meeting-state:viewer-join', seat)).toMatchObject({ ok: true })
+  await present.enter()
+  await moveClock(25 * 60_000)
   await ann.ask('meeting-state:leave', { leftOnPurpose: true })
-  await test.moveClock(27 * 60_000)
+  await present.closeTab()
   const bea = await letIn(hana, 'Bea')
-  await cole.next('meeting-state:ended')
+  await watching.next('meeting-state:ended')
+  await moveClock(27 * 60_000)
   await bea.ask('meeting-state:chat-message', { message: { id: 'b', message: 'quandahl' }, delivery: {} })
-  expect(isWordIn('quandahl', cole.everHeard)).toBe(false)
+  expect(isWordIn('quandahl', watching.everHeard)).toBe(false)
+  expect((await present.askDoor()).status).toBe(403)
 })
