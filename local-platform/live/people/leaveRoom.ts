@@ -6,10 +6,12 @@ import type { Live } from '../live'
 import { endSession } from '../session/runSession'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
+import { dropRole } from '../rooms/roles'
 import { clearPersonFromStages } from '../stage/clearPersonFromStages'
 import { tellHostPresence } from '../waiting-room/hostPresence'
 import { closeWaitingRoom } from '../waiting-room/reviewWaitingRoom'
 import { noteDeparture } from './stays'
+import { isOfFormerTalk } from './talks'
 import { passHostOn } from './changeHost'
 import { releaseSeat } from '../audience/seats'
 
@@ -91,7 +93,11 @@ export function leaveRoom(live: Live, room: LiveRoom, place: Place, reason: Leav
   delete state.categoryAssignments[participantId]
   clearPersonFromStages(room, state, participantId)
   leaveBreakouts(room, place, reason === 'connection_lost')
-  if (participantId === state.hostId) passHostOn(room)
+  if (participantId === state.hostId) {
+    passHostOn(room)
+    // The next guest has come while this place was kept: its person comes back as a guest.
+    if (isOfFormerTalk(room, participantId)) dropRole(state, participantId)
+  }
   endVisitOf(live, room, place, reason === 'connection_lost')
   live.platform.events.announce('participant.left', room.ownerId, {
     roomId: room.id,

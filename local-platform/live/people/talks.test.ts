@@ -272,6 +272,20 @@ it('makes nobody who comes back into the next talk its co-host', async () => {
   expect(['Ada', 'Cora'].map(roleOf)).toEqual(['attendee', 'admin'])
 })
 
+it('makes nobody co-host of the next talk who was host of theirs for a while', async () => {
+  const hana = await test.host().enter()
+  const ann = await visit('Ann', { door: { registrationDevice: 'her laptop' } })
+  hana.tell('meeting-state:host-transfer', { newHostParticipantId: ann.participantId })
+  await ann.next('meeting-state:host-changed')
+  ann.cut()
+  await hana.next('meeting-state:participant-connection')
+  await visit('Bea', { door: { registrationDevice: 'at home' } })
+  await test.moveClock(60_000)
+  await ann.enter()
+  const { participants } = (await hana.snapshot()).body.snapshot
+  expect(participants[ann.uid].role).toBe('attendee')
+})
+
 it('knows whoever comes back, by another name or signed in', async () => {
   const token = await test.platform.signIn('other@example.com')
   const hana = await test.host().enter()

@@ -174,6 +174,14 @@ export function guestsOfTalks({ state }: LiveRoom): (participantId: string) => b
   return (participantId) => state?.personKeys[participantId]?.some((key) => keys.has(key)) === true
 }
 
+/** Whether somebody was a guest of the hosts, who see another one by now. */
+export function isOfFormerTalk(room: LiveRoom, participantId: string): boolean {
+  const { talks = [], personKeys = {} } = room.state ?? {}
+  const talk = talks.at(-1)
+  if (!talk || isForAllWhoCome(talk)) return false
+  return !isSamePerson(talk.personKeys, personKeys[participantId]) && guestsOfTalks(room)(participantId)
+}
+
 /**
  * Whether something was left by a guest who is there no more. `authorId` is an account's id or a participant's; at one
  * computer, two guests may have the same one.
