@@ -15,7 +15,7 @@ export const IslandWhilePresent = (props: OxaIslandProps) => useIsOxaPresent() &
 /** Holds the island at the top centre of a stage box; on a low one at the side that cards or slides leave free. */
 export const StageTopDock = ({ children }: { children: ReactNode }) => (
   <div
-    className="pointer-events-none absolute inset-x-2 top-2.5 flex justify-center [@media(max-height:479px)]:justify-start [@media(max-height:479px)]:[[data-shows-content]~&]:justify-end"
+    className="oxa-top-dock pointer-events-none absolute inset-x-2 top-2.5 flex justify-center [@media(max-height:479px)]:justify-start [@media(max-height:479px)]:[[data-shows-content]~&]:justify-end"
     style={{ zIndex: STAGE_LEVELS.raisedHands }}
   >
     {children}

@@ -66,7 +66,7 @@ function PillWords({
       </TwoLines>
     )
   return (
-    <span className="oxa-pop flex gap-1.5 text-xs whitespace-nowrap">
+    <span className="oxa-rest oxa-pop flex gap-1.5 text-xs whitespace-nowrap">
       <span translate="no" className="font-semibold">
         Oxa
       </span>
