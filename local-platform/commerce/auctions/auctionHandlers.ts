@@ -1,6 +1,8 @@
+import { isDeepStrictEqual } from 'node:util'
+import { pickFields } from '@protocol/contracts/readers'
 import { choiceOf, numberOf, recordOf } from '@protocol/fields'
 import type { AuctionPayment, AuctionStanding, BidderTerms, WonLot } from '@protocol/room/auctions'
-import { HIGHEST_AUCTION_AMOUNT } from '@/elements/records/auction/auction'
+import { HIGHEST_AUCTION_AMOUNT, readAuction } from '@/elements/records/auction/auction'
 import {
   AUCTION_ROLES,
   auctionSessionIn,
@@ -15,6 +17,8 @@ import { isNameOfOne } from '../../live/people/talks'
 import { runsRoom, seesAddresses } from '../../live/rooms/roles'
 import { Denied, notAllowed, notThere } from '../../live/socket/denied'
 import { type Handlers, type Seat, shortText } from '../../live/socket/seat'
+import { changeElementData } from '../../live/stage/elementHandlers'
+import { ELEMENTS } from '../../workspace/elements/libraryRecords'
 import { sellsInRoom } from '../account/payees'
 import {
   findEarlierSale,
@@ -154,6 +158,29 @@ function termsOnStage({ state }: Seat, { elementId, terms }: Run) {
   return element ? termsOf(element) : terms
 }
 
+const PRICES = [
+  'starting_price',
+  'reserve_price',
+  'buy_now_price',
+  'bid_increment',
+  'increment_type',
+] as const
+
+/** A run that is about to start, at the prices of the library: somebody may have corrected them since the lot went on stage. */
+function withCurrentPrices({ live, room, state }: Seat, run: Stored<Run>): Stored<Run> {
+  const { records } = live.platform
+  const stored = records.of(ELEMENTS).find({ id: run.elementId, ownerId: room.ownerId, type: 'auction' })
+  const now = stored && readAuction({ name: stored.name, ...stored.data })
+  // The library may have gone on to the next lot.
+  if (!now || run.startedAt || now.item.name !== run.terms.item.name) return run
+  const prices = pickFields(now, PRICES)
+  if (isDeepStrictEqual(prices, pickFields(run.terms, PRICES))) return run
+  for (const [scope, stage] of Object.entries(state.stages))
+    for (const element of stage.elements)
+      if (element.id === run.elementId) changeElementData(room, { scope, stage }, element, prices)
+  return records.of(RUNS).update(run.id, { terms: { ...run.terms, ...prices } })
+}
+
 /** A new run of an ended auction. Whoever was blocked in the last one stays so. */
 function openAgain(seat: Seat, last: Stored<Run>): Stored<Run> {
   const run = openRun(seat, { elementId: last.elementId, terms: termsOnStage(seat, last) })
@@ -195,7 +222,7 @@ export const auctionHandlers: Handlers = {
     needAuctioneer(seat)
     if (shown.status === 'active') return
     const { platform } = seat.live
-    const next = isAuctionOver(shown) ? openAgain(seat, shown) : shown
+    const next = withCurrentPrices(seat, isAuctionOver(shown) ? openAgain(seat, shown) : shown)
     for (const left of pauseRunsLeftBehind(seat, next)) publishRun(platform, left)
     const run = platform.records.of(RUNS).update(next.id, startOf(next, platform.clock.now()))
     endOnTime(platform, run)

@@ -238,6 +238,18 @@ describe('bidding', () => {
     },
   )
 
+  it('knows a leading guest who comes back on a new page, and nobody else at that computer', async () => {
+    const { gus, bid, ask } = await runAuction()
+    await bid(gus, 100)
+    gus.close()
+    const back = await live.page('Gus', { door: DOOR }).enter()
+    expect((await ask(back, 'standing')).standing.own.highest_bid).toBe(100)
+    expect((await bid(back, 110)).reason).toBe('already_leading')
+    const next = await live.page('Cem', { door: DOOR }).enter()
+    expect((await ask(next, 'standing')).standing.own.highest_bid).toBeFalsy()
+    expect((await bid(next, 110)).accepted).toBe(true)
+  })
+
   it('leaves the lead to somebody who is there twice when the host removes one of the two pages', async () => {
     const { hana, gus, bid } = await runAuction()
     const { participantId } = await live.page('Gus', { door: DOOR }).enter()
@@ -358,6 +370,26 @@ describe('buying and paying', () => {
     expect(answers.filter(({ ok }) => ok)).toMatchObject([{ standing: { hasWon: true } }])
     expect(await session(eve)).toMatchObject({ status: 'ended', current_price: 400, total_bids: 1 })
     expect(live.platform.records.of(BIDS).list()).toMatchObject([{ status: 'won', amountMinor: 40_000 }])
+  })
+
+  it('starts at the prices that stand in the library, whatever the lot went on stage with', async () => {
+    const hana = await live.host().enter()
+    const gus = await live.page('Gus').enter()
+    const { token } = hana.settings
+    const save = async (method: string, path: string, price: number) => {
+      const data = { item: { name: 'Vase' }, starting_price: 50, buy_now_price: price }
+      const body = { type: 'auction', name: 'Vase', data }
+      return (await live.platform.call(method, `/api/entities/element${path}`, { token, body })).body
+    }
+    const element = await save('POST', '', 80)
+    await hana.ask('meeting-state:element-add', { element })
+    await save('PUT', `/${element.id}`, 800)
+    const [{ data }] = (await hana.ask('meeting-state:stage-sync')).elements
+    const { id: sessionId } = data._auctionSession
+    await hana.ask('auction:start', { sessionId })
+    const [shown] = (await gus.ask('meeting-state:stage-sync')).elements
+    expect(shown.data.buy_now_price).toBe(800)
+    expect((await gus.ask('auction:buy-now', { sessionId, amount: 80 })).reason).toBe('not_sold')
   })
 
   it('keeps one bill over the winning amount through a failed payment and a return to the stage', async () => {

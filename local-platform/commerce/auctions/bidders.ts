@@ -44,7 +44,11 @@ export function bidderAt({ live, state, place, id }: Seat, run: Stored<Run>): Bi
     return { ...row, ...(own && { ...showBidder(own), user_name: row.user_name }), ...who }
   const userId = oneOf(otherIdsOf(state, id).map((other) => bidderIdIn(state, other)))
   const former = bidders.find({ sessionId: run.id, userId }, { descending: true })
-  return { ...(former ? newPageRow(place, showBidder(former)) : row), ...who }
+  if (!former) return { ...row, ...who }
+  // Somebody who comes back goes on as the same bidder, or they would outbid themselves.
+  const names = state.attendance?.[id]?.names ?? [place.person.name]
+  if (isNameOfOne(names, former.userName)) return { ...showBidder(former), user_name: row.user_name, ...who }
+  return { ...newPageRow(place, showBidder(former)), ...who }
 }
 
 const isLimited = (row: AuctionParticipant): boolean =>
