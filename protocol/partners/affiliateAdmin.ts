@@ -124,6 +124,8 @@ export interface PayoutReviewRow {
   /** Missing when the request belongs to no run. */
   runDate?: string
   approvedAt?: string
+  /** Staff have paused or disabled its member's account: it is not sent before that is over. */
+  isHeld?: boolean
   submittedAt?: string
   inReport?: boolean
   /** The payment service took it and never said whether it was paid. */

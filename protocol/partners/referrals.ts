@@ -35,6 +35,13 @@ interface RateFacts {
 export const belongsToOrvane = ({ affiliateType }: RateFacts): boolean =>
   affiliateType === AFFILIATE_TYPES.GENEALOGY_MEMBER
 
+/** Whether an Orvane member had earned commission before they became one: it is paid here, as it was then. */
+export const hasEarlierCommission = ({
+  affiliate,
+  commissions,
+}: Pick<ReferralProgramSummary, 'affiliate' | 'commissions'>): boolean =>
+  belongsToOrvane(affiliate) && commissions.lifetime > 0
+
 /** The rate of an affiliate's type and level, as a fraction. */
 const getDefaultCommissionRate = (affiliate: RateFacts = {}): number =>
   belongsToOrvane(affiliate)
@@ -129,6 +136,8 @@ export interface ReferralPayment {
   /** The rate at which it was earned. */
   commissionPercent: number
   state: ReferralPaymentState
+  /** Orvane rewards it: nothing is earned here. */
+  isByOrvane: boolean
   maturesAt?: string
   /** Why staff have taken its commission back. */
   clawbackReason?: string

@@ -46,14 +46,16 @@ function hearFromService(
   } else completePayout(platform, id, { completedAt: new Date(payDate).toISOString() })
 }
 
+/** Whatever staff approved before they closed an account waits until they have decided about that. */
+export const isHeld = ({ records }: Platform, { status, ownerId }: StoredPayout): boolean =>
+  status === 'pending' && !!records.of(USERS).get(ownerId ?? '')?.staffBlock
+
 function movePayoutOn(platform: Platform, payout: StoredPayout) {
   const { id, run, status, approvedAt } = payout
   const today = dayOf(platform.clock.now())
   if (!run || run.payDate > today || status === 'reconciliation_required') return
   const isDayOver = run.payDate < today
-  // Whatever staff approved before they closed an account waits until they have decided about that.
-  const isHeld = status === 'pending' && !!platform.records.of(USERS).get(payout.ownerId ?? '')?.staffBlock
-  if (!approvedAt || isHeld) {
+  if (!approvedAt || isHeld(platform, payout)) {
     if (isDayOver) missRun(platform, payout)
     return
   }

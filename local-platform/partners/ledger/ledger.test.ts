@@ -275,7 +275,9 @@ describe('a payout', () => {
         .of(SYSTEM_ALERTS)
         .list()
         .find(({ data }) => data.payoutId === id)
-    await vi.waitFor(() => expect(alertOf()?.message).toContain('goes to an account that is closed'))
+    await vi.waitFor(() =>
+      expect(alertOf()?.message).toContain('goes to an account that is paused or disabled'),
+    )
     expect(records.of(PAYOUTS).need(id).status).toBe('pending')
   })
 
@@ -468,6 +470,10 @@ describe('digital rewards', () => {
     expect(await orla.get('/entities/user-token-balance')).toMatchObject([
       { userId, availableBalance: 246.5 },
     ])
+    expect((await orla.get('/entities/notification?sort=-created_date'))[0]).toMatchObject({
+      title: 'Digital Rewards were taken back',
+      message: '3.5 · Correction',
+    })
     expect((await stella.get('/entities/user-token-balance')).length).toBeGreaterThan(1)
     expect((await orla.send('GET', '/admin/users')).status).toBe(403)
   })

@@ -114,7 +114,7 @@ export function missRun(books: Books, { id, program, run: missed }: StoredPayout
     return
   }
   const days = `moved from ${missed?.payDate} to ${run?.payDate}.`
-  const why = approvedAt ? 'goes to an account that is closed' : 'was not approved in time'
+  const why = approvedAt ? 'goes to an account that is paused or disabled' : 'was not approved in time'
   alertAbout(books, ownerId, 'payout_late', `${what} ${why} and ${days}`, details)
   tellPayee(books, payout, 'moved')
 }

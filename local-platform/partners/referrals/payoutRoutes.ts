@@ -12,7 +12,7 @@ import { badRequest, Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { receiveUpload } from '../../services/files/receiveUpload'
 import { needEarner, needPayoutsEnabled } from '../ledger/catchUp'
-import { toHundredths } from '../ledger/ledger'
+import { balanceOf, lifetimeOf, toHundredths } from '../ledger/ledger'
 import { needNoOpenPayout, openPayoutOf, PAYOUTS, requestPayout, showPayout } from '../ledger/payouts'
 import { removeFile } from '../ledger/systemAlerts'
 import {
@@ -31,10 +31,12 @@ function needProgram(fields: Fields): PayoutProgram {
   return program
 }
 
-function readSettings(affiliate: Affiliate, body: Fields) {
-  const method = belongsToOrvane(affiliate)
-    ? 'rally'
-    : choiceOf(body.text('method'), ['paypal', 'rally'], null)
+function readSettings(platform: Platform, affiliate: Affiliate, body: Fields) {
+  const hasCommission = lifetimeOf(balanceOf(platform, affiliate.userId, 'referral')) > 0
+  const method =
+    belongsToOrvane(affiliate) && !hasCommission
+      ? 'rally'
+      : choiceOf(body.text('method'), ['paypal', 'rally'], null)
   if (!method) throw badRequest('Choose how you want to be paid.')
   const wallet = body.text('wallet').trim()
   if ((wallet || method === 'rally') && !new RegExp(`^${WALLET_PATTERN}$`).test(wallet))
@@ -46,7 +48,7 @@ function readSettings(affiliate: Affiliate, body: Fields) {
 /** With an open request, a new method waits for the run after it. */
 function saveSettings(platform: Platform, userId: string, body: Fields) {
   const affiliate = affiliateOf(platform, userId)
-  const settings = readSettings(affiliate, body)
+  const settings = readSettings(platform, affiliate, body)
   const { method, paypalEmail, wallet } = settings
   const isSame =
     method === affiliate.method &&

@@ -1,4 +1,5 @@
 import {
+  belongsToOrvane,
   formatSubscriptionTier,
   type OffsetPage,
   type ReferralPayment,
@@ -19,7 +20,15 @@ import { balanceOf, lifetimeOf, toUnits } from '../ledger/ledger'
 import { runFor, weekOf } from '../ledger/payoutCalendar'
 import { listWeeks } from '../rewards/grants'
 import { priceOf } from '../rewards/rewardPrice'
-import { affiliateOf, AFFILIATES, claimSlug, commissionPercentOf, showAffiliate, toSlug } from './affiliates'
+import {
+  type Affiliate,
+  affiliateOf,
+  AFFILIATES,
+  claimSlug,
+  commissionPercentOf,
+  showAffiliate,
+  toSlug,
+} from './affiliates'
 import { type Referral, REFERRALS } from './commissions'
 
 /** One visit by a referral link; its owner is the link's. */
@@ -78,16 +87,23 @@ const nameOf = ({ records }: Platform, userId: string) => records.of(USERS).get(
 function showPayment(
   platform: Platform,
   payment: Stored<CustomerPayment>,
-  percentNow: number,
+  affiliate: Affiliate,
 ): ReferralPayment {
   const { id, paidAt, customerId, tier, monthNumber, paidCents, earnedCents, state } = payment
   const { maturesAt, clawbackReason } = payment
   const bought = { customer: nameOf(platform, customerId), plan: formatSubscriptionTier(tier) }
   // Whole cents: a tenth of a percent is as exact as they tell.
-  const earnedPercent = earnedCents ? Number(((earnedCents / paidCents) * 100).toFixed(1)) : percentNow
+  const earnedPercent = earnedCents
+    ? Number(((earnedCents / paidCents) * 100).toFixed(1))
+    : commissionPercentOf(affiliate)
   const commissionPercent = payment.commissionPercent ?? earnedPercent
   const earned = { paidCents, earnedCents, commissionPercent }
-  return { _id: id, date: paidAt, ...bought, monthNumber, ...earned, state, maturesAt, clawbackReason }
+  // One that was refunded had earned something here if it knows its rate.
+  const isByOrvane =
+    ['Awaiting Orvane', 'Paid by Orvane'].includes(state) ||
+    (state === 'Refunded' && belongsToOrvane(affiliate) && payment.commissionPercent === undefined)
+  const standing = { state, isByOrvane, maturesAt, clawbackReason }
+  return { _id: id, date: paidAt, ...bought, monthNumber, ...earned, ...standing }
 }
 
 function showCustomer(platform: Platform, referral: Stored<Referral>): ReferredCustomer {
@@ -137,8 +153,8 @@ export function programmeRoutes(api: FastifyInstance, platform: Platform) {
     const page = readPage(request, (listing) =>
       records.of(CUSTOMER_PAYMENTS).list(match, { ...listing, orderBy: 'paidAt' }),
     )
-    const percentNow = commissionPercentOf(affiliateOf(platform, ownerId))
-    return { data: { ...page, rows: page.rows.map((row) => showPayment(platform, row, percentNow)) } }
+    const affiliate = affiliateOf(platform, ownerId)
+    return { data: { ...page, rows: page.rows.map((row) => showPayment(platform, row, affiliate)) } }
   })
 
   api.get('/affiliate/customers', (request) => {

@@ -42,7 +42,7 @@ export const REWARD_RULES: RewardRules = {
   ],
 }
 
-const REWARDS_PATH = '/Dashboard?tab=referrals-rewards'
+export const REWARDS_PATH = '/Dashboard?tab=referrals-rewards'
 
 type Tally = Partial<Record<GrantReason, number>>
 

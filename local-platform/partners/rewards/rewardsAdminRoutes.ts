@@ -1,4 +1,5 @@
 import { cutText } from '@protocol/fields'
+import { text } from '@/lib/language/text'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { USERS } from '../../accounts/users/users'
 import type { Fields } from '../../ground/http/fields'
@@ -8,10 +9,11 @@ import type { Platform } from '../../platform'
 import { needNotOwnGift } from '../../staff/guard/needNotOwnGift'
 import { hasStaffRight, needOthers, needStaff } from '../../staff/guard/staffRights'
 import { type StaffCall, staffRoutes } from '../../staff/guard/staffRoutes'
+import { notify } from '../../workspace/notifications/notificationsFamily'
 import { catchUp, needEarner } from '../ledger/catchUp'
 import { BALANCES, toHundredths, toUnits } from '../ledger/ledger'
 import { completePayout, IS_OPEN, PAYOUTS, rejectPayout, type StoredPayout } from '../ledger/payouts'
-import { grant } from './grants'
+import { grant, REWARDS_PATH } from './grants'
 import { syncPrice } from './rewardPrice'
 import { limitOf, rewardsBalanceOf } from './rewardRoutes'
 import { listTransactions, showWithdrawal } from './transactions'
@@ -45,6 +47,13 @@ function adjust(platform: Platform, { staff, body }: StaffCall) {
   const note = noteOf(body, 'reason').trim()
   if (!note) throw badRequest('Please provide a reason')
   grant(platform, user.id, 'adjustment', units, { note, staffId: staff.user.id })
+  if (units < 0)
+    notify(platform, user.id, {
+      type: 'rewards_taken_back',
+      title: text('Digital Rewards were taken back'),
+      message: `${-units} · ${note}`,
+      actionUrl: REWARDS_PATH,
+    })
   return { entityType: 'user', entityLabel: user.email, summary: `Adjusted rewards by ${units}: ${note}` }
 }
 

@@ -199,13 +199,20 @@ it('lets super admins alone correct an affiliate, and claws a commission back on
     (await stella('POST', `/${id}/commissions/${event._id}/clawback`, { reason: 'Paid back' })).status
   expect([await clawBack(), await clawBack()]).toEqual([200, 409])
   const petra = as('petra')
-  const [notice] = (await petra('GET', '/entities/notification?sort=-created_date')).body
+  const [notice, ...older] = (await petra('GET', '/entities/notification?sort=-created_date')).body
+  const titles = older.map(({ title }: { title: string }) => title)
+  expect(titles.filter((title: string) => title.includes('switched off'))).toHaveLength(1)
   expect(notice).toMatchObject({
     title: 'A commission was taken back',
     message: expect.stringMatching(/^\$[\d.]+ · Paid back$/),
   })
   const { rows } = (await petra('GET', '/affiliate/payments')).body.data
   expect(rows.find(({ _id }: { _id: string }) => _id === event._id).clawbackReason).toBe('Paid back')
+  // What she had earned before stays hers: in dollars, if she likes.
+  const refunded = rows.filter(({ state }: { state: string }) => state === 'Refunded')
+  expect(refunded).toMatchObject([{ isByOrvane: false }])
+  const byPaypal = { method: 'paypal', paypalEmail: 'petra@example.com' }
+  expect((await petra('PUT', '/affiliate/payout-settings', byPaypal)).body.data).toMatchObject(byPaypal)
   const { affiliate, commissionEvents, typeChanges } = await read(`/${id}`)
   expect(affiliate).toMatchObject({
     customCommissionRate: 0,

@@ -1,15 +1,19 @@
 import { choiceOf } from '@protocol/fields'
-import { AFFILIATE_TYPES } from '@protocol/partners/referrals'
+import { AFFILIATE_TYPES, belongsToOrvane } from '@protocol/partners/referrals'
 import type { AuditAction } from '@protocol/staff'
 import { text } from '@/lib/language/text'
 import { formatInEnglish } from '@/lib/minorUnits'
 import { USERS } from '../../accounts/users/users'
 import type { Fields } from '../../ground/http/fields'
-import { badRequest, notFound, Refusal } from '../../ground/refusal'
+import { badRequest, notFound } from '../../ground/refusal'
 import { containing, oneOf, within } from '../../ground/storage/conditions'
 import { CUSTOMER_PAYMENTS } from '../../partners/ledger/customerPayments'
-import { openPayoutOf } from '../../partners/ledger/payouts'
-import { AFFILIATES, type StoredAffiliate } from '../../partners/referrals/affiliates'
+import {
+  type Affiliate,
+  AFFILIATES,
+  commissionPercentOf,
+  type StoredAffiliate,
+} from '../../partners/referrals/affiliates'
 import { clawBack } from '../../partners/referrals/commissions'
 import type { Platform } from '../../platform'
 import { notify } from '../../workspace/notifications/notificationsFamily'
@@ -40,33 +44,40 @@ function findAffiliates(platform: Platform, query: Fields) {
   return { data: page.map((one) => showAffiliateRecord(platform, one)), total: affiliates.count(match) }
 }
 
-const setRate: Change = ({ records }, { id, customCommissionRate: before }, { body, staff }) => {
+/** Tells a referrer when staff have ended their commission, in whichever way, or given it back. */
+function changeCommission(platform: Platform, before: StoredAffiliate, changes: Partial<Affiliate>) {
+  const after = platform.records.of(AFFILIATES).update(before.id, changes)
+  const isOn = commissionPercentOf(after) > 0
+  if (belongsToOrvane(after) || isOn === commissionPercentOf(before) > 0) return
+  notify(platform, after.userId, {
+    type: 'referral_commission',
+    title: isOn
+      ? text('Your referral commission is on again')
+      : text('Your referral commission is switched off'),
+    message: isOn
+      ? text('New payments by people you refer earn you commission.')
+      : text('New payments by people you refer earn you nothing. Questions? Contact support.'),
+    actionUrl: '/Dashboard?tab=referrals-rewards',
+  })
+}
+
+const setRate: Change = (platform, affiliate, { body, staff }) => {
   const rate = body.number('customCommissionRate')
   const isValid = rate === null ? body.all.customCommissionRate === null : rate >= 0 && rate <= 1
   if (!isValid) throw badRequest('Enter a commission percent from 0 to 100.')
-  if (rate === before) return null
+  if (rate === affiliate.customCommissionRate) return null
   const rateSetBy = rate === null ? undefined : staff.user.id
-  records.of(AFFILIATES).update(id, { customCommissionRate: rate, rateSetBy })
+  changeCommission(platform, affiliate, { customCommissionRate: rate, rateSetBy })
   return rate === null
     ? 'Cleared the commission override'
     : `Set the commission to ${Number((rate * 100).toFixed(2))}%`
 }
 
 /** A request that names the state it wants can be repeated without switching back. */
-const toggleActive: Change = (platform, { id, userId, isActive: before }, { body }) => {
-  const isActive = typeof body.all.isActive === 'boolean' ? body.all.isActive : !before
-  if (isActive === before) return null
-  platform.records.of(AFFILIATES).update(id, { isActive })
-  notify(platform, userId, {
-    type: 'referral_commission',
-    title: isActive
-      ? text('Your referral commission is on again')
-      : text('Your referral commission is switched off'),
-    message: isActive
-      ? text('New payments by people you refer earn you commission.')
-      : text('New payments by people you refer earn you nothing. Questions? Contact support.'),
-    actionUrl: '/Dashboard?tab=referrals-rewards',
-  })
+const toggleActive: Change = (platform, affiliate, { body }) => {
+  const isActive = typeof body.all.isActive === 'boolean' ? body.all.isActive : !affiliate.isActive
+  if (isActive === affiliate.isActive) return null
+  changeCommission(platform, affiliate, { isActive })
   return isActive ? 'Activated the affiliate' : 'Deactivated the affiliate'
 }
 
@@ -75,12 +86,6 @@ const changeType: Change = (platform, { id, userId, affiliateType: oldType }, { 
   if (!newType) throw badRequest('Choose a type and enter an audit reason.')
   const reason = needReason(body)
   if (newType === oldType) return null
-  // Orvane members are not shown commission payouts: an open one would vanish from their sight.
-  if (newType === AFFILIATE_TYPES.GENEALOGY_MEMBER && openPayoutOf(platform, userId, 'referral'))
-    throw new Refusal(
-      409,
-      text('This affiliate has an open payout request. Change the type once it is through.'),
-    )
   platform.records.of(AFFILIATES).update(id, { affiliateType: newType })
   platform.records.of(TYPE_CHANGES).create({ ownerId: userId, oldType, newType, reason })
   return `Changed the type from ${oldType} to ${newType}: ${reason}`

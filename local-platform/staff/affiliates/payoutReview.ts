@@ -12,7 +12,7 @@ import { text } from '@/lib/language/text'
 import { formatInEnglish } from '@/lib/minorUnits'
 import type { Fields } from '../../ground/http/fields'
 import { badRequest, notFound, Refusal } from '../../ground/refusal'
-import { needPayoutsEnabled } from '../../partners/ledger/catchUp'
+import { isHeld, needPayoutsEnabled } from '../../partners/ledger/catchUp'
 import { toUnits } from '../../partners/ledger/ledger'
 import { runFor } from '../../partners/ledger/payoutCalendar'
 import {
@@ -55,6 +55,7 @@ export const listReviewRows = (platform: Platform, program: PayoutProgram): Payo
         requestedAt,
         runDate: run?.runDate,
         approvedAt,
+        isHeld: isHeld(platform, payout),
         submittedAt,
         inReport,
         isUnconfirmed: payout.status === 'reconciliation_required',

@@ -1,6 +1,10 @@
 import { firstField, recordOf } from '@protocol/fields'
 import type { PayoutProgram } from '@protocol/partners/payouts'
-import { belongsToOrvane, type ReferralProgramSummary } from '@protocol/partners/referrals'
+import {
+  belongsToOrvane,
+  hasEarlierCommission,
+  type ReferralProgramSummary,
+} from '@protocol/partners/referrals'
 import { useQuery } from '@tanstack/react-query'
 import { Hourglass } from 'lucide-react'
 import { useState } from 'react'
@@ -29,6 +33,7 @@ function ProgrammeTabs({
   const [kind, setKind] = useState<PayoutProgram>('referral')
   const { affiliate, payoutsEnabled, earnOnJoin } = summary
   const isOrvaneMember = belongsToOrvane(affiliate)
+  const hadCommission = hasEarlierCommission(summary)
   const memberId = affiliate.userId
   const openStudioPayout = () => {
     setKind('studio')
@@ -57,13 +62,16 @@ function ProgrammeTabs({
         <ReferralsOverviewTab {...{ summary, isOrvaneMember, refresh }} openTab={setTab} />
       </TabsContent>
       <TabsContent value="conversions">
-        <ReferralConversionsTab {...{ memberId, isOrvaneMember, payoutsEnabled }} />
+        <ReferralConversionsTab {...{ memberId, isOrvaneMember, hadCommission, payoutsEnabled }} />
       </TabsContent>
       <TabsContent value="studio-rewards">
         <StudioRewardsWeeklyTab {...{ memberId, earnOnJoin }} openPayouts={openStudioPayout} />
       </TabsContent>
       <TabsContent value="payouts">
-        <ReferralPayoutsTab {...{ summary, isOrvaneMember, kind, setKind, refresh }} />
+        <ReferralPayoutsTab
+          isOrvaneMember={isOrvaneMember && !hadCommission}
+          {...{ summary, kind, setKind, refresh }}
+        />
       </TabsContent>
     </Tabs>
   )

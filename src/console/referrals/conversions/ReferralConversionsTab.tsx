@@ -10,15 +10,24 @@ import { ReferralPaymentsPanel } from './ReferralPaymentsPanel'
 export interface ReferralConversionsTabProps {
   memberId: string
   isOrvaneMember: boolean
+  /** They had earned commission before they became an Orvane member. */
+  hadCommission: boolean
   payoutsEnabled: boolean
 }
 
 /** What referred customers paid: all sales, or customer by customer. */
-export function ReferralConversionsTab({ payoutsEnabled, ...member }: ReferralConversionsTabProps) {
+export function ReferralConversionsTab({
+  memberId,
+  isOrvaneMember,
+  hadCommission,
+  payoutsEnabled,
+}: ReferralConversionsTabProps) {
   const t = useTranslation()
   const [view, setView] = useState('all')
   const [status, setStatus] = useState<string>(ALL_STATUSES)
-  const statuses = [ALL_STATUSES, ...REFERRAL_PAYMENT_STATUSES[member.isOrvaneMember ? 'orvane' : 'direct']]
+  const { direct, orvane } = REFERRAL_PAYMENT_STATUSES
+  const own = isOrvaneMember ? orvane : direct
+  const statuses = new Set([ALL_STATUSES, ...own, ...(hadCommission ? direct : [])])
   const views = [
     { id: 'all', content: t('All Sales') },
     { id: 'customers', content: t('Customers') },
@@ -39,25 +48,29 @@ export function ReferralConversionsTab({ payoutsEnabled, ...member }: ReferralCo
               aria-label={t('Filter by status')}
               className="sm:w-48"
               value={status}
-              choices={statuses.map((one) => [one, t(one)])}
+              choices={Array.from(statuses, (one) => [one, t(one)])}
               onChange={setStatus}
             />
           )}
         </div>
         {view === 'all' ? (
-          <ReferralPaymentsPanel key={status} {...member} status={status} />
+          <ReferralPaymentsPanel key={status} {...{ memberId, status }} />
         ) : (
-          <ReferralCustomersPanel {...member} />
+          <ReferralCustomersPanel {...{ memberId, isOrvaneMember, hadCommission }} />
         )}
       </ReferralsSectionCard>
-      {member.isOrvaneMember && (
+      {isOrvaneMember && (
         <Note>
-          {t(
-            'As an Orvane affiliate, your rewards for these conversions are paid by Orvane through Tramwick Pay. The payouts you request here are for your Studio Rewards.',
-          )}
+          {hadCommission
+            ? t(
+                'Orvane pays your rewards for new payments through Tramwick Pay. You request your earlier commission under Payouts.',
+              )
+            : t(
+                'As an Orvane affiliate, your rewards for these conversions are paid by Orvane through Tramwick Pay. The payouts you request here are for your Studio Rewards.',
+              )}
         </Note>
       )}
-      {!member.isOrvaneMember && payoutsEnabled && (
+      {!isOrvaneMember && payoutsEnabled && (
         <Note>
           {t(
             'Each commission matures 30 days after the customer’s payment clears, or 60 days for annual plans. A refund before it is paid out to you cancels it. Commissions continue for as long as the customer keeps paying.',

@@ -26,7 +26,10 @@ function CustomerFacts({
     [t('Subscription'), status === 'signed_up' ? '—' : subscription],
     [t('Payments'), payments],
     [t('Next renewal'), formatUtcFullDate(nextRenewalAt)],
-    [t('You’ve earned'), isOrvaneMember ? 'Tramwick Pay' : formatCentsAsUsd(earnedCents)],
+    [
+      t('You’ve earned'),
+      isOrvaneMember && earnedCents === 0 ? 'Tramwick Pay' : formatCentsAsUsd(earnedCents),
+    ],
   ] as const
   return (
     <dl className="grid grid-cols-2 gap-3 px-4 pb-4 text-sm sm:grid-cols-5">
@@ -44,9 +47,11 @@ function CustomerFacts({
 export function ReferralCustomersPanel({
   memberId,
   isOrvaneMember,
+  hadCommission,
 }: {
   memberId: string
   isOrvaneMember: boolean
+  hadCommission: boolean
 }) {
   const t = useTranslation()
   const [offset, setOffset] = useState(0)
@@ -69,7 +74,7 @@ export function ReferralCustomersPanel({
   return (
     <>
       <Note>
-        {isOrvaneMember
+        {isOrvaneMember && !hadCommission
           ? t('People you referred. Your rewards for their payments are paid by Orvane through Tramwick Pay.')
           : t('People you referred.')}
       </Note>
@@ -95,11 +100,7 @@ export function ReferralCustomersPanel({
               <CustomerFacts {...{ customer, isOrvaneMember }} />
               {isOpen && (
                 <div className="flex flex-col gap-3 border-t bg-foreground/2 px-4 py-2">
-                  <ReferralPaymentsPanel
-                    {...{ memberId, isOrvaneMember }}
-                    status={ALL_STATUSES}
-                    customer={id}
-                  />
+                  <ReferralPaymentsPanel memberId={memberId} status={ALL_STATUSES} customer={id} />
                 </div>
               )}
             </li>

@@ -10,20 +10,11 @@ import { text, useTranslation } from '@/lib/language/translate'
 import { NoRows, StateChip } from '../controls'
 import { listReferralPayments } from '../referralsApi'
 
-function ReferralPaymentsTable({
-  rows,
-  isOrvaneMember,
-}: {
-  rows: ReferralPayment[]
-  isOrvaneMember: boolean
-}) {
+function ReferralPaymentsTable({ rows }: { rows: ReferralPayment[] }) {
   const t = useTranslation()
-  // What was paid before somebody became a member stays theirs alone.
-  const isByOrvane = ({ state }: ReferralPayment) =>
-    isOrvaneMember && ['Paid by Orvane', 'Awaiting Orvane', 'Refunded'].includes(state)
-  const earnedOn = (row: ReferralPayment) => {
-    if (!isByOrvane(row)) return formatCentsAsUsd(row.earnedCents)
-    return row.state === 'Refunded' ? t('None') : 'Tramwick Pay'
+  const earnedOn = ({ isByOrvane, earnedCents, state }: ReferralPayment) => {
+    if (!isByOrvane) return formatCentsAsUsd(earnedCents)
+    return state === 'Refunded' ? t('None') : 'Tramwick Pay'
   }
   const columns: Column<ReferralPayment>[] = [
     { heading: text('Subscription Date'), cell: ({ date }) => formatUtcShortDate(date) },
@@ -36,8 +27,8 @@ function ReferralPaymentsTable({
     },
     {
       heading: text('Type'),
-      cell: (row) => (
-        <Badge variant="outline">{isByOrvane(row) ? 'Orvane' : `${row.commissionPercent}%`}</Badge>
+      cell: ({ isByOrvane, commissionPercent }) => (
+        <Badge variant="outline">{isByOrvane ? 'Orvane' : `${commissionPercent}%`}</Badge>
       ),
     },
     {
@@ -74,19 +65,13 @@ function ReferralPaymentsTable({
 
 export interface ReferralPaymentsPanelProps {
   memberId: string
-  isOrvaneMember: boolean
   status: string
   /** Only this customer's payments. */
   customer?: string
 }
 
 /** One paged list of the payments that referred customers made. */
-export function ReferralPaymentsPanel({
-  memberId,
-  isOrvaneMember,
-  status,
-  customer,
-}: ReferralPaymentsPanelProps) {
+export function ReferralPaymentsPanel({ memberId, status, customer }: ReferralPaymentsPanelProps) {
   const t = useTranslation()
   const [offset, setOffset] = useState(0)
   const query = useQuery({
@@ -106,7 +91,7 @@ export function ReferralPaymentsPanel({
     )
   return (
     <>
-      <ReferralPaymentsTable rows={page.rows} isOrvaneMember={isOrvaneMember} />
+      <ReferralPaymentsTable rows={page.rows} />
       {page.rows.length === 0 && <NoRows>{t('No payments match this view yet.')}</NoRows>}
       <OffsetPager {...page} onPage={setOffset} />
     </>

@@ -1,5 +1,5 @@
 import { rewardsValueCents } from '@protocol/partners/payouts'
-import type { ReferralProgramSummary } from '@protocol/partners/referrals'
+import { hasEarlierCommission, type ReferralProgramSummary } from '@protocol/partners/referrals'
 import { ArrowRight } from 'lucide-react'
 import { formatCentsAsUsd, formatRewardAmount, formatUtcLongDate } from '@/components/money/moneyTexts'
 import { ReferralsSectionCard, ReferralsStatCard } from '@/components/money/ReferralsCards'
@@ -125,6 +125,13 @@ function EarningsSources({ summary, isOrvaneMember, openTab }: ReferralsOverview
             lines={[
               t('{percent}% of every payment from people you referred, for as long as they pay', { percent }),
             ]}
+            value={formatCentsAsUsd(summary.commissions.lifetime)}
+          />
+        )}
+        {hasEarlierCommission(summary) && (
+          <EarningsRow
+            heading={t('Earlier commission')}
+            lines={[t('You earned it before you became an Orvane member, and request it under Payouts.')]}
             value={formatCentsAsUsd(summary.commissions.lifetime)}
           />
         )}

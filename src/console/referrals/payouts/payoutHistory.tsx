@@ -28,16 +28,17 @@ const requestedOn = ({ requestedAt, initiatedAt }: PayoutRequest) =>
   formatUtcShortDate(requestedAt ?? initiatedAt)
 
 /** What has come in the way of an open request. */
-function describeDelay(t: Translate, { reviewHold, missedPayDate }: PayoutRequest): string {
+function describeDelay(t: Translate, { reviewHold, missedPayDate, approvedAt }: PayoutRequest): string {
   if (reviewHold)
     return t(
       'A customer got their money back, so this payout cannot be sent as it is. Our team will return what is left to your balance.',
     )
-  return missedPayDate
-    ? t('It was planned for {date}, but our team had not approved it by then.', {
-        date: formatUtcLongDate(missedPayDate),
-      })
-    : ''
+  if (!missedPayDate) return ''
+  const date = formatUtcLongDate(missedPayDate)
+  // Only a blocked account keeps back what was approved in time.
+  return approvedAt && approvedAt.slice(0, 10) <= missedPayDate
+    ? t('It was planned for {date}, but your account was paused then.', { date })
+    : t('It was planned for {date}, but our team had not approved it by then.', { date })
 }
 
 /** The open request, in place of the button that makes one. */
@@ -45,6 +46,7 @@ export function PayoutRequestSummary({ request, isStudio }: { request: PayoutReq
   const t = useTranslation()
   const { status, run, reviewHold } = request
   const delay = describeDelay(t, request)
+  const isUnconfirmed = status === 'reconciliation_required'
   return (
     <div className="flex flex-col gap-3 rounded-lg border border-warning/30 bg-warning/6 p-4">
       <p className="flex flex-wrap items-center gap-2 font-semibold">
@@ -52,11 +54,14 @@ export function PayoutRequestSummary({ request, isStudio }: { request: PayoutReq
         {isStudio
           ? t('{amount} Digital Rewards requested', { amount: unitsOf(request) })
           : t('{amount} requested', { amount: formatCentsAsUsd(request.amountCents) })}
-        {(status === 'reconciliation_required' || reviewHold) && (
-          <StateChip state={payoutStatusLabel(request)} />
-        )}
+        {(isUnconfirmed || reviewHold) && <StateChip state={payoutStatusLabel(request)} />}
       </p>
-      <Facts of={[[t('Requested'), requestedOn(request)], ...(run && !reviewHold ? runFacts(t, run) : [])]} />
+      <Facts
+        of={[
+          [t('Requested'), requestedOn(request)],
+          ...(run && !reviewHold && !isUnconfirmed ? runFacts(t, run) : []),
+        ]}
+      />
       {delay && <p className="text-sm">{delay}</p>}
     </div>
   )

@@ -21,13 +21,21 @@ const PROGRAMS = [
 ] as const
 
 function RequestStatus({
-  row: { submittedAt, approvedAt, reviewHold, missedPayDate },
+  row: { submittedAt, approvedAt, isHeld, reviewHold, missedPayDate },
 }: {
   row: PayoutReviewRow
 }) {
   const t = useTranslation()
   if (submittedAt) return <Badge variant="secondary">{t('Provider confirmation pending')}</Badge>
-  if (approvedAt) return <Badge variant="success">{t('Approved')}</Badge>
+  if (approvedAt)
+    return (
+      <div>
+        <Badge variant="success">{t('Approved')}</Badge>
+        {isHeld && (
+          <p className="mt-1 text-xs text-warning">{t('Held: the account is paused or disabled')}</p>
+        )}
+      </div>
+    )
   return (
     <div>
       <Badge variant="warning">{t('Pending review')}</Badge>
