@@ -35,6 +35,8 @@ interface Context {
   offer?: Stored<ClientMember>
   /** The platform's staff have just made the account: its owner has to hear why they are mailed. */
   isNewAccount?: boolean
+  /** The platform's staff send it: its reader, who has asked for nothing, is not to ignore it. */
+  isByStaff?: boolean
 }
 
 const LIFE_MS = 3_600_000
@@ -74,7 +76,7 @@ export function openResets(platform: Platform) {
       })
       const { name, origin } = homeOf(platform, email)
       const address = linkFor(origin, email, token, context)
-      const mail = context.isNewAccount ? welcomeLetter : resetLetter
+      const mail = context.isNewAccount ? welcomeLetter : context.isByStaff ? staffResetLetter : resetLetter
       outbox.send(offer ? offerLetter(platform, offer, code, address) : mail(email, name, code, address))
     },
 
@@ -170,14 +172,18 @@ const welcomeLetter = (to: string, fromName: string, code: string, address: stri
       'Link and code work for one hour. After that, choose “Forgot password?” on the sign-in page. If you do not want the account, ignore this email.',
   })
 
-const resetLetter = (to: string, fromName: string, code: string, address: string) =>
+const resetLetterSaying = (why: string) => (to: string, fromName: string, code: string, address: string) =>
   letter({
     to,
     fromName,
     subject: `Set a new password for ${fromName}`,
-    lines: [
-      `Your reset code is ${code}. It works once, for one hour.`,
-      'If you did not ask for this, ignore this email: your password stays as it is.',
-    ],
+    lines: [`Your reset code is ${code}. It works once, for one hour.`, why],
     links: [{ label: 'Set a new password', address }],
   })
+
+const resetLetter = resetLetterSaying(
+  'If you did not ask for this, ignore this email: your password stays as it is.',
+)
+const staffResetLetter = resetLetterSaying(
+  'Our support team has sent you this email. A new password also confirms that this address is yours.',
+)

@@ -60,6 +60,8 @@ async function showPartner({ records }: Platform, agency: Stored<Agency>): Promi
   const { id, name, status, domain, domainVerified, ownerId } = agency
   const users = records.of(USERS)
   const owner = users.get(ownerId ?? '')
+  // It loses its site and its brand with its owner's account.
+  const isDisabled = owner?.staffBlock === 'disabled'
   const ofAgency = { ownerId, status: noneOf(['suspended']) }
   const accountOf = ({ userId }: ClientMember) => users.get(userId ?? '')
   const accounts = await showInPieces(records.of(CLIENT_MEMBERS), ofAgency, accountOf)
@@ -67,8 +69,8 @@ async function showPartner({ records }: Platform, agency: Stored<Agency>): Promi
     id,
     name,
     email: owner?.email ?? '',
-    status,
-    enabled: owner?.whitelabelEnabled === true,
+    status: isDisabled ? 'suspended' : status,
+    enabled: owner?.whitelabelEnabled === true && !isDisabled,
     domain,
     domainVerified,
     memberships: [owner, ...accounts].filter((user) => hasJoined(user) && !user?.staffBlock).length,

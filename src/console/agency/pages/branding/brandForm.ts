@@ -8,7 +8,7 @@ export type BrandForm = Omit<AgencyBranding, 'colors'> & AgencyColors
 
 export const COLOR_ROWS = [
   { name: 'primary', label: text('Primary Color'), hint: text('Used for buttons, active nav, accents') },
-  { name: 'accent', label: text('Accent Color'), hint: text('Used for success states and revenue numbers') },
+  { name: 'accent', label: text('Accent Color'), hint: text('Used for success states') },
   { name: 'sidebarBg', label: text('Sidebar Color'), hint: text('Background color of the sidebar') },
 ] as const
 
