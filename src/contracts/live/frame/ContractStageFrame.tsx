@@ -113,6 +113,7 @@ export function ContractStageFrame({ ref, ...props }: ContractStageFrameProps) {
     <section
       ref={ref}
       aria-label={t('Live contract')}
+      data-live-contract=""
       className={FRAME_CLASSES}
       style={
         place

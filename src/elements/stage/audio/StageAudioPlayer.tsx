@@ -119,7 +119,7 @@ function OverlayPlace({ embedded, isHost, children }: PlaceProps) {
   if (isHost) return <OnControlShelf>{place('min-w-0 basis-full')}</OnControlShelf>
   return createPortal(
     place(
-      'absolute bottom-[calc(var(--hv-control-shelf,var(--studio-canvas-bottom-inset,0px))+min(5rem,12%))]',
+      'hv-sound-place absolute bottom-[calc(var(--hv-control-shelf,var(--studio-canvas-bottom-inset,0px))+min(5rem,12%))]',
     ),
     dock,
   )

@@ -79,7 +79,7 @@ export function LiveCaptionLines({ entries, captionTextSize }: LinesProps) {
       // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- it scrolls by keyboard
       tabIndex={0}
       style={areaStyle}
-      className="captions-lines group-data-leaves-room/captions:sideways:h-[1lh] focus-ring relative flex h-[max(3lh,var(--tallest))] max-h-[round(down,25dvh,1lh)] min-w-0 basis-full flex-col overflow-y-auto rounded text-center wrap-anywhere [scrollbar-color:rgb(255_255_255/0.25)_transparent] [scrollbar-width:thin] *:first:mt-auto @[40rem]:h-[max(2lh,var(--tallest))] @[40rem]:flex-1 @[40rem]:text-left"
+      className="captions-lines focus-ring relative flex h-[max(3lh,var(--tallest))] max-h-[round(down,25dvh,1lh)] min-w-0 basis-full flex-col overflow-y-auto rounded text-center wrap-anywhere [scrollbar-color:rgb(255_255_255/0.25)_transparent] [scrollbar-width:thin] *:first:mt-auto @[40rem]:h-[max(2lh,var(--tallest))] @[40rem]:flex-1 @[40rem]:text-left"
     >
       {entries.length === 0 && <p className="mb-auto text-white/60">{t('Listening for speech...')}</p>}
       {entries.map((entry, index) => {

@@ -16,7 +16,7 @@ interface BarProps {
   captionLanguage: string
   captionTextSize: string
   captions: readonly CaptionSegment[]
-  /** There is something to answer on stage, for which a phone held sideways has little room. */
+  /** There is something to read or to answer on stage, for which a phone has little room. */
   leavesRoom?: boolean
   measure?: (bar: HTMLElement | null) => void
   onOpenSettings?: () => void
@@ -73,11 +73,11 @@ export function LiveCaptionsBar({
     <div
       ref={placeRef}
       data-leaves-room={leavesRoom || undefined}
-      className="captions-place group/captions dark @container mx-auto mt-2 mb-[var(--studio-canvas-bottom-inset,0px)] w-[92%] max-w-190 shrink-0"
+      className="captions-place dark @container mx-auto mt-2 mb-[var(--studio-canvas-bottom-inset,0px)] w-[92%] max-w-190 shrink-0"
     >
       <div
         ref={measure}
-        className="captions-bar flex flex-wrap items-center justify-center gap-x-3 rounded-2xl border bg-stage-tile px-3 py-2 text-foreground group-data-leaves-room/captions:sideways:py-1 @[40rem]:flex-nowrap @[40rem]:pl-5"
+        className="captions-bar flex flex-wrap items-center justify-center gap-x-3 rounded-2xl border bg-stage-tile px-3 py-2 text-foreground @[40rem]:flex-nowrap @[40rem]:pl-5"
       >
         {(captions.length > 0 || !statusMessage) && (
           <LiveCaptionLines
@@ -86,7 +86,7 @@ export function LiveCaptionsBar({
             captionTextSize={captionTextSize}
           />
         )}
-        <div className="group-data-leaves-room/captions:sideways:hidden -order-1 flex min-w-0 items-center @[40rem]:order-none">
+        <div className="captions-tools -order-1 flex min-w-0 items-center @[40rem]:order-none">
           <StatusChip
             statusMessage={statusMessage}
             captionLanguage={captionLanguage}

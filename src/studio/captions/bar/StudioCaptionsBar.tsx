@@ -1,4 +1,5 @@
 import { useLayoutEffect } from 'react'
+import { shownFrames } from '@/contracts/live/frame/framePlace'
 import { isAnsweredKind } from '@/elements/layer/isAnsweredKind'
 import { useLive } from '@/lib/live/useLive'
 import { useElementSize } from '@/lib/look/useElementSize'
@@ -18,13 +19,14 @@ export default function StudioCaptionsBar() {
   const isAsked = useLive(studio.room, ({ activeElements }) =>
     activeElements.some(({ type }) => isAnsweredKind(type) || type === 'auction'),
   )
+  const hasContract = useLive(shownFrames, (count) => count > 0)
   const [{ height: barHeight }, measure] = useElementSize()
   useLayoutEffect(() => captions.patch({ barHeight }), [captions, barHeight])
   useLayoutEffect(() => () => captions.patch({ barHeight: 0 }), [captions])
   return (
     <LiveCaptionsBar
       measure={measure}
-      leavesRoom={isAsked}
+      leavesRoom={isAsked || hasContract}
       captions={lines}
       statusMessage={failure ?? captionHealthLabel(isRecovering ? 'recovering' : health)}
       captionLanguage={useLive(captionLanguage)}
