@@ -157,8 +157,9 @@ it('clears a second factor once, and the next sign-in sets up a new one', async 
   await platform.call('POST', '/api/auth/mfa/help-request', { body: stranger })
   const [asked] = (await read('/mfa-help')).items.slice(-1)
   expect(asked).toMatchObject({ email: stranger.email, isPhoneUnknown: true })
+  // Whoever had a minute at her open laptop can write a number into her profile.
   platform.records.of(USERS).update(idOf('tess'), { phone: '(201) 555-0999' })
-  expect((await read('/mfa-help')).items.at(-1)).toMatchObject({ id: asked.id, isPhoneUnknown: false })
+  expect((await read('/mfa-help')).items.at(-1)).toMatchObject({ id: asked.id, isPhoneUnknown: true })
   await admin('POST', `/mfa-help/${asked.id}/dismiss`, {})
   expect((await admin('POST', `/mfa-help/${nobody.id}/clear`, {})).status).toBe(404)
   await admin('POST', `/mfa-help/${bea.id}/clear`, {})

@@ -21,14 +21,10 @@ const MOST_LISTED = 200
 
 const isHeld = ({ clock }: Platform, { heldUntil = 0 }: HelpRequest) => heldUntil > clock.now()
 
-const numberOf = (phone: string) => readPhone(phone) ?? phone
-
 function showRequest(platform: Platform, request: Stored<HelpRequest>): MfaHelpRequest {
   const { id, email, phone, status, resolvedAt, createdAt, recoveryId } = request
   const user = platform.records.of(USERS).find({ email })
   const factors = user && factorsOf(platform, user.id)
-  // Who uses an app for their codes has given a number in their profile alone.
-  const ownNumbers = [factors?.phone, user?.phone].map((own) => own && numberOf(own))
   return {
     id,
     email,
@@ -39,9 +35,10 @@ function showRequest(platform: Platform, request: Stored<HelpRequest>): MfaHelpR
     status,
     resolvedAt,
     isRecovery: recoveryId !== undefined,
-    // Once it is handled, the account has no phone or another one.
+    // Once it is handled, the account has no phone or another one. What stands in the profile is no proof: an open session
+    // is enough to write it there.
     isPhoneUnknown:
-      status === 'open' && user !== null && phone !== '' && !ownNumbers.includes(numberOf(phone)),
+      status === 'open' && user !== null && phone !== '' && (readPhone(phone) ?? phone) !== factors?.phone,
   }
 }
 

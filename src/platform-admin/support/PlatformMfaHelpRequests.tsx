@@ -56,7 +56,7 @@ function RequestRow({ request, children }: { request: MfaHelpRequest; children: 
               {method}
             </Badge>
           ))}
-          {isPhoneUnknown && <Badge variant="warning">{t('Phone is not in this account')}</Badge>}
+          {isPhoneUnknown && <Badge variant="warning">{t('Sign-in codes don’t go to this phone')}</Badge>}
           {isRecovery && <Badge variant="success">{t('Confirmed by email')}</Badge>}
         </p>
       </div>
