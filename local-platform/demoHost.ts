@@ -1,3 +1,4 @@
+import { FACTORS } from './accounts/second-factor/factors'
 import { replacePassword } from './accounts/users/accountPassword'
 import { generatePassword, hashPassword, isPassword } from './accounts/users/passwords'
 import { type User, USERS } from './accounts/users/users'
@@ -76,7 +77,11 @@ export async function prepareDemoHost(
     throw new StartProblem(`HALVO_DEMO_EMAIL names the first account, and "${wanted.email}" has another one.`)
   platform.records.together(() => {
     if (wanted.email !== host.email) platform.records.of(USERS).update(host.id, { email: wanted.email })
-    if (isNewWish) replacePassword(platform, platform.records.of(USERS).need(host.id), passwordHash ?? '')
+    if (isNewWish) {
+      // Whoever starts the platform may be its only person, and have lost the phone: nobody else could let them in.
+      platform.records.of(FACTORS).removeWhere({ userId: host.id })
+      replacePassword(platform, platform.records.of(USERS).need(host.id), passwordHash ?? '')
+    }
     keepHost(platform, wanted)
   })
   return { ...describeHost(platform, wanted), ...(hasOtherPassword && { hasOtherPassword }) }

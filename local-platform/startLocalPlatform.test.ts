@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import Database from 'libsql'
 import { io } from 'socket.io-client'
 import { afterEach, expect, it } from 'vitest'
+import { FACTORS } from './accounts/second-factor/factors'
 import { USERS } from './accounts/users/users'
 import { startLocalPlatform } from './startLocalPlatform'
 import { PASSWORD, startTestPlatform, type TestPlatform } from './startTestPlatform'
@@ -63,8 +64,18 @@ it('leaves a password that was changed since, though an earlier one stays in the
 it('puts out whoever knew the password before a start that sets a new one', async () => {
   platform = await startTestPlatform()
   const token = await platform.signIn()
+  // Nor does a lost phone keep the only person of an installation out.
+  const [host] = platform.records.of(USERS).list({ email: 'host@example.com' })
+  platform.records.of(FACTORS).create({
+    userId: host!.id,
+    phone: '+12015550188',
+    appKey: null,
+    lastAppStep: -1,
+  })
   await platform.restart({ demoHost: { password: 'another long password' } })
   expect((await platform.call('GET', '/api/auth/profile', { token })).status).toBe(401)
+  const body = { email: 'host@example.com', password: 'another long password' }
+  expect((await platform.call('POST', '/api/auth/login', { body })).body.token).toBeTruthy()
 })
 
 it('makes somebody a super admin at the word of a start, and not again while the word stays there', async () => {

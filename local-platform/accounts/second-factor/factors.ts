@@ -15,6 +15,8 @@ export interface Factors {
   appKey: string | null
   /** The time step of the last accepted app code: it counts only once. */
   lastAppStep: number
+  /** When a phone or an app came or went; absent until the first one is replaced. */
+  changedAt?: string
 }
 
 export const FACTORS = recordKind<Factors>('second-factor', ['userId'])
@@ -41,22 +43,23 @@ export function hasPassedFrom({ records }: Pick<Platform, 'records'>, userId: st
 const NEW_FOR_MS = 3 * 24 * 3_600_000
 
 /**
- * Whether the first way was set up lately. It takes no more than the password, so a thief may have done it, to keep the
- * owner out. Those of staff are managed for them.
+ * Whether a way was set up or replaced lately. The first takes no more than the password, and pages that pass on what people
+ * type get codes, too: a thief may have done it, to keep the owner out. Those of staff are ended by colleagues.
  */
 export function hasNewFactor(
   { clock, records }: Pick<Platform, 'clock' | 'records'>,
   { id: userId, adminRole }: Stored<User>,
 ): boolean {
-  const createdAt = within({ from: new Date(clock.now() - NEW_FOR_MS).toISOString() })
-  return !adminRole && records.of(FACTORS).find({ userId, createdAt }) !== null
+  const factors = records.of(FACTORS).find({ userId })
+  const changedAt = factors?.changedAt ?? factors?.createdAt
+  return !adminRole && changedAt !== undefined && Date.parse(changedAt) >= clock.now() - NEW_FOR_MS
 }
 
 const NOTHING_YET = { phone: null, appKey: null, lastAppStep: -1 }
 
 /** Changes somebody's ways, and tells them by mail. From then on one is asked for, and they need not enrol any more. */
 export function saveFactor(platform: Platform, userId: string, change: Partial<Omit<Factors, 'userId'>>) {
-  const { records } = platform
+  const { clock, records } = platform
   const [all, users] = [records.of(FACTORS), records.of(USERS)]
   records.together(() => {
     const before = all.find({ userId })
@@ -65,7 +68,8 @@ export function saveFactor(platform: Platform, userId: string, change: Partial<O
       ...(phone === (before?.phone ?? null) ? [] : [describePhone(phone)]),
       ...(appKey === (before?.appKey ?? null) ? [] : [describeApp(appKey)]),
     ]
-    if (before) all.update(before.id, { phone, appKey, lastAppStep })
+    const changedAt = lines.length > 0 ? clock.isoNow() : before?.changedAt
+    if (before) all.update(before.id, { phone, appKey, lastAppStep, changedAt })
     else all.create({ ownerId: userId, userId, phone, appKey, lastAppStep })
     const user = users.update(userId, { secondFactorDueAt: undefined })
     if (lines.length > 0)

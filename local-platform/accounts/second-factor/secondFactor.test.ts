@@ -232,6 +232,11 @@ describe('setting up', () => {
       const { body } = await platform.call('POST', '/api/auth/login', { body: reset })
       return Boolean(body.token)
     }
+    const readCodeFor = async (name: string) => {
+      const { challenge } = (await logIn(name)).body.mfa
+      await post('send', { challenge })
+      return { challenge, code: await readSixDigits(platform, '+12015550123') }
+    }
     // A thief needs no more than the password.
     const { mfa } = (await logIn('emil')).body
     const code = appCode(mfa.setupKey)
@@ -243,7 +248,19 @@ describe('setting up', () => {
 
     expect(await isLetInAfterReset('simon'), 'of staff').toBe(false)
     await moveClock(4 * DAY_MS)
-    expect(await isLetInAfterReset('tess')).toBe(false)
+    expect(await isLetInAfterReset('otto')).toBe(false)
+
+    // Nor more than two of her codes, to lead them to another phone.
+    const sms = await readCodeFor('tess')
+    const thief = (await post('verify', sms)).body
+    const { challenge } = (await post('settings/start', { action: 'set_sms' }, thief)).body
+    await post('settings/send', { challenge }, thief)
+    const second = await readSixDigits(platform, '+12015550123')
+    await post('settings/verify', { challenge, method: 'sms', code: second }, thief)
+    await post('settings/sms/send', { challenge, phone: '+12025550177' }, thief)
+    const his = await readSixDigits(platform, '+12025550177')
+    expect((await post('settings/sms/confirm', { challenge, code: his }, thief)).body.stage).toBe('done')
+    expect(await isLetInAfterReset('tess')).toBe(true)
   })
 
   it('warns people who are signed in, then stops them until their phone is proven', async () => {

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readMessages, readSixDigits } from '../../testMailbox'
+import { USERS } from '../users/users'
 import { codeOfStep, fromBase32, stepAt } from './totp'
 
 let platform: TestPlatform
@@ -81,4 +82,20 @@ it('ends a change of the second factor with the password by which it was begun',
   expect(await post('mfa/settings/totp/confirm', { challenge, code }, token)).toMatchObject({
     code: 'MFA_CHALLENGE_EXPIRED',
   })
+})
+
+it('lets staff set up their first sign-in codes, and leaves it to others to change them', async () => {
+  await platform.call('POST', '/local/reset')
+  const token = await platform.signIn()
+  const users = platform.records.of(USERS)
+  users.update(users.find({ email: 'host@example.com' })!.id, { adminRole: 'super_admin' })
+  const call = async (method: string, path: string, body?: object) =>
+    (await platform.call(method, `/api/auth/mfa/settings${path}`, { token, body })).body
+  expect((await call('GET', '')).readOnly).toBe(false)
+  const { challenge } = await call('POST', '/start', { action: 'set_totp' })
+  const { setupKey } = await call('POST', '/verify', { challenge, password: PASSWORD })
+  const code = codeOfStep(fromBase32(setupKey), stepAt(Date.now()))
+  expect((await call('POST', '/totp/confirm', { challenge, code })).methods.totp.active).toBe(true)
+  expect((await call('GET', '')).readOnly).toBe(true)
+  expect((await call('POST', '/start', { action: 'set_sms' })).challenge).toBeUndefined()
 })

@@ -54,7 +54,9 @@ class FactorChanges {
 
   start(request: FastifyRequest) {
     const { user, signIn } = this.#platform.callers.need(request)
-    if (user.adminRole) throw forbidden('The sign-in methods of staff are managed for them.')
+    // The first one they set up themselves: until then a password alone opens the staff console.
+    if (user.adminRole && factorsOf(this.#platform, user.id))
+      throw forbidden('The sign-in methods of staff are managed for them.')
     const action = choiceOf(bodyOf(request).text('action'), ACTIONS, null)
     if (!action) throw badRequest('Choose what to change.')
     const { sms, totp } = showMethods(this.#platform, user.id)
@@ -225,6 +227,7 @@ export function settingsRoutes(api: FastifyInstance, platform: Platform) {
   api.get(PATH, (request) => {
     const { id, email, adminRole } = platform.callers.need(request).user
     const methods = showMethods(platform, id)
-    return { success: true, enabled: true, smsAvailable: true, readOnly: Boolean(adminRole), email, methods }
+    const readOnly = Boolean(adminRole) && factorsOf(platform, id) !== null
+    return { success: true, enabled: true, smsAvailable: true, readOnly, email, methods }
   })
 }

@@ -19,7 +19,7 @@ import { MB, upTo, USUAL_BODY_BYTES } from '../../ground/http/bodyLimits'
 
 /** They end only with a password that is set by mail: else whoever knows the old one could end the owner's. */
 const NEW_FACTOR_STAYS =
-  'Sign-in codes were set up only lately. If that was not you, set your password once more by the link below: that ends them.'
+  'Sign-in codes were set up only lately, or changed. If that was not you, set your password once more by the link below: that ends them.'
 
 export function profileRoutes(api: FastifyInstance, platform: Platform) {
   const { records, callers, signIns } = platform
