@@ -316,6 +316,12 @@ it('keeps what a crash has left of a meeting: its video and chat, and its length
   await vi.waitUntil(() => statSync(take).size > 2000, PATIENCE)
   await test.moveClock(-8 * HOUR_MS + 20 * MINUTE_MS)
   await gus.ask('meeting-state:chat-message', { message: { id: 'm', message: 'Hello' }, delivery: {} })
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const saving = vi.spyOn(recordingFiles, 'makeSeekable').mockRejectedValue(new Error('killed'))
+  await test.platform.crash()
+  const stopped = () => test.platform.records.of(RECORDINGS).list({ status: 'processing' })
+  await vi.waitUntil(() => stopped().some((recording) => recording.sid === sid), PATIENCE)
+  saving.mockRestore()
   await test.platform.crash()
 
   const { participants } = (await hana.snapshot()).body.snapshot

@@ -12,6 +12,7 @@ import {
   listUnfinished,
   stopRecording,
 } from '../../workspace/recordings/capture/recordingLife'
+import { changeRecording } from '../../workspace/recordings/changeRecording'
 import { RECORDINGS, type StoredRecording } from '../../workspace/recordings/recordingRecords'
 import { makeSeekable } from './RecordingFile'
 
@@ -31,7 +32,6 @@ export function takePath(platform: Platform, recordingId: string): string {
 interface TakeEnd {
   /** Notes in the library that the capture is over; once is enough. */
   stop: () => void
-  partialReason?: string
 }
 
 async function handOver(platform: Platform, recordingId: string, end: TakeEnd) {
@@ -44,7 +44,7 @@ async function handOver(platform: Platform, recordingId: string, end: TakeEnd) {
     if (!platform.files.hasSpaceToRecord(2 * (await stat(fragments)).size))
       throw new Error('The disk has no space for it.')
     await makeSeekable(fragments, finished, platform.records.of(RECORDINGS).get(recordingId)?.ownerId)
-    await finishRecording(platform, recordingId, finished, end)
+    await finishRecording(platform, recordingId, finished)
     await platform.records.flush()
     await rm(fragments, { force: true })
   } catch (error) {
@@ -90,9 +90,12 @@ export async function saveLeftTakes(platform: Platform): Promise<void> {
     const room = liveOf(platform).rooms.byId(roomId)
     if (room) stopRecording(platform, id, room, { stoppedAt: room.state?.storedAt })
   }
-  left.forEach(stop)
-  for (const recording of left) {
-    const partialReason = recording.status === 'recording' ? CUT_SHORT : undefined
-    await saveTake(platform, recording.id, { stop: () => stop(recording), partialReason })
-  }
+  for (const recording of left)
+    platform.records.together(() => {
+      // Noted with the stop: a next start finds it stopped like any other.
+      if (recording.status === 'recording')
+        changeRecording(platform, recording.id, { partialReason: CUT_SHORT })
+      stop(recording)
+    })
+  for (const recording of left) await saveTake(platform, recording.id, { stop: () => stop(recording) })
 }

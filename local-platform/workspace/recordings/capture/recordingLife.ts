@@ -189,12 +189,7 @@ export function stopRecording(
  * copy afterwards. Rejects with `BadFile` for a file without a picture. After any other failure the recording stays in
  * processing, to be tried again.
  */
-export async function finishRecording(
-  platform: Platform,
-  id: string,
-  path: string,
-  { partialReason }: { partialReason?: string } = {},
-): Promise<void> {
+export async function finishRecording(platform: Platform, id: string, path: string): Promise<void> {
   const { records, files, events, clock } = platform
   const account = records.of(RECORDINGS).get(id)?.ownerId
   const facts = await runApart<typeof measureMedia>({ ...MEASURING, account }, path)
@@ -205,7 +200,7 @@ export async function finishRecording(
     // It may have been deleted while its file was copied.
     if (!records.of(RECORDINGS).get(id)) return files.remove(saved)
     const file = { ...facts, key: saved.key, size: saved.size }
-    const changes = { file, stoppedAt, partialReason, failureReason: undefined }
+    const changes = { file, stoppedAt, failureReason: undefined }
     settleTranscript(platform, changeRecording(platform, id, { ...changes, status: 'completed' }))
     events.announce('recording.completed', ownerId ?? '', {
       recordingId: id,
@@ -221,7 +216,7 @@ export function failRecording(platform: Platform, id: string): void {
   const recording = platform.records.of(RECORDINGS).get(id)
   if (!recording || recording.file) return
   const stoppedAt = recording.stoppedAt ?? platform.clock.isoNow()
-  const changes = { status: 'failed', failureReason: NO_VIDEO, stoppedAt } as const
+  const changes = { status: 'failed', failureReason: NO_VIDEO, partialReason: undefined, stoppedAt } as const
   settleTranscript(platform, changeRecording(platform, id, changes))
 }
 
