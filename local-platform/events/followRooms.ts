@@ -1,10 +1,10 @@
 import { listOf, numberOrNull, textOf } from '@protocol/fields'
+import { isOpenAccessWebinar } from '@/public/model/join/isOpenAccessWebinar'
 import { liveOf } from '../live/live'
 import { isPaused, isRehearsal, isWebinarOver } from '../live/session/kinds'
 import type { PlatformEvent } from '../ground/events'
 import type { Platform } from '../platform'
 import { type EventRecord, firstText, isSessionOf, sessionsIn } from './eventRecords'
-import { needsRegistration } from './eventSettings'
 import { listRuns, openNextMeeting } from './registrations/attendance'
 import { changeRegistration } from './registrations/decisions'
 import {
@@ -59,8 +59,8 @@ function changeSession(platform: Platform, { id, ownerId }: EventRecord, changes
 }
 
 function endRun(platform: Platform, session: EventRecord, endedAtMs: number) {
-  // Where nobody has to register, those who have may have come by the open link.
-  const isAttendanceKnown = needsRegistration(platform, session)
+  // Where anybody may join, those who have registered may have come by the open link, too.
+  const isAttendanceKnown = !isOpenAccessWebinar(session)
   const replayStatus = firstText(session, 'replay_status') || 'unavailable'
   const endedAt = new Date(endedAtMs).toISOString()
   const ended = { status: 'completed', currentStatus: 'ended', endedAt }

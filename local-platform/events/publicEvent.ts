@@ -196,11 +196,12 @@ function stateOfSession(platform: Platform, session: EventRecord): AnyRecord {
   // What is closed to strangers has no open replay: its colleagues would learn the link here.
   const isClosed =
     replay !== null && (!isShared(platform, replay) || publicityOf(platform, session) === 'closed')
+  const isReplayOver = (toInstant(facts.replay_available_until) ?? Infinity) <= now
   return {
     ...facts,
-    ...((isClosed || (toInstant(facts.replay_available_until) ?? Infinity) <= now) && {
-      replay_share_token: '',
-    }),
+    ...((isClosed || isReplayOver) && { replay_share_token: '' }),
+    // Nobody is to be asked for their address, and then told that it is too late.
+    ...(isReplayOver && { replay_status: 'unavailable' }),
     status,
     session_noun: facts.session_type === 'meeting' ? 'meeting' : 'webinar',
     registration_state: window.state,

@@ -1,6 +1,7 @@
 import { textOf } from '@protocol/fields'
 import { normalizeEventStatus } from '@/public/model/event-state/normalizeEventStatus'
 import { toInstant } from '@/public/model/eventFields'
+import { isOpenAccessWebinar } from '@/public/model/join/isOpenAccessWebinar'
 import { readWebinarSetting } from '@/public/model/webinar/settingCopies'
 import { ORDERS, soldAtOf } from '../../commerce/orders/orders'
 import { DAY_MS } from '@/lib/time/wallClock'
@@ -15,7 +16,7 @@ import { entityKind } from '../../workspace/entities/entityRules'
 import { LEADS } from '../../workspace/leads/leads'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { type EventRecord, firstText, readFirst } from '../eventRecords'
-import { needsRegistration, readSchedule } from '../eventSettings'
+import { readSchedule } from '../eventSettings'
 import { isOfLatestMeeting, listRuns } from '../registrations/attendance'
 import { hasSeat, registrationsIn, type StoredRegistration } from '../registrations/registration'
 import { countRegistrations } from '../registrations/seats'
@@ -58,8 +59,8 @@ function countAttendance(platform: Platform, session: EventRecord, seated: reado
   const isOver = normalizeEventStatus({ status: firstText(session, 'status') }, nowMs) === 'ended'
   const attendees = seated.filter(({ attendedLive }) => attendedLive)
   const absent = seated.filter(({ attendedLive }) => !attendedLive)
-  // Where nobody has to register, those who have may come by the open link.
-  const isMissed = isOver && needsRegistration(platform, session)
+  // Where anybody may join, those who have registered may have come by the open link, too.
+  const isMissed = isOver && !isOpenAccessWebinar(session)
   const noShows = absent.filter(({ isNoShow, type }) => isNoShow || (isMissed && type === 'pre'))
   const watched = attendees.map(({ totalDurationSeconds = 0 }) => totalDurationSeconds).filter(Boolean)
   const untilMs = toInstant(readFirst(session, 'ended_at')) ?? nowMs
@@ -158,7 +159,8 @@ export async function countWebinarStats(platform: Platform, session: EventRecord
   return {
     registration,
     seats: registration.seats,
-    totalCount: all.length,
+    // Those whom the breakdown names: who has cancelled is none of them.
+    totalCount: seated.length + registration.need_approval + registration.waitlisted,
     pendingApprovals: registration.need_approval,
     totalAttendees,
     showRate: percentOf(attendees.length, seated.length),

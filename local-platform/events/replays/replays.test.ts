@@ -44,6 +44,13 @@ it.each([
   for (const knock of [event.verify, event.signUp]) expect((await knock(name, more)).message).toMatch(message)
 })
 
+it('offers nobody a replay whose last day has passed', async () => {
+  const { shown } = await eventNamed('Studio basics')
+  expect(await shown()).toMatchObject({ replay_status: 'ready' })
+  const over = await eventNamed('Studio basics', { replayExpirationDate: '2020-01-01' })
+  expect(await over.shown()).toMatchObject({ replay_status: 'unavailable', replay_share_token: '' })
+})
+
 it('gives a registrant an address that ends with their seat', async () => {
   const event = await eventNamed('Studio basics')
   const { recording } = await event.verify('REMY')

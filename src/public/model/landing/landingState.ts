@@ -14,6 +14,8 @@ export interface LandingState extends EventPageState {
   /** False once only those who registered in time may watch. */
   replay_signup: boolean | undefined
   is_replay_available: boolean
+  /** The last day of the replay has passed. */
+  is_replay_over: boolean
   show_countdown: boolean
   show_scarcity: boolean
 }
@@ -42,6 +44,7 @@ export function computeLandingEventState(event: EventLike, now = Date.now()): La
     replay_share_token: firstText(fields, 'replay_share_token', 'replayShareToken'),
     replay_signup: typeof fields.replay_signup === 'boolean' ? fields.replay_signup : undefined,
     is_replay_available: state.can_watch_replay,
+    is_replay_over: (firstInstant(fields, 'replay_available_until') ?? Infinity) <= now,
     show_countdown: isUpcoming && wantsCountdown,
     show_scarcity:
       Boolean(fields.show_limited_seats) && seatsLeft !== null && fewSeats !== null && seatsLeft <= fewSeats,

@@ -1,4 +1,5 @@
 import { ArrowRight, Play } from 'lucide-react'
+import { text } from '@/lib/language/translate'
 import { storeReplayAccessEmail } from '../../model/replay/replayAccess'
 import { registeredReplayNoticeText } from '../../model/replay/replayNotice'
 import { buildPostEventReplayPath } from '../../model/replay/replayPaths'
@@ -11,8 +12,9 @@ export function ReplayAccessCard() {
   const { t, flow, look, event, eventState, webinarId, values } = useShownForm()
   const { replay_status: status, replay_access: access, replay_share_token: token } = eventState
   if (!eventState.can_watch_replay) {
-    // A replay whose time is over must not be announced as ready.
-    const notice = registeredReplayNoticeText(status === 'ready' ? 'unavailable' : status, access, token)
+    const notice = eventState.is_replay_over
+      ? text('The replay is no longer available.')
+      : registeredReplayNoticeText(status, access, token)
     return <Outcome title={t('Registration received')}>{t(notice)}</Outcome>
   }
   const address = buildPostEventReplayPath(webinarId || event.id, access, token)
