@@ -106,6 +106,7 @@ function EarningsSources({ summary, isOrvaneMember, openTab }: ReferralsOverview
   const t = useTranslation()
   const signupRewards = currentWeekOf(summary)?.signupRewards ?? 0
   const percent = summary.affiliate.commissionPercent
+  const unrequested = summary.commissions.available + summary.commissions.maturing
   return (
     <ReferralsSectionCard title={t('Where your earnings come from')} className="lg:row-span-2">
       <div className="divide-y">
@@ -131,7 +132,13 @@ function EarningsSources({ summary, isOrvaneMember, openTab }: ReferralsOverview
         {hasEarlierCommission(summary) && (
           <EarningsRow
             heading={t('Earlier commission')}
-            lines={[t('You earned it before you became an Orvane member, and request it under Payouts.')]}
+            lines={[
+              t('You earned it before you became an Orvane member.'),
+              unrequested > 0 &&
+                t('{amount} of it has not been requested yet. You find it under Payouts.', {
+                  amount: formatCentsAsUsd(unrequested),
+                }),
+            ]}
             value={formatCentsAsUsd(summary.commissions.lifetime)}
           />
         )}

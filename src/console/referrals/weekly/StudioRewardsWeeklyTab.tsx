@@ -167,7 +167,14 @@ function HowToEarn({ earnOnJoin }: { earnOnJoin: boolean }) {
           </div>
         ))}
       </div>
-      <Note>{t('A session counts once you were in it with somebody else for five minutes.')}</Note>
+      <div>
+        <Note>{t('A session counts once you were in it with somebody else for five minutes.')}</Note>
+        <Note>
+          {t(
+            'People you invite count if they registered or you invited them by email. Events you attend count if you join with your account and not by a guest link.',
+          )}
+        </Note>
+      </div>
     </ReferralsSectionCard>
   )
 }
