@@ -70,6 +70,11 @@ function seatMember(
   for (const room of breakoutsOf(seat).rooms) {
     room.participants = room.participants.filter((one) => one.odId !== uid)
   }
+  // Whoever has gone comes back to where they have been moved meanwhile.
+  const { leftBreakouts = {} } = seat.state
+  const goneId = seat.room.uidOwners.get(uid) ?? ''
+  if (target && goneId in leftBreakouts) leftBreakouts[goneId] = target.roomId
+  else delete leftBreakouts[goneId]
   target?.participants.push({
     odId: uid,
     odName: shortText(odName, 100) || 'Guest',

@@ -232,6 +232,22 @@ it('brings whoever opens the link anew back to their breakout room', async () =>
   expect(rooms[0].participants).toHaveLength(1)
 })
 
+it('brings whoever has gone back to where a host has moved them meanwhile', async () => {
+  const hana = await test.host().enter()
+  const device = { door: { registrationDevice: 'bob', freshRoomEntry: true } }
+  const bob = await test.page('Bob', device).enter()
+  const member = { odId: String(bob.uid), odName: 'Bob' }
+  const rooms = [{ name: 'A', participants: [member] }, { name: 'B' }]
+  const [, { roomId }] = (await hana.ask('breakout:add-rooms', { rooms })).rooms
+  await hana.ask('breakout:open-rooms')
+  await bob.closeTab()
+  await test.moveClock(60_000)
+  await hana.ask('breakout:assign-participant', { ...member, roomId })
+  const again = await test.page('Bob', device).enter()
+  const { breakoutAssignments } = (await hana.snapshot()).body.snapshot
+  expect(breakoutAssignments[again.uid]).toMatchObject({ roomName: 'B' })
+})
+
 it('ends the visit of a co-host together with their role', async () => {
   const [hana, ann, cora] = [
     await test.host().enter(),
