@@ -116,7 +116,7 @@ function Entrance({ address, account }: { address: StudioAddress; account: User 
           entry={entry}
           sessionTitle={way.registration?.meeting?.title}
           isNotStarted={lookup?.to === 'room' && lookup.isNotStarted}
-          planned={lookup?.to === 'room' ? lookup.planned : null}
+          planned={entry.planned}
           onAdmitted={steps.admit}
         />,
       )

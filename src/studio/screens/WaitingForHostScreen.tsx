@@ -2,6 +2,7 @@ import { LoaderMark } from '@/components/loading/LoaderMark'
 import { Button } from '@/components/ui/Button'
 import { SignInPrompt } from '@/entry/status-screens/SignInPrompt'
 import { StatusPage, StatusWords } from '@/entry/status-screens/StatusPage'
+import { useStartLabel } from '@/entry/status-screens/useStartLabel'
 import { useTranslation } from '@/lib/language/translate'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { retryMediaAccess } from '../media/access/followMediaAccess'
@@ -12,6 +13,7 @@ export function WaitingForHostScreen() {
   const t = useTranslation()
   const studio = useStudio()
   const { user, isLoadingAuth } = useAuth()
+  const startLabel = useStartLabel(studio.entry.get().planned)
   const tryAgain = () =>
     studio.mediaAccess.get().at === 'not-started' ? retryMediaAccess(studio) : window.location.reload()
   return (
@@ -22,6 +24,9 @@ export function WaitingForHostScreen() {
           "The host hasn't started this session yet. You'll be let in automatically once it starts — no need to refresh.",
         )}
       </StatusWords>
+      {startLabel && (
+        <p className="text-sm font-medium tabular-nums">{`${t('Scheduled start')}: ${startLabel}`}</p>
+      )}
       <Button size="lg" variant="outline" onClick={tryAgain}>
         {t('Try again')}
       </Button>

@@ -2,6 +2,7 @@ import type { PermissionRole } from '@protocol/roles'
 import type { LoaderBrand } from '@/components/loading/loaderBrand'
 import type { OwnerBrand } from '@/lib/branding/ownerBrand'
 import type { User } from '@/lib/session/user'
+import type { EventLike } from '@/public/model/eventFields'
 
 /** What the media network's web recorder is handed in the page's address. */
 export interface RecorderValues {
@@ -42,6 +43,8 @@ export interface StudioEntry {
   sessionName: string
   /** The scheduled meeting or webinar that the page belongs to; empty when there is none. */
   webinarId: string
+  /** The meeting that is planned next in the room, for whoever comes before it; null when there is none. */
+  planned: EventLike
   registrationToken: string
   /** The token is that of a speaker's link, which leads on stage. */
   isSpeaker: boolean

@@ -18,6 +18,7 @@ const GUEST: StudioEntry = {
   webinarId: '',
   registrationToken: '',
   isVisitRoom: false,
+  planned: null,
   isSpeaker: false,
   isSpecialist: false,
   ownerBrand: resolveOwnerBranding({}),

@@ -1,12 +1,24 @@
 import { QA_STAGE_ELEMENT_TYPE } from '@protocol/room/questions'
 import { act, cleanup, render, screen } from '@testing-library/react'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
+import type * as CardModule from '@/audience/questions/stage/StageQuestionCard'
 import { toStageQuestion } from '@/audience/questions/stage/stageQuestion'
 import { captionsOf } from '../../captions/captionsOf'
 import { StudioContext } from '../../state/useStudio'
 import { createTestStudio } from '../../testing/createTestStudio'
 import QuestionOnStage from './QuestionOnStage'
 import { questionStageOf } from './questionStageOf'
+
+/** The test's page has no height, and drops what is counted from it. */
+const shownAt = vi.hoisted(() => ({ px: 0 }))
+vi.mock('@/audience/questions/stage/StageQuestionCard', async (importOriginal) => {
+  const { StageQuestionCard } = await importOriginal<typeof CardModule>()
+  const Card: typeof StageQuestionCard = (props) => {
+    shownAt.px = props.bottomOffsetPx ?? 0
+    return <StageQuestionCard {...props} />
+  }
+  return { StageQuestionCard: Card }
+})
 
 afterEach(cleanup)
 
@@ -49,8 +61,7 @@ test('a question on stage stands above the captions, which give its answer', () 
       <QuestionOnStage />
     </StudioContext>,
   )
-  const footOf = () => Number.parseInt(screen.getByRole('region').style.bottom.replace(/\D*/, ''), 10)
-  const before = footOf()
+  const before = shownAt.px
   act(() => captionsOf(studio).patch({ barHeight: 60 }))
-  expect(footOf()).toBeGreaterThanOrEqual(before + 60)
+  expect(shownAt.px).toBeGreaterThanOrEqual(before + 60)
 })
