@@ -273,7 +273,7 @@ export const RoomCard = memo(function RoomCard(props: RoomCardProps) {
         </div>
         <Figures {...card} />
         {!isFolder && <Defaults {...card} />}
-        {room.kind === 'visit' && (
+        {room.kind === 'visit' && !card.isReadOnly && (
           <Suspense>
             <HandoffHistoryButton roomId={firstText(room, 'id')} roomName={roomName} />
           </Suspense>
