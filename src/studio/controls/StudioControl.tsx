@@ -55,6 +55,8 @@ export interface StudioControlProps extends Omit<ComponentProps<'button'>, 'chil
   /** "on" for what is switched on, "off" for a device that is off, "danger" for leaving and what is on air. */
   tone?: keyof typeof TONES
   isBusy?: boolean
+  /** What the session begins and ends with keeps its word where a crowded top bar drops the others. */
+  isMain?: boolean
   /** Why it cannot be used now. A press says so instead of acting, for touch has no tooltips. */
   unavailableReason?: string | null
   count?: number
@@ -70,6 +72,7 @@ export function StudioControl({
   tooltip = label,
   tone = 'plain',
   isBusy = false,
+  isMain = false,
   unavailableReason,
   count = 0,
   adornment,
@@ -112,7 +115,11 @@ export function StudioControl({
         ) : (
           <Icon aria-hidden className={cn('relative', look.icon)} />
         )}
-        {place === 'top-bar' && !hidesCaptions && <span className="whitespace-nowrap">{caption}</span>}
+        {place === 'top-bar' && (isMain || !hidesCaptions) && (
+          <span className={cn('whitespace-nowrap', hidesCaptions && 'max-md:hidden sideways:hidden')}>
+            {caption}
+          </span>
+        )}
         {adornment}
         <CountBadge count={count} className="absolute -top-1 -right-1" />
       </span>

@@ -58,9 +58,15 @@ export function AnalyticsStatCard({
         {label}
       </p>
       <p className="mt-2 text-2xl font-semibold tracking-tight">
-        {prefix}
-        {Number.isFinite(value) ? <AnimatedCounter value={value} format={format} /> : '—'}
-        {suffix}
+        {Number.isFinite(value) ? (
+          <>
+            {prefix}
+            <AnimatedCounter value={value} format={format} />
+            {suffix}
+          </>
+        ) : (
+          '—'
+        )}
       </p>
       {subtext && <p className="text-xs text-muted-foreground">{subtext}</p>}
     </Card>

@@ -46,6 +46,7 @@ export default function WebinarControl() {
       label={t(label)}
       tooltip={t(tooltip)}
       isBusy={does === 'wait'}
+      isMain
       unavailableReason={run ? null : t(tooltip)}
       onClick={() => void run?.(studio)}
     />

@@ -22,6 +22,7 @@ export default function GoLiveControl() {
       caption={isLive ? t('End Stream') : t('Go Live')}
       tone={isLive ? 'danger' : 'on'}
       isBusy={isBusy || isStarting}
+      isMain
       onClick={() => void goLive(studio)}
     />
   )
