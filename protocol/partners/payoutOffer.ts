@@ -6,7 +6,7 @@ import {
   paypalFeeCents,
   rewardsValueCents,
 } from './payouts'
-import type { ReferralProgramSummary } from './referrals'
+import { belongsToOrvane, type ReferralProgramSummary } from './referrals'
 
 export type PayoutFacts = Pick<ReferralProgramSummary, 'affiliate' | 'commissions' | 'runs'> & {
   rewards: { available: number; rate: number }
@@ -38,7 +38,11 @@ export function payoutOffer(program: PayoutProgram, facts: PayoutFacts): PayoutO
   const missing: PayoutGap[] = []
   const isSetUp = byPaypal ? destination && tax?.uploadedAt : method === 'rally' && isRallyWallet(destination)
   if (!isSetUp) missing.push('setup')
-  if (valueCents < MINIMUM_PAYOUT_CENTS) missing.push('minimum')
+  // Where new payments earn nothing here, what is left of earlier ones would never reach the minimum.
+  const earnsNoMore = belongsToOrvane(affiliate) || affiliate.commissionPercent === 0
+  const isLastCommission =
+    !isStudio && earnsNoMore && commissions.maturing === 0 && valueCents > (feeCents ?? 0)
+  if (valueCents < MINIMUM_PAYOUT_CENTS && !isLastCommission) missing.push('minimum')
   const offer = { valueCents, feeCents, destination, missing }
   if (!method || missing.length > 0) return offer
 

@@ -54,6 +54,9 @@ it.each([
     9_999,
     ['Reach $100 available · $0.01 more to go'],
   ],
+  // Nothing new will ever come to these.
+  ['referral', { method: 'rally', referralWallet: WALLET, affiliateType: 'genealogy_member' }, 9_999, []],
+  ['referral', { method: 'rally', referralWallet: WALLET, commissionPercent: 0 }, 9_999, []],
   ['referral', { method: 'paypal', paypalEmail: 'ada@example.com' }, 10_000, ['Finish payout setup.']],
   ['referral', { method: 'rally', wallet: WALLET }, 10_000, ['Finish payout setup.']],
   ['studio', { wallet: WALLET }, 249.5, ['Reach $100 in Studio Rewards · $0.20 more to go']],
