@@ -128,6 +128,8 @@ describe('webhooks', () => {
     await moveClock(25 * 60)
     await call('POST', `/webhooks/${id}/test`)
     await becomes({ enabled: false, disabled_reason: 'reconnect_required' })
+    const told = expect.objectContaining({ title: 'A webhook was switched off' })
+    expect((await call('GET', '/entities/notification')).body).toContainEqual(told)
     expect((await call('PATCH', `/webhooks/${id}`, { enabled: true })).status).toBe(409)
     await call('POST', `/webhooks/${id}/reconnect`, { url: receiver.url, events: [] })
     await becomes({ enabled: false, disabled_reason: null })

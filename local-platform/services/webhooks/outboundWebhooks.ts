@@ -1,5 +1,6 @@
 import { listOf } from '@protocol/fields'
 import { type OutboundWebhook, WEBHOOK_EVENT_IDS, type WebhookEventId } from '@protocol/webhooks'
+import { text } from '@/lib/language/text'
 import { parseUrl } from '@/lib/links/parseUrl'
 import { dueKind } from '../../ground/dueWork'
 import { newSecret } from '../../ground/oneTimeSecrets'
@@ -7,6 +8,7 @@ import { badRequest } from '../../ground/refusal'
 import { holding } from '../../ground/storage/conditions'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
+import { notify } from '../../workspace/notifications/notificationsFamily'
 import { findIntegratedAccount, isMakerUnknown } from '../connections/integrators'
 import { deliverWebhook } from './deliverWebhook'
 import { describeEvent } from './eventPayloads'
@@ -112,7 +114,7 @@ export function addWebhook(
   return { ...showWebhook(platform, webhook), secret }
 }
 
-function countOutcome({ records, clock }: Platform, { id, url }: Stored<Webhook>, isTaken: boolean) {
+function countOutcome({ records, clock }: Platform, { id, url, ownerId }: Stored<Webhook>, isTaken: boolean) {
   const webhooks = records.of(WEBHOOKS)
   // It may have been deleted or reconnected while the receiver took its time.
   const now = webhooks.find({ id, url })
@@ -127,6 +129,14 @@ function countOutcome({ records, clock }: Platform, { id, url }: Stored<Webhook>
     failingSince,
     ...(isGivenUp && { enabled: false, disabledReason: 'reconnect_required' }),
   })
+  // It stays off when its receiver is back, and what comes meanwhile never gets there.
+  if (isGivenUp && now.enabled && ownerId)
+    notify({ records }, ownerId, {
+      type: 'integration_paused',
+      title: text('A webhook was switched off'),
+      message: text('Its address has taken nothing for a day. Reconnect it under Integrations.'),
+      actionUrl: '/Dashboard?tab=integrations',
+    })
 }
 
 /** An automation's hook ends with the right of whoever subscribed it, also between two tries. */
