@@ -46,7 +46,9 @@ const FETCH_AGAIN_MS = [1_000, 2_000, 4_000, 8_000, null]
 const IDENTITY_CHANGED = { ok: false, reason: 'identity_changed' }
 
 const POLICY_REFUSALS: Readonly<Record<string, string>> = {
-  recording_incompatible: text("Live translation can't run while this meeting is being recorded."),
+  recording_incompatible: text(
+    "Live translation can't be turned on during a recording. Stop the recording, turn translation on, then record again.",
+  ),
   unavailable: text('Live translation is not configured for this environment.'),
   not_allowed: text('Only hosts can switch live translation on or off.'),
 }
