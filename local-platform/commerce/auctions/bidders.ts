@@ -43,12 +43,12 @@ export function bidderAt({ live, state, place, id }: Seat, run: Stored<Run>): Bi
   if (own || who.isHost)
     return { ...row, ...(own && { ...showBidder(own), user_name: row.user_name }), ...who }
   const userId = oneOf(otherIdsOf(state, id).map((other) => bidderIdIn(state, other)))
-  const former = bidders.find({ sessionId: run.id, userId }, { descending: true })
-  if (!former) return { ...row, ...who }
+  const formers = bidders.list({ sessionId: run.id, userId }, { descending: true })
   // Somebody who comes back goes on as the same bidder, or they would outbid themselves.
   const names = state.attendance?.[id]?.names ?? [place.person.name]
-  if (isNameOfOne(names, former.userName)) return { ...showBidder(former), user_name: row.user_name, ...who }
-  return { ...newPageRow(place, showBidder(former)), ...who }
+  const same = formers.find(({ userName }) => isNameOfOne(names, userName))
+  if (same) return { ...showBidder(same), user_name: row.user_name, ...who }
+  return { ...(formers[0] ? newPageRow(place, showBidder(formers[0])) : row), ...who }
 }
 
 const isLimited = (row: AuctionParticipant): boolean =>
