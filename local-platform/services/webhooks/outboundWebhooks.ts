@@ -114,7 +114,11 @@ export function addWebhook(
   return { ...showWebhook(platform, webhook), secret }
 }
 
-function countOutcome({ records, clock }: Platform, { id, url, ownerId }: Stored<Webhook>, isTaken: boolean) {
+function countOutcome(
+  { records, clock }: Platform,
+  { id, url, ownerId, accessId }: Stored<Webhook>,
+  isTaken: boolean,
+) {
   const webhooks = records.of(WEBHOOKS)
   // It may have been deleted or reconnected while the receiver took its time.
   const now = webhooks.find({ id, url })
@@ -134,7 +138,11 @@ function countOutcome({ records, clock }: Platform, { id, url, ownerId }: Stored
     notify({ records }, ownerId, {
       type: 'integration_paused',
       title: text('A webhook was switched off'),
-      message: text('Its address has taken nothing for a day. Reconnect it under Integrations.'),
+      // The console lists none that a program has subscribed.
+      message:
+        accessId === null
+          ? text('Its address has taken nothing for a day. Reconnect it under Integrations.')
+          : text('The program behind it has taken nothing for a day. Connect that program again.'),
       actionUrl: '/Dashboard?tab=integrations',
     })
 }
