@@ -60,10 +60,13 @@ function answersWith(address: AuctionShippingAddress | null): Order['answers'] {
  */
 export function findEarlierSale(platform: Platform, run: Stored<Run>): 'open' | 'paid' | undefined {
   if (run.status === 'active') return undefined
-  const orders = otherRunsOf(platform, run)
+  const sales = otherRunsOf(platform, run)
     .filter((other) => winnerOf(other) !== null && !isRunAgain(platform, other))
-    .map((other) => findSale(platform, other.id)?.order)
-  if (orders.some((order) => order && isOrderPaid(order))) return 'paid'
+    .map(({ id, elementId }) => ({ elementId, order: findSale(platform, id)?.order }))
+  // Who has made the auction anew sells one more of what was paid for.
+  if (sales.some(({ elementId, order }) => elementId === run.elementId && order && isOrderPaid(order)))
+    return 'paid'
+  const orders = sales.map(({ order }) => order)
   // Until the meeting is over, there is no order for a winner who has yet to ask to pay.
   return orders.some((order) => !order || order.paymentStatus === 'pending') ? 'open' : undefined
 }

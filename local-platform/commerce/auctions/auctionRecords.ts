@@ -8,6 +8,7 @@ import type {
 import type { AuctionPayload } from '@/elements/records/auction/auction'
 import { centsOf, isAuctionOver } from '@/elements/records/auction/bidding'
 import { toMajorUnits } from '@/lib/minorUnits'
+import { containing } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { entityKind } from '../../workspace/entities/entityRules'
@@ -96,15 +97,23 @@ export function isUpAgain({ records }: Pick<Platform, 'records'>, orderId: strin
   return !!run && isRunAgain({ records }, run)
 }
 
-/** The other runs of a lot, in whichever room: the next event may have one of its own. */
+/**
+ * The other runs of a lot, in whichever room: the next event may have one of its own. Its host may also have made the element
+ * anew; but what is up beside it in the same session is one more of its kind.
+ */
 export const otherRunsOf = (
   { records }: Pick<Platform, 'records'>,
-  { id, ownerId, elementId, terms }: Stored<Run>,
+  { id, ownerId, elementId, roomSessionId, terms }: Stored<Run>,
 ): Stored<Run>[] =>
   records
     .of(RUNS)
-    .list({ ownerId, elementId })
-    .filter((other) => other.id !== id && other.terms.item.name === terms.item.name)
+    .list({ ownerId, terms: containing(JSON.stringify(terms.item.name)) })
+    .filter(
+      (other) =>
+        other.id !== id &&
+        other.terms.item.name === terms.item.name &&
+        (other.elementId === elementId || other.roomSessionId !== roomSessionId),
+    )
 
 /** Whether a run's lot has been put up again since: whoever wins it now gets it. Its host was asked before that. */
 export const isRunAgain = (platform: Pick<Platform, 'records'>, run: Stored<Run>): boolean =>

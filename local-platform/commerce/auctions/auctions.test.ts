@@ -577,6 +577,21 @@ describe('buying and paying', () => {
     expect(answer.standing.earlierSale).toBe('paid')
   })
 
+  it('is sold once, though its host has made the auction anew for the next meeting', async () => {
+    const { hana, request } = await soldToGus()
+    const page = await request()
+    await hana.ask('meeting-state:end')
+    const again = await live.host().enter()
+    const element = { id: 'anew', type: 'auction', name: 'Print', data: { item: { name: 'Print' } } }
+    await again.ask('meeting-state:element-add', { element })
+    const [{ data }] = (await again.ask('meeting-state:stage-sync')).elements
+    const { id: sessionId } = data._auctionSession
+    expect((await again.ask('auction:standing', { sessionId })).standing.earlierSale).toBe('open')
+    await again.ask('auction:start', { sessionId })
+    await press(page, 'pay')
+    expect(await (await fetch(page)).text()).toContain('Nothing was charged')
+  })
+
   it('goes on in a mail when the meeting ends while its winner is about to pay', async () => {
     const { hana, request } = await soldToGus()
     await request()
