@@ -31,10 +31,16 @@ export default function HostContracts({ liveSession }: { liveSession: ContractLi
 
   return (
     <div
-      // Under what the live page has to say, such as a breakout's countdown.
-      style={{ top: 'max(0.5rem, anchor(--studio-notices bottom, 0.5rem))' }}
+      // Under what the live page has to say, such as a breakout's countdown. That lies outside the stage, so only
+      // something fixed can be anchored to it.
+      style={{
+        top: 'max(anchor(--studio-stage top, 4rem) + 1.25rem, anchor(--studio-notices bottom, 0px))',
+        right: 'calc(anchor(--studio-stage right, 0px) + 1.25rem)',
+        bottom: 'calc(anchor(--studio-stage bottom, 0px) + 0.5rem)',
+        left: 'calc(anchor(--studio-stage left, 0px) + 1.25rem)',
+      }}
       className={cn(
-        'pointer-events-none absolute inset-2 z-46 flex flex-col items-end gap-2 *:pointer-events-auto',
+        'pointer-events-none fixed inset-x-5 top-20 bottom-24 z-46 flex flex-col items-end gap-2 *:pointer-events-auto',
         isOverBoard ? 'justify-end' : 'studio-contracts-on-top',
       )}
     >

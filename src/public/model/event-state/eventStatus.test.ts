@@ -105,6 +105,7 @@ describe('what a page offers', () => {
     ],
     [{ registration_opens_at: at(1) }, closed('Registration for this event has not opened yet.')],
     [{ registration_state: 'closed' }, { state: 'registration_closed', registration_state: 'closed' }],
+    [{ registration_state: 'closed', open_access: true }, { label: 'Not started' }],
     [{ registration_state: 'paused' }, { state: 'published', registration_state: 'open' }],
     [
       { status: 'published', page_unavailable: true, registration_not_required: true },
