@@ -19,13 +19,14 @@ import { createOrder, openOrderPayment } from '../orders/placeOrder'
 import { tellOfUnpaidOrder } from '../orders/tellOfUnpaidOrder'
 import { PAYMENTS, paymentUrlOf, sessionIdOf } from '../payments/payments'
 import {
+  areOfOneLot,
   type Bill,
   BIDDERS,
   BIDS,
   BILLS,
   dollarsOf,
   isRunAgain,
-  otherRunsOf,
+  listNamesakes,
   type Run,
   RUNS,
   winnerOf,
@@ -60,8 +61,12 @@ function answersWith(address: AuctionShippingAddress | null): Order['answers'] {
  */
 export function findEarlierSale(platform: Platform, run: Stored<Run>): 'open' | 'paid' | undefined {
   if (run.status === 'active') return undefined
-  const sales = otherRunsOf(platform, run)
-    .filter((other) => winnerOf(other) !== null && !isRunAgain(platform, other))
+  const namesakes = listNamesakes(platform, run)
+  const sales = namesakes
+    .filter(
+      (other) =>
+        areOfOneLot(run, other) && winnerOf(other) !== null && !isRunAgain(platform, other, namesakes),
+    )
     .map(({ id, elementId }) => ({ elementId, order: findSale(platform, id)?.order }))
   // Who has made the auction anew sells one more of what was paid for.
   if (sales.some(({ elementId, order }) => elementId === run.elementId && order && isOrderPaid(order)))

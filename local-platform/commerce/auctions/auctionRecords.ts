@@ -8,7 +8,7 @@ import type {
 import type { AuctionPayload } from '@/elements/records/auction/auction'
 import { centsOf, isAuctionOver } from '@/elements/records/auction/bidding'
 import { toMajorUnits } from '@/lib/minorUnits'
-import { containing } from '../../ground/storage/conditions'
+import { containing, type Match, within } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { entityKind } from '../../workspace/entities/entityRules'
@@ -97,27 +97,35 @@ export function isUpAgain({ records }: Pick<Platform, 'records'>, orderId: strin
   return !!run && isRunAgain({ records }, run)
 }
 
-/**
- * The other runs of a lot, in whichever room: the next event may have one of its own. Its host may also have made the element
- * anew; but what is up beside it in the same session is one more of its kind.
- */
-export const otherRunsOf = (
+/** All runs of lots with the same name, in whichever room. A shop has thousands of others: ask once. */
+export const listNamesakes = (
   { records }: Pick<Platform, 'records'>,
-  { id, ownerId, elementId, roomSessionId, terms }: Stored<Run>,
+  { ownerId, terms }: Stored<Run>,
+  match: Match<Run> = {},
 ): Stored<Run>[] =>
   records
     .of(RUNS)
-    .list({ ownerId, terms: containing(JSON.stringify(terms.item.name)) })
-    .filter(
-      (other) =>
-        other.id !== id &&
-        other.terms.item.name === terms.item.name &&
-        (other.elementId === elementId || other.roomSessionId !== roomSessionId),
-    )
+    .list({ ownerId, ...match, terms: containing(JSON.stringify(terms.item.name)) })
+    .filter((other) => other.terms.item.name === terms.item.name)
+
+/**
+ * Whether two runs are of the same lot. Its host may have made the element anew; but what is up beside it in the same session
+ * is one more of its kind.
+ */
+export const areOfOneLot = (one: Stored<Run>, other: Stored<Run>): boolean =>
+  other.id !== one.id && (other.elementId === one.elementId || other.roomSessionId !== one.roomSessionId)
 
 /** Whether a run's lot has been put up again since: whoever wins it now gets it. Its host was asked before that. */
-export const isRunAgain = (platform: Pick<Platform, 'records'>, run: Stored<Run>): boolean =>
-  otherRunsOf(platform, run).some(({ startedAt }) => startedAt && startedAt >= (run.endedAt ?? '~'))
+export function isRunAgain(
+  platform: Pick<Platform, 'records'>,
+  run: Stored<Run>,
+  namesakes?: readonly Stored<Run>[],
+): boolean {
+  const { endedAt } = run
+  if (!endedAt) return false
+  const others = namesakes ?? listNamesakes(platform, run, { startedAt: within({ from: endedAt }) })
+  return others.some((other) => areOfOneLot(run, other) && (other.startedAt ?? '') >= endedAt)
+}
 
 /** The copy of a run that its element carries. The room seals a silent auction's figures for guests. */
 export const pickAuctionSessionFields = (run: Stored<Run>): AuctionSession => ({

@@ -11,9 +11,10 @@ import type { Seat } from '../../live/socket/seat'
 import type { Platform } from '../../platform'
 import { findSale } from './auctionBills'
 import {
+  areOfOneLot,
   BIDS,
   dollarsOf,
-  otherRunsOf,
+  listNamesakes,
   pickAuctionSessionFields,
   type Run,
   RUNS,
@@ -86,8 +87,8 @@ export function pauseRunsLeftBehind({ live, place }: Seat, run: Stored<Run>): St
       )
     )
   }
-  return otherRunsOf(live.platform, run)
-    .filter((other) => other.status === 'active' && !isHeldByAnother(other))
+  return listNamesakes(live.platform, run, { status: 'active' })
+    .filter((other) => areOfOneLot(run, other) && !isHeldByAnother(other))
     .map((other) => pauseRun(live.platform, other))
 }
 

@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { startLiveTest } from '../../live/startLiveTest'
 import type { TestPage } from '../../live/TestPage'
@@ -590,6 +590,25 @@ describe('buying and paying', () => {
     await again.ask('auction:start', { sessionId })
     await press(page, 'pay')
     expect(await (await fetch(page)).text()).toContain('Nothing was charged')
+  })
+
+  it('asks once for all earlier lots of the same name', async () => {
+    const { hana, ask, standing } = await runAuction()
+    await ask(hana, 'end')
+    const runs = live.platform.records.of(RUNS)
+    const { id: _, createdAt: __, updatedAt: ___, ...run } = runs.list()[0]!
+    const earlier = {
+      startedAt: '2020-01-01',
+      endedAt: '2020-01-02',
+      highestBidder: 'eve',
+      highestMinor: 1e6,
+    }
+    for (let night = 0; night < 60; night += 1)
+      runs.create({ ...run, ...earlier, elementId: `lot ${night}`, roomSessionId: `night ${night}` })
+    const reading = vi.spyOn(JSON, 'parse')
+    await standing(hana)
+    expect(reading.mock.calls.length).toBeLessThan(1_000)
+    reading.mockRestore()
   })
 
   it('goes on in a mail when the meeting ends while its winner is about to pay', async () => {
