@@ -222,13 +222,21 @@ it('lets nobody who has only watched a talk watch the next one, where newcomers 
   const hana = await test.host().enter()
   const ada = await visit('Ada')
   const stan = await watch('Stan')
+  // Another one has closed the page before the next guest comes.
+  const sven = test.page('Sven', { door: browserOf('Sven') })
+  await sven.askDoor()
+  const seat = { viewerSessionId: sven.participantId, admissionGrant: sven.grant }
+  expect(await (await sven.connect()).ask('meeting-state:viewer-join', seat)).toMatchObject({ ok: true })
+  await sven.closeTab()
   // He is on no stage, and yet everybody knows that somebody hears them.
   await ada.next('meeting-state:people-changed', ({ watching }) => watching === 1)
+  await test.moveClock(5 * 60_000)
   await ada.ask('meeting-state:leave', { leftOnPurpose: true })
-  await test.moveClock(10_000)
+  await test.moveClock(6 * 60_000)
   await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
   const bea = await letIn(hana, 'Bea')
   await stan.next('meeting-state:ended')
+  expect((await sven.askDoor()).status).toBe(403)
   await bea.ask('meeting-state:chat-message', { message: { id: 'b', message: 'quandahl' }, delivery: {} })
   expect(isWordIn('quandahl', stan.everHeard)).toBe(false)
 })

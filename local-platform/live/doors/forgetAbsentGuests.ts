@@ -1,7 +1,7 @@
 import { canPresentRole } from '@protocol/roles'
 import type { Live } from '../live'
 import { isSamePerson } from '../people/personKey'
-import { guestsOfTalks, isForAllWhoCome } from '../people/talks'
+import { isForAllWhoCome } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { roleOf } from '../rooms/roles'
@@ -39,12 +39,9 @@ export function forgetFormerGuests(room: LiveRoom, state: RoomState) {
   if (!talk || talks.length < 2 || isForAllWhoCome(talk)) return
   const present = listPresent(room)
   for (const { enteredAs } of waitingRoomOf(room).entries.values()) if (enteredAs) present.add(enteredAs)
-  const isOfGuest = guestsOfTalks(room)
-  // An event's co-host comes in by that for as long as it lasts.
-  const isOfEvent = (id: string) => state.attendance?.[id]?.isHostOf === 'event'
+  // Colleagues come in by their account, and whoever has only watched the talk before was in none.
   state.admittedIds = state.admittedIds.filter(
-    (id) =>
-      present.has(id) || isSamePerson(talk.personKeys, personKeys[id]) || !(isOfGuest(id) || isOfEvent(id)),
+    (id) => present.has(id) || isSamePerson(talk.personKeys, personKeys[id]),
   )
 }
 
