@@ -529,3 +529,17 @@ it('keeps the doctor out while the specialist is with the patient, and not for o
   await leave(pia)
   expect(await comesBack()).toBeUndefined()
 })
+
+it('lets a patient whose phone has slept back in to the specialist, where nobody could admit them', async () => {
+  const { doctor, letIn, request, reaches, invited } = await openVisit()
+  const pia = await letIn(invited('Pia'))
+  await request(pia)
+  const sam = await letIn((await claimByMail('Sam')).page)
+  await reaches('hosting')
+  await doctor.ask('meeting-state:leave', { participantId: doctor.participantId })
+  pia.cut()
+  await sam.next('meeting-state:participant-connection')
+  await test.moveClock(60_000)
+  await test.moveClock(8 * 60_000)
+  expect((await pia.askDoor()).status).toBe(200)
+})
