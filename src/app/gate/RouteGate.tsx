@@ -15,7 +15,12 @@ import { RouteTable } from '../RouteTable'
 import { lazyExtra, lazyPage } from '@/lib/lazy/lazyPage'
 import { classifyRoutePath } from './classifyRoutePath'
 import { decideGateView } from './gateView'
-import { AccountChangedScreen, SessionEndedScreen, SessionVerifyFailedScreen, SignedOutScreen } from './SessionScreens'
+import {
+  AccountChangedScreen,
+  SessionEndedScreen,
+  SessionVerifyFailedScreen,
+  SignedOutScreen,
+} from './SessionScreens'
 
 const AccountDeletionScreen = lazyPage(async () => ({
   default: (await import('@/components/session/AccountDeletionScreen')).AccountDeletionScreen,

@@ -18,7 +18,9 @@ function viewOn(pathname: string, facts: Partial<GateFacts> = {}): string {
   }).show
 }
 
-const error = (type: 'signed_out' | 'session_ended' | 'account_changed'): Partial<GateFacts> => ({ authError: { type } })
+const error = (type: 'signed_out' | 'session_ended' | 'account_changed'): Partial<GateFacts> => ({
+  authError: { type },
+})
 const refusal = (type: 'mfa_required' | 'profile_unavailable'): Partial<GateFacts> => ({
   authError: { type, message: '' },
 })

@@ -59,7 +59,13 @@ test('her words', () => {
     { mood: 'toString' },
     { mood: 'idle', guestsApart: true },
   ]
-  expect(states.map(oxaStatusWord)).toEqual(['Reading chat', 'Thinking', 'Paused', 'Taking notes', 'Listening'])
+  expect(states.map(oxaStatusWord)).toEqual([
+    'Reading chat',
+    'Thinking',
+    'Paused',
+    'Taking notes',
+    'Listening',
+  ])
   const line = { text: 'Shall I {action}?', vars: { action: 'mute {name}', name: 'Gus' } }
   expect(translateOxaLine(line, translate)).toBe('Shall I mute Gus?')
   expect(

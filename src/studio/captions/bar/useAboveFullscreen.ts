@@ -2,8 +2,7 @@ import { type RefObject, useEffect } from 'react'
 import { getFullscreenElement } from '@/lib/platform/fullscreen'
 
 /** A whiteboard fills a phone's window without the browser's doing. */
-const findFilling = () =>
-  getFullscreenElement(document) ?? document.querySelector('body > .hv-board-window')
+const findFilling = () => getFullscreenElement(document) ?? document.querySelector('body > .hv-board-window')
 
 /** Keeps an element in sight while something that doesn't contain it fills the screen, such as a shared screen. */
 export function useAboveFullscreen(ref: RefObject<HTMLElement | null>): void {
