@@ -124,13 +124,18 @@ async function listTold(page: TestPage, word: string, sessionId: string) {
 const browserOf = (name: string) => ({ registrationDevice: `browser of ${name}` })
 const visit = (name: string, token?: string) => test.page(name, { token, door: browserOf(name) }).enter()
 
-async function letIn(host: TestPage, name: string) {
-  const page = await test.page(name, { door: browserOf(name) }).connect()
-  page.tell('join-waiting-room', { odId: page.participantId, odName: name, ...browserOf(name) })
+async function admit(host: TestPage, page: TestPage) {
+  const { participantId: odId, name: odName } = page
+  page.tell('join-waiting-room', { odId, odName, ...browserOf(odName) })
   await page.next('waiting-room-join-complete')
   host.tell('host-join', { hostId: host.participantId, authToken: host.settings.token })
   await host.next('waiting-room-update')
-  await host.ask('admit-participant', { odId: page.participantId })
+  await host.ask('admit-participant', { odId })
+}
+
+async function letIn(host: TestPage, name: string) {
+  const page = await test.page(name, { door: browserOf(name) }).connect()
+  await admit(host, page)
   return page.enter()
 }
 
@@ -265,4 +270,39 @@ it('keeps a former guest’s co-hosts from outside away from the next one', asyn
   await bea.ask('meeting-state:chat-message', { message: { id: 'b', message: 'quandahl' }, delivery: {} })
   expect(isWordIn('quandahl', watching.everHeard)).toBe(false)
   expect((await present.askDoor()).status).toBe(403)
+})
+
+it('asks whoever met the next guest at the door, and wakes up in their talk', async () => {
+  const hana = await test.host().enter()
+  const setDoor = (controls: object) => hana.ask('meeting-state:host-controls-update', { controls })
+  await setDoor({ waitingRoomEnabled: true })
+  const [ann, bea] = [await letIn(hana, 'Ann'), await letIn(hana, 'Bea')]
+  await test.moveClock(60_000)
+  await ann.closeTab()
+  const knock = async () => (await ann.askDoor()).body.code
+  await test.moveClock(5 * 60_000)
+  expect(await knock(), 'after a moment').toBeUndefined()
+  await test.moveClock(40 * 60_000)
+  expect(await knock()).toBe('WAITING_ROOM_REQUIRED')
+  await hana.ask('meeting-state:cohost-set', { participantId: bea.participantId, isCohost: true })
+  expect(await knock(), 'while the next one is co-host').toBe('WAITING_ROOM_REQUIRED')
+  bea.cut()
+  await hana.next('meeting-state:participant-connection')
+  expect(await knock(), 'while their link is lost').toBe('WAITING_ROOM_REQUIRED')
+  await setDoor({ waitingRoomEnabled: false, meetingLocked: true })
+  expect(await knock(), 'while the room is locked').toBe('WAITING_ROOM_REQUIRED')
+  await admit(hana, await ann.connect())
+  await ann.enter()
+  expect((await ann.snapshot()).status, 'once a host lets them in').toBe(200)
+})
+
+it('takes back whoever slept for less than they were with their group', async () => {
+  const hana = await test.host().enter()
+  await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
+  const ann = await letIn(hana, 'Ann')
+  await letIn(hana, 'Bea')
+  await test.moveClock(30 * 60_000)
+  await ann.closeTab()
+  await test.moveClock(50 * 60_000)
+  expect((await ann.askDoor()).status).toBe(200)
 })

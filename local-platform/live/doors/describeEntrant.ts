@@ -1,4 +1,3 @@
-import type { Platform } from '../../platform'
 import { patientOf } from '../clinic/handoffs'
 import { isWithAnother } from '../clinic/visitDoor'
 import type { Live } from '../live'
@@ -7,10 +6,11 @@ import { peopleOf } from '../recap/runs'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { roleOf } from '../rooms/roles'
 import type { Removal, RoomState } from '../rooms/roomState'
-import { isEventOver, isEventOverForAll } from '../session/isEventOver'
+import { isEventOver } from '../session/isEventOver'
 import { isRehearsal } from '../session/kinds'
 import type { Standing } from '../rooms/roomRecords'
 import type { AdmissionGrant } from './admissionGrants'
+import { endedFor } from './endedFor'
 import { type Door, type Entrant, type EntryRefusal, entryRefusal } from './entryRefusal'
 import { passwordMarkOf } from './roomPassword'
 
@@ -60,10 +60,6 @@ export function listRemovals(
   return state?.removals.filter((one) => isRunning(one) && isMeantBy(one, state, page)) ?? []
 }
 
-/** What an event has given to somebody ends with it, unless they are still there. */
-export const comesAfterEvent = (platform: Platform, room: LiveRoom, participantId: string): boolean =>
-  !room.placeOf(participantId) && isEventOverForAll(platform, room)
-
 /** The person as the room knows them, whichever way they come: media token or room socket. */
 export function describeEntrant(
   live: Live,
@@ -74,13 +70,15 @@ export function describeEntrant(
   const { participantId, standing, registrationId } = person
   const removals = listRemovals(live, room, person)
   const now = live.platform.clock.now()
-  const isLate = comesAfterEvent(live.platform, room, participantId)
-  const role = state && !isLate && roleOf(state, participantId)
+  const ended = endedFor(live.platform, room, participantId)
+  const role = state && !ended && roleOf(state, participantId)
+  const wasInside = state?.admittedIds.includes(participantId) ?? false
   return {
     isBanned: removals.some(({ reason }) => reason === 'banned_by_host'),
     removedForMs: Math.max(0, ...removals.map((removal) => heldForMs(removal, now))),
     isManager: standing !== null || role === 'owner' || role === 'admin',
-    isAdmitted: !isLate && (state?.admittedIds.includes(participantId) ?? false),
+    isAdmitted: !ended && wasInside,
+    isBackLate: ended === 'talk' && wasInside,
     isSpeaker: !!registrationId && live.isSpeaker(room, registrationId),
   }
 }

@@ -1,4 +1,4 @@
-import { comesAfterEvent } from '../doors/describeEntrant'
+import { endedFor } from '../doors/endedFor'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { hasSameSeat, isSameBrowser } from './guestProofs'
@@ -21,7 +21,7 @@ export function findAdmission(
   shown: GuestProofs,
 ): Admission {
   const { state } = room
-  const isLate = comesAfterEvent(platform, room, participantId)
+  const isLate = endedFor(platform, room, participantId) !== null
   const admitted = [...waitingRoomOf(room).entries.values()].filter(
     ({ decision, enteredAs }) => decision?.admitted && !(isLate && enteredAs),
   )
