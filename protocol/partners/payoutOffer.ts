@@ -6,14 +6,17 @@ import {
   paypalFeeCents,
   rewardsValueCents,
 } from './payouts'
-import { belongsToOrvane, type ReferralProgramSummary } from './referrals'
+import { earnsCommission, type ReferralProgramSummary } from './referrals'
 
 export type PayoutFacts = Pick<ReferralProgramSummary, 'affiliate' | 'commissions' | 'runs'> & {
   rewards: { available: number; rate: number }
 }
 
-/** What stands between a person and a request: a destination (with its tax form), or the minimum. */
-type PayoutGap = 'setup' | 'minimum'
+/**
+ * What stands between a person and a request: a destination (with its tax form), or the minimum. Where no new commission
+ * comes, the rest of the earlier one can be had below it, once it has matured.
+ */
+type PayoutGap = 'setup' | 'minimum' | 'maturing' | 'nothing'
 
 export interface PayoutOffer {
   valueCents: number
@@ -38,11 +41,11 @@ export function payoutOffer(program: PayoutProgram, facts: PayoutFacts): PayoutO
   const missing: PayoutGap[] = []
   const isSetUp = byPaypal ? destination && tax?.uploadedAt : method === 'rally' && isRallyWallet(destination)
   if (!isSetUp) missing.push('setup')
-  // Where new payments earn nothing here, what is left of earlier ones would never reach the minimum.
-  const earnsNoMore = belongsToOrvane(affiliate) || affiliate.commissionPercent === 0
-  const isLastCommission =
-    !isStudio && earnsNoMore && commissions.maturing === 0 && valueCents > (feeCents ?? 0)
-  if (valueCents < MINIMUM_PAYOUT_CENTS && !isLastCommission) missing.push('minimum')
+  if (valueCents < MINIMUM_PAYOUT_CENTS) {
+    if (isStudio || earnsCommission(affiliate)) missing.push('minimum')
+    else if (commissions.maturing > 0) missing.push('maturing')
+    else if (valueCents <= (feeCents ?? 0)) missing.push('nothing')
+  }
   const offer = { valueCents, feeCents, destination, missing }
   if (!method || missing.length > 0) return offer
 

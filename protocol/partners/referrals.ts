@@ -35,6 +35,11 @@ interface RateFacts {
 export const belongsToOrvane = ({ affiliateType }: RateFacts): boolean =>
   affiliateType === AFFILIATE_TYPES.GENEALOGY_MEMBER
 
+/** Whether new payments earn commission here. Where they don't, nothing is added any more to what is left. */
+export const earnsCommission = (
+  affiliate: Pick<ReferralAccount, 'affiliateType' | 'commissionPercent'>,
+): boolean => !belongsToOrvane(affiliate) && affiliate.commissionPercent > 0
+
 /** Whether an Orvane member had earned commission before they became one: it is paid here, as it was then. */
 export const hasEarlierCommission = ({
   affiliate,
@@ -152,6 +157,8 @@ export interface ReferredCustomer {
   payments?: number
   nextRenewalAt?: string
   earnedCents: number
+  /** Orvane rewards at least one of their payments. */
+  isByOrvane: boolean
 }
 
 /** A part of a list; the server decides its size. */

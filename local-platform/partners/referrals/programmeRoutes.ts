@@ -11,7 +11,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { USERS } from '../../accounts/users/users'
 import { bodyOf, queryOf } from '../../ground/http/fields'
 import { badRequest } from '../../ground/refusal'
-import { noneOf } from '../../ground/storage/conditions'
+import { noneOf, oneOf } from '../../ground/storage/conditions'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { arePayoutsEnabled, needEarner } from '../ledger/catchUp'
@@ -84,6 +84,8 @@ export function summaryOf(platform: Platform, userId: string): ReferralProgramSu
 /** Names are looked up, never copied: they go with a deleted account. */
 const nameOf = ({ records }: Platform, userId: string) => records.of(USERS).get(userId)?.name ?? ''
 
+const STATES_BY_ORVANE: ReferralPaymentState[] = ['Awaiting Orvane', 'Paid by Orvane']
+
 function showPayment(
   platform: Platform,
   payment: Stored<CustomerPayment>,
@@ -100,7 +102,7 @@ function showPayment(
   const earned = { paidCents, earnedCents, commissionPercent }
   // One that was refunded had earned something here if it knows its rate.
   const isByOrvane =
-    ['Awaiting Orvane', 'Paid by Orvane'].includes(state) ||
+    STATES_BY_ORVANE.includes(state) ||
     (state === 'Refunded' && belongsToOrvane(affiliate) && payment.commissionPercent === undefined)
   const standing = { state, isByOrvane, maturesAt, clawbackReason }
   return { _id: id, date: paidAt, ...bought, monthNumber, ...earned, ...standing }
@@ -118,6 +120,7 @@ function showCustomer(platform: Platform, referral: Stored<Referral>): ReferredC
     nextRenewalAt: nextRenewalAt && nextRenewalAt > platform.clock.isoNow() ? nextRenewalAt : undefined,
     payments: payments.count({ customerId, ownerId }),
     earnedCents: payments.sum('earnedCents', { customerId, ownerId }),
+    isByOrvane: payments.count({ customerId, ownerId, state: oneOf(STATES_BY_ORVANE) }) > 0,
   }
 }
 

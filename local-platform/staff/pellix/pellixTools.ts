@@ -67,7 +67,7 @@ async function describeHealth(platform: Platform): Promise<string> {
     ['Figure', 'Now'],
     ['Running for', `${Math.round(process.uptime() / 60)} min`],
     ['Memory', `${Math.round(process.memoryUsage.rss() / MB)} MB`],
-    ['Live rooms', studio.liveRooms],
+    ['Live sessions', studio.liveRooms],
     ['Failed recordings', studio.failedRecordings],
     ['Users', users.total],
     ['Active today', users.activeToday],

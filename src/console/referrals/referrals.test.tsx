@@ -12,7 +12,7 @@ import { expect, it, vi } from 'vitest'
 import { formatUtcLongDate, formatUtcShortDate } from '@/components/money/moneyTexts'
 import { translate } from '@/lib/language/translate'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
-import { describeGaps } from './payouts/describeOffer'
+import { describeGaps, withdrawalNote } from './payouts/describeOffer'
 import { PayoutMethodDialog } from './payouts/PayoutMethodDialog'
 import { PayoutRequestPanel } from './payouts/PayoutRequestPanel'
 import { formatRewardsWeekRange, payoutStatusLabel } from './programme'
@@ -71,6 +71,34 @@ it.each([
   expect(describeGaps(translate, offer, program === 'studio')).toEqual(gaps)
   expect(Boolean(offer.request)).toBe(gaps.length === 0)
 })
+
+it.each([
+  [5_000, 0, 'Ready to withdraw', []],
+  [
+    5_000,
+    100,
+    'Ready to withdraw once the rest has matured',
+    ['Wait until the rest of your commission has matured.'],
+  ],
+  [10_000, 100, 'Ready to withdraw', []],
+  [0, 0, 'Nothing to withdraw', ['There is nothing to pay out.']],
+])(
+  'names no minimum where nothing is added any more to %d cents and %d maturing',
+  (available, maturing, note, gaps) => {
+    const affiliate = { ...ACCOUNT, method: 'rally', referralWallet: WALLET, commissionPercent: 0 } as const
+    const commissions = { available, maturing, requestedOrPaid: 0, lifetime: 0 }
+    const offer = payoutOffer('referral', {
+      affiliate,
+      commissions,
+      rewards: { available: 0, rate: 1 },
+      runs: RUNS,
+    })
+    expect([withdrawalNote(translate, affiliate, offer), describeGaps(translate, offer, false)]).toEqual([
+      note,
+      gaps,
+    ])
+  },
+)
 
 it.each([
   [formatUtcShortDate('2026-03-06T23:30:00-05:00'), 'Mar 7'],

@@ -1,6 +1,6 @@
 import type { User } from '../session/user'
 
-type Account = Pick<User, string> | null | undefined
+export type Account = Pick<User, string> | null | undefined
 
 /** Whether the account belongs to a clinic, whose rooms hold visits. */
 export function isClinicTelehealthAccount(account: Account): boolean {

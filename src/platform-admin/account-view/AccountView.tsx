@@ -11,6 +11,7 @@ import { NoticePanel } from '@/components/ui/NoticePanel'
 import { AccountLocaleProvider } from '@/lib/language/AccountLocaleProvider'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
+import { RoomOwner } from '@/lib/rooms/useRoomTranslation'
 import { AdminActionButton } from '../kit/controls'
 import { ACCOUNT_VIEW_SCREENS, CustomerScreen, type RoomList } from './CustomerScreen'
 import { useVisit, type Visit, type VisitContent } from './useVisit'
@@ -116,15 +117,17 @@ function AccountViewShell({ visitId }: { visitId: string }) {
           <div className="mx-auto max-w-page p-4 pb-12 md:p-6">
             {content.at === 'showing' ? (
               <ReadOnlyScope>
-                <CustomerScreen
-                  screenId={screenId}
-                  screen={content.screen}
-                  visit={content.visit}
-                  library={library}
-                  roomList={roomList}
-                  onRoomList={setRoomList}
-                  onSwitch={switchTo}
-                />
+                <RoomOwner value={content.visit.account}>
+                  <CustomerScreen
+                    screenId={screenId}
+                    screen={content.screen}
+                    visit={content.visit}
+                    library={library}
+                    roomList={roomList}
+                    onRoomList={setRoomList}
+                    onSwitch={switchTo}
+                  />
+                </RoomOwner>
               </ReadOnlyScope>
             ) : (
               <NoScreen content={content} />

@@ -1,15 +1,12 @@
 import type { AgencyPortalUser } from '@protocol/partners/agency'
-import { Camera, Eye, EyeOff, Lock } from 'lucide-react'
-import { useState } from 'react'
+import { Camera } from 'lucide-react'
 import { Link } from 'react-router'
 import { Button } from '@/components/ui/Button'
-import { Field } from '@/components/ui/Field'
-import { Input } from '@/components/ui/Input'
 import { type Translate, useTranslation } from '@/lib/language/translate'
 import type { AgencyPageProps } from '../agencyTabs'
 import { formatStatus } from '../records/agencyFormats'
 import { TextField } from '../shell/formParts'
-import { AgencyAvatar, AgencyButton, AgencyPageHeader, AgencySection } from '../shell/pageParts'
+import { AgencyAvatar, AgencyPageHeader, AgencySection } from '../shell/pageParts'
 
 /** Photo and password are changed in the console; the portal only shows the profile. */
 const PROFILE_SETTINGS = '/Dashboard?tab=settings'
@@ -18,45 +15,6 @@ function roleLineOf(t: Translate, { roleLabel, isOwner, role }: Partial<AgencyPo
   if (roleLabel) return t(roleLabel)
   if (isOwner) return t('White Label Partner')
   return role ? formatStatus(t, role.replaceAll('_', ' ')) : t('Agency Member')
-}
-
-function PasswordField({
-  label,
-  value = '',
-  placeholder,
-}: {
-  label: string
-  value?: string
-  placeholder?: string
-}) {
-  const t = useTranslation()
-  const [isPlain, setIsPlain] = useState(false)
-  return (
-    <Field label={label}>
-      {(field) => (
-        <div className="relative flex items-center">
-          <Lock aria-hidden className="absolute left-3 size-4 text-muted-foreground" />
-          <Input
-            {...field}
-            {...{ value, placeholder }}
-            readOnly
-            autoComplete="off"
-            type={isPlain ? 'text' : 'password'}
-            className="pr-11 pl-9"
-          />
-          <AgencyButton
-            variant="ghost"
-            size="icon"
-            className="absolute right-0"
-            icon={isPlain ? EyeOff : Eye}
-            aria-label={t('Toggle {value} visibility', { value: label })}
-            aria-pressed={isPlain}
-            onClick={() => setIsPlain(!isPlain)}
-          />
-        </div>
-      )}
-    </Field>
-  )
 }
 
 export default function AgencyProfilePage({ overview: { user = {}, agency } }: AgencyPageProps) {
@@ -106,9 +64,6 @@ export default function AgencyProfilePage({ overview: { user = {}, agency } }: A
           </div>
         </AgencySection>
         <AgencySection title={t('Change Password')}>
-          <PasswordField label={t('Current Password')} value="••••••••••" />
-          <PasswordField label={t('New Password')} placeholder={t('Enter new password')} />
-          <PasswordField label={t('Confirm New Password')} placeholder={t('Confirm new password')} />
           <Button asChild className="self-start">
             <Link to={PROFILE_SETTINGS}>{t('Update Password')}</Link>
           </Button>

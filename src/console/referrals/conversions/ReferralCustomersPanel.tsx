@@ -19,17 +19,16 @@ function CustomerFacts({
   isOrvaneMember: boolean
 }) {
   const t = useTranslation()
-  const { plan, status, payments = 0, nextRenewalAt, earnedCents } = customer
+  const { plan, status, payments = 0, nextRenewalAt, earnedCents, isByOrvane } = customer
+  // Of payments that were all refunded, Orvane pays nothing either.
+  const isOwedByOrvane = earnedCents === 0 && (isByOrvane || (isOrvaneMember && payments === 0))
   const subscription = status === 'churned' ? t('Cancelled') : t('Active')
   const facts = [
     [t('Plan'), plan || '—'],
     [t('Subscription'), status === 'signed_up' ? '—' : subscription],
     [t('Payments'), payments],
     [t('Next renewal'), formatUtcFullDate(nextRenewalAt)],
-    [
-      t('You’ve earned'),
-      isOrvaneMember && earnedCents === 0 ? 'Tramwick Pay' : formatCentsAsUsd(earnedCents),
-    ],
+    [t('You’ve earned'), isOwedByOrvane ? 'Tramwick Pay' : formatCentsAsUsd(earnedCents)],
   ] as const
   return (
     <dl className="grid grid-cols-2 gap-3 px-4 pb-4 text-sm sm:grid-cols-5">

@@ -1,5 +1,10 @@
+import { payoutOffer } from '@protocol/partners/payoutOffer'
 import { rewardsValueCents } from '@protocol/partners/payouts'
-import { hasEarlierCommission, type ReferralProgramSummary } from '@protocol/partners/referrals'
+import {
+  earnsCommission,
+  hasEarlierCommission,
+  type ReferralProgramSummary,
+} from '@protocol/partners/referrals'
 import { ArrowRight } from 'lucide-react'
 import { formatCentsAsUsd, formatRewardAmount, formatUtcLongDate } from '@/components/money/moneyTexts'
 import { ReferralsSectionCard, ReferralsStatCard } from '@/components/money/ReferralsCards'
@@ -8,6 +13,7 @@ import { Button } from '@/components/ui/Button'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
 import { Note } from '../controls'
+import { withdrawalNote } from '../payouts/describeOffer'
 import { formatRewardsWeekRange } from '../programme'
 import { buildWhiteLabelReferralLink } from '../referralsApi'
 import { ReferralLinkCard } from './ReferralLinkCard'
@@ -17,8 +23,16 @@ type Figure = [label: string, value: string, note: string]
 const currentWeekOf = ({ rewards }: ReferralProgramSummary) =>
   rewards.weeks.find(({ _id }) => _id === rewards.weekStart)
 
-const commissionFigures = (t: Translate, { affiliate, commissions }: ReferralProgramSummary): Figure[] => [
-  [t('Commission available'), formatCentsAsUsd(commissions.available), t('Ready to withdraw at $100')],
+const commissionFigures = (
+  t: Translate,
+  summary: ReferralProgramSummary,
+  { affiliate, commissions } = summary,
+): Figure[] => [
+  [
+    t('Commission available'),
+    formatCentsAsUsd(commissions.available),
+    withdrawalNote(t, affiliate, payoutOffer('referral', summary)),
+  ],
   [
     t('Commission maturing'),
     formatCentsAsUsd(commissions.maturing),
@@ -32,7 +46,9 @@ const commissionFigures = (t: Translate, { affiliate, commissions }: ReferralPro
   [
     t('Lifetime commission'),
     formatCentsAsUsd(commissions.lifetime),
-    t('{percent}% on every referred payment', { percent: affiliate.commissionPercent }),
+    earnsCommission(affiliate)
+      ? t('{percent}% on every referred payment', { percent: affiliate.commissionPercent })
+      : t('New payments earn you nothing'),
   ],
 ]
 
@@ -122,9 +138,13 @@ function EarningsSources({ summary, isOrvaneMember, openTab }: ReferralsOverview
           />
         ) : (
           <EarningsRow
-            heading={t('{percent}% commission', { percent })}
+            heading={percent > 0 ? t('{percent}% commission', { percent }) : t('Earlier commission')}
             lines={[
-              t('{percent}% of every payment from people you referred, for as long as they pay', { percent }),
+              percent > 0
+                ? t('{percent}% of every payment from people you referred, for as long as they pay', {
+                    percent,
+                  })
+                : t('New payments earn you nothing'),
             ]}
             value={formatCentsAsUsd(summary.commissions.lifetime)}
           />
@@ -212,7 +232,9 @@ export function ReferralsOverviewTab(props: ReferralsOverviewTabProps) {
           <ReferralLinkCard
             affiliate={affiliate}
             title={text('Your White Label Program Referral Link')}
-            description={text('Share the Halvo White Label Program with your referral credit included.')}
+            description={text(
+              'Share the Halvo White Label Program. You get credit for everyone who creates their account through this link.',
+            )}
             shareText="Run video meetings, webinars and live streams under your own brand with the Halvo White Label Program:"
             emailSubject="Launch your own branded video platform with Halvo White Label"
             buildLink={buildWhiteLabelReferralLink}

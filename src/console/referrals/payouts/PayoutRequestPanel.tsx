@@ -65,8 +65,8 @@ function RequestOffer({
 }: Proposal & { isStudio: boolean; isPaused: boolean; onRequest?: () => void }) {
   const t = useTranslation()
   const { feeCents, valueCents, missing } = offer
-  // A destination can be added in time; nobody can promise the minimum.
-  const canBePaid = !isPaused && !missing.includes('minimum')
+  // A destination can be added in time; nobody can promise the amount.
+  const canBePaid = !isPaused && missing.every((gap) => gap === 'setup')
   return (
     <div className="flex flex-col gap-2">
       <Button size="lg" wrap disabled={!onRequest} onClick={onRequest}>

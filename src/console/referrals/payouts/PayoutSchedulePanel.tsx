@@ -9,8 +9,8 @@ const SCHEDULES = {
       [text('Requests from the 27th to the 12th'), text('Paid on the 15th')],
       [text('Requests from the 13th to the 26th'), text('Paid on the 30th')],
     ],
+    minimum: '$100',
     terms: [
-      [text('Minimum payout'), '$100'],
       [text('Maturing period'), text('30 days, or 60 for annual plans')],
       [text('Paid in'), text('USD via PayPal or Rally Digital Rewards')],
       [text('Fees'), text('$0.25 for W-9, 2% capped at $20 for W-8BEN and W-8BEN-E')],
@@ -21,8 +21,8 @@ const SCHEDULES = {
     windows: [
       [text('Requests from the 27th of last month to the 26th'), text('Paid once a month, on the 30th')],
     ],
+    minimum: text('$100 in Studio Rewards'),
     terms: [
-      [text('Minimum payout'), text('$100 in Studio Rewards')],
       [text('Value'), text('Today’s Rally rate, never below $0.40')],
       [text('Maturing period'), text('None')],
       [text('Paid in'), text('Rally Digital Rewards only')],
@@ -32,9 +32,16 @@ const SCHEDULES = {
 } as const
 
 /** When a kind of payout is made, and on which terms. */
-export function PayoutSchedulePanel({ program }: { program: PayoutProgram }) {
+export function PayoutSchedulePanel({
+  program,
+  hasMinimum,
+}: {
+  program: PayoutProgram
+  /** The last of a commission is paid whatever it is. */
+  hasMinimum: boolean
+}) {
   const t = useTranslation()
-  const { title, windows, terms } = SCHEDULES[program]
+  const { title, windows, minimum, terms } = SCHEDULES[program]
   return (
     <ReferralsSectionCard title={t(title)}>
       <div className="flex flex-col gap-2">
@@ -50,7 +57,12 @@ export function PayoutSchedulePanel({ program }: { program: PayoutProgram }) {
           'If a payout date falls on a Saturday, you’re paid on Friday. If it falls on a Sunday, you’re paid on Monday. In February, the 30th payout is on March 1. All dates are UTC.',
         )}
       </p>
-      <Facts of={terms.map(([term, value]) => [t(term), t(value)])} />
+      <Facts
+        of={[
+          hasMinimum && [t('Minimum payout'), t(minimum)],
+          ...terms.map(([term, value]): [string, string] => [t(term), t(value)]),
+        ]}
+      />
     </ReferralsSectionCard>
   )
 }

@@ -1,4 +1,5 @@
 import { type PayoutProgram, rewardsValueCents } from '@protocol/partners/payouts'
+import { earnsCommission } from '@protocol/partners/referrals'
 import { formatCentsAsUsd, formatRewardAmount } from '@/components/money/moneyTexts'
 import { Alert } from '@/components/ui/Alert'
 import { useTranslation } from '@/lib/language/translate'
@@ -25,15 +26,15 @@ export function ReferralPayoutsTab({ kind, setKind, ...panel }: ReferralPayoutsT
   const { affiliate, payoutsEnabled, commissions, rewards } = panel.summary
   const program = panel.isOrvaneMember ? 'studio' : kind
   const rewardsValue = formatCentsAsUsd(rewardsValueCents(rewards.available, rewards.rate))
+  const amount = formatCentsAsUsd(commissions.available)
   const kinds = [
     {
       id: 'referral',
       content: describeKind(
         t('Referral payout'),
-        t('{percent}% commission: {amount} available', {
-          percent: affiliate.commissionPercent,
-          amount: formatCentsAsUsd(commissions.available),
-        }),
+        earnsCommission(affiliate)
+          ? t('{percent}% commission: {amount} available', { percent: affiliate.commissionPercent, amount })
+          : t('Earlier commission: {amount} available', { amount }),
         t('USD via PayPal or Rally Digital Rewards. Paid on the 15th and 30th.'),
       ),
     },
@@ -66,7 +67,10 @@ export function ReferralPayoutsTab({ kind, setKind, ...panel }: ReferralPayoutsT
       )}
       <div className="grid items-start gap-3 lg:grid-cols-[2fr_minmax(20rem,1fr)]">
         <PayoutRequestPanel key={program} {...panel} program={program} />
-        <PayoutSchedulePanel program={program} />
+        <PayoutSchedulePanel
+          program={program}
+          hasMinimum={program === 'studio' || earnsCommission(affiliate)}
+        />
       </div>
     </div>
   )

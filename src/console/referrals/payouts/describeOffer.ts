@@ -1,6 +1,10 @@
 import type { PayoutOffer } from '@protocol/partners/payoutOffer'
 import { isRallyWallet, MINIMUM_PAYOUT_CENTS } from '@protocol/partners/payouts'
-import type { ReferralAccount, ScheduledPayoutChange } from '@protocol/partners/referrals'
+import {
+  earnsCommission,
+  type ReferralAccount,
+  type ScheduledPayoutChange,
+} from '@protocol/partners/referrals'
 import { formatCentsAsUsd, formatUtcShortDate } from '@/components/money/moneyTexts'
 import type { Fact } from '@/components/money/ReferralsCards'
 import type { Translate } from '@/lib/language/translate'
@@ -44,9 +48,20 @@ export const describeGaps = (
   missing.map((gap) => {
     if (gap === 'setup')
       return isStudio ? t('Add your Halvo wallet to receive Studio Rewards.') : t('Finish payout setup.')
+    if (gap === 'maturing') return t('Wait until the rest of your commission has matured.')
+    if (gap === 'nothing') return t('There is nothing to pay out.')
     const goal = isStudio ? t('Reach $100 in Studio Rewards') : t('Reach $100 available')
     return `${goal} · ${t('{amount} more to go', { amount: formatCentsAsUsd(MINIMUM_PAYOUT_CENTS - valueCents) })}`
   })
+
+/** When available commission can be withdrawn. */
+export function withdrawalNote(t: Translate, affiliate: ReferralAccount, { missing }: PayoutOffer) {
+  if (earnsCommission(affiliate)) return t('Ready to withdraw at $100')
+  if (missing.includes('nothing')) return t('Nothing to withdraw')
+  return missing.includes('maturing')
+    ? t('Ready to withdraw once the rest has matured')
+    : t('Ready to withdraw')
+}
 
 /** The label of the button that opens the payout setup. */
 export function setupLabel(t: Translate, { missing }: PayoutOffer, isOrvaneMember: boolean): string {

@@ -16,7 +16,15 @@ import {
 import { Hint, Line, ProgressBar, RewardsCard, TabHeading } from './pieces'
 
 /** A card in the colour of its kind: icons and bars inside take that colour, words say their own. */
-function KindCard({ kind, label, total, children }: BadgeKind & { total: number; children: ReactNode }) {
+function KindCard({
+  category: { kind, label },
+  aside,
+  children,
+}: {
+  category: BadgeKind
+  aside: string
+  children: ReactNode
+}) {
   const t = useTranslation()
   const title = (
     <>
@@ -27,7 +35,7 @@ function KindCard({ kind, label, total, children }: BadgeKind & { total: number;
   return (
     <RewardsCard
       title={title}
-      aside={t('{count} total', { count: total })}
+      aside={aside}
       className={cn('border-current/25 bg-current/5 motion-safe:animate-rise', accentOf(kind))}
     >
       {children}
@@ -85,7 +93,10 @@ function BadgeCategoryCard({
   const tiers = REWARD_BADGE_TIERS[category.kind]
   const { current, next, progress, remaining } = getBadgeProgress(category.kind, count)
   return (
-    <KindCard {...category} total={tiers.filter(({ threshold }) => threshold <= count).length}>
+    <KindCard
+      category={category}
+      aside={t('{count} total', { count: tiers.filter(({ threshold }) => threshold <= count).length })}
+    >
       <Line label={current?.name ?? t('No badge yet')} className="-mb-1 text-xs text-foreground">
         {next ? t('{count} more to unlock', { count: remaining }) : t('Max level!')}
       </Line>
@@ -143,7 +154,7 @@ function NextBadgeCard({ category, count }: { category: BadgeKind; count: number
   const t = useTranslation()
   const { current, next, progress, remaining } = getBadgeProgress(category.kind, count)
   return (
-    <KindCard {...category} total={count}>
+    <KindCard category={category} aside={t(category.counted, { count })}>
       {current && <TierLine tier={current} Icon={Award} />}
       {next ? (
         <div className="flex flex-col gap-1.5">

@@ -6,9 +6,24 @@ export const BADGE_NEW_WINDOW_MS = 7 * 24 * 60 * 60_000
 
 /** The three ladders, in the order of their cards. */
 export const REWARD_BADGE_KINDS = [
-  { kind: 'host', label: text('Host Badges'), atTop: text("You've unlocked all host badges") },
-  { kind: 'invite', label: text('Invite Badges'), atTop: text("You've unlocked all invite badges") },
-  { kind: 'attend', label: text('Attend Badges'), atTop: text("You've unlocked all attend badges") },
+  {
+    kind: 'host',
+    label: text('Host Badges'),
+    counted: text('Hosted: {count}'),
+    atTop: text("You've unlocked all host badges"),
+  },
+  {
+    kind: 'invite',
+    label: text('Invite Badges'),
+    counted: text('Invited: {count}'),
+    atTop: text("You've unlocked all invite badges"),
+  },
+  {
+    kind: 'attend',
+    label: text('Attend Badges'),
+    counted: text('Attended: {count}'),
+    atTop: text("You've unlocked all attend badges"),
+  },
 ] as const
 
 export type BadgeKind = (typeof REWARD_BADGE_KINDS)[number]
