@@ -443,7 +443,7 @@ it('leaves a specialist no rights who was the host of the visit', async () => {
   expect((await call('POST', '/api/recording/stop', stop)).status).toBe(403)
 })
 
-it('tells a specialist in charge nothing of who waits for the doctor, and lets their patient back in', async () => {
+it('tells a specialist in charge nothing of who waits for the doctor, and lets only their patient back in', async () => {
   const { doctor, letIn, request, reaches, invited } = await openVisit()
   const onTablet = (name: string) => {
     const page = invited(name)
@@ -457,12 +457,15 @@ it('tells a specialist in charge nothing of who waits for the doctor, and lets t
     await guest.next('waiting-room-join-complete')
   }
   const pia = await letIn(onTablet('Pia'))
+  const { participantId } = await letIn(onTablet('Hank'))
+  await doctor.ask('meeting-state:kick', { participantId })
   await request(pia)
   const sam = await letIn((await claimByMail('Sam')).page)
   await reaches('hosting')
   await doctor.ask('meeting-state:leave', { participantId: doctor.participantId })
-  const [peter, piaAgain] = [onTablet('Peter'), onTablet('Pia')]
-  await wait(peter)
+  await test.moveClock(6 * 60_000)
+  const [peter, hankAgain, piaAgain] = [onTablet('Peter'), onTablet('Hank'), onTablet('Pia')]
+  for (const waiting of [peter, hankAgain]) await wait(waiting)
 
   sam.tell('host-join', { hostId: sam.participantId, admissionGrant: sam.grant })
   expect(await sam.next('waiting-room-access-denied')).toEqual({ retryable: false })
@@ -471,7 +474,8 @@ it('tells a specialist in charge nothing of who waits for the doctor, and lets t
   await wait(piaAgain)
   expect(await piaAgain.next('admission-response')).toMatchObject({ admitted: true })
   expect((await piaAgain.askDoor()).status).toBe(200)
-  expect(await peter.all('admission-response')).toEqual([])
+  for (const waiting of [peter, hankAgain])
+    expect(await waiting.all('admission-response'), waiting.name).toEqual([])
 })
 
 it('lets the patient choose when the specialist drops after the doctor has left, and keeps all of it', async () => {

@@ -8,14 +8,14 @@ import { handoffEmailOf } from '../../workspace/account/handoffEmail'
 import { keepSession } from '../../workspace/history/savedSessions'
 import type { Live } from '../live'
 import { changeHost } from '../people/changeHost'
-import { isSamePerson, personKeysOf } from '../people/personKey'
+import { isSamePerson, type PersonKey, personKeysOf } from '../people/personKey'
+import { isOneGuest } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { applyRole } from '../rooms/roles'
 import { endMeeting } from '../session/endMeeting'
 import { personOfGuest } from '../waiting-room/guestProofs'
 import { admitGuest } from '../waiting-room/reviewWaitingRoom'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
-import { isOfVisit } from './currentVisit'
 import {
   type HandoffStep,
   nextHandoffStep,
@@ -141,12 +141,23 @@ function whereIs(room: LiveRoom, { claim, status }: Handoff): Whereabouts {
   return room.state?.admittedIds.includes(participantId) ? 'away' : 'left'
 }
 
+/** Whether somebody is one of the visit’s people, whom the doctor has not put out, or has let in again since. */
+function mayComeBack({ state }: LiveRoom, known: readonly PersonKey[], name: string): boolean {
+  const { attendance = {}, personKeys = {}, removals = [], currentVisit } = state ?? {}
+  return (currentVisit?.memberIds ?? []).some((id) => {
+    const { names, stays = [] } = attendance[id] ?? {}
+    const cameAt = stays.at(-1)?.from.at ?? 0
+    const isOut = removals.some(({ participantId, at }) => participantId === id && at >= cameAt)
+    return !isOut && isOneGuest({ personKeys: personKeys[id] ?? [], names }, known, name)
+  })
+}
+
 /** The patient comes back on another page, and nobody is there who could let them in. */
 function letPatientBackIn(live: Live, room: LiveRoom) {
   for (const entry of waitingRoomOf(room).entries.values()) {
     const { guest, decision, proofs } = entry
     const personKeys = personKeysOf(personOfGuest(live.platform, guest.odId, proofs))
-    if (decision || !isOfVisit(room.state?.currentVisit, personKeys, guest.odName)) continue
+    if (decision || !mayComeBack(room, personKeys, guest.odName)) continue
     admitGuest(live, room, entry)
     waitingRoomOf(room).changed('changed')
   }
