@@ -120,6 +120,7 @@ it('claims nothing of those who came to an open webinar without their personal l
   const path = '/api/functions/analytics.getWebinarStats'
   expect((await platform.call('POST', path, { token, body: { webinarId } })).body).toMatchObject({
     totalAttendees: 1,
+    showRate: null,
     avgWatchMin: null,
     peakConcurrent: null,
     attendanceBreakdown: { registered: 1, no_show: 0 },

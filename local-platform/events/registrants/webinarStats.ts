@@ -137,6 +137,8 @@ export async function countWebinarStats(platform: Platform, session: EventRecord
   const audience = Math.max(0, ...runs.map((run) => run.audience))
   const joinedNotRegistered = Math.max(0, audience - countTeam(session) - attendees.length)
   const totalAttendees = attendees.length + joinedNotRegistered
+  // Those who came by the open link may have registered: the room doesn't know them.
+  const isJoinKnown = !isOpenAccessWebinar(session) || joinedNotRegistered === 0 || notJoined === 0
   const isOfMeeting: OfMeeting = (date) => isOfLatestMeeting(session, Date.parse(date))
   const engagements = records
     .of(ENGAGEMENTS)
@@ -163,7 +165,7 @@ export async function countWebinarStats(platform: Platform, session: EventRecord
     totalCount: seated.length + registration.need_approval + registration.waitlisted,
     pendingApprovals: registration.need_approval,
     totalAttendees,
-    showRate: percentOf(attendees.length, seated.length),
+    showRate: isJoinKnown ? percentOf(attendees.length, seated.length) : null,
     avgWatchMin: isMeasured ? avgWatchMin : null,
     totalWatchSeconds: isMeasured ? watchSeconds : null,
     engagementRate: isMeasured || engaged > 0 ? percentOf(engaged, totalAttendees) : null,

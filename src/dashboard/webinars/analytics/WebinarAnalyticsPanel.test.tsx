@@ -31,8 +31,8 @@ it.each([
 })
 
 it.each([
-  [{ total: 100, count: 3 }, '$100', '$33'],
-  [{ total: 19.2, count: 1, byCurrency: [['EUR', 19.2]] as const }, '€19.20', '€19'],
+  [{ total: 100, count: 3 }, '$100', '$33.33'],
+  [{ total: 19.2, count: 1, byCurrency: [['EUR', 19.2]] as const }, '€19.20', '€19.20'],
   [
     {
       total: 93.47,

@@ -70,7 +70,7 @@ export function WebinarAnalyticsPanel({
       )}
       <StatCards webinarId={webinarId} stats={stats} />
       <div className="grid gap-4 lg:grid-cols-2">
-        <ConversionFunnel funnel={stats.conversionFunnel} />
+        <ConversionFunnel stats={stats} />
         <AttendanceBreakdown stats={stats} />
       </div>
       <Totals stats={stats} />
@@ -121,7 +121,7 @@ function StatCards({ webinarId, stats }: { webinarId: string; stats: WebinarStat
       value: floors?.registered.value ?? stats.totalCount ?? 0,
     },
     { icon: UserCheck, label: t('Attended{#people}'), value: stats.totalAttendees ?? 0 },
-    { icon: Percent, label: t('Show Rate'), value: stats.showRate ?? 0, suffix: '%' },
+    { icon: Percent, label: t('Show Rate'), value: knownFigure(stats.showRate), suffix: '%' },
     { icon: Clock, label: t('Avg Watch'), value: knownFigure(stats.avgWatchMin), suffix: 'm' },
     { icon: Activity, label: t('Engagement'), value: knownFigure(stats.engagementRate), suffix: '%' },
     { icon: DollarSign, label: t('Product Revenue'), ...revenue },

@@ -55,7 +55,7 @@ export function WebinarSnapshot({
   const figures = [
     [t('Registered{#people}'), <CountText key="count" count={registered} />],
     [t('Attended{#people}'), grouped(stats.totalAttendees)],
-    [t('Show Rate'), `${stats.showRate ?? 0}%`],
+    [t('Show Rate'), stats.showRate === null ? '—' : `${stats.showRate ?? 0}%`],
     !revenue?.available && leadCount > 0
       ? ([t('Leads'), grouped(leadCount)] as const)
       : ([t('Revenue'), revenueText(revenue?.available ? revenue : undefined)] as const),

@@ -16,7 +16,11 @@ const STAGES = [
 ] as const
 
 /** From seeing the page to booking a meeting. A stage with anybody in it always shows a bar. */
-export function ConversionFunnel({ funnel = {} }: { funnel?: Funnel }) {
+export function ConversionFunnel({
+  stats: { conversionFunnel: funnel = {}, showRate },
+}: {
+  stats: WebinarStats
+}) {
   const t = useTranslation()
   const read = (name: keyof Funnel) => Math.max(0, Math.round(numberOf(funnel[name])))
   // A zero would say that nobody has booked, where bookings are not counted.
@@ -24,13 +28,11 @@ export function ConversionFunnel({ funnel = {} }: { funnel?: Funnel }) {
   const scale = Math.max(1, ...stages.map(([name]) => read(name)))
   const [registered, unlisted] = [read('registered'), read('joinedNotRegistered')]
   const share =
-    registered > 0
+    registered > 0 && showRate !== null
       ? `· ${t('{pct}% of registered', { pct: percentOf(read('attendedLive'), registered) })}`
       : undefined
   const notes = [
-    unlisted > 0
-      ? t('{count} more joined live without being on the registered list.', { count: unlisted })
-      : '',
+    unlisted > 0 ? t('{count} more joined live without a personal link.', { count: unlisted }) : '',
     registered > read('pageVisitors')
       ? t(
           'More registered than visited: people can sign up from a shared link, an import or your own invite without opening the page.',
@@ -69,7 +71,7 @@ const GROUPS = [
 
 /** What became of everybody who registered. */
 export function AttendanceBreakdown({
-  stats: { attendanceBreakdown = {}, totalCount = 0 },
+  stats: { attendanceBreakdown = {}, totalCount = 0, showRate },
 }: {
   stats: WebinarStats
 }) {
@@ -80,10 +82,11 @@ export function AttendanceBreakdown({
         const count = attendanceBreakdown[name] ?? 0
         const percent = percentOf(count, totalCount)
         if (name === 'pending_approval' && count === 0) return null
+        const isUnknown = name === 'registered' && showRate === null
         return (
           <BarRow
             key={name}
-            label={t(label)}
+            label={isUnknown ? t('Registered (join not known)') : t(label)}
             value={grouped(count)}
             note={`(${percent}%)`}
             percent={percent}

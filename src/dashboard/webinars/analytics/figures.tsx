@@ -5,6 +5,7 @@ import { Badge } from '@/components/ui/Badge'
 import { Card, CardTitle } from '@/components/ui/Card'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { cn } from '@/lib/look/classNames'
+import { toMajorUnits, toMinorUnits } from '@/lib/minorUnits'
 import { currencySymbolOf } from '@/lib/money'
 import type { Revenue } from './webinarStats'
 
@@ -19,10 +20,11 @@ const amountText = (value: number, currency: string): string =>
 export const revenueText = ({ total = 0, byCurrency = [] }: Revenue = {}): string =>
   byCurrency.map(([currency, amount]) => amountText(amount, currency)).join(' + ') || amountText(total, 'USD')
 
-/** The average order in whole units. Over several currencies there is none. */
+/** The average order. Over several currencies there is none. */
 export function averageOrderText({ total = 0, byCurrency = [], count = 0 }: Revenue): string {
   const [[currency] = ['USD'], another] = byCurrency
-  return another ? '—' : amountText(count > 0 ? Math.round(total / count) : 0, currency)
+  const average = count > 0 ? toMajorUnits(toMinorUnits(total / count, currency), currency) : 0
+  return another ? '—' : amountText(average, currency)
 }
 
 interface StatCardProps {

@@ -17,10 +17,13 @@ export interface Share {
   pct?: number
 }
 
-type Attendance = Numbers<'totalCount' | 'totalAttendees' | 'showRate' | 'replayViews' | 'pendingApprovals'>
+type Attendance = Numbers<'totalCount' | 'totalAttendees' | 'replayViews' | 'pendingApprovals'>
 /** Null where people came of whom it is not known. */
 type Watching = Partial<
-  Record<'avgWatchMin' | 'peakConcurrent' | 'totalWatchSeconds' | 'engagementRate', number | null>
+  Record<
+    'showRate' | 'avgWatchMin' | 'peakConcurrent' | 'totalWatchSeconds' | 'engagementRate',
+    number | null
+  >
 >
 type Engagement = Numbers<
   'totalChatMessages' | 'totalReactions' | 'questionsAnswered' | 'questionsPending' | 'leadCount' | 'booked'
