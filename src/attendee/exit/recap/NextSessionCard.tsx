@@ -31,7 +31,9 @@ function relativeStartLabel(start: Date, locale: string, now: number): string {
   const leftMs = start.getTime() - now
   if (leftMs < HOUR_MS) return words.format(Math.max(1, Math.round(leftMs / 60_000)), 'minute')
   const days = differenceInCalendarDays(start, now)
-  return days === 0 ? words.format(Math.round(leftMs / HOUR_MS), 'hour') : words.format(days, 'day')
+  // In whole minutes, as the schedule counts: half an hour more or less would read differently there.
+  const hours = Math.round(Math.ceil(leftMs / 60_000) / 60)
+  return days === 0 ? words.format(hours, 'hour') : words.format(days, 'day')
 }
 
 const scheduleUrl = ({ id, isWebinar }: NextSession) =>

@@ -6,7 +6,6 @@ import { useNavigate } from 'react-router'
 import { Form } from '@/components/forms/Form'
 import { useForm } from '@/components/forms/useForm'
 import { Button } from '@/components/ui/Button'
-import { ErrorText } from '@/components/ui/ErrorText'
 import { Spinner } from '@/components/ui/Spinner'
 import { ImageField } from '@/dashboard/schedule/fields/ImageField'
 import { TitleFields } from '@/dashboard/schedule/fields/meetingFields'
@@ -95,7 +94,9 @@ export function NewEventForm({ event }: { event: AnyRecord | null }) {
         {event_type === 'live_stream' && (
           <FormSection title={t('Destinations')}>
             {stream_destinations.length === 0 && (
-              <ErrorText>{t('Add at least one stream destination')}</ErrorText>
+              <p className="text-sm text-muted-foreground">
+                {t('People watch the stream on its event page. Add a destination to show it elsewhere, too.')}
+              </p>
             )}
             <StreamDestinationList
               destinations={stream_destinations}

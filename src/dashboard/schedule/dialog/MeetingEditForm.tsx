@@ -20,6 +20,8 @@ export interface MeetingEditFormProps extends FieldsProps<Fields.MeetingDraft> {
   streaming: ReturnType<typeof useStreamingFields>
   rooms: readonly Room[]
   isNew: boolean
+  /** It has ended or was cancelled: no date is left that could be. */
+  isClosed: boolean
 }
 
 function QuickStarts({ values, set }: FieldsProps<Fields.MeetingDraft>) {
@@ -58,7 +60,15 @@ function NeedsRoomFirst() {
 }
 
 /** The fields of a meeting or a live stream. */
-export function MeetingEditForm({ values, set, form, streaming, rooms, isNew }: MeetingEditFormProps) {
+export function MeetingEditForm({
+  values,
+  set,
+  form,
+  streaming,
+  rooms,
+  isNew,
+  isClosed,
+}: MeetingEditFormProps) {
   const t = useTranslation()
   const fields = { values, set, form }
   const type = values.session_type
@@ -82,7 +92,7 @@ export function MeetingEditForm({ values, set, form, streaming, rooms, isNew }: 
         <RecurrencePicker
           value={values}
           onChange={set}
-          allowExceptions={!isNew}
+          allowExceptions={!isNew && !isClosed}
           error={form.errorOf('endDate')}
         />
       )}

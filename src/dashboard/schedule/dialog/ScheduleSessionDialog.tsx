@@ -69,6 +69,7 @@ function OpenDialog({
   const { values } = draft
   const streaming = useStreamingFields(draft, { isNew: !stored })
   const words = WORDS[kindOfType(values.session_type)]
+  const closed = stored ? describeClosed(stored) : ''
 
   function save() {
     // An address that was typed but not added is meant to be invited.
@@ -88,7 +89,7 @@ function OpenDialog({
       title={t(stored ? words.editTitle : words.newTitle)}
       description={
         stored
-          ? t(describeClosed(stored)) ||
+          ? t(closed) ||
             t('Invited people are told when you change the time, the title, the description or the room.')
           : t('Pick a time and invite your guests.')
       }
@@ -118,6 +119,7 @@ function OpenDialog({
         streaming={streaming}
         rooms={rooms}
         isNew={!stored}
+        isClosed={closed !== ''}
       />
     </EditorDialog>
   )

@@ -64,3 +64,16 @@ it('saves only what was edited, so that a colleague’s changes stay', async () 
   expect(onSave).toHaveBeenCalledWith(id, expect.objectContaining({ title: 'Theirs', description: 'Mine' }))
   expect(screen.getByLabelText('Title')).toHaveProperty('value', 'Theirs')
 })
+
+it.each([
+  ['scheduled', true],
+  ['cancelled', false],
+])('offers to cancel one date of a series that is %s: %s', (status, isOffered) => {
+  const series = { recurringEvent: true, frequency: 'weekly', endDate: '2037-06-01', status }
+  render(
+    <QueryClientProvider client={new QueryClient()}>
+      <SessionEditForm session={{ ...session, ...series, session_type: 'meeting' }} onSave={vi.fn()} />
+    </QueryClientProvider>,
+  )
+  expect(screen.queryByText('Cancel one occurrence') !== null).toBe(isOffered)
+})

@@ -9,6 +9,7 @@ import type { Room } from '@/dashboard/rooms/room'
 import { getScheduledSessionId, type SessionRecord } from '@/dashboard/sessions/sessionRecord'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
+import { describeClosed } from '../../schedule/actions/scheduleRules'
 import { reloadSession } from '../../schedule/actions/sessionRequests'
 import { MeetingEditForm } from '../../schedule/dialog/MeetingEditForm'
 import { CollapsibleSection } from '../../schedule/fields/sections'
@@ -162,7 +163,12 @@ function OpenForm(props: OpenProps) {
       {fields.values.session_type === 'webinar' ? (
         <WebinarSections {...fields} session={session} />
       ) : (
-        <MeetingEditForm {...fields} streaming={streaming} isNew={false} />
+        <MeetingEditForm
+          {...fields}
+          streaming={streaming}
+          isNew={false}
+          isClosed={describeClosed(session) !== ''}
+        />
       )}
       {hasDangerZone && <DangerZone {...props} isOpen={isDangerOpen} onOpenChange={setIsDangerOpen} />}
       <div
