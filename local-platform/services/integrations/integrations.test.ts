@@ -38,6 +38,9 @@ it('sends what people write as their own words, without their HTML', async () =>
     'Recap & plans\n\nFirst\nsecond\n\nNot a link\n\nWatch:\nhttps://example.com/r\n\nSent by Demo Host (host@example.com) with Halvo Studio.',
   )
   expect(mail?.html).not.toMatch(/javascript|<form|color: red/)
+  await ask('send-email', { to: 'host@example.com, d@example.com', subject: 'Planned', text: 'Your event' })
+  const [toHost] = await readMessages(platform, 'host@example.com')
+  expect(toHost?.text).toBe('Your event\n\nSent by your own account at Halvo Studio.')
 })
 
 it('lets nobody write in the name of an address that they have only typed', async () => {

@@ -75,10 +75,14 @@ export function openOwnMessages(platform: Platform) {
       const text = body.text('text') || body.text('body')
       const words = text ? { lines: text.split(/\n{2,}/), links: [] } : readMailHtml(body.text('html'))
       const sender = senderName(caller.user)
-      const smallPrint = `Sent by ${sender} (${replyTo ?? 'address not confirmed'}) with ${homeOf(platform, email).name}.`
+      const home = homeOf(platform, email).name
       const subject = cutText(body.text('subject'), 300)
-      const mail = letter({ to: '', fromName: sender, replyTo, subject, ...words, smallPrint })
-      for (const to of receivers) outbox.send({ ...mail, to })
+      const write = (smallPrint: string) =>
+        letter({ to: '', fromName: sender, replyTo, subject, ...words, smallPrint })
+      const mail = write(`Sent by ${sender} (${replyTo ?? 'address not confirmed'}) with ${home}.`)
+      // Such as the news of an event that the host has just planned.
+      const toOneself = receivers.includes(email) ? write(`Sent by your own account at ${home}.`) : mail
+      for (const to of receivers) outbox.send({ ...(to === email ? toOneself : mail), to })
     },
 
     text(request: FastifyRequest) {
