@@ -44,6 +44,27 @@ it('takes a guest for somebody else who joins under another name than the one be
   expect(ids[2]).not.toBe(ids[0])
 })
 
+it.each([
+  ['Imogen Farrell', 'Imogen'],
+  ['Immy', 'Immy'],
+])(
+  'offers whoever entered as %s, and has shortened the name of their account since, "%s"',
+  async (name, offered) => {
+    fakeApi({ 'GET /element/meeting-by-name': () => ({ meeting: { id: 'm1', roomId: 'demo' } }) })
+    const wrapper = ({ children }: { children: ReactNode }) => (
+      <QueryClientProvider client={new QueryClient()}>{children}</QueryClientProvider>
+    )
+    const address = readStudioAddress('', 'demo')
+    const user = { id: 'u1', name: 'Imogen Farrell' }
+    const { result: way } = renderHook(() => useEntryWay(address, user), { wrapper })
+    await waitFor(() => expect(way.current.step.at).not.toBe('pending'))
+    act(() => way.current.steps.join({ name, isCameraOn: true, isMicOn: true } as PrejoinChoice))
+    const { room } = createTestStudio().studio.entry.get()
+    const entry = { room, requestedRoom: 'demo', user: { ...user, name: 'Imogen' }, isVisitRoom: false }
+    expect(knownName({ address, registration: null }, entry)).toBe(offered)
+  },
+)
+
 it('skips the prejoin screen only for the room and the link that it was passed for', () => {
   const scope = { roomScope: 'demo', registrationToken: '', webinarId: '' }
   const choices = { name: 'Gus', isCameraOn: false, isMicOn: true }

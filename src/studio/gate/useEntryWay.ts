@@ -127,7 +127,9 @@ export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
       isGuest: user === null,
       waitingForSession: found?.isNotStarted === true,
     })
-    rememberRoomDisplayName(scope.roomScope, name, getUserId(user) || null)
+    // Who goes by their account's name has the next one, too, once they change it there.
+    const isAccountName = user !== null && name === (user.name ?? user.full_name)
+    rememberRoomDisplayName(scope.roomScope, isAccountName ? '' : name, getUserId(user) || null)
     if (picked && selectedRoom)
       window.history.replaceState(window.history.state, '', buildStudioAddress(picked))
     else if (picked) noteInAddress('roomId', picked)
