@@ -4,6 +4,7 @@ import { fieldsOf } from '../model/eventFields'
 import { webinarToLandingEvent } from '../model/landing/landingEvent'
 import { computeLandingEventState } from '../model/landing/landingState'
 import { resolveLandingTemplate } from '../model/page/landingTemplate'
+import { DEFAULT_CTA_TEXT } from '../model/webinar/settingsTable'
 import { LandingTemplate } from '../templates/LandingTemplate'
 
 interface WebinarLandingPreviewProps {
@@ -42,7 +43,7 @@ function WebinarLandingPreview({
     require_registration: form.require_registration,
     require_passcode: form.require_passcode,
     waiting_room_enabled: form.waiting_room_enabled,
-    cta_text: form.cta_text,
+    cta_text: form.cta_text || DEFAULT_CTA_TEXT,
     webinar_settings: { custom_registration_fields: form.registration_fields },
   }
   const event = webinarToLandingEvent(webinar, { hero_background_url: form.registration_hero_image_url }, kit)

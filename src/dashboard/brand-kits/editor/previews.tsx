@@ -46,6 +46,11 @@ export function ColorsPreview({ kit, identity }: PreviewProps) {
           </span>
         </div>
       </Sample>
+      <p className={NOTE}>
+        {t(
+          'A live stage keeps its own dark color until you choose the background color in the room, under Branding.',
+        )}
+      </p>
       <ColorDots colors={Object.entries(colors)} className="justify-between *:size-8" />
       <div
         className="flex flex-col gap-2 rounded-xl border p-4 text-sm"
