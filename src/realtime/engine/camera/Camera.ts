@@ -76,6 +76,7 @@ export class Camera implements CameraModule {
   /** An opening that was asked for while the connection was down. */
   #waiting: CameraOpening | null = null
   #retryAt = 0
+  #wasNotThere = false
 
   constructor(engine: Engine, issues: CaptureIssues) {
     this.#engine = engine
@@ -90,6 +91,11 @@ export class Camera implements CameraModule {
 
   get running(): CameraOpening | null {
     return this.#running
+  }
+
+  /** It was to be switched on and there was none, and its user has not put that aside. */
+  get isMissing(): boolean {
+    return this.#wasNotThere && this.#issues.isOpen('camera')
   }
 
   isWanted(): boolean {
@@ -123,6 +129,7 @@ export class Camera implements CameraModule {
     this.#work.end()
     this.#running = this.#waiting = null
     this.#retryAt = 0
+    this.#wasNotThere = false
     this.slot.release()
     this.#look.clearStatus()
     this.#engine.state.patch({ cameraStarting: false, cameraRestoring: false, cameraTrackDied: false })
@@ -165,6 +172,7 @@ export class Camera implements CameraModule {
   async open(opening: CameraOpening): Promise<boolean> {
     const { media, state } = this.#engine
     const signal = this.#work.begin()
+    this.#wasNotThere = false
     const isPossible = media !== null && canSend(this.#engine)
     this.#running = isPossible ? opening : null
     this.#waiting = isPossible ? null : opening
@@ -268,7 +276,11 @@ export class Camera implements CameraModule {
     if (isDeviceNotFoundError(error))
       this.#issues.set('camera', this.slot.track ? 'fallback' : 'unavailable', deviceId || null)
     if (this.slot.track) return
-    if (outcome === 'off') return this.turnOff()
+    if (outcome === 'off') {
+      this.turnOff()
+      this.#wasNotThere = isDeviceNotFoundError(error)
+      return
+    }
     this.#retryAt = Date.now() + RETRY_PAUSE_MS
     state.patch({ isCameraOn: false, cameraStarting: false, cameraRestoring: false, cameraTrackDied: true })
   }

@@ -18,6 +18,12 @@ export class CaptureIssues {
     return this.#issues.get(kind)?.deviceId ?? null
   }
 
+  /** Whether the device could not be had, and its user has not put that aside. */
+  isOpen(kind: CaptureKind): boolean {
+    const issue = this.#issues.get(kind)
+    return issue !== undefined && !issue.isDismissed
+  }
+
   /** Null says that the device is as wanted. An issue that was dismissed does not come back by itself. */
   set(kind: CaptureKind, state: 'fallback' | 'unavailable' | null, deviceId: string | null = null): void {
     const before = this.#issues.get(kind)

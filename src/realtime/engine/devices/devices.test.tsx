@@ -329,6 +329,36 @@ describe('recovery', () => {
     expect(session.seen()).toEqual(['cam-1'])
   })
 
+  it('opens a camera that was not there as soon as it is plugged in, unless it was switched off since', async () => {
+    const session = await startOnAir()
+    const isMissed = async () => {
+      await session.toggleCamera()
+      for (const id of ['cam-2', 'cam-1']) session.devices.unplug(id)
+      await pass(300)
+      await session.toggleCamera()
+      await pass(300)
+      expect(session.state()).toMatchObject({
+        isCameraOn: false,
+        captureDeviceIssue: { kind: 'camera', state: 'unavailable' },
+      })
+    }
+    const isSeenOncePluggedIn = async () => {
+      session.devices.plug('cam-1')
+      await pass(300)
+      return session.seen().length > 0
+    }
+    await isMissed()
+    expect(await isSeenOncePluggedIn()).toBe(true)
+    expect(session.state().captureDeviceIssue).toBeNull()
+    await isMissed()
+    session.dismissCaptureDeviceIssue()
+    expect(await isSeenOncePluggedIn()).toBe(false)
+    await session.toggleCamera()
+    await isMissed()
+    await session.forceDisableCamera()
+    expect(await isSeenOncePluggedIn()).toBe(false)
+  })
+
   it('brings the only microphone back when it is plugged in again, unless its user has muted it since', async () => {
     const session = await startOnAir()
     const losesIt = async () => {

@@ -52,6 +52,7 @@ export function followDeviceChanges({ engine, microphone, camera }: Devices, sig
 
   function checkCamera(cameras: DeviceList) {
     const { track } = camera.slot
+    if (camera.isMissing && cameras.length > 0) return void camera.turnOn()
     if (track ? !isGone(track, cameras) : !engine.state.get().cameraTrackDied) return
     if (track) logger.warn('[Agora] devicechange: active camera device removed - recovering')
     void camera.recover()
