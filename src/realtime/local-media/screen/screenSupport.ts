@@ -85,7 +85,7 @@ export function explainMissingSound(canAddVideo: boolean): string {
   if (hasDesktopScreenSharePicker()) {
     return canAddVideo
       ? text(
-          'The app can share your screen on this computer, but not its sound. To play a video with sound, add it to your stage from Studio Controls.',
+          'The app can share your screen on this computer, but not its sound. To play a video with sound, add it to your stage from Elements.',
         )
       : text(
           'The app can share your screen on this computer, but not its sound. To play a video with sound, open this meeting in Chrome or Edge and share the tab the video is playing in.',
@@ -93,7 +93,7 @@ export function explainMissingSound(canAddVideo: boolean): string {
   }
   return canAddVideo
     ? text(
-        'This browser can share your screen, but not its sound. To play a video with sound, add it to your stage from Studio Controls, or share its tab from Chrome or Edge.',
+        'This browser can share your screen, but not its sound. To play a video with sound, add it to your stage from Elements, or share its tab from Chrome or Edge.',
       )
     : text(
         'This browser can share your screen, but not its sound. To play a video with sound, use Chrome or Edge and share the tab the video is playing in.',

@@ -69,7 +69,8 @@ class StudioShare {
     { takeOver = false } = {},
   ): Promise<void> => {
     if (this.state.get().isStarting) return
-    if (!canCaptureScreen(this.#studio.media.get().rtcClient)) return this.say(SHARE_NOTICES.unsupported())
+    if (!canCaptureScreen(this.#studio.media.get().rtcClient))
+      return this.say(SHARE_NOTICES.unsupported({ hasElements: this.state.get().addVideo !== null }))
     this.state.patch({ isStarting: true })
     try {
       // No wait comes before the picker unless it must: browsers open it only while the press is fresh.

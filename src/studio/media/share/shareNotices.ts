@@ -31,12 +31,16 @@ const NOT_ALLOWED = text("Your current role or the host's settings don't allow y
 
 /** The notices that always read the same. */
 export const SHARE_NOTICES = {
-  unsupported: () =>
+  unsupported: ({ hasElements }: { hasElements: boolean }) =>
     failure(
       text("Screen sharing isn't available here"),
-      text(
-        "iPhones and iPads can't share a screen. To present visual content, open Studio Controls and add an Image element (photo or PDF)  -  or join from a desktop browser (Chrome, Edge, or Firefox) to share your screen.",
-      ),
+      hasElements
+        ? text(
+            "This device can't share its screen. To show a photo or a PDF, open Elements and add “Image / File”. To share a screen, join from a desktop browser (Chrome, Edge, or Firefox).",
+          )
+        : text(
+            "This device can't share its screen. To share one, join from a desktop browser (Chrome, Edge, or Firefox).",
+          ),
     ),
   ready: () =>
     notice(
