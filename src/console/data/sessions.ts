@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { liveEntries } from '@/dashboard/home/homeLists'
 import { markLiveSeriesOccurrences } from '@/dashboard/sessions/series/markLiveSeriesOccurrences'
 import {
   endedSessionPatch,
@@ -39,6 +40,10 @@ export function useAgenda() {
       rooms,
       isLoading: isPending || areRoomsLoading,
       liveSessions: sessions.filter(({ status }) => isLiveSessionStatus(status)),
+      // Most meetings are started in a room, without a session that was planned.
+      running: liveEntries(marked, rooms).map((one): ScheduledSession =>
+        normalizeScheduledSession(one, rooms),
+      ),
       nextDaySessions: sessions
         .filter(
           (session) => session.status === 'scheduled' && msAhead(session) >= 0 && msAhead(session) <= DAY_MS,

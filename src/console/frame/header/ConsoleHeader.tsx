@@ -19,7 +19,7 @@ const PALETTE_KEY = /mac|iphone|ipad/i.test(navigator.userAgent) ? '⌘K' : 'Ctr
 
 function LiveSessionsPill() {
   const t = useRoomTranslation()
-  const count = useAgenda().liveSessions.length
+  const count = useAgenda().running.length
   const isOpen = useLive(frameState, ({ isActivityOpen }) => isActivityOpen)
   const counted = count === 1 ? t('{count} live session', { count }) : t('{count} live sessions', { count })
   const label = count > 0 ? counted : t('No live sessions')

@@ -4,19 +4,20 @@ import { sessionStartTimeLabel } from '@/dashboard/sessions/sessionStartTimeLabe
 import { useTranslation } from '@/lib/language/translate'
 import { useAgenda } from '../../data/sessions'
 
-/** The sessions that are live, then those of the next 24 hours, in words. */
+/** What is live, then those of the next 24 hours, in words. */
 export function useActivity() {
   const t = useTranslation()
-  const { liveSessions, nextDaySessions, now } = useAgenda()
-  return [...liveSessions, ...nextDaySessions].map((session) => {
+  const { running, nextDaySessions, now } = useAgenda()
+  return [...running, ...nextDaySessions].map((session) => {
     const isLive = session.status === 'live'
+    const who = firstText(session, 'host_name') || getRoomName(session.room ?? {}, '')
     return {
       id: session.id,
       type: session.session_type,
       isLive,
       text: session.title,
-      who: firstText(session, 'host_name') || getRoomName(session.room ?? {}, ''),
-      when: sessionStartTimeLabel(session.start, now, { isLive, t }),
+      who: who === session.title ? '' : who,
+      when: isLive && !session.start ? t('Live') : sessionStartTimeLabel(session.start, now, { isLive, t }),
     }
   })
 }
