@@ -141,6 +141,12 @@ export interface UnreachedWinner {
   item: string
 }
 
+/** Who gets a lot that is still up when the session ends for all. */
+export interface LeadingBidder extends UnreachedWinner {
+  price: number
+  hasAddress: boolean
+}
+
 /** A lot that somebody has won in this session and has yet to pay. */
 export interface WonLot {
   sessionId: string
@@ -154,7 +160,7 @@ interface SessionAuctionRequests {
   /** By hosts, before they end it. */
   'auction:unreached-winners': {
     payload: { meetingId?: string }
-    answer: { ok: boolean; winners: readonly UnreachedWinner[] }
+    answer: { ok: boolean; winners: readonly UnreachedWinner[]; leaders: readonly LeadingBidder[] }
   }
   /** By a page that has been loaded anew. */
   'auction:won-lots': { payload: { meetingId?: string }; answer: { ok: boolean; lots: readonly WonLot[] } }

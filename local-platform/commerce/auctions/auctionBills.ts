@@ -1,5 +1,10 @@
 import { type AnyRecord, cutText, recordOf, trimmedTextOf } from '@protocol/fields'
-import type { AuctionPayment, AuctionShippingAddress, UnreachedWinner } from '@protocol/room/auctions'
+import type {
+  AuctionPayment,
+  AuctionShippingAddress,
+  LeadingBidder,
+  UnreachedWinner,
+} from '@protocol/room/auctions'
 import { isOrderPaid } from '@/elements/records/selling/commerce'
 import { isUsableEmail } from '@/elements/records/selling/paymentMethods'
 import { delayMail } from '../../accounts/invites/mailLimits'
@@ -25,6 +30,7 @@ import {
   BIDS,
   BILLS,
   dollarsOf,
+  isReserveMet,
   isRunAgain,
   listNamesakes,
   type Run,
@@ -214,6 +220,21 @@ export function listUnreachedWinners(
     .list({ roomId, roomSessionId, status: 'ended' })
     .filter(isUnreached)
     .map(({ highestBidderName: name, terms }) => ({ name, item: line(terms.item.name) }))
+}
+
+/** Who leads the lots that are still up in a session, and gets them when its host ends it. */
+export function listLeaders(platform: Platform, roomId: string, roomSessionId: string): LeadingBidder[] {
+  const { records } = platform
+  return records
+    .of(RUNS)
+    .list({ roomId, roomSessionId, status: 'active' })
+    .filter((run) => run.highestBidder !== null && isReserveMet(run))
+    .map(({ id: sessionId, highestBidder, highestBidderName: name, highestMinor, terms }) => ({
+      name,
+      item: line(terms.item.name),
+      price: dollarsOf(highestMinor),
+      hasAddress: !!records.of(BIDDERS).find({ sessionId, userId: highestBidder ?? '' })?.userEmail,
+    }))
 }
 
 /** Pays a winner back what is left of their money, once however often it is asked for. */

@@ -23,6 +23,7 @@ import { sellsInRoom } from '../account/payees'
 import {
   findEarlierSale,
   findSale,
+  listLeaders,
   listUnreachedWinners,
   refundSale,
   remindWinner,
@@ -213,7 +214,8 @@ export const auctionHandlers: Handlers = {
 
   'auction:unreached-winners': (_, seat) => {
     needAuctioneer(seat)
-    return { ok: true, winners: listUnreachedWinners(seat.live.platform, seat.room.id, seat.state.sessionId) }
+    const session = [seat.live.platform, seat.room.id, seat.state.sessionId] as const
+    return { ok: true, winners: listUnreachedWinners(...session), leaders: listLeaders(...session) }
   },
 
   'auction:won-lots': (_, seat) => ({ ok: true, lots: listWonLots(seat) }),

@@ -5,7 +5,7 @@ import type {
   AuctionStatus,
   BidderTerms,
 } from '@protocol/room/auctions'
-import type { AuctionPayload } from '@/elements/records/auction/auction'
+import { type AuctionPayload, UNNAMED_AUCTION } from '@/elements/records/auction/auction'
 import { centsOf, isAuctionOver } from '@/elements/records/auction/bidding'
 import { toMajorUnits } from '@/lib/minorUnits'
 import { containing, type Match, within } from '../../ground/storage/conditions'
@@ -109,11 +109,13 @@ export const listNamesakes = (
     .filter((other) => other.terms.item.name === terms.item.name)
 
 /**
- * Whether two runs are of the same lot. Its host may have made the element anew; but what is up beside it in the same session
- * is one more of its kind.
+ * Whether two runs, which are namesakes, are of the same lot. Its host may have made the element anew; but what is up beside
+ * it in the same session is one more of its kind, and what nobody has named can be anything.
  */
 export const areOfOneLot = (one: Stored<Run>, other: Stored<Run>): boolean =>
-  other.id !== one.id && (other.elementId === one.elementId || other.roomSessionId !== one.roomSessionId)
+  other.id !== one.id &&
+  (other.elementId === one.elementId ||
+    (other.roomSessionId !== one.roomSessionId && one.terms.item.name !== UNNAMED_AUCTION))
 
 /** Whether a run's lot has been put up again since: whoever wins it now gets it. Its host was asked before that. */
 export function isRunAgain(

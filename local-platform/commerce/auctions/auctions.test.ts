@@ -140,9 +140,9 @@ describe('bidding', () => {
   )
 
   it('stands still when its host starts it in another room, where everybody has gone', async () => {
-    const { hana, gus, bid } = await runAuction()
+    const { hana, gus, eve, bid } = await runAuction()
     await bid(gus, 100)
-    await hana.ask('meeting-state:end')
+    for (const page of [gus, eve, hana]) await page.ask('meeting-state:leave', { leftOnPurpose: true })
     const elsewhere = await live.page('Hana', { room: 'lobby', token: hana.settings.token }).enter()
     const element = { id: 'lot', type: 'auction', name: 'Print', data: { item: { name: 'Print' } } }
     await elsewhere.ask('meeting-state:element-add', { element })
@@ -577,20 +577,40 @@ describe('buying and paying', () => {
     expect(answer.standing.earlierSale).toBe('paid')
   })
 
-  it('is sold once, though its host has made the auction anew for the next meeting', async () => {
-    const { hana, request } = await soldToGus()
-    const page = await request()
+  it('goes to whoever leads when its host ends the meeting, who reads so before', async () => {
+    const { hana, eve, bid } = await runAuction({ reserve_price: 200 })
+    const leaders = async () => (await hana.ask('auction:unreached-winners')).leaders
+    await bid(eve, 100)
+    expect(await leaders(), 'under the reserve, it is nobody’s').toEqual([])
+    const sam = await live.page('Sam', { token: await live.platform.signIn('other@example.com') }).enter()
+    await bid(sam, 500)
+    expect(await leaders()).toEqual([{ name: 'Sam', item: 'Print', price: 500, hasAddress: true }])
     await hana.ask('meeting-state:end')
-    const again = await live.host().enter()
-    const element = { id: 'anew', type: 'auction', name: 'Print', data: { item: { name: 'Print' } } }
-    await again.ask('meeting-state:element-add', { element })
-    const [{ data }] = (await again.ask('meeting-state:stage-sync')).elements
-    const { id: sessionId } = data._auctionSession
-    expect((await again.ask('auction:standing', { sessionId })).standing.earlierSale).toBe('open')
-    await again.ask('auction:start', { sessionId })
-    await press(page, 'pay')
-    expect(await (await fetch(page)).text()).toContain('Nothing was charged')
+    const lastMail = async () => (await readMessages(live.platform, 'other@example.com'))[0]?.subject
+    await expect.poll(lastMail).toBe('Payment Reminder: Print')
   })
+
+  it.each([
+    ['Print', 'open', 'Nothing was charged'],
+    ['Auction', undefined, 'paid'],
+  ])(
+    'is sold once, though its host has made the auction anew for the next meeting: %s, unless nobody has named it',
+    async (name, earlierSale, outcome) => {
+      const { hana, request } = await soldToGus({ name })
+      const page = await request()
+      await hana.ask('meeting-state:end')
+      const again = await live.host().enter()
+      await again.ask('meeting-state:element-add', {
+        element: { id: 'anew', type: 'auction', name, data: { item: { name } } },
+      })
+      const [{ data }] = (await again.ask('meeting-state:stage-sync')).elements
+      const { id: sessionId } = data._auctionSession
+      expect((await again.ask('auction:standing', { sessionId })).standing.earlierSale).toBe(earlierSale)
+      await again.ask('auction:start', { sessionId })
+      await press(page, 'pay')
+      expect(await (await fetch(page)).text()).toContain(outcome)
+    },
+  )
 
   it('asks once for all earlier lots of the same name', async () => {
     const { hana, ask, standing } = await runAuction()

@@ -10,6 +10,7 @@ import { ORDERS } from '../orders/orders'
 import { PAYMENTS } from '../payments/payments'
 import { billAfterSession, remindWinner } from './auctionBills'
 import { BIDDERS, BILLS, dollarsOf, isUpAgain, RUNS } from './auctionRecords'
+import { closeRun } from './auctionRuns'
 import { bidderIdIn, endOnTime, isBidder, publishRun, tellOfStanding } from './auctionsInRooms'
 import { withdrawBlockedLead } from './decideBid'
 
@@ -106,6 +107,14 @@ export const auctionsFamily: Family = {
     events.on('participant.left', ({ data: { reason, roomId, participantId } }) => {
       if (reason === 'removed_by_host' || reason === 'banned_by_host')
         blockRemoved(platform, textOf(roomId), textOf(participantId))
+    })
+    // Nobody can outbid anybody any more. Where a room only runs empty, its host may come back, and the time goes on.
+    events.on('room.ending', ({ data }) => {
+      const roomId = textOf(data.roomId)
+      const roomSessionId = liveOf(platform).rooms.byId(roomId)?.state?.sessionId
+      if (!data.isForAll || !roomSessionId) return
+      for (const { id } of records.of(RUNS).list({ roomId, roomSessionId, status: 'active' }))
+        closeRun(platform, id)
     })
     events.follow('room.ended', 'unpaid-auctions', ({ data }) => {
       const session = { roomId: textOf(data.roomId), roomSessionId: textOf(data.sessionId) }

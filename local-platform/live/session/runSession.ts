@@ -66,7 +66,8 @@ export function endSession(
   if (!state) return
   // A room that ran empty has ended with its last person.
   const lastSeenAt = (room.places.size === 0 && state.lastSeenAt) || platform.clock.now()
-  platform.events.announce('room.ending', room.ownerId, { roomId: room.id, lastSeenAt })
+  const isForAll = endedBy !== null
+  platform.events.announce('room.ending', room.ownerId, { roomId: room.id, lastSeenAt, isForAll })
   for (const startedAt of listRunning(state)) finishRun(live, room, startedAt, endedBy, lastSeenAt)
   for (const place of staying) room.deafen(place)
   room.tell('meeting-state:ended', undefined)

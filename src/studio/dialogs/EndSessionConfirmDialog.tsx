@@ -1,8 +1,9 @@
-import type { UnreachedWinner } from '@protocol/room/auctions'
+import type { LeadingBidder, UnreachedWinner } from '@protocol/room/auctions'
 import { CircleStop, PhoneOff } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
+import { formatAuctionMoney } from '@/elements/stage/auction/auctionWords'
 import { emitRoomRequest } from '@/realtime/room/delivery/emitRoomRequest'
 import type { DialogProps } from '../places/Place'
 import { endMeetingForAll } from '../session/ending/endMeetingForAll'
@@ -17,16 +18,24 @@ interface EndSessionProps extends DialogProps {
   launchShown: number | null
 }
 
-/** Whoever has won an auction as a guest can be sent no way to pay later, so the host hears of them while they are there. */
-function useUnreachedWinners(): readonly UnreachedWinner[] {
+interface OpenSales {
+  winners?: readonly UnreachedWinner[]
+  leaders?: readonly LeadingBidder[]
+}
+
+/**
+ * What the end of the session does to its auctions. Whoever has won one as a guest can be sent no way to pay later, so the
+ * host hears of them while they are there.
+ */
+function useOpenSales(): OpenSales {
   const { room } = useStudio()
-  const [winners, setWinners] = useState<readonly UnreachedWinner[]>([])
+  const [sales, setSales] = useState<OpenSales>({})
   useEffect(() => {
     const { socket, meetingId } = room.get()
     const request = emitRoomRequest(socket, 'auction:unreached-winners', { meetingId: meetingId ?? '' })
-    void request.then((reply) => setWinners(reply.winners ?? []))
+    void request.then(setSales)
   }, [room])
-  return winners
+  return sales
 }
 
 /** Asks before the webinar or the whole session ends for everybody. */
@@ -41,7 +50,7 @@ export default function EndSessionConfirmDialog({
   const count = Math.max(0, liveAttendeeCount)
   const { isStream } = useStudioRole()
   const isWebinar = kind === 'webinar'
-  const winners = useUnreachedWinners()
+  const { winners = [], leaders = [] } = useOpenSales()
   const isPlanned = useLive(studio.entry, ({ webinarId }) => !!webinarId)
   const ofWebinar = isStream
     ? {
@@ -77,6 +86,24 @@ export default function EndSessionConfirmDialog({
         ? ofWebinar.outcome
         : t('Everyone, including co-hosts, will be removed and the room will close.')}
       {isPlanned && launchShown !== null && ` ${t("The event is over then, and can't be started again.")}`}
+      {!isWebinar &&
+        leaders.map(({ name, item, price, hasAddress }) => (
+          <span key={`${name} ${item}`} className="mt-2 block font-medium text-warning">
+            {hasAddress
+              ? t(
+                  '{item} is still up: {name} gets it for {amount}. To keep it, take it off the stage first.',
+                  {
+                    item,
+                    name,
+                    amount: formatAuctionMoney(price),
+                  },
+                )
+              : t(
+                  '{item} is still up, and {name} leads without having left an address. End the auction first, and ask them to press "Pay Now".',
+                  { item, name },
+                )}
+          </span>
+        ))}
       {winners.map(({ name, item }) => (
         <span key={`${name} ${item}`} className="mt-2 block font-medium text-warning">
           {t(

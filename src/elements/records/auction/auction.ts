@@ -43,6 +43,9 @@ export interface AuctionPayload {
   notifications: typeof NOTIFICATIONS
 }
 
+/** The name of an auction, and of its item, to which nobody has given one. */
+export const UNNAMED_AUCTION = 'Auction'
+
 /** No price or bid may be higher. */
 export const HIGHEST_AUCTION_AMOUNT = 999_999
 export const LONGEST_AUCTION_MINUTES = 1_440
@@ -80,7 +83,7 @@ const textsOf = (value: unknown) => listOf(value).map(textOf).filter(Boolean)
 export function readAuction(data?: unknown): AuctionPayload {
   const stored = recordOf(data)
   const item = recordOf(stored.item)
-  const name = textOf(stored.name) || textOf(item.name) || 'Auction'
+  const name = textOf(stored.name) || textOf(item.name) || UNNAMED_AUCTION
   const startingPrice = amountOf(stored.starting_price) ?? 100
   const itemDefaults = {
     description: 'Live auction item',

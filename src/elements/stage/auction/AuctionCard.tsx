@@ -162,6 +162,9 @@ export function AuctionCard({ facts, stage, desk, standing, onInitiatePayment }:
       <AuctionItemSummary item={facts.auction.item} />
       <AuctionFigures facts={facts} showsBidders={facts.auction.branding.showParticipantCount} />
       <LatestBids facts={facts} ownPaddle={standing?.own.paddle} />
+      {facts.isActive && (
+        <p className="px-4 text-xs text-muted-foreground">{t('Bidding also closes if the session ends.')}</p>
+      )}
       {standing?.winnerName && (
         // On a phone held sideways only the first thing is in view, and a winner has to see that they owe.
         <div className="[@media(max-height:479px)]:-order-[10000]">
