@@ -110,6 +110,28 @@ it('holds for auctions, also for one that runs', async () => {
   expect([(await show(gus, data)).ok, (await show(hana, cheap)).ok]).toEqual([true, true])
 })
 
+it('lets no guest who helps to run the room change where a button or code leads', async () => {
+  const [hana, gus] = [await test.host().enter(), await test.page('Gus').enter()]
+  await hana.ask('meeting-state:role-assign', { participantId: gus.participantId, role: 'co-host' })
+  const leading = (url: string) => ({
+    cta: { buttons: [{ text: 'Buy now', url }] },
+    product_showcase: { products: [{ name: 'Course', price: 900, ctaUrl: url }] },
+    qr_code: { url },
+    lead_capture: { submit_behavior: { redirect_url: url } },
+  })
+  const evil: Record<string, object> = leading('https://shop.example.com/gus')
+  for (const [type, data] of Object.entries(leading('https://shop.example.com/hana'))) {
+    const { body } = await call('host@example.com', 'POST', '/entities/element', { type, name: type, data })
+    const show = (changed: object, id = body.id) =>
+      gus.ask('meeting-state:element-add', { element: { id, type, name: type, data: changed } })
+    expect((await show(data)).ok).toBe(true)
+    const update = { elementId: body.id, config: evil[type] }
+    const refused = { ok: false, reason: 'not_allowed' }
+    expect(await gus.ask('meeting-state:element-update', update)).toMatchObject(refused)
+    for (const id of [body.id, 'another']) expect(await show(evil[type] ?? {}, id)).toMatchObject(refused)
+  }
+})
+
 it('shows the files that buyers pay for only to those who manage sales', async () => {
   const form = { name: 'Course', price: 500, downloadUrl: 'https://files.example.com/course.zip' }
   const { _id } = (await call('host@example.com', 'POST', '/commerce/products', form)).body.data

@@ -61,6 +61,7 @@ export function sellsInRoom({ live, room, place }: Seat): boolean {
   return !!member && managesSelling({ role: member.role, member })
 }
 
+const MAY_NOT_LINK = text('Only the host and their team can change where a button or code leads.')
 const MAY_NOT_NAME = text('Only those who manage sales can change whom a checkout pays.')
 
 /** Whatever buyers can be sent to, however oddly it is written: `"me"@example.com` is an address, too. */
@@ -92,8 +93,30 @@ export function needPayeesToStore(platform: Platform, caller: Caller, element: u
   tellOfNewAccounts(platform, caller.accountId, added)
 }
 
+/** What leads people to where they buy: by a button, a code to scan, or once they have sent a form. */
+const LEADING_TO_SHOPS = ['cta', 'product_showcase', 'qr_code', 'lead_capture']
+
+const linksIn = (value: unknown, name = ''): string[] => {
+  if (Array.isArray(value)) return value.flatMap((entry) => linksIn(entry, name))
+  if (isRecord(value)) return Object.entries(value).flatMap(([key, inner]) => linksIn(inner, lettersOf(key)))
+  return /(url|link)$/.test(name) && textOf(value).trim() ? [textOf(value).trim()] : []
+}
+
+/** A guest who helps to run the room shows what the host has prepared, with the links that it has there. */
+function needKnownLinks(
+  { live, room, state, place }: Seat,
+  { id, type, ...content }: Pick<StageElement, 'id' | 'type' | 'config'>,
+): void {
+  if (place.standing || !LEADING_TO_SHOPS.includes(type)) return
+  const stored = live.platform.records.of(ELEMENTS).find({ id, ownerId: room.ownerId })
+  const shown = Object.values(state.stages).flatMap(({ elements }) => elements.filter((one) => one.id === id))
+  const known = linksIn([stored, ...shown])
+  if (linksIn(content).some((link) => !known.includes(link))) throw new Denied('not_allowed', MAY_NOT_LINK)
+}
+
 /** The same on a stage. An order goes to the owner of the checkout there, so nobody else shows one from elsewhere. */
 export function needPayeesToShow(seat: Seat, element: Pick<StageElement, 'id' | 'type' | 'config'>): void {
+  needKnownLinks(seat, element)
   const { live, room, state } = seat
   const shared = () => sharedWith(live.platform, room.ownerId).flatMap(({ elements }) => elements)
   const checkouts = () => [
