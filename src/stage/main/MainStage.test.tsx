@@ -1,7 +1,11 @@
-import { fireEvent, render, screen } from '@testing-library/react'
-import { expect, it } from 'vitest'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, it } from 'vitest'
 import { getSubscriptionBudget } from '@/realtime/engine/subscriptions/budget'
+import { contentRoom } from '../contentRoom'
+import { sceneCanvasTemplate } from '../rules/scenes/canvasTemplates'
 import { MainStage } from './MainStage'
+
+afterEach(cleanup)
 
 it("leaves nobody on a gallery's last page when that has gone and a newcomer opens it again", () => {
   const subscriptionBudget = { ...getSubscriptionBudget(), VISIBLE_VIDEO_MAX: 2 }
@@ -19,4 +23,18 @@ it("leaves nobody on a gallery's last page when that has gone and a newcomer ope
   rerender(gallery('Ada', 'Ben', 'Dora'))
   screen.getByRole('group', { name: 'Ada' })
   screen.getByText('1 / 2')
+})
+
+it.each([
+  ['presentation', true],
+  ['fireside', false],
+])('leaves uploaded slides the place of a shared screen in the scene "%s": %s', (scene, hasPlace) => {
+  const ada = { id: 'ada', rawUid: 'ada', name: 'Ada', isCameraOn: false }
+  render(<MainStage layout="gallery" participants={[ada]} sceneCanvasItems={sceneCanvasTemplate(scene)} />)
+  expect(contentRoom.get().box).toBeNull()
+  act(() => contentRoom.patch({ isWanted: true }))
+  expect(contentRoom.get().box !== null).toBe(hasPlace)
+  screen.getByRole('group', { name: 'Ada' })
+  act(() => contentRoom.patch({ isWanted: false }))
+  expect(contentRoom.get().box).toBeNull()
 })

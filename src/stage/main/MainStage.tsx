@@ -138,15 +138,16 @@ const KEPT_PLACE = <></>
 const placeSlides = (box: Box | null) => contentRoom.patch({ box })
 
 /**
- * Finds a place beside the people: for a document on wide screens, and for slides on all while no scene is on. Slides
- * also take the place of a share or the whiteboard.
+ * Finds a place beside the people: for a document on wide screens, and for slides on all. Slides also take the place of a
+ * share or the whiteboard; in a scene they have only that.
  */
 function useKeptPlace(
   { onDocumentPlaced }: MainStageProps,
   { isPhoneStage }: StageScreen,
-  hasScene: boolean,
+  sceneItems: readonly SceneCanvasItem[],
 ) {
-  const isWanted = useLive(contentRoom, (room) => room.isWanted) && !hasScene
+  const hasShareBox = sceneItems.some(({ type }) => type === 'screen_share')
+  const isWanted = useLive(contentRoom, (room) => room.isWanted) && (hasShareBox || sceneItems.length === 0)
   const tellDocument = isPhoneStage ? undefined : onDocumentPlaced
   const tell = useCallback(
     (box: Box | null) => {
@@ -157,6 +158,7 @@ function useKeptPlace(
   )
   return {
     hasSlides: isWanted,
+    isInScene: isWanted && hasShareBox && !tellDocument,
     onKeptPlace: isWanted || tellDocument ? tell : undefined,
     onOtherPlace: isWanted ? placeSlides : undefined,
   }
@@ -188,7 +190,7 @@ export function MainStage({ children, ...props }: MainStageProps) {
   const [lastSpeakerId, setLastSpeakerId] = useState(activeSpeakerId)
   if (activeSpeakerId && activeSpeakerId !== lastSpeakerId) setLastSpeakerId(activeSpeakerId)
 
-  const { hasSlides, onKeptPlace, onOtherPlace } = useKeptPlace(props, screen, sceneItems.length > 0)
+  const { hasSlides, isInScene, onKeptPlace, onOtherPlace } = useKeptPlace(props, screen, sceneItems)
   const resolution = resolveStage({
     ...props,
     participants: participants.toSorted(byArrival),
@@ -196,10 +198,10 @@ export function MainStage({ children, ...props }: MainStageProps) {
     sceneItems,
     pinnedId,
     lastSpeakerId,
-    whiteboardActive: !!(props.whiteboardSurface ?? onKeptPlace),
+    whiteboardActive: !!(props.whiteboardSurface ?? (!isInScene && onKeptPlace)),
     isLivePhone: screen.isPhoneStage && !screen.isRecorderMode,
   })
-  const content = contentOf(resolution, props)
+  const content = contentOf(resolution, props) ?? (isInScene ? KEPT_PLACE : null)
   const slidesFoot = content === KEPT_PLACE && hasSlides ? DECK_BAR_PX : null
   const pictureFoot = resolution.shareParticipant ? 0 : slidesFoot
   const backdropRef = useStageDockRef('backdrop')

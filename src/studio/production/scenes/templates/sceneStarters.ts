@@ -107,7 +107,7 @@ const STARTERS: Omit<SceneStarter, 'scene_canvas'>[] = [
   {
     id: 'presentation',
     name: text('Presentation with Speaker'),
-    description: text('Shared screen with picture-in-picture speaker'),
+    description: text('Full-screen slides with picture-in-picture speaker'),
     icon: Presentation,
     category: 'presentation',
     type: 'teaching',
