@@ -9,7 +9,7 @@ import { contentRoom } from '../contentRoom'
 import type { Box } from '../geometry/boxes'
 import { usePhoneStage } from '../phoneStage'
 import { readLiveBranding } from '../rules/branding/liveBranding'
-import { normalizeSceneCanvasItems } from '../rules/scenes/sceneCanvas'
+import { normalizeSceneCanvasItems, type SceneCanvasItem } from '../rules/scenes/sceneCanvas'
 import { type HostIdentity, resolveHostTileInfo } from '../rules/tiles/hostTile'
 import { ShareView, type ShareViewOptions } from '../sharing/ShareView'
 import {
