@@ -163,7 +163,12 @@ export default function StreamHealthMonitor() {
   const alerts = useLive(health, (state) => state.alerts)
   const [isOpen, setIsOpen] = useState(false)
   return (
-    <div className="pointer-events-none absolute inset-6 z-40 flex items-end justify-end">
+    <div
+      className={cn(
+        'pointer-events-none absolute inset-6 z-40 flex items-end justify-end',
+        !isOpen && 'hv-over-watermark',
+      )}
+    >
       <Sampling />
       {alerts.map(
         ({ id, severity }) => severity !== 'high' && <AutoDismiss key={id} id={id} health={health} />,

@@ -1,6 +1,7 @@
 import { describeFailure } from '@/components/actions/useAction'
 import { text, translate } from '@/lib/language/translate'
 import { showToast } from '@/lib/toasts/toast'
+import { webinarViewersOf } from '../../panels/people/webinarViewers'
 import type { Studio } from '../../state/Studio'
 import type { LiveStreamDestination, StreamStartRequest } from './streamDestination'
 
@@ -95,10 +96,12 @@ export function tellStreamFailure(action: keyof typeof FAILURES, error: unknown)
 }
 
 /** The end of a stream that was not planned ends what goes to other places. Whoever watches in the room is still there. */
-export function tellViewersStay({ room }: Studio): void {
-  const people = Object.values(room.get().snapshot?.participants ?? {})
-  if (!people.some(({ role, connectionState }) => role === 'viewer' && connectionState === 'connected'))
-    return
+export function tellViewersStay(studio: Studio): void {
+  const people = Object.values(studio.room.get().snapshot?.participants ?? {})
+  const isWatched =
+    webinarViewersOf(studio).get().length > 0 ||
+    people.some(({ role, connectionState }) => role === 'viewer' && connectionState === 'connected')
+  if (!isWatched) return
   showToast({
     title: translate('You are off air'),
     description: translate('Viewers in this room still see and hear you.'),

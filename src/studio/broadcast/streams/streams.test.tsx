@@ -10,6 +10,7 @@ import type { ParticipantTile } from '@/realtime/engine/session/ParticipantTile'
 import type { RoomSocket } from '@/realtime/room/client/Room'
 import { EMPTY_SNAPSHOT, type RoomSnapshot } from '@/realtime/room/client/state/RoomState'
 import { readStudioRoom } from '../../gate/lookups/lookUpRoom'
+import { webinarViewersOf } from '../../panels/people/webinarViewers'
 import { goLive, startStudioWebinar } from '../../session/webinar/startWebinar'
 import { StudioContext } from '../../state/useStudio'
 import { createTestStudio } from '../../testing/createTestStudio'
@@ -303,13 +304,18 @@ it('ends a stream that the page no longer lists, as after a reload', async () =>
   expect(sent.map(({ path }) => path)).toEqual(['/agora/streaming/stop', '/webinar-broadcast/demo/stop'])
 })
 
-it('says after the end of a stream that people in the room still watch', async () => {
-  const { studio, room, toast } = openStudio()
-  const viewer = { agoraUid: '7', role: 'viewer', connectionState: 'connected' } as RoomParticipant
-  room.patch({ isLiveStreaming: true, snapshot: { ...EMPTY_SNAPSHOT, participants: { 7: viewer } } })
-  await goLive(studio)
-  expect(toast.mock.lastCall?.[0]).toMatchObject({ title: 'You are off air' })
-})
+it.each(['studio', 'viewer'])(
+  'says after the end of a stream that people in the room still watch (%s)',
+  async (page) => {
+    const { studio, room, toast } = openStudio()
+    const viewer = { agoraUid: '7', role: 'viewer', connectionState: 'connected' } as RoomParticipant
+    const participants: Record<string, RoomParticipant> = page === 'studio' ? { 7: viewer } : {}
+    if (page === 'viewer') webinarViewersOf(studio).set([{ sessionId: 's', name: 'Mia' }])
+    room.patch({ isLiveStreaming: true, snapshot: { ...EMPTY_SNAPSHOT, participants } })
+    await goLive(studio)
+    expect(toast.mock.lastCall?.[0]).toMatchObject({ title: 'You are off air' })
+  },
+)
 
 it('leaves the room live with its own stream, which outlasts the host who leaves', async () => {
   const { streams, isRoomLive } = openStudio()
