@@ -114,7 +114,7 @@ function ObstacleScreen({ door, visit, obstacle }: { door: Door; visit: ViewerVi
           {...obstacle}
           webinarId={webinarId || obstacle.webinarId}
           isWebinar={door.isWebinar}
-          noun={door.isWebinar ? sessionNounOf(door.webinar) : undefined}
+          noun={door.isWebinar ? sessionNounOf(door.webinar ?? door.meeting) : undefined}
         />
       )
     case 'waiting':
@@ -165,7 +165,7 @@ function attendeeAt(
   const meetingId = firstText(meeting, 'id', '_id')
   const mediaUid = viewerMediaUid(roomId, id) ?? 0
   const room = { roomId, roomInput, webinarId, meetingId, eventName: title, isWebinar }
-  const isLiveStream = isWebinar && sessionNounOf(webinar) === 'live stream'
+  const isLiveStream = isWebinar && sessionNounOf(webinar ?? meeting) === 'live stream'
   return { ...room, isLiveStream, viewerSessionId: id, mediaUid, name, email, registrationToken }
 }
 
