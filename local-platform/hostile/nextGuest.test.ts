@@ -276,14 +276,17 @@ it('asks whoever met the next guest at the door, and wakes up in their talk', as
   const hana = await test.host().enter()
   const setDoor = (controls: object) => hana.ask('meeting-state:host-controls-update', { controls })
   await setDoor({ waitingRoomEnabled: true })
-  const [ann, bea] = [await letIn(hana, 'Ann'), await letIn(hana, 'Bea')]
-  await test.moveClock(60_000)
+  const earlier = await letIn(hana, 'Ann')
+  await test.moveClock(2 * 60_000)
+  await earlier.closeTab()
+  const ann = await letIn(hana, 'Ann')
+  await test.moveClock(25 * 60_000)
+  const bea = await letIn(hana, 'Bea')
   await ann.closeTab()
-  const knock = async () => (await ann.askDoor()).body.code
-  await test.moveClock(5 * 60_000)
-  expect(await knock(), 'after a moment').toBeUndefined()
-  await test.moveClock(40 * 60_000)
-  expect(await knock()).toBe('WAITING_ROOM_REQUIRED')
+  const knock = async (page = ann) => (await page.askDoor()).body.code
+  await test.moveClock(27 * 60_000)
+  expect(await knock(), 'in the next room').toBe('WAITING_ROOM_REQUIRED')
+  expect(await knock(earlier), 'in an earlier tab').toBe('WAITING_ROOM_REQUIRED')
   await hana.ask('meeting-state:cohost-set', { participantId: bea.participantId, isCohost: true })
   expect(await knock(), 'while the next one is co-host').toBe('WAITING_ROOM_REQUIRED')
   bea.cut()
@@ -296,13 +299,24 @@ it('asks whoever met the next guest at the door, and wakes up in their talk', as
   expect((await ann.snapshot()).status, 'once a host lets them in').toBe(200)
 })
 
-it('takes back whoever slept for less than they were with their group', async () => {
+it('takes back members of a group whose phone has slept, and whoever is in charge', async () => {
   const hana = await test.host().enter()
   await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
-  const ann = await letIn(hana, 'Ann')
-  await letIn(hana, 'Bea')
+  const [ann, gus] = [await letIn(hana, 'Ann'), await letIn(hana, 'Gus')]
+  const isIn = async (page: TestPage) => (await page.askDoor()).status === 200
+  await test.moveClock(60_000)
+  await ann.closeTab()
+  await test.moveClock(5 * 60_000)
+  expect(await isIn(ann), 'after some minutes').toBe(true)
+  await ann.enter()
   await test.moveClock(30 * 60_000)
   await ann.closeTab()
   await test.moveClock(50 * 60_000)
-  expect((await ann.askDoor()).status).toBe(200)
+  expect(await isIn(ann), 'for as long as they were together').toBe(true)
+  await ann.enter()
+  hana.tell('meeting-state:host-transfer', { newHostParticipantId: gus.participantId })
+  await hana.ask('meeting-state:leave', { leftOnPurpose: true })
+  await gus.closeTab()
+  await test.moveClock(200 * 60_000)
+  expect(await isIn(gus), 'where nobody could let them in').toBe(true)
 })

@@ -1,28 +1,69 @@
 import type { Platform } from '../../platform'
-import { timeTogether } from '../people/talks'
+import type { Stay } from '../people/stays'
 import type { LiveRoom } from '../rooms/liveRoom'
+import { isExpected, type Place } from '../rooms/place'
 import { isDoorShut } from '../rooms/rights'
+import { runsRoom } from '../rooms/roles'
+import type { RoomState } from '../rooms/roomState'
 import { BACK_WITHIN_MS, isEventOverForAll } from '../session/isEventOver'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
+
+/** How much earlier than the others somebody of a group may come. */
+const EARLY_MS = 10 * 60_000
+
+/** How long two people were there at the same time. */
+function overlapOf(ofOne: readonly Stay[], ofOther: readonly Stay[]): number {
+  const endOf = ({ to }: Stay) => to?.at ?? Infinity
+  const overlaps = ofOne.flatMap((one) =>
+    ofOther.map((other) => Math.min(endOf(one), endOf(other)) - Math.max(one.from.at, other.from.at)),
+  )
+  return overlaps.filter((ms) => ms > 0).reduce((sum, ms) => sum + ms, 0)
+}
+
+/**
+ * How long a guest of a meeting was there with those guests who are there now, or may be back by themselves, at the most;
+ * null while there are none. Also whom the host has made co-host is one.
+ */
+function timeTogether({ state, places }: LiveRoom, stays: readonly Stay[], now: number): number | null {
+  const others = [...places.values()].filter((place) => !place.standing && isExpected(place, now))
+  if (others.length === 0) return null
+  const staysThere = ({ person }: Place) => state?.attendance?.[person.participantId]?.stays ?? []
+  return Math.max(...others.map((other) => overlapOf(stays, staysThere(other))))
+}
+
+/** When somebody was there, also by what they have brought along to another page. */
+const staysOf = ({ attendance = {} }: RoomState, participantId: string) =>
+  Object.entries(attendance).flatMap(([id, { otherIds, stays }]) =>
+    id === participantId || otherIds?.includes(participantId) ? stays : [],
+  )
 
 /**
  * Whether others are behind a shut door by now. Hosts let the next guest in while the one before says goodbye, whose laptop
  * would wake up in that talk: whoever has lost the link may be away for as long as they were together with those who are
- * there now.
+ * there now. Members of a group have some minutes at least: they were with the others for most of their time, or came early.
  */
 function isAmongOthers({ clock }: Platform, room: LiveRoom, participantId: string): boolean {
-  const { state } = room
-  const stays = state?.attendance?.[participantId]?.stays ?? []
-  const left = stays.at(-1)?.to
-  const awayMs = left ? clock.now() - left.at : 0
-  if (!state || !left || awayMs <= BACK_WITHIN_MS || !isDoorShut(state)) return false
+  const { state, places } = room
+  // A clinic's visits have no talks, and rules of their own.
+  if (state?.sessionType !== 'meeting' || !state.talks || !isDoorShut(state)) return false
+  const isHostThere = [...places.values()].some((place) => runsRoom(state, place))
+  // Nobody else could let them in.
+  if (!isHostThere) return false
+  const stays = staysOf(state, participantId)
+  const ends = stays.flatMap(({ to }) => to ?? [])
+  const left = ends.toSorted((one, other) => other.at - one.at)[0]
+  if (!left || ends.length < stays.length) return false
   // A host has let them in since, and they are on their way.
   const isLetInAgain = [...waitingRoomOf(room).entries.values()].some(
     ({ decision, enteredAs }) =>
       enteredAs === participantId && decision?.admitted && (decision.eventId ?? '') > left.id,
   )
   const togetherMs = isLetInAgain ? null : timeTogether(room, stays, clock.now())
-  return togetherMs !== null && awayMs > togetherMs
+  if (togetherMs === null) return false
+  const stayedMs = stays.reduce((sum, { from, to = from }) => sum + to.at - from.at, 0)
+  const beforeMs = stayedMs - togetherMs
+  const isOfGroup = beforeMs < Math.max(togetherMs, EARLY_MS)
+  return clock.now() - left.at > Math.max(togetherMs, isOfGroup ? BACK_WITHIN_MS : 0)
 }
 
 /** What has ended for somebody who is gone: the event that had let them in, or the talk, for others are there by now. */

@@ -11,7 +11,6 @@ import { runsRoom } from '../rooms/roles'
 import { isOffAir } from '../session/kinds'
 import type { Entrant } from './identifyEntrant'
 import { isSamePerson, ownKeysOf, type PersonKey, personKeysOf } from './personKey'
-import type { Stay } from './stays'
 
 /**
  * Hosts who stay in their room may see one guest after the other. Whoever comes while no other guest is there begins a talk
@@ -41,32 +40,6 @@ export function isOneGuest(
     isSamePerson(personKeys, ownKeysOf(known)) ||
     (isSamePerson(personKeys, known) && isNameOfOne(names, name))
   )
-}
-
-/** How long two people were there at the same time. */
-function overlapOf(ofOne: readonly Stay[], ofOther: readonly Stay[]): number {
-  const endOf = ({ to }: Stay) => to?.at ?? Infinity
-  const overlaps = ofOne.flatMap((one) =>
-    ofOther.map((other) => Math.min(endOf(one), endOf(other)) - Math.max(one.from.at, other.from.at)),
-  )
-  return overlaps.filter((ms) => ms > 0).reduce((sum, ms) => sum + ms, 0)
-}
-
-/**
- * How long a guest of a meeting was there with those guests who are there now, or may be back by themselves, at the most;
- * null while there are none. Also whom the host has made co-host is one.
- */
-export function timeTogether(
-  { state, places }: LiveRoom,
-  stays: readonly Stay[],
-  now: number,
-): number | null {
-  // A clinic's visits have no talks, and rules of their own.
-  if (state?.sessionType !== 'meeting' || !state.talks) return null
-  const others = [...places.values()].filter((place) => !place.standing && isExpected(place, now))
-  if (others.length === 0) return null
-  const staysOf = ({ person }: Place) => state.attendance?.[person.participantId]?.stays ?? []
-  return Math.max(...others.map((other) => overlapOf(stays, staysOf(other))))
 }
 
 /** A webinar is one talk, also after a call in the same session. */
