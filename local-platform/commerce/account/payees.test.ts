@@ -118,6 +118,7 @@ it('lets no guest who helps to run the room change where a button or code leads'
     product_showcase: { products: [{ name: 'Course', price: 900, ctaUrl: url }] },
     qr_code: { url },
     lead_capture: { submit_behavior: { redirect_url: url } },
+    web_overlay: { url },
   })
   const evil: Record<string, object> = leading('https://shop.example.com/gus')
   for (const [type, data] of Object.entries(leading('https://shop.example.com/hana'))) {

@@ -2,6 +2,7 @@ import { isRecord, textOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { isUsableEmail } from '@/elements/records/selling/paymentMethods'
 import { isWebAddress } from '@/lib/links/parseUrl'
+import { normalizeStageElement } from '@/realtime/room/records/elements/stageElements'
 import type { StageElement } from '@protocol/room/records'
 import type { Caller } from '../../accounts/users/callers'
 import { sendSecurityNotice } from '../../accounts/users/securityNotices'
@@ -93,8 +94,8 @@ export function needPayeesToStore(platform: Platform, caller: Caller, element: u
   tellOfNewAccounts(platform, caller.accountId, added)
 }
 
-/** What leads people to where they buy: by a button, a code to scan, or once they have sent a form. */
-const LEADING_TO_SHOPS = ['cta', 'product_showcase', 'qr_code', 'lead_capture']
+/** What leads people to where they buy: by a button, a code to scan, once they have sent a form, or at once. */
+const LEADING_TO_SHOPS = ['cta', 'product_showcase', 'qr_code', 'lead_capture', 'web_overlay']
 
 const linksIn = (value: unknown, name = ''): string[] => {
   if (Array.isArray(value)) return value.flatMap((entry) => linksIn(entry, name))
@@ -107,10 +108,10 @@ function needKnownLinks(
   { live, room, state, place }: Seat,
   { id, type, ...content }: Pick<StageElement, 'id' | 'type' | 'config'>,
 ): void {
-  if (place.standing || !LEADING_TO_SHOPS.includes(type)) return
+  if (place.standing || !LEADING_TO_SHOPS.includes(type.toLowerCase())) return
   const stored = live.platform.records.of(ELEMENTS).find({ id, ownerId: room.ownerId })
   const shown = Object.values(state.stages).flatMap(({ elements }) => elements.filter((one) => one.id === id))
-  const known = linksIn([stored, ...shown])
+  const known = linksIn([stored, normalizeStageElement(stored), ...shown])
   if (linksIn(content).some((link) => !known.includes(link))) throw new Denied('not_allowed', MAY_NOT_LINK)
 }
 
