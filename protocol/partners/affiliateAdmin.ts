@@ -123,6 +123,7 @@ export interface PayoutReviewRow {
   requestedAt?: string
   /** Missing when the request belongs to no run. */
   runDate?: string
+  payDate?: string
   approvedAt?: string
   /** Staff have paused or disabled its member's account: it is not sent before that is over. */
   isHeld?: boolean

@@ -54,6 +54,7 @@ export const listReviewRows = (platform: Platform, program: PayoutProgram): Payo
         method,
         requestedAt,
         runDate: run?.runDate,
+        payDate: run?.payDate,
         approvedAt,
         isHeld: isHeld(platform, payout),
         submittedAt,

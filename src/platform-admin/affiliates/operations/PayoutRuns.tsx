@@ -53,9 +53,17 @@ interface PayoutRequestsTableProps {
   rows: readonly PayoutReviewRow[]
   program: PayoutProgram
   canReview: boolean
+  /** When the run above the table is paid. */
+  payDate: string
 }
 
-function PayoutRequestsTable({ label, rows, program, canReview }: PayoutRequestsTableProps) {
+function PayoutRequestsTable({
+  label,
+  rows,
+  program,
+  canReview,
+  payDate: nextPayDate,
+}: PayoutRequestsTableProps) {
   const t = useTranslation()
   if (rows.length === 0) return <AdminEmptyState compact label={t('No requests are waiting for review.')} />
   const isStudio = program === 'studio'
@@ -85,7 +93,22 @@ function PayoutRequestsTable({ label, rows, program, canReview }: PayoutRequests
     },
     { key: 'amount', label: t('Amount'), className: 'tabular-nums', render: amountOf },
     { key: 'method', label: t('Method'), render: methodOf },
-    { key: 'requested', label: t('Requested'), render: ({ requestedAt }) => formatUtcShortDate(requestedAt) },
+    {
+      key: 'requested',
+      label: t('Requested'),
+      render: ({ requestedAt, payDate, submittedAt }) => (
+        <TwoLines
+          first={formatUtcShortDate(requestedAt)}
+          // What comes in during the review belongs to the run after it.
+          second={
+            payDate &&
+            payDate !== nextPayDate &&
+            !submittedAt &&
+            t('To be paid {date}', { date: formatUtcShortDate(payDate) })
+          }
+        />
+      ),
+    },
     { key: 'status', label: t('Status'), render: (row) => <RequestStatus row={row} /> },
     ...(canReview ? [review] : []),
   ]
@@ -123,6 +146,7 @@ export function PayoutRuns({
                 rows={requests[program]}
                 program={program}
                 canReview={canReview && payoutsEnabled}
+                payDate={payDate}
               />
             </ReferralsSectionCard>
           )
