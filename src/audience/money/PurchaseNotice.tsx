@@ -40,7 +40,7 @@ function describe(t: Translate, { type, customer = '', product = '', message }: 
       Icon: ShoppingBag,
       title: t('New order'),
       sentence: t(
-        '{customer} has ordered {product}. Make sure that they know how to pay you, and mark it as paid once the money is there.',
+        '{customer} has ordered {product}. Make sure that they know how to pay you, and mark it as paid once the money is there, under Monetize → Orders in your dashboard.',
         {
           customer,
           product,

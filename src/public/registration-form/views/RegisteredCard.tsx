@@ -153,7 +153,9 @@ export function WaitingCard() {
       </Outcome>
       <ProblemNotice />
       {wasChecked && !isChecking && !problem && (
-        <Notice tone="info">{t('No news yet. You keep your place.')}</Notice>
+        <Notice tone="info">
+          {standing.outcome.waitlisted ? t('No news yet. You keep your place.') : t('No news yet.')}
+        </Notice>
       )}
       <WideButton
         variant="outline"
