@@ -141,7 +141,14 @@ it('reads the summary again when the method was saved and the tax form then fail
   expect([onSaved.mock.calls.length, onClose.mock.calls.length]).toEqual([1, 0])
 })
 
-function renderPayouts({ available, payoutsEnabled }: { available: number; payoutsEnabled: boolean }) {
+interface PayoutSetting {
+  available: number
+  payoutsEnabled: boolean
+}
+
+const newCache = () => new QueryClient({ defaultOptions: { queries: { retry: false } } })
+
+function payoutsOf({ available, payoutsEnabled }: PayoutSetting, cache = newCache()) {
   const summary = {
     affiliate: { ...ACCOUNT, method: 'rally', referralWallet: WALLET },
     commissions: { available },
@@ -149,17 +156,19 @@ function renderPayouts({ available, payoutsEnabled }: { available: number; payou
     runs: RUNS,
     payoutsEnabled,
   } as ReferralProgramSummary
-  return render(
-    <QueryClientProvider client={new QueryClient({ defaultOptions: { queries: { retry: false } } })}>
+  return (
+    <QueryClientProvider client={cache}>
       <PayoutRequestPanel
         program="referral"
         isOrvaneMember={false}
         summary={summary}
         refresh={async () => {}}
       />
-    </QueryClientProvider>,
+    </QueryClientProvider>
   )
 }
+
+const renderPayouts = (setting: PayoutSetting) => render(payoutsOf(setting))
 
 it.each([
   [10_000, true, true],
@@ -196,4 +205,21 @@ it('says that the payout history is lost while it keeps the request button off, 
   isDown = false
   fireEvent.click(button('Try again'))
   await waitFor(() => expect(canRequest()).toBe(true))
+})
+
+it('asks about the sum as it is now once the server has refused an outdated one', async () => {
+  fakeApi({
+    'GET /affiliate/payouts': () => ({ data: { rows: [], pending: null } }),
+    'POST /affiliate/payouts': () => refusal(409, { message: 'Your payout details have changed.' }),
+  })
+  const cache = newCache()
+  const { rerender } = render(payoutsOf({ available: 11_000, payoutsEnabled: true }, cache))
+  const button = (name: string) => screen.getByRole<HTMLButtonElement>('button', { name })
+  await waitFor(() => expect(button('Request $110.00 payout').disabled).toBe(false))
+  fireEvent.click(button('Request $110.00 payout'))
+  rerender(payoutsOf({ available: 12_000, payoutsEnabled: true }, cache))
+  expect(screen.getByRole('dialog', { name: 'Request $110.00?' })).toBeTruthy()
+  fireEvent.click(button('Confirm request'))
+  expect(await screen.findByRole('dialog', { name: 'Request $120.00?' })).toBeTruthy()
+  expect(screen.getByRole('alert').textContent).toBe('Your payout details have changed.')
 })

@@ -38,6 +38,8 @@ export function PayoutRequestConfirmDialog({
   const { destination, valueCents, feeCents } = offer
   const facts: Fact[] = [
     [t('Paid to'), destination],
+    // The price of a reward changes.
+    offer.request?.kind === 'studio' && [t('Value'), `~${formatCentsAsUsd(valueCents)}`],
     feeCents !== null && [
       t('You receive'),
       t('{amount} after the {fee} PayPal fee', {

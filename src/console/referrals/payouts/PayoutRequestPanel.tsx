@@ -14,6 +14,7 @@ import {
 } from '@/components/money/moneyTexts'
 import { Facts, ReferralsSectionCard, ReferralsStatCard } from '@/components/money/ReferralsCards'
 import { Button } from '@/components/ui/Button'
+import { RequestError } from '@/lib/api/requestJson'
 import { useTranslation } from '@/lib/language/translate'
 import { refreshOwnRewards } from '../../rewards/rewardsApi'
 import { Note } from '../controls'
@@ -115,7 +116,8 @@ export interface PayoutRequestPanelProps {
 function usePayoutRequests({ summary, program, refresh }: PayoutRequestPanelProps) {
   const cache = useQueryClient()
   const [offset, setOffset] = useState(0)
-  const [proposal, setProposal] = useState<Proposal | null>(null)
+  /** "current" after the server has refused an outdated one: then the question shows how things stand. */
+  const [proposal, setProposal] = useState<Proposal | 'current' | null>(null)
   const [isRequested, setRequested] = useState(false)
   const history = useQuery({
     queryKey: ['studio-referral-payout-history', summary.affiliate.userId, program, offset],
@@ -127,7 +129,10 @@ function usePayoutRequests({ summary, program, refresh }: PayoutRequestPanelProp
   const send = useSendOnce('payout', requestReferralPayout, readAgain)
   const request = useAction(
     async (terms: PayoutRequestTerms) => {
-      await send(terms)
+      await send(terms).catch((failure: unknown) => {
+        if (failure instanceof RequestError && failure.status === 409) setProposal('current')
+        throw failure
+      })
       await readAgain()
       setProposal(null)
       setRequested(true)
@@ -156,7 +161,8 @@ export function PayoutRequestPanel(props: PayoutRequestPanelProps) {
   }
   const canRequest = payoutsEnabled && offer.request && history.isSuccess
   const title = isStudio ? t('Request a Studio Rewards payout') : t('Request a referral payout')
-  const terms = proposal?.offer.request
+  const asked = proposal === 'current' ? current : proposal
+  const terms = asked?.offer.request
   return (
     <div className="flex min-w-0 flex-col gap-3">
       <ReferralsSectionCard title={isOrvaneMember ? t('Request a payout') : title}>
@@ -199,7 +205,7 @@ export function PayoutRequestPanel(props: PayoutRequestPanelProps) {
       )}
       {terms && (
         <PayoutRequestConfirmDialog
-          {...proposal}
+          {...asked}
           isBusy={request.isBusy}
           error={request.error}
           onConfirm={() => void request.run(terms)}
