@@ -43,6 +43,12 @@ export const isBreakoutOpenTo = (state: RoomState, place: Place, roomId: string)
   state.breakouts?.rooms.some((one) => one.roomId === roomId) === true &&
   (runsRoom(state, place) || breakoutOf(state, place)?.roomId === roomId)
 
+/** Whether somebody is at the main stage: from a breakout room, only those who run the meeting, or share their screen there. */
+export const isMainStageOpenTo = (state: RoomState, place: Place): boolean =>
+  runsRoom(state, place) ||
+  breakoutOf(state, place) === null ||
+  state.stages['']?.screenShare.presenterId === place.person.participantId
+
 /** Tells the people in the same room as somebody: the main one, or their breakout room. `shown` is for those who do not run it. */
 export function tellNeighbours<Name extends RoomNoticeName>(
   room: LiveRoom,

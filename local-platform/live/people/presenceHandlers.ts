@@ -2,7 +2,7 @@ import type { RoomParticipant } from '@protocol/room/records'
 import { noteNewName } from '../clinic/currentVisit'
 import { personForOthers } from '../rooms/personForOthers'
 import type { Place } from '../rooms/place'
-import { runsRoom, seesAddresses } from '../rooms/roles'
+import { seesAddresses } from '../rooms/roles'
 import { Denied, notAllowed, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, type Seat } from '../socket/seat'
 import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
@@ -61,7 +61,8 @@ export const presenceHandlers: Handlers = {
   'meeting-state:participant-rename': ({ name, ...person }, seat) => {
     const target = seat.room.find(person)
     if (!target) throw notThere()
-    if (target !== seat.place && !runsRoom(seat.state, seat.place)) throw notAllowed()
+    // People sign contracts and bid under their names: nobody else writes these.
+    if (target !== seat.place) throw notAllowed()
     const clean = cleanDisplayName(name)
     if (!clean) throw new Denied('invalid', 'Please enter a name.')
     rename(seat, target, clean)

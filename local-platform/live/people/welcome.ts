@@ -7,6 +7,7 @@ import { areControlsLocked } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
 import { elementsFor, rightsOf, stagesFor } from '../rooms/snapshot'
 import { stageOf } from '../rooms/roomState'
+import { isMainStageOpenTo } from '../breakouts/breakoutPlaces'
 import { muteReason } from './forceMutes'
 
 interface Arrival {
@@ -96,7 +97,7 @@ export function sendElements(room: LiveRoom, place: Place) {
   if (!state) return
   const viewer = rightsOf(state, place)
   room.tellOne(place, 'meeting-state:active-elements-sync', {
-    activeElements: elementsFor(stageOf(state, '').elements, viewer),
+    activeElements: isMainStageOpenTo(state, place) ? elementsFor(stageOf(state, '').elements, viewer) : [],
     roomStages: stagesFor(state, viewer, place),
     presenterKey: place.presenterKey,
   })

@@ -6,7 +6,7 @@ import { TryLimit } from '../../ground/http/tryLimit'
 import type { Platform } from '../../platform'
 import type { Room } from '../../workspace/rooms/roomRecord'
 import type { Stored } from '../../ground/storage/records'
-import { isBreakoutOpenTo, isSentAway } from '../breakouts/breakoutPlaces'
+import { isBreakoutOpenTo, isMainStageOpenTo, isSentAway } from '../breakouts/breakoutPlaces'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { OnceOnly } from '../socket/onceOnly'
 import { personForOthers } from './personForOthers'
@@ -132,17 +132,18 @@ export class LiveRoom {
     return this.placeOf(idText(participantId)) ?? this.places.get(idText(agoraUid)) ?? null
   }
 
-  /** Tells everybody whom it concerns: what happens on the stage of a breakout room is for those who may be there. */
+  /** Tells everybody whom it concerns: what happens on a stage is for those who may be there. */
   tell<Name extends RoomNoticeName>(
     name: Name,
     notice: RoomNotices[Name],
     { to, byAccount, except }: Addressees = {},
   ) {
     const managers = this.#group(byAccount ? 'managers by account' : 'managers')
-    const groups = to === 'managers' ? [managers] : this.#groupsAt(idText(recordOf(notice)._stageScope))
+    const { _stageScope: scope } = recordOf(notice)
+    const groups = to === 'managers' ? [managers] : this.#groupsAt(idText(scope))
     // Without a group it would go to everybody on the platform.
     if (groups.length === 0) return
-    let target = this.#sockets.to(groups)
+    let target = this.#sockets.to(groups).except(scope === '' ? this.#groupsApart() : [])
     if (to === 'others') target = target.except(managers)
     if (except?.socket) target = target.except(except.socket.id)
     target.emit(name as string, notice)
@@ -229,6 +230,15 @@ export class LiveRoom {
     if (!stageScope) return [this.#group('all')]
     const isThere = (place: Place) => state !== null && isBreakoutOpenTo(state, place, stageScope)
     return [...this.places.values()].filter(isThere).map(this.#personGroup)
+  }
+
+  /** Those who sit in breakout rooms, and have nothing to do with what is on the main stage. */
+  #groupsApart(): string[] {
+    const { state } = this
+    if (state?.breakouts?.status !== 'active') return []
+    return [...this.places.values()]
+      .filter((place) => !isMainStageOpenTo(state, place))
+      .map(this.#personGroup)
   }
 
   #group = (name: string) => `live:${this.id}:${name}`

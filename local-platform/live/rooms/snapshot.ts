@@ -2,12 +2,12 @@ import type { MeetingSnapshot, StageElement } from '@protocol/room/records'
 import { isForTeam, publicElement } from '@protocol/elementViews'
 import { countWatching } from '../audience/tellWatching'
 import { mayRead, readableMessages, shownOnStage } from '../chat/readableMessages'
-import { isBreakoutOpenTo } from '../breakouts/breakoutPlaces'
+import { isBreakoutOpenTo, isMainStageOpenTo } from '../breakouts/breakoutPlaces'
 import type { LiveRoom } from './liveRoom'
 import { marksForOthers } from './personForOthers'
 import type { Place } from './place'
 import { runsRoom, seesAddresses } from './roles'
-import { type RoomState, SHARED_FIELDS, stageOf } from './roomState'
+import { emptySurface, type RoomState, SHARED_FIELDS, stageOf } from './roomState'
 
 export interface Viewer {
   /** Null for somebody who runs the room without being in it. */
@@ -44,9 +44,14 @@ export function snapshotFor(room: LiveRoom, state: RoomState, viewer: Viewer): M
     RoomState,
     (typeof SHARED_FIELDS)[number]
   >
-  const { elements, revision: _, ...surface } = stageOf(state, '')
   const host = room.placeOf(state.hostId)
   const place = room.placeOf(viewer.participantId)
+  const isThere = !place || isMainStageOpenTo(state, place)
+  const {
+    elements,
+    revision: _,
+    ...surface
+  } = isThere ? stageOf(state, '') : { elements: [], revision: 0, ...emptySurface() }
   const messages = readableMessages(room, viewer.participantId)
   const featured = state.messages.find(({ id }) => id === state.featuredMessageId)
   return {

@@ -1,5 +1,5 @@
 import { placeByGrant } from '../audience/placeByGrant'
-import { isBreakoutOpenTo } from '../breakouts/breakoutPlaces'
+import { isBreakoutOpenTo, isMainStageOpenTo } from '../breakouts/breakoutPlaces'
 import { visitStartOf } from '../clinic/currentVisit'
 import type { AdmissionGrant } from '../doors/admissionGrants'
 import { isGrantGood } from '../doors/isGrantGood'
@@ -77,5 +77,6 @@ export function boardRoleOf(
   const place = placeByGrant(live, room, grant)
   if (!place && !isGrantGood(live, room, grant, standing)) return null
   if (stageScope !== '' && !(place && isBreakoutOpenTo(state, place, stageScope))) return null
+  if (stageScope === '' && place && !isMainStageOpenTo(state, place)) return null
   return mayUseWhiteboard(state, grant.participantId, stageScope) ? 'writer' : 'reader'
 }
