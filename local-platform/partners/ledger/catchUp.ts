@@ -7,6 +7,7 @@ import type { Platform } from '../../platform'
 import { matureCommissions } from './customerPayments'
 import { DAY_MS, dayOf } from './payoutCalendar'
 import { completePayout, failPayout, IS_OPEN, missRun, PAYOUTS, type StoredPayout } from './payouts'
+import { syncPrice } from '../rewards/rewardPrice'
 import { alertAbout, mailLateOperators } from './systemAlerts'
 
 /** The switch "payouts.paused" makes the programme a preview: nothing is requested, nothing is sent. */
@@ -82,6 +83,7 @@ export function catchUpDaily(platform: Platform) {
     callOff()
     callOff = clock.after(DAY_MS - (clock.now() % DAY_MS), () => {
       arrange()
+      syncPrice(platform)
       catchUp(platform)
       platform.records.together(() => mailLateOperators(platform))
     })

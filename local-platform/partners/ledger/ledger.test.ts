@@ -493,6 +493,10 @@ describe('digital rewards', () => {
       ]
       expect(rates).toEqual([price, price, price])
     }
+    // It is fetched each day, also while no staff member asks for it.
+    await live.fault({ switch: 'rewards.price', usd: 0.7 })
+    await live.moveClock(DAY_MS)
+    expect((await orla.summary()).rewards.rate).toBe(0.7)
   })
 
   it('are listed week by week, without a gap or a repeat between pages', async () => {

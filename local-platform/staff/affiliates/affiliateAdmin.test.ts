@@ -84,7 +84,7 @@ describe('a payout is made once', () => {
     expect([await complete(id, -5), await complete(id), await complete(id)]).toEqual([400, 200, 409])
     await moveClockTo(Date.parse(run.payDate) + 1.5 * DAY_MS)
     expect(await paidCents()).toBe(before + amountCents)
-    expect(await read('/rally-payouts?status=completed')).toMatchObject([{ _id: id }])
+    expect(await read('/rally-payouts?status=completed')).toMatchObject([{ _id: id, suggestedRallyAmount: 300 }])
   })
 
   it('and not at all after a refund: rejecting gives back what is left', async () => {

@@ -75,6 +75,12 @@ function queueStatusOf({ status, reviewHold, approvedAt }: StoredPayout): Payout
   return approvedAt ? 'processing' : 'pending'
 }
 
+/** What a payout would be at today's price, or was when it was sent by hand. */
+function rallyAmountOf(platform: Platform, { reserved, processedAt, actualRallySent }: StoredPayout) {
+  if (processedAt) return actualRallySent
+  return Number((reserved / 100 / priceOf(platform).price).toFixed(4))
+}
+
 function showRallyPayout(platform: Platform, payout: StoredPayout): RallyPayout {
   const account = accountNameOf(platform, payout.ownerId)
   return {
@@ -83,7 +89,7 @@ function showRallyPayout(platform: Platform, payout: StoredPayout): RallyPayout 
     affiliateEmail: account?.email,
     // After a refund only this much is still owed.
     usdAmountCents: payout.reserved,
-    suggestedRallyAmount: Number((payout.reserved / 100 / priceOf(platform).price).toFixed(4)),
+    suggestedRallyAmount: rallyAmountOf(platform, payout),
     walletAddress: payout.destination,
     status: queueStatusOf(payout),
     createdAt: payout.requestedAt,

@@ -39,7 +39,7 @@ const whenAsked = (words: RegExp) => (question: string) => (words.test(question)
 function readSoughtUser(question: string) {
   const address = /[\w.+-]{1,64}@[\w-]+(\.[\w-]+)*/.exec(question)?.[0]
   const [, name] =
-    /\b(?:find|look up|who is|search for)\s+(?:the )?(?:(?:user|customer|account)s? )?(?:named |called )?([^?.!,\n]{2,60})/i.exec(
+    /\b(?:find|look up|who is(?! (?:paused|disabled|suspended|online|live)\b)|search for)\s+(?:the )?(?:(?:user|customer|account)s? )?(?:named |called )?([^?.!,\n]{2,60})/i.exec(
       question,
     ) ?? []
   const search = (address ?? name)?.trim()

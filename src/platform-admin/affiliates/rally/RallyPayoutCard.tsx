@@ -62,7 +62,7 @@ export function ReceiptForm({ draft, onEdit, onComplete }: ReceiptFormProps) {
 /** Who gets how much, and where. */
 export function RallyPayoutCard({ payout, children }: { payout: RallyPayout; children: ReactNode }) {
   const t = useTranslation()
-  const { usdAmountCents, suggestedRallyAmount = 0, walletAddress, status = 'pending' } = payout
+  const { usdAmountCents, suggestedRallyAmount, walletAddress, status = 'pending' } = payout
   const { name, email } = payeeOf(payout)
   const { label, variant } = STATUS_LOOKS.get(status) ?? { label: status, variant: 'secondary' }
   return (
@@ -77,9 +77,11 @@ export function RallyPayoutCard({ payout, children }: { payout: RallyPayout; chi
       </div>
       <div className="flex flex-col items-end gap-1 tabular-nums">
         <p className="text-base font-semibold">{formatCentsAsUsd(usdAmountCents)}</p>
-        <p className="text-muted-foreground">
-          {t('~{value} RALLY', { value: suggestedRallyAmount.toFixed(2) })}
-        </p>
+        {suggestedRallyAmount !== undefined && (
+          <p className="text-muted-foreground">
+            {t('~{value} RALLY', { value: suggestedRallyAmount.toFixed(2) })}
+          </p>
+        )}
         <Badge variant={variant}>{t(label)}</Badge>
       </div>
       {children}
