@@ -2,6 +2,7 @@ import { textOf } from '@protocol/fields'
 import { nextRecurringOccurrence } from '@/public/model/event-state/nextRecurringOccurrence'
 import { toInstant } from '@/public/model/eventFields'
 import { type EventRecord, firstText, sessionsIn, startingWithin } from '../../events/eventRecords'
+import { sessionWordOf } from '../../events/eventSettings'
 import { findEventState, publicityOf } from '../../events/publicEvent'
 import { nextPiece } from '../../ground/inPieces'
 import { oneOf } from '../../ground/storage/conditions'
@@ -21,10 +22,9 @@ function describeUpcoming(platform: Platform, session: EventRecord, forHost: boo
   if (!state || state.status === 'draft' || state.status === 'cancelled') return []
   const series = nextRecurringOccurrence(state, now)
   const start = series ? !series.exhausted && series.start : toInstant(state.scheduled_start)
-  const isWebinar = state.session_noun === 'webinar'
-  // Guests hear only of what they can sign up for.
-  const isPublic =
-    state.registration_state === 'open' && (isWebinar || !state.registration_not_required) && isListed
+  // Guests hear only of what they can sign up for. An open live stream, unlike a webinar, takes no registrations.
+  const canSignUp = !state.registration_not_required || sessionWordOf(session) === 'webinar'
+  const isPublic = state.registration_state === 'open' && canSignUp && isListed
   // A session that was started early is the one just left, not the next.
   const isOn = series ? !series.exhausted && series.live : state.status === 'live' || state.status === 'ended'
   if (!start || start <= now || isOn || !(forHost || isPublic)) return []
@@ -35,7 +35,7 @@ function describeUpcoming(platform: Platform, session: EventRecord, forHost: boo
       id: session.id,
       startsAt: new Date(start).toISOString(),
       title: textOf(state.title),
-      isWebinar,
+      isWebinar: state.session_noun === 'webinar',
       signup,
     },
   ]

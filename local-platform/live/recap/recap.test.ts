@@ -82,6 +82,7 @@ it('names the next webinar of a room to guests, and a private meeting only to it
       },
     })
   await Promise.all([plan('Past', 'webinar', -30), plan('Board', 'meeting', 2), plan('Launch', 'webinar', 4)])
+  await plan('Open bench', 'live_stream', 3)
   const ask = async (token?: string) =>
     (await test.platform.call('GET', '/api/meeting/next-session?roomKey=demo', { token })).body
 
