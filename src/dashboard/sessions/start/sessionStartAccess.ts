@@ -85,7 +85,8 @@ export function startActionLabel(
   if (isWebinar && isLive) return text('Join Webinar')
   if (access?.canStart === false) return isLive ? text('Join Live') : text('Join')
   if (isWebinar) return text('Start Webinar')
-  return isLiveStream ? text('Go Live') : text('Join')
+  if (isLiveStream) return isLive ? text('Join Live') : text('Go Live')
+  return text('Join')
 }
 
 /** Why a session cannot be started, in sentences to be translated. */
