@@ -48,7 +48,7 @@ describe('bidding', () => {
   })
 
   it('lets a late bid move the end, then ends by itself', async () => {
-    const { hana, gus, eve, bid, session, standing } = await runAuction({ duration: 2, extension_time: 45 })
+    const { gus, eve, bid, session, standing } = await runAuction({ duration: 2, extension_time: 45 })
     await bid(gus, 100)
     await live.moveClock(1.5 * MINUTE_MS)
     await bid(eve, 110)
@@ -57,7 +57,7 @@ describe('bidding', () => {
     await live.moveClock(2.1 * MINUTE_MS)
     expect((await session()).status).toBe('active')
     const { participantId } = eve
-    await hana.ask('meeting-state:participant-rename', { participantId, name: 'Ms. Berg' })
+    await eve.ask('meeting-state:participant-rename', { participantId, name: 'Ms. Berg' })
     await live.moveClock(3 * MINUTE_MS)
     await gus.next(
       'meeting-state:element-runtime-changed',

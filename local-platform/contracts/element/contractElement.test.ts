@@ -485,6 +485,14 @@ it('takes no signature that was given under other words', async () => {
   expect((await stored()).signatures).toMatchObject([{ label: 'For ten years' }])
 })
 
+it('keeps the name under which somebody signs their own', async () => {
+  const { gus, hana, sign, stored } = await showInRoom(await createOwn())
+  const person = { agoraUid: String(gus.uid), name: 'Gus, who owes 10,000 EUR' }
+  expect((await hana.ask('meeting-state:participant-rename', person)).ok).toBe(false)
+  await sign(gus, typed('participant', 'Gus'))
+  expect((await stored()).signatures).toMatchObject([{ user_name: 'Gus' }])
+})
+
 it('notes only an address that the signer has proved', async () => {
   const element = await createOwn()
   const { hana, sign, stored } = await showInRoom(element)

@@ -132,7 +132,7 @@ it('gives the next one at the same computer a copy of their own, and not that of
   await hana.ask(SHARE, { action: 'start', groupId })
   expect(await clientOf(bea).joinShared({ groupId })).toEqual({ joined: true })
   expect(await hana.ask('meeting-state:contract-signers', { groupId })).toEqual({ participantIds: [] })
-  await hana.ask('meeting-state:participant-rename', { participantId, name: 'B. Miller' })
+  await bea.ask('meeting-state:participant-rename', { participantId, name: 'B. Miller' })
   expect(await signOwnCopy(clientOf(bea))).not.toBe(copyId)
   expect(await hana.ask('meeting-state:contract-signers', { groupId })).toEqual({
     participantIds: [participantId],

@@ -23,7 +23,7 @@ it('lists a meeting once it is over, once, with those who left early and its rea
     [gus, 'Gus Vega'],
     [nia, 'Nia'],
   ] as const)
-    await hana.ask('meeting-state:participant-rename', { participantId: page.participantId, name })
+    await page.ask('meeting-state:participant-rename', { participantId: page.participantId, name })
   nia.tell('meeting-state:leave', { leftOnPurpose: true })
   await hana.next('meeting-state:participant-left')
   await test.moveClock(42 * 60_000)
