@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import type { CommerceOrder } from '@/elements/records/selling/commerce'
+import { USERS } from '../accounts/users/users'
 import { startLiveTest } from '../live/startLiveTest'
 import { entityKind } from '../workspace/entities/entityRules'
 import { ROOMS } from '../workspace/rooms/roomRecord'
@@ -186,6 +187,18 @@ describe('buying', () => {
     expect((await Promise.all(Array.from({ length: 30 }, again))).filter(Boolean).length).toBeLessThan(20)
     // That must not keep its owner from buying.
     expect(await shop.order(undefined, { discountCode: '' })).toMatchObject({ total: 66.66 })
+  })
+
+  it('is no way for a host without a proved address to write to everybody', async () => {
+    const shop = await openShop()
+    const users = live.platform.records.of(USERS)
+    users.update(users.find({ email: 'host@example.com' })!.id, { isAddressUnproved: true })
+    for (let sale = 0; sale <= 20; sale += 1) {
+      const { orderId } = await shop.order('create-manual-order')
+      expect((await shop.asHost('PATCH', `/orders/${orderId}`, { status: 'paid' })).status).toBe(200)
+    }
+    // As many as they may invite one person.
+    expect(await subjects()).toHaveLength(20)
   })
 
   it('refuses what it must not sell, and stores nothing of it', async () => {

@@ -3,6 +3,7 @@ import { actionSetting, type PostPurchaseAction } from '@/elements/records/selli
 import { isOrderPaid } from '@/elements/records/selling/commerce'
 import { formatInEnglish } from '@/lib/minorUnits'
 import { escapeHtml } from '@/lib/safety/escapeHtml'
+import { mayMailRegistrant } from '../../accounts/invites/mailLimits'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { USERS } from '../../accounts/users/users'
 import type { Fields } from '../../ground/http/fields'
@@ -126,7 +127,10 @@ const downloadsLetter = (order: Order): Message =>
 
 /** Mails the buyer of a paid order. Each kind of letter goes once, whoever asks for it again. */
 export function sendOrderLetter(platform: Platform, stored: Stored<Order>, kind: OrderLetter): void {
-  if (!stored.customerEmail) return
+  const { customerEmail, ownerId, paymentId, told } = stored
+  if (!customerEmail || told.includes(kind)) return
+  // What costs nothing, or is paid as its host says, could be ordered for the whole world.
+  if (!paymentId && !mayMailRegistrant(platform, ownerId, customerEmail)) return
   const order = withContact(platform, stored)
   const action = order.promises.actions.find(({ type }) => type === 'send_email')
   const year = new Date(platform.clock.now()).getUTCFullYear()

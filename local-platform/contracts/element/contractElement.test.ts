@@ -10,6 +10,7 @@ import { normalizeStageElement } from '@/realtime/room/records/elements/stageEle
 import { startLiveTest } from '../../live/startLiveTest'
 import type { Any, TestPage } from '../../live/TestPage'
 import { FILES } from '../../services/files/fileStore'
+import { readMessages } from '../../testMailbox'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
 import { pdfOf } from '../testing/pdfOf'
 import { wordsIn } from '../testing/wordsIn'
@@ -491,6 +492,12 @@ it('keeps the name under which somebody signs their own', async () => {
   expect((await hana.ask('meeting-state:participant-rename', person)).ok).toBe(false)
   await sign(gus, typed('participant', 'Gus'))
   expect((await stored()).signatures).toMatchObject([{ user_name: 'Gus' }])
+})
+
+it('mails no stranger without end, whom the host has named as their own address', async () => {
+  const { gus, sign } = await showInRoom(await createOwn({ host_email: 'victim@example.com' }))
+  for (let time = 0; time <= 20; time += 1) await sign(gus, typed('participant', `Gus ${time}`))
+  expect(await readMessages(test.platform, 'victim@example.com')).toHaveLength(20)
 })
 
 it('notes only an address that the signer has proved', async () => {

@@ -18,8 +18,10 @@ import {
   withSignature,
 } from '@/elements/records/contract'
 import { text } from '@/lib/language/text'
+import { delayMail, mayTellOf } from '../../accounts/invites/mailLimits'
 import { senderName } from '../../accounts/users/senderName'
 import { USERS } from '../../accounts/users/users'
+import { normalizeEmail } from '../../ground/http/fields'
 import { letter } from '../../ground/letters'
 import { isSameGuest } from '../../live/people/talks'
 import { runsRoom, seesAddresses } from '../../live/rooms/roles'
@@ -152,7 +154,12 @@ function mailGuestSignature({ live, room }: Seat, contract: ContractElement): vo
   const addresses = { host, participant: contract.participant_email }
   const { receivers, subject, body } = signatureNotice(contract, 'participant', addresses)
   const mail = { fromName: senderName(owner), subject, lines: [body] }
-  for (const to of receivers.filter(isEmailAddress)) outbox.send(letter({ ...mail, to }))
+  // The contract can name any address, and be signed again and again.
+  const mayMail = (to: string) =>
+    to === owner?.email
+      ? mayTellOf(live.platform, `${contract.name} ${to}`)
+      : delayMail(live.platform, room.ownerId, normalizeEmail(to)) === 0
+  for (const to of receivers.filter(isEmailAddress)) if (mayMail(to)) outbox.send(letter({ ...mail, to }))
 }
 
 /** The digest of what somebody signs: the library, the stage and the page on which they read it must agree on that. */
