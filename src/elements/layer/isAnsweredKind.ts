@@ -16,10 +16,6 @@ const ANSWERED_KINDS = [
  */
 export const isAnsweredKind = (kind: string): boolean => ANSWERED_KINDS.includes(kind)
 
-/** Whether people are to answer something that is on stage. */
-export const hasAnswered = (active: readonly StageElement[]): boolean =>
-  active.some(({ type }) => isAnsweredKind(type) || type === 'auction')
-
 /** Whether something came on stage after this element that people are to answer: a poll under another card gets no votes. */
 export const isBehindAnswered = (active: readonly StageElement[], element: StageElement): boolean =>
-  hasAnswered(active.slice(active.indexOf(element) + 1))
+  active.slice(active.indexOf(element) + 1).some(({ type }) => isAnsweredKind(type) || type === 'auction')

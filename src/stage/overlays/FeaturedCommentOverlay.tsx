@@ -1,5 +1,5 @@
 import { X } from 'lucide-react'
-import { useEffect, useEffectEvent, useRef, type MouseEvent } from 'react'
+import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, type MouseEvent } from 'react'
 import { textOf, type AnyRecord } from '@protocol/fields'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
@@ -7,11 +7,13 @@ import { useLive } from '@/lib/live/useLive'
 import { useLingering } from '@/lib/motion/useLingering'
 import { STAGE_LEVELS, STAGE_VARIABLES } from '../chrome'
 import { contentRoom, takenEdges } from '../contentRoom'
+import type { Box } from '../geometry/boxes'
 import { readLiveBranding } from '../rules/branding/liveBranding'
 import { CommentAvatar } from './CommentAvatar'
 import { linkifyText } from './linkifyText'
 
 const SLIDE_MS = 300
+const CARD_GAP_PX = 8
 
 interface FeaturedCommentOverlayProps {
   comment: AnyRecord | null | undefined
@@ -40,6 +42,29 @@ function useReportedHeight(isShown: boolean, onHeightChange?: (height: number) =
   return card
 }
 
+/** How far it has to rise until no card lies under it, in px; null where the stage has no such place. */
+function liftOver(cards: readonly Box[], { offsetLeft, offsetTop, offsetWidth, offsetHeight }: HTMLElement) {
+  const beneath = cards
+    .filter(({ x, width }) => x < offsetLeft + offsetWidth && x + width > offsetLeft)
+    .toSorted((one, other) => other.y + other.height - (one.y + one.height))
+  let top = offsetTop
+  for (const { y, height } of beneath)
+    if (y < top + offsetHeight && y + height > top) top = y - offsetHeight - CARD_GAP_PX
+  return top < 0 ? null : offsetTop - top
+}
+
+/** People answer cards, bid and pay on them: the message gives way. */
+function useLiftOverCards(cardRef: RefObject<HTMLElement | null>, comment: unknown): void {
+  const cards = useLive(contentRoom, (room) => room.cards)
+  useLayoutEffect(() => {
+    const card = cardRef.current
+    if (!card) return
+    const lift = liftOver(cards, card)
+    card.style.visibility = lift === null ? 'hidden' : ''
+    card.style.transform = lift ? `translateY(${-lift}px)` : ''
+  }, [cardRef, cards, comment])
+}
+
 const veiled = (color: string) => `color-mix(in srgb, ${color} 93%, transparent)`
 
 /** A chat message on the stage, in its lower left corner and in the brand's colours. */
@@ -54,6 +79,7 @@ export function FeaturedCommentOverlay({
   // Above prices and tickers that run along the foot.
   const bottomLift = useLive(contentRoom, (room) => takenEdges(room).bottom)
   const card = useReportedHeight(!isLeaving, onHeightChange)
+  useLiftOverCards(card, shown)
   if (!shown) return null
   const { font, primaryColor, accentColor } = readLiveBranding(branding)
   // The button's click arrives here too, so it needs no handler of its own.

@@ -1,6 +1,5 @@
 import { type ReactNode, useEffect, useMemo, useState } from 'react'
 import { LoadBoundary } from '@/components/parts/LoadBoundary'
-import { hasAnswered } from '@/elements/layer/isAnsweredKind'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { computeLive } from '@/lib/live/computeLive'
 import type { Live } from '@/lib/live/Live'
@@ -14,7 +13,6 @@ import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue
 import { useMeetingState } from '@/realtime/room/useMeetingState'
 import { LiveStage } from '@/stage/LiveStage'
 import { FeaturedCommentOverlay } from '@/stage/overlays/FeaturedCommentOverlay'
-import { usePhoneStage } from '@/stage/phoneStage'
 import { DEFAULT_SHARE_LAYOUT, isShareLayout } from '@/stage/rules/layouts/shareLayouts'
 import { RoomShareLayers } from '@/stage/sharing/pointing/RoomShareLayers'
 import { isBoardInteractive } from '@/whiteboard/isBoardInteractive'
@@ -102,9 +100,6 @@ export default function ChannelStage({ loader }: { loader: ReactNode }) {
   const isWebinar = useMeetingState(({ sessionType }) => sessionType === 'webinar')
   const isWhiteboardOpen = useMeetingState(({ whiteboardSession }) => whiteboardSession.isOpen)
   const comment = useLive(room.chat.featuredComment)
-  // On a phone it would lie over the buttons of whatever is to be answered.
-  const isAsked = useMeetingState(({ activeElements }) => hasAnswered(activeElements))
-  const hidesComment = usePhoneStage().isPhoneStage && isAsked
 
   return (
     <RealtimeSessionContext value={session}>
@@ -120,7 +115,7 @@ export default function ChannelStage({ loader }: { loader: ReactNode }) {
         loader
       )}
       <LoadBoundary>{hasJoined && <LiveWatermark />}</LoadBoundary>
-      <FeaturedCommentOverlay comment={hidesComment ? null : comment} branding={branding} />
+      <FeaturedCommentOverlay comment={comment} branding={branding} />
       <ViewerConnectionBanner />
       {showsIntro && (
         <JoinIntroOverlay visible ready={isJoined} retireAudio onComplete={() => setShowsIntro(false)} />

@@ -1,6 +1,6 @@
 import { useLayoutEffect } from 'react'
 import { shownFrames } from '@/contracts/live/frame/framePlace'
-import { hasAnswered } from '@/elements/layer/isAnsweredKind'
+import { isAnsweredKind } from '@/elements/layer/isAnsweredKind'
 import { useLive } from '@/lib/live/useLive'
 import { useElementSize } from '@/lib/look/useElementSize'
 import { captionHealthLabel } from '@/realtime/speech/captionText'
@@ -16,7 +16,9 @@ export default function StudioCaptionsBar() {
   const captions = captionsOf(studio)
   const { lines, failure, health } = useLive(captions)
   const isRecovering = useLive(speechTranslationOf(studio), (state) => state?.captionStatus === 'recovering')
-  const isAsked = useLive(studio.room, ({ activeElements }) => hasAnswered(activeElements))
+  const isAsked = useLive(studio.room, ({ activeElements }) =>
+    activeElements.some(({ type }) => isAnsweredKind(type) || type === 'auction'),
+  )
   const hasContract = useLive(shownFrames, (count) => count > 0)
   const [{ height: barHeight }, measure] = useElementSize()
   useLayoutEffect(() => captions.patch({ barHeight }), [captions, barHeight])

@@ -1,11 +1,9 @@
 import { useState } from 'react'
 import { featureMessage } from '@/audience/chat/messages/changeMessage'
 import { shownFrames } from '@/contracts/live/frame/framePlace'
-import { hasAnswered } from '@/elements/layer/isAnsweredKind'
 import { createLive } from '@/lib/live/Live'
 import { useLive } from '@/lib/live/useLive'
 import { FeaturedCommentOverlay } from '@/stage/overlays/FeaturedCommentOverlay'
-import { useStudioLayoutKind } from '../../page/studioLayout'
 import { studioPart } from '../../state/studioPart'
 import { useStudio, useStudioRole } from '../../state/useStudio'
 import { chatOf } from './chatOf'
@@ -28,14 +26,10 @@ export default function FeaturedComment() {
   )
   // Whoever signs a contract reads all of it.
   const hasContract = useLive(shownFrames, (count) => count > 0)
-  // On a phone it would lie over the buttons of whatever is to be answered.
-  const isPhone = useStudioLayoutKind() !== 'desk'
-  const isAsked = useLive(studio.room, ({ activeElements }) => hasAnswered(activeElements))
-  const isHidden = hasContract || (isPhone && isAsked && !isRecorder) || dismissedAt === featuredAt
   const dismiss = () => (canManage ? void featureMessage(chatOf(studio), null) : setDismissedAt(featuredAt))
   return (
     <FeaturedCommentOverlay
-      comment={isHidden ? null : comment}
+      comment={hasContract || dismissedAt === featuredAt ? null : comment}
       branding={branding}
       onHeightChange={commentHeightOf(studio).set}
       onUnfeature={isRecorder ? undefined : dismiss}
