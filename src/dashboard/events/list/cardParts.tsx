@@ -97,6 +97,8 @@ export function ListCard({ entry, type, when, badges, children }: ListCardProps)
   const cover = textOf(entry.raw.cover_image_url)
   const [failedCover, setFailedCover] = useState('')
   const isOver = !isAhead(entry)
+  // Its page may still be published, but that reads as if it were to come.
+  const hasEnded = entry.liveStatus === 'past' || entry.liveStatus === 'cancelled'
   return (
     <Card className="relative flex flex-wrap items-center gap-x-4 gap-y-2 overflow-hidden p-4">
       {entry.liveStatus === 'live' && (
@@ -142,7 +144,7 @@ export function ListCard({ entry, type, when, badges, children }: ListCardProps)
               <Pill label={text('Page unavailable')} tint="grey" />
             ) : (
               <>
-                {entry.landingStatus && <LandingStatusPill status={entry.landingStatus} />}
+                {entry.landingStatus && !hasEnded && <LandingStatusPill status={entry.landingStatus} />}
                 <Pill {...LIVE_LOOKS[entry.liveStatus]} />
               </>
             )}

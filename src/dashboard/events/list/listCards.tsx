@@ -33,7 +33,8 @@ function describeLength(t: Translate, total: number): string {
 
 function goLiveLabel(type: string, isLive: boolean): string {
   if (type === 'webinar') return isLive ? text('Join Live') : text('Start Webinar')
-  return isLiveStreamType(type) ? text('Go Live') : text('Join')
+  if (isLiveStreamType(type)) return isLive ? text('Join Live') : text('Go Live')
+  return text('Join')
 }
 
 interface CardProps {
