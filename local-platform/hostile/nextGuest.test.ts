@@ -293,10 +293,45 @@ it('asks whoever met the next guest at the door, and wakes up in their talk', as
   await hana.next('meeting-state:participant-connection')
   expect(await knock(), 'while their link is lost').toBe('WAITING_ROOM_REQUIRED')
   await setDoor({ waitingRoomEnabled: false, meetingLocked: true })
-  expect(await knock(), 'while the room is locked').toBe('WAITING_ROOM_REQUIRED')
+  expect(await knock(), 'while the room is locked').toBe('MEETING_LOCKED')
+  await setDoor({ waitingRoomEnabled: true, meetingLocked: false })
   await admit(hana, await ann.connect())
   await ann.enter()
   expect((await ann.snapshot()).status, 'once a host lets them in').toBe(200)
+})
+
+it('begins the talk of those who have only met the one before at the door', async () => {
+  const hana = await plan(await test.platform.signIn(), 'meeting', { title: 'Divorce', duration_minutes: 30 })
+  await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
+  const ann = await letIn(hana, 'Ann')
+  const poll = { id: 'poll', type: 'poll', data: { question: 'Who moves out?', options: ['Ann', 'Ben'] } }
+  await hana.ask('meeting-state:element-add', { element: poll })
+  await ann.ask('meeting-state:poll-vote', { elementId: 'poll', optionIndices: [0] })
+  await test.moveClock(27 * 60_000)
+  const bea = await letIn(hana, 'Bea')
+  const shown = async () => {
+    const { sessionName, activeElements } = (await bea.snapshot()).body.snapshot
+    const votes = activeElements[0].data.options.map((one: { votes?: number }) => one.votes ?? 0)
+    return [sessionName, votes]
+  }
+  expect(await shown()).toEqual(['Next', [1, 0]])
+  await ann.ask('meeting-state:leave', { leftOnPurpose: true })
+  await bea.next('meeting-state:participant-left')
+  expect(await shown()).toEqual(['demo', [0, 0]])
+})
+
+it('keeps the door shut for whoever waits for the appointment after the next one', async () => {
+  const token = await test.platform.signIn()
+  const hana = await plan(token, 'meeting')
+  await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
+  const cem = await test.page('Cem', { door: browserOf('Cem') }).connect()
+  cem.tell('join-waiting-room', { odId: cem.participantId, odName: 'Cem', ...browserOf('Cem') })
+  await cem.next('waiting-room-join-complete')
+  const again = await plan(token, 'meeting')
+  expect((await cem.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
+  await again.ask('meeting-state:end')
+  await plan(token, 'meeting')
+  expect((await cem.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
 })
 
 it('takes back members of a group whose phone has slept, and whoever is in charge', async () => {
@@ -313,6 +348,10 @@ it('takes back members of a group whose phone has slept, and whoever is in charg
   await ann.closeTab()
   await test.moveClock(50 * 60_000)
   expect(await isIn(ann), 'for as long as they were together').toBe(true)
+  await hana.ask('meeting-state:host-controls-update', { controls: { meetingLocked: true } })
+  await test.moveClock(80 * 60_000)
+  expect((await ann.askDoor()).body.code, 'who may knock after that').toBe('WAITING_ROOM_REQUIRED')
+  await admit(hana, await ann.connect())
   await ann.enter()
   hana.tell('meeting-state:host-transfer', { newHostParticipantId: gus.participantId })
   await hana.ask('meeting-state:leave', { leftOnPurpose: true })

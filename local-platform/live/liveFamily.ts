@@ -19,6 +19,7 @@ import { type Live, liveOf } from './live'
 import { setMediaRules } from './mediaRules'
 import { controlHandlers } from './people/controlHandlers'
 import { endWithSignIn } from './people/endWithSignIn'
+import { followGoodbyes } from './people/followGoodbyes'
 import { listHandlers } from './people/listHandlers'
 import { presenceHandlers } from './people/presenceHandlers'
 import { removalHandlers } from './people/removalHandlers'
@@ -115,6 +116,7 @@ export const liveFamily: Family = {
     tellWatching(live)
     installRoomSwitches(live)
     endWithSignIn(live)
+    followGoodbyes(live)
     followRoomsAsAssistant(live)
     followRoomsAsTranslator(live)
 

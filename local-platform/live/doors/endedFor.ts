@@ -1,5 +1,5 @@
 import type { Platform } from '../../platform'
-import type { Stay } from '../people/stays'
+import { EARLY_MS, lengthOf, overlapOf, type Stay } from '../people/stays'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Place } from '../rooms/place'
 import { isDoorShut } from '../rooms/rights'
@@ -7,18 +7,6 @@ import { runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { BACK_WITHIN_MS, isEventOverForAll } from '../session/isEventOver'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
-
-/** How much earlier than the others somebody of a group may come. */
-const EARLY_MS = 10 * 60_000
-
-/** How long two people were there at the same time. */
-function overlapOf(ofOne: readonly Stay[], ofOther: readonly Stay[]): number {
-  const endOf = ({ to }: Stay) => to?.at ?? Infinity
-  const overlaps = ofOne.flatMap((one) =>
-    ofOther.map((other) => Math.min(endOf(one), endOf(other)) - Math.max(one.from.at, other.from.at)),
-  )
-  return overlaps.filter((ms) => ms > 0).reduce((sum, ms) => sum + ms, 0)
-}
 
 /**
  * How long a guest of a meeting was there with those guests who are there now, or may be back by themselves, at the most;
@@ -60,8 +48,7 @@ function isAmongOthers({ clock }: Platform, room: LiveRoom, participantId: strin
   )
   const togetherMs = isLetInAgain ? null : timeTogether(room, stays, clock.now())
   if (togetherMs === null) return false
-  const stayedMs = stays.reduce((sum, { from, to = from }) => sum + to.at - from.at, 0)
-  const beforeMs = stayedMs - togetherMs
+  const beforeMs = lengthOf(stays) - togetherMs
   const isOfGroup = beforeMs < Math.max(togetherMs, EARLY_MS)
   return clock.now() - left.at > Math.max(togetherMs, isOfGroup ? BACK_WITHIN_MS : 0)
 }

@@ -113,7 +113,7 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
 }
 
 /** An event may name its guest. Who comes to its hosts once it is over is another one. */
-function nameAfterEvent({ platform, rooms }: Live, room: LiveRoom, state: RoomState): string | null {
+export function nameAfterEvent({ platform, rooms }: Live, room: LiveRoom, state: RoomState): string | null {
   const event = sessionsIn(platform).get(state.eventId ?? '')
   const isOver = event !== null && isAfterSession(room, event, platform.clock.now())
   return (isOver && rooms.find(room.id)?.record.name) || null

@@ -82,13 +82,37 @@ function isForAbsentPeople({ platform }: Live, { places }: LiveRoom, { eventId }
   return needsRegistration(platform, event) || co_host_emails.some((address) => !present.has(address))
 }
 
+function tellNextTalk(live: Live, room: LiveRoom, state: RoomState, now: number) {
+  // A meeting goes on among two or more hosts.
+  const hosts = [...room.places.values()].filter((place) => isHost(state, place) && isExpected(place, now))
+  const isTeam = new Set(hosts.map(({ personKey }) => personKey)).size > 1
+  if (!isTeam || isForAbsentPeople(live, room, state)) live.nextTalkBegins.emit(room)
+}
+
+/** A talk begins for guests who are there already. */
+export function beginTalkOf(live: Live, room: LiveRoom, guests: readonly Place[]) {
+  const { state } = room
+  if (!state) return
+  // After the goodbye of those before, which has the same moment.
+  const now = nextMoment(live, state) + 1
+  tellNextTalk(live, room, state, now)
+  const personKeys = guests.flatMap(({ person }) => state.personKeys[person.participantId] ?? [])
+  const names = guests.map(({ person }) => person.name)
+  // They have come for this one, and only met those before.
+  const before = (state.talks ?? []).map((talk) => ({
+    ...talk,
+    personKeys: talk.personKeys.filter((key) => !personKeys.includes(key)),
+  }))
+  state.talks = [...before, { since: now, personKeys, names }]
+}
+
 /** Notes in whose talk a guest is. Call it before the guest has a place. */
 export function noteGuest(
   live: Live,
   { room, grant, standing }: Pick<Entrant, 'room' | 'grant' | 'standing'>,
   name: string,
 ) {
-  const { state, places } = room
+  const { state } = room
   // A clinic's visits follow each other by rules of their own.
   const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
   if (!state || isVisit || standing) return
@@ -104,10 +128,7 @@ export function noteGuest(
     state.talks = [...talks.slice(0, -1), extend(talk, personKeys, name)]
     return
   }
-  // A meeting goes on among two or more hosts.
-  const hosts = [...places.values()].filter((place) => isHost(state, place) && isExpected(place, now))
-  const isTeam = new Set(hosts.map(({ personKey }) => personKey)).size > 1
-  if (talk && (!isTeam || isForAbsentPeople(live, room, state))) live.nextTalkBegins.emit(room)
+  if (talk) tellNextTalk(live, room, state, now)
   // The first guest also gets what was prepared.
   state.talks = [...talks, { since: talk ? now : 0, personKeys, names: [name] }]
 }

@@ -40,6 +40,8 @@ export class LiveRoom {
   nextSittingId: string
   /** Whom the last session kept out, for a host who comes back into it from an empty room. */
   formerRemovals: Pick<RoomState, 'eventId' | 'removals' | 'bannedParticipants'> | null = null
+  /** When a session ended in which a host had switched the waiting room on; else 0. */
+  wasShutAt = 0
   /** Each session starts later than the one before, whatever the clock says. */
   lastStartedAt = 0
   readonly presses = new OnceOnly(() => this.changed())

@@ -1,8 +1,12 @@
 import { randomBytes } from 'node:crypto'
+import type { HostControls } from '@protocol/room/records'
+import { sessionsIn } from '../../events/eventRecords'
+import { needsRegistration } from '../../events/eventSettings'
 import { startingBrandOf } from '../../workspace/brand-kits/roomBranding'
 import { isOxaAllowed } from '../assistant/visit'
 import type { Live } from '../live'
 import { type Ender, finishRun, listRunning } from '../recap/runs'
+import { controlsOfRoom } from '../rooms/controlsOfRoom'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { newRoomState, type RoomState, type SessionStart } from '../rooms/roomState'
@@ -10,33 +14,48 @@ import { newRoomState, type RoomState, type SessionStart } from '../rooms/roomSt
 const newId = (room: LiveRoom, startedAt: number) =>
   `${room.key}-${startedAt.toString(36)}${randomBytes(3).toString('hex')}`
 
-/** How long a ban outlives a meeting without an event: the host may only have left the empty room for a moment. */
-const BAN_KEPT_MS = 60 * 60_000
+/** How long a ban outlives a meeting without an event, and its door stays shut: the host may only have left the empty room. */
+const KEPT_MS = 60 * 60_000
 
 /** Nobody whom a host has put out is back because the room ran empty: for its host, the same event or evening goes on. */
 function removalsToKeep({ formerRemovals }: LiveRoom, { eventId, meetingStartedAt }: RoomState) {
   if (!formerRemovals) return {}
   const isSameEvent = eventId !== null && eventId === formerRemovals.eventId
-  const removals = formerRemovals.removals.filter(
-    ({ at }) => isSameEvent || meetingStartedAt - at < BAN_KEPT_MS,
-  )
+  const removals = formerRemovals.removals.filter(({ at }) => isSameEvent || meetingStartedAt - at < KEPT_MS)
   const isKept = (id: string) => removals.some(({ participantId }) => participantId === id)
   return { removals, bannedParticipants: formerRemovals.bannedParticipants.filter(isKept) }
 }
 
+/** Whether a host has switched the waiting room on, beyond what the room and its event ask for. */
+function isShutByHost(live: Live, { id }: LiveRoom, { hostControls, eventId, formerEventId }: RoomState) {
+  const record = live.rooms.find(id)?.record
+  const planned = { ...(record && controlsOfRoom(record)), ...live.controlsOfEvent(eventId ?? '') }
+  return hostControls.waitingRoomEnabled && !planned.waitingRoomEnabled && !formerEventId
+}
+
+/** Nor is anybody in by themselves whom a host has made wait, because the next appointment begins. */
+function doorToKeep({ platform }: Live, { wasShutAt }: LiveRoom, state: RoomState): Partial<HostControls> {
+  const event = sessionsIn(platform).get(state.eventId ?? '')
+  // Whoever is registered comes in as its host has planned.
+  const isForAnybody = state.sessionType === 'meeting' && !(event && needsRegistration(platform, event))
+  return isForAnybody && state.meetingStartedAt - wasShutAt < KEPT_MS ? { waitingRoomEnabled: true } : {}
+}
+
 export function startSession(
-  { platform }: Live,
+  live: Live,
   room: LiveRoom,
   {
     startedBy,
     ...start
   }: Omit<SessionStart, 'sessionId' | 'sittingId' | 'startedAt'> & { startedBy?: string },
 ) {
+  const { platform } = live
   const startedAt = Math.max(platform.clock.now(), room.lastStartedAt + 1)
   room.lastStartedAt = startedAt
   const sessionId = newId(room, startedAt)
   room.state = newRoomState({ ...start, sessionId, sittingId: room.nextSittingId, startedAt })
   Object.assign(room.state, removalsToKeep(room, room.state))
+  Object.assign(room.state.hostControls, doorToKeep(live, room, room.state))
   room.state.brandKit = startingBrandOf(platform, room.id)
   room.state.oxa = isOxaAllowed(platform, room.ownerId)
   room.changed()
@@ -75,6 +94,7 @@ export function endSession(
   const { eventId, removals, bannedParticipants } = state
   // Ending it for all is the host's way to take back a ban. And a clinic's next patient may sit at the same tablet.
   const areLifted = endedBy !== null || live.rooms.find(room.id)?.record.kind === 'visit'
+  room.wasShutAt = isShutByHost(live, room, state) ? lastSeenAt : 0
   room.formerRemovals = areLifted ? null : { eventId, removals, bannedParticipants }
   room.forget()
   room.nextSittingId = platform.records.nextId()

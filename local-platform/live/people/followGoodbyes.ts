@@ -1,0 +1,66 @@
+import { textOf } from '@protocol/fields'
+import type { Live } from '../live'
+import type { LiveRoom } from '../rooms/liveRoom'
+import { isExpected, type Place } from '../rooms/place'
+import { forgetUnusedAdmissions } from '../waiting-room/keptGuests'
+import { tellSession } from '../session/tellSession'
+import { clearFormerGuests } from './clearFormerGuests'
+import { nameAfterEvent } from './joinRoom'
+import { EARLY_MS, GOODBYE_MS, lengthOf, overlapOf, type Stay } from './stays'
+import { beginTalkOf, isForAllWhoCome } from './talks'
+
+/** How long a guest who has gone was there with those who stay, if these are the next ones; else null. */
+function goodbyeTo({ state }: LiveRoom, stays: readonly Stay[], staying: readonly Place[]): number | null {
+  const together = staying.map(({ person }) =>
+    overlapOf(stays, state?.attendance?.[person.participantId]?.stays ?? []),
+  )
+  const isNext = together.every((ms) => ms < GOODBYE_MS && lengthOf(stays) - ms >= EARLY_MS)
+  return isNext && staying.length > 0 ? Math.max(...together) : null
+}
+
+/**
+ * Hosts let the next guest in while the one before says goodbye. Once that one has gone, the talk of those who stay begins: its
+ * recording, notes and title are no more the former guest's. Whoever has lost the link may be away for as long as they were
+ * together.
+ */
+function review(live: Live, room: LiveRoom, goneId: string, isLost: boolean) {
+  const { state, places } = room
+  const talk = state?.talks?.at(-1)
+  const { stays = [], isHostOf } = state?.attendance?.[goneId] ?? {}
+  const left = stays.at(-1)?.to
+  if (
+    !state ||
+    !talk ||
+    state.sessionType !== 'meeting' ||
+    isForAllWhoCome(talk) ||
+    isHostOf === 'room' ||
+    !left
+  )
+    return
+  const now = live.platform.clock.now()
+  const staying = [...places.values()].filter((place) => !place.standing && isExpected(place, now))
+  const togetherMs = goodbyeTo(room, stays, staying)
+  if (togetherMs === null) return
+  const waitMs = left.at + togetherMs - now
+  if (isLost && waitMs > 0) {
+    live.platform.clock.after(waitMs, () => room.state === state && review(live, room, goneId, isLost))
+    return
+  }
+  beginTalkOf(live, room, staying)
+  clearFormerGuests(live, room)
+  state.sessionName = nameAfterEvent(live, room, state) ?? state.nextSessionName ?? state.sessionName
+  delete state.nextSessionName
+  tellSession(room, state)
+  forgetUnusedAdmissions(live, room)
+  room.changed()
+  live.platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })
+}
+
+export function followGoodbyes(live: Live) {
+  live.platform.events.on('participant.left', ({ data }) => {
+    // They go on at another page.
+    const isThere = data.reason === 'joined_elsewhere'
+    const room = isThere ? null : live.rooms.byId(textOf(data.roomId))
+    if (room) review(live, room, textOf(data.participantId), data.reason === 'connection_lost')
+  })
+}
