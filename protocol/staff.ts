@@ -82,6 +82,7 @@ export interface PlatformAdminUserDetail {
   recentTokenActivity?: readonly {
     id: string
     actionType: string
+    status?: string
     createdAt: string
     tokensAmount?: number
   }[]

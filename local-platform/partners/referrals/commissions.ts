@@ -61,7 +61,8 @@ export function creditPayment(
     const affiliate = affiliateOf(books, ownerId)
     if (belongsToOrvane(affiliate)) return payments.update(id, { ownerId, state: 'Awaiting Orvane' })
     const amount = affiliate.isActive ? Math.round(paidCents * getAffiliateCommissionRate(affiliate)) : 0
-    if (amount === 0) return payments.update(id, { ownerId })
+    const commissionPercent = commissionPercentOf(affiliate)
+    if (amount === 0) return payments.update(id, { ownerId, commissionPercent })
     const commission = {
       program: 'referral',
       from: 'platform',
@@ -71,7 +72,7 @@ export function creditPayment(
     const decidedBy = staffId ?? affiliate.rateSetBy
     book(books, ownerId, { ...commission, amount, subjectId: id, at: paidAt, staffId: decidedBy })
     const maturesAt = daysAfter(paidAt, isAnnual ? 60 : 30)
-    const earned = { earnedCents: amount, commissionPercent: commissionPercentOf(affiliate) }
+    const earned = { earnedCents: amount, commissionPercent }
     return payments.update(id, { ownerId, ...earned, state: 'Maturing', maturesAt })
   })
 }

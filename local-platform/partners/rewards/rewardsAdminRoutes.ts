@@ -132,7 +132,7 @@ export function rewardsAdminRoutes(api: FastifyInstance, platform: Platform) {
     const audit = {
       entityType: 'rewards',
       entityLabel: 'Digital reward price',
-      summary: `Synced to $${data.price}`,
+      summary: `Synced to $${data.price.toFixed(2)}`,
     }
     return { data, audit: data.updated ? audit : null }
   })

@@ -84,7 +84,9 @@ describe('a payout is made once', () => {
     expect([await complete(id, -5), await complete(id), await complete(id)]).toEqual([400, 200, 409])
     await moveClockTo(Date.parse(run.payDate) + 1.5 * DAY_MS)
     expect(await paidCents()).toBe(before + amountCents)
-    expect(await read('/rally-payouts?status=completed')).toMatchObject([{ _id: id, suggestedRallyAmount: 300 }])
+    expect(await read('/rally-payouts?status=completed')).toMatchObject([
+      { _id: id, suggestedRallyAmount: 300 },
+    ])
   })
 
   it('and not at all after a refund: rejecting gives back what is left', async () => {
@@ -250,6 +252,9 @@ it('credits an order to its referrer once, and previews past payments without ch
   expect([await assign('Rafael@example.com'), await assign('petra@example.com')]).toEqual([200, 409])
 
   affiliates.update(id, { isActive: true })
+  const { rows } = (await as('rafael')('GET', '/affiliate/payments')).body.data
+  const credited = rows.find(({ _id }: { _id: string }) => _id === order._id)
+  expect(credited, 'the rate that it had').toMatchObject({ earnedCents: 0, commissionPercent: 0 })
   // Half an hour before midnight in New York.
   platform.records.of(CUSTOMER_PAYMENTS).update(order._id, { paidAt: '2026-03-08T04:30:00.000Z' })
   const preview = (await stella('POST', '/payments-preview', { dates: ['2026-03-07', '2026-03-08'] })).body

@@ -88,7 +88,8 @@ const changeType: Change = (platform, { id, userId, affiliateType: oldType }, { 
   if (newType === oldType) return null
   platform.records.of(AFFILIATES).update(id, { affiliateType: newType })
   platform.records.of(TYPE_CHANGES).create({ ownerId: userId, oldType, newType, reason })
-  return `Changed the type from ${oldType} to ${newType}: ${reason}`
+  const change = newType === AFFILIATE_TYPES.GENEALOGY_MEMBER ? 'Regular to Orvane' : 'Orvane to Regular'
+  return `Changed the type from ${change}: ${reason}`
 }
 
 const clawBackCommission: Change = (platform, { userId }, { body, param }) => {

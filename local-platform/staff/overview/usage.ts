@@ -1,7 +1,7 @@
 import { numberOf } from '@protocol/fields'
 import type { FeatureUsage } from '@protocol/staff'
 import { DAY_MS } from '@/lib/time/wallClock'
-import { sessionsIn } from '../../events/eventRecords'
+import { sessionsIn, startingWithin, STILL_TO_COME } from '../../events/eventRecords'
 import { countInTurn, showInPieces } from '../../ground/inPieces'
 import { type Condition, noneOf, within } from '../../ground/storage/conditions'
 import type { RecordKind, Stored } from '../../ground/storage/records'
@@ -40,11 +40,17 @@ export async function countHoldings(platform: Platform, ownerId: string | Condit
   const holdings = {
     // Rooms that sessions make for themselves stand in no list of rooms.
     rooms: await countInTurn(records.of(ROOMS), { ownerId, isStudioRoom: noneOf([true]) }),
-    scheduledSessions: await countInTurn(sessionsIn(platform), { ownerId }),
+    scheduledSessions: 0,
     recordings: await countInTurn(records.of(RECORDINGS), { ownerId }),
     leads: await countInTurn(records.of(LEADS), { ownerId }),
     integrations: 0,
   }
+  for (const starting of startingWithin({ from: platform.clock.now() }))
+    holdings.scheduledSessions += await countInTurn(sessionsIn(platform), {
+      ...STILL_TO_COME,
+      ...starting,
+      ownerId,
+    })
   for (const kind of INTEGRATIONS) holdings.integrations += await countInTurn(records.of(kind), { ownerId })
   return holdings
 }
@@ -63,7 +69,7 @@ export async function readFeatureUsage(platform: Platform, ownerId: string): Pro
       createdAt: use.createdAt,
       amount: amountOf(use),
     }))
-    const total = (some: typeof uses) => Math.ceil(some.reduce((sum, { amount }) => sum + amount, 0))
+    const total = (some: typeof uses) => Math.round(some.reduce((sum, { amount }) => sum + amount, 0))
     const daily_count = total(uses.filter((use) => use.createdAt >= today))
     return { feature, daily_count, monthly_count: total(uses), events: uses.length }
   }

@@ -17,24 +17,27 @@ const STUDIO_REWARDS_CARD = {
   ),
 }
 
-const DIRECT_CARDS = [
-  {
-    title: text('Earn {percent}% on every payment'),
-    body: text(
-      'When someone you refer buys a Halvo Studio subscription or a White Label plan, you earn {percent}% of every payment they make, renewals included.',
-    ),
-  },
+const COMMISSION_CARD = {
+  title: text('Earn {percent}% on every payment'),
+  body: text(
+    'When someone you refer buys a Halvo Studio subscription or a White Label plan, you earn {percent}% of every payment they make, renewals included.',
+  ),
+}
+
+const PAYOUTS_CARD = {
+  title: text('Two separate payouts'),
+  body: text(
+    'Referral payout: your commission, in USD via PayPal (tax form needed, PayPal’s fee comes out of the payout) or in Rally Digital Rewards, paid on the 15th and 30th once you have $100 available. Studio Rewards payout: paid only in Rally Digital Rewards to your Halvo wallet, once a month on the 30th, once you reach $100. If you choose PayPal, add your wallet too so you can receive Studio Rewards.',
+  ),
+}
+
+/** Also for who earns no new commission: there is no minimum for what is left. */
+const COMMON_CARDS = [
   STUDIO_REWARDS_CARD,
   {
     title: text('Commissions mature in 30 days, or 60 for annual plans'),
     body: text(
       'A refund before it is paid out to you cancels the commission. Studio Rewards don’t mature; they add up right away.',
-    ),
-  },
-  {
-    title: text('Two separate payouts'),
-    body: text(
-      'Referral payout: your commission, in USD via PayPal (tax form needed, PayPal’s fee comes out of the payout) or in Rally Digital Rewards, paid on the 15th and 30th once you have $100 available. Studio Rewards payout: paid only in Rally Digital Rewards to your Halvo wallet, once a month on the 30th, once you reach $100. If you choose PayPal, add your wallet too so you can receive Studio Rewards.',
     ),
   },
 ]
@@ -72,6 +75,7 @@ export function ReferralProgramExplainer({
   preview: boolean
 }) {
   const t = useTranslation()
+  const directCards = percent > 0 ? [COMMISSION_CARD, ...COMMON_CARDS, PAYOUTS_CARD] : COMMON_CARDS
   return (
     <Dialog>
       <DialogTrigger asChild>
@@ -90,7 +94,7 @@ export function ReferralProgramExplainer({
           </DialogDescription>
         </DialogHeader>
         <div className="flex flex-col gap-3">
-          {(isOrvaneMember ? ORVANE_CARDS : DIRECT_CARDS).map(({ title, body }) => (
+          {(isOrvaneMember ? ORVANE_CARDS : directCards).map(({ title, body }) => (
             <section key={title} className="rounded-xl border bg-foreground/3 p-4 text-sm">
               <h3 className="mb-1 font-semibold">{t(title, { percent })}</h3>
               <p className="text-pretty text-muted-foreground">{t(body, { percent })}</p>

@@ -2,6 +2,7 @@ import { firstField, recordOf } from '@protocol/fields'
 import type { PayoutProgram } from '@protocol/partners/payouts'
 import {
   belongsToOrvane,
+  earnsCommission,
   hasEarlierCommission,
   type ReferralProgramSummary,
 } from '@protocol/partners/referrals'
@@ -62,7 +63,10 @@ function ProgrammeTabs({
         <ReferralsOverviewTab {...{ summary, isOrvaneMember, refresh }} openTab={setTab} />
       </TabsContent>
       <TabsContent value="conversions">
-        <ReferralConversionsTab {...{ memberId, isOrvaneMember, hadCommission, payoutsEnabled }} />
+        <ReferralConversionsTab
+          {...{ memberId, isOrvaneMember, hadCommission, payoutsEnabled }}
+          earnsMore={earnsCommission(affiliate)}
+        />
       </TabsContent>
       <TabsContent value="studio-rewards">
         <StudioRewardsWeeklyTab {...{ memberId, earnOnJoin }} openPayouts={openStudioPayout} />

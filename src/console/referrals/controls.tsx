@@ -71,6 +71,12 @@ export const Note = ({ children }: { children: ReactNode }) => (
   <p className="text-sm text-pretty text-muted-foreground">{children}</p>
 )
 
+/** Stands above a table whose last columns lie beyond the edge of a phone. */
+export function SwipeNote() {
+  const t = useTranslation()
+  return <p className="text-xs text-muted-foreground md:hidden">{t('Swipe to see all columns.')}</p>
+}
+
 /** What a list says while it has no rows. */
 export const NoRows = ({ children }: { children: ReactNode }) => (
   <p className="py-8 text-center text-sm text-muted-foreground">{children}</p>

@@ -20,7 +20,8 @@ export const useConversations = () =>
   useQuery({ queryKey: ['platform-admin', 'conversations'], queryFn: loadConversations })
 
 interface ConversationListProps {
-  conversations: readonly { id: string; title: string }[]
+  /** Undefined until they have been read. */
+  conversations?: readonly { id: string; title: string }[]
   currentId: string | null
   onOpen: (id: string) => void
   onStartNew: () => void
@@ -57,11 +58,11 @@ export function ConversationList({
           </Button>
         )}
       </div>
-      {conversations.length === 0 && (
+      {conversations?.length === 0 && (
         <p className="p-4 text-center text-sm text-muted-foreground">{t('No conversations yet')}</p>
       )}
       <ul className="-m-1 flex flex-col gap-0.5 overflow-y-auto p-1">
-        {conversations.map(({ id, title }) => (
+        {conversations?.map(({ id, title }) => (
           <li key={id}>
             <button
               type="button"

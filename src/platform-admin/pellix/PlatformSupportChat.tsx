@@ -153,7 +153,7 @@ export default function PlatformSupportChat() {
       <Card className="relative isolate flex h-[clamp(340px,100dvh-180px,720px)] overflow-hidden lg:h-[clamp(420px,100dvh-210px,720px)]">
         {panel.isOpen && (
           <ConversationList
-            conversations={stored.data?.conversations ?? []}
+            conversations={stored.data?.conversations}
             currentId={conversation.id}
             onOpen={(id) => void open(id)}
             onStartNew={startNew}

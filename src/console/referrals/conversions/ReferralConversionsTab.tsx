@@ -13,6 +13,8 @@ export interface ReferralConversionsTabProps {
   /** They had earned commission before they became an Orvane member. */
   hadCommission: boolean
   payoutsEnabled: boolean
+  /** False where staff have switched their commission off. */
+  earnsMore: boolean
 }
 
 /** What referred customers paid: all sales, or customer by customer. */
@@ -21,6 +23,7 @@ export function ReferralConversionsTab({
   isOrvaneMember,
   hadCommission,
   payoutsEnabled,
+  earnsMore,
 }: ReferralConversionsTabProps) {
   const t = useTranslation()
   const [view, setView] = useState('all')
@@ -73,8 +76,9 @@ export function ReferralConversionsTab({
       {!isOrvaneMember && payoutsEnabled && (
         <Note>
           {t(
-            'Each commission matures 30 days after the customer’s payment clears, or 60 days for annual plans. A refund before it is paid out to you cancels it. Commissions continue for as long as the customer keeps paying.',
-          )}
+            'Each commission matures 30 days after the customer’s payment clears, or 60 days for annual plans. A refund before it is paid out to you cancels it.',
+          )}{' '}
+          {earnsMore && t('Commissions continue for as long as the customer keeps paying.')}
         </Note>
       )}
     </div>

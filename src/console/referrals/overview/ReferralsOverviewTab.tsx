@@ -12,6 +12,7 @@ import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
+import { signUpAddress } from '@/lib/links/signUpAddress'
 import { Note } from '../controls'
 import { withdrawalNote } from '../payouts/describeOffer'
 import { formatRewardsWeekRange } from '../programme'
@@ -47,7 +48,7 @@ const commissionFigures = (
     t('Lifetime commission'),
     formatCentsAsUsd(commissions.lifetime),
     earnsCommission(affiliate)
-      ? t('{percent}% on every referred payment', { percent: affiliate.commissionPercent })
+      ? t('{percent}% on every new payment', { percent: affiliate.commissionPercent })
       : t('New payments earn you nothing'),
   ],
 ]
@@ -138,10 +139,10 @@ function EarningsSources({ summary, isOrvaneMember, openTab }: ReferralsOverview
           />
         ) : (
           <EarningsRow
-            heading={percent > 0 ? t('{percent}% commission', { percent }) : t('Earlier commission')}
+            heading={t('Commission')}
             lines={[
               percent > 0
-                ? t('{percent}% of every payment from people you referred, for as long as they pay', {
+                ? t('{percent}% of every new payment from people you referred, for as long as they pay', {
                     percent,
                   })
                 : t('New payments earn you nothing'),
@@ -205,7 +206,14 @@ export function ReferralsOverviewTab(props: ReferralsOverviewTabProps) {
   const { payDate } = isOrvaneMember ? runs.studio : runs.referral
   // No promise of credit where staff have ended it.
   const isOff = !isOrvaneMember && affiliate.commissionPercent === 0
-  const withoutCredit = isOff && { description: text('People who open this link come to Halvo.') }
+  const isClosed = signUpAddress('') === ''
+  const otherwise = isOff
+    ? { description: text('People who open this link come to Halvo.') }
+    : isClosed && {
+        description: text(
+          'Our team sets up new accounts here. Ask people to name you when they write to us, so that you get the credit.',
+        ),
+      }
   return (
     <div className="flex flex-col gap-6">
       {isOff && (
@@ -227,7 +235,8 @@ export function ReferralsOverviewTab(props: ReferralsOverviewTabProps) {
             affiliate={affiliate}
             title={text('Your Halvo Studio Referral Link')}
             onRenamed={refresh}
-            {...withoutCredit}
+            {...(isClosed && { shareText: 'Check out Halvo Studio:' })}
+            {...otherwise}
           />
           <ReferralLinkCard
             affiliate={affiliate}
@@ -239,7 +248,7 @@ export function ReferralsOverviewTab(props: ReferralsOverviewTabProps) {
             emailSubject="Launch your own branded video platform with Halvo White Label"
             buildLink={buildWhiteLabelReferralLink}
             canRename={false}
-            {...withoutCredit}
+            {...otherwise}
           />
         </div>
       </section>

@@ -26,15 +26,12 @@ export function ReferralPayoutsTab({ kind, setKind, ...panel }: ReferralPayoutsT
   const { affiliate, payoutsEnabled, commissions, rewards } = panel.summary
   const program = panel.isOrvaneMember ? 'studio' : kind
   const rewardsValue = formatCentsAsUsd(rewardsValueCents(rewards.available, rewards.rate))
-  const amount = formatCentsAsUsd(commissions.available)
   const kinds = [
     {
       id: 'referral',
       content: describeKind(
         t('Referral payout'),
-        earnsCommission(affiliate)
-          ? t('{percent}% commission: {amount} available', { percent: affiliate.commissionPercent, amount })
-          : t('Earlier commission: {amount} available', { amount }),
+        t('Commission: {amount} available', { amount: formatCentsAsUsd(commissions.available) }),
         t('USD via PayPal or Rally Digital Rewards. Paid on the 15th and 30th.'),
       ),
     },

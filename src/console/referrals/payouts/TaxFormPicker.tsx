@@ -50,7 +50,11 @@ export function TaxFormPicker({ choice: { form, file }, onChange, tax }: TaxForm
         />
       </label>
       {file && <p className="text-sm font-medium wrap-anywhere">{file.name}</p>}
-      <p className="text-xs text-muted-foreground">{t('We need this before we can send a PayPal payout.')}</p>
+      {!tax?.uploadedAt && (
+        <p className="text-xs text-muted-foreground">
+          {t('We need this before we can send a PayPal payout.')}
+        </p>
+      )}
     </section>
   )
 }

@@ -12,7 +12,7 @@ import { QueryStatusNotice } from '@/components/money/QueryStatusNotice'
 import { Facts, ReferralsSectionCard } from '@/components/money/ReferralsCards'
 import { type Column, ScrollingTable } from '@/components/money/ScrollingTable'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
-import { NoRows, StateChip } from '../controls'
+import { NoRows, StateChip, SwipeNote } from '../controls'
 import { payoutStatusLabel } from '../programme'
 import type { PayoutHistoryPage } from '../referralsApi'
 import { runFacts } from './PayoutRequestConfirmDialog'
@@ -126,6 +126,7 @@ export function PayoutHistoryPanel({ query, isStudio, onPage }: PayoutHistoryPan
             : t('No payouts yet. Your first one will show here.')}
         </NoRows>
       )}
+      {page && page.rows.length > 0 && <SwipeNote />}
       {page && page.rows.length > 0 && (
         <ScrollingTable
           label={t('Payout history')}

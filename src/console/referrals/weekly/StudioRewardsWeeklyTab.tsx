@@ -12,7 +12,7 @@ import { ErrorText } from '@/components/ui/ErrorText'
 import { text, useTranslation } from '@/lib/language/translate'
 import { ActivityIcon } from '../../rewards/activityLooks'
 import { rewardsApi } from '../../rewards/rewardsApi'
-import { Note } from '../controls'
+import { Note, SwipeNote } from '../controls'
 import { formatRewardsWeekRange } from '../programme'
 
 /** What a week brought beyond hosting, inviting and attending, as labels with units. */
@@ -133,7 +133,10 @@ function WeeksTable({ weeks, weekStart }: { weeks: StudioRewardsWeek[]; weekStar
     },
   ]
   return (
-    <ScrollingTable label={t('Earned by week')} columns={columns} rows={weeks} keyOf={({ _id }) => _id} />
+    <>
+      <SwipeNote />
+      <ScrollingTable label={t('Earned by week')} columns={columns} rows={weeks} keyOf={({ _id }) => _id} />
+    </>
   )
 }
 

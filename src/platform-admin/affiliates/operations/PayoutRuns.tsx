@@ -27,19 +27,15 @@ function RequestStatus({
 }) {
   const t = useTranslation()
   if (submittedAt) return <Badge variant="secondary">{t('Provider confirmation pending')}</Badge>
-  if (approvedAt)
-    return (
-      <div>
-        <Badge variant="success">{t('Approved')}</Badge>
-        {isHeld && (
-          <p className="mt-1 text-xs text-warning">{t('Held: the account is paused or disabled')}</p>
-        )}
-      </div>
-    )
   return (
     <div>
-      <Badge variant="warning">{t('Pending review')}</Badge>
-      {missedPayDate && !reviewHold && (
+      {approvedAt ? (
+        <Badge variant="success">{t('Approved')}</Badge>
+      ) : (
+        <Badge variant="warning">{t('Pending review')}</Badge>
+      )}
+      {isHeld && <p className="mt-1 text-xs text-warning">{t('Held: the account is paused or disabled')}</p>}
+      {!approvedAt && missedPayDate && !reviewHold && (
         <p className="mt-1 text-xs text-warning">
           {t('Was promised for {date}', { date: formatUtcShortDate(missedPayDate) })}
         </p>

@@ -70,9 +70,12 @@ export function RewardsActivity({ transactions }: { transactions: Detail['recent
       <EntryList
         entries={transactions}
         emptyLabel={t('No digital rewards activity')}
-        show={({ actionType, createdAt }) => (
+        show={({ actionType, status, createdAt }) => (
           <>
-            <p className="font-medium">{actionType}</p>
+            <p className="font-medium">
+              {/* What was rejected has gone back to the balance. */}
+              {status === 'rejected' ? `${actionType} · ${t('Rejected')}` : actionType}
+            </p>
             <EntryFact>{formatAdminDateTime(createdAt)}</EntryFact>
           </>
         )}

@@ -4,7 +4,8 @@ import { AppLogo } from '@/components/branding/AppLogo'
 import { Button } from '@/components/ui/Button'
 import { useTabTitle } from '@/lib/branding/useTabTitle'
 import { useTranslation } from '@/lib/language/translate'
-import { createPageUrl } from '@/lib/links/pageUrl'
+import { SUPPORT_EMAIL } from '@/lib/links/helpLinks'
+import { signUpAddress } from '@/lib/links/signUpAddress'
 import { useGoogleFonts } from '@/lib/look/webFonts'
 import { BUILD_ENV } from '@/lib/settings/buildEnv'
 import {
@@ -84,6 +85,7 @@ function DemoVideo() {
 
 function Hero({ refCode }: { refCode: string }) {
   const t = useTranslation()
+  const address = signUpAddress(refCode)
   return (
     <section className="grid items-center gap-12 lg:grid-cols-[3fr_2fr]">
       <div className="flex flex-col items-start gap-6">
@@ -93,10 +95,18 @@ function Hero({ refCode }: { refCode: string }) {
         <p className="max-w-xl text-lg text-muted-foreground">
           {t('One studio for meetings, webinars and live streams, with selling built in.')}
         </p>
+        {!address && <p>{t('Write to us, and we set up your account.')}</p>}
         <Button asChild size="lg">
-          <a href={createPageUrl('SignUp') + (refCode && `?ref=${encodeURIComponent(refCode)}`)}>
-            {t('Get started')}
-          </a>
+          {address ? (
+            <a href={address}>{t('Get started')}</a>
+          ) : (
+            // By the code in the subject, the team knows whom to credit.
+            <a
+              href={`mailto:${SUPPORT_EMAIL}?subject=${encodeURIComponent(`Halvo Studio ${refCode}`.trim())}`}
+            >
+              {t('Contact us')}
+            </a>
+          )}
         </Button>
       </div>
       <figure className="flex flex-col gap-3 rounded-2xl border bg-card p-6 shadow-float">
