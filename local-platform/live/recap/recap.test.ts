@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { TEAM_MEMBERS } from '../../accounts/users/users'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
 
@@ -87,11 +88,18 @@ it('names the next webinar of a room to guests, and a private meeting only to it
     (await test.platform.call('GET', '/api/meeting/next-session?roomKey=demo', { token })).body
 
   expect(await ask()).toMatchObject({ next: { title: 'Launch', signup: 'register' }, forHost: false })
-  expect(await ask(token)).toMatchObject({ next: { title: 'Board' }, forHost: true })
+  expect(await ask(token)).toMatchObject({ next: { title: 'Board' }, forHost: true, hasSchedule: true })
+  const members = test.platform.records.of(TEAM_MEMBERS)
+  const demo = test.platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
+  members.update(members.find({ email: 'cole@example.com' })!.id, { roomIds: [demo.id] })
+  const cole = await test.platform.signIn('cole@example.com')
+  expect(await ask(cole), 'the console shows a co-host no schedule').toMatchObject({
+    forHost: true,
+    hasSchedule: false,
+  })
   await plan('Sales', 'meeting', 1, 'sales')
   expect(await ask(token)).toMatchObject({ next: { title: 'Sales' } })
-  const rooms = test.platform.records.of(ROOMS)
-  rooms.update(rooms.find({ roomPermalink: 'demo' })!.id, { sessionCoHosts: ['other@example.com'] })
+  test.platform.records.of(ROOMS).update(demo.id, { sessionCoHosts: ['other@example.com'] })
   const outsider = await test.platform.signIn('other@example.com')
   expect(await ask(outsider)).toMatchObject({ next: { title: 'Launch' }, forHost: false })
 })

@@ -87,7 +87,9 @@ export function recapRoutes(api: FastifyInstance, live: Live) {
     const caller = callers.find(request)
     // A co-host from outside has no part in what the workspace plans next.
     const forHost = caller?.accountId === record.ownerId && standingOf(caller, record) !== null
-    return { next: await findNextSession(live.platform, record, forHost ? caller.user.id : null), forHost }
+    const next = await findNextSession(live.platform, record, forHost ? caller.user.id : null)
+    // Co-hosts see their sessions on the first page of the console; its schedule is closed to them.
+    return { next, forHost, hasSchedule: forHost && caller.role !== 'cohost' }
   })
 
   api.post('/meeting/submit-feedback', (request) => {

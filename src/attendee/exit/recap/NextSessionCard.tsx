@@ -57,7 +57,7 @@ export function NextSessionCard({ authReady, viewerId, enabled, ...session }: Ne
     queryFn: ({ signal }) => fetchNextSession(session, { signal }),
     enabled: enabled && authReady && session.roomKey !== '',
   })
-  const { next, forHost } = data ?? {}
+  const { next, forHost, hasSchedule } = data ?? {}
   const start = new Date(next?.startsAt ?? '')
   if (!next?.id || Number.isNaN(start.getTime())) return null
 
@@ -77,9 +77,15 @@ export function NextSessionCard({ authReady, viewerId, enabled, ...session }: Ne
         <p className="text-sm text-muted-foreground">{start.toLocaleString(locale, DATE_LINE)}</p>
       </div>
       <Button asChild variant="outline" className="max-sm:w-full">
-        <Link to={forHost ? scheduleUrl(next) : registerPageUrl(next.id)}>
-          {forHost ? t('Open in your schedule') : t(SIGNUP_BUTTON_LABELS.get(next.signup) ?? SAVE_MY_SEAT)}
-        </Link>
+        {hasSchedule ? (
+          <Link to={scheduleUrl(next)}>{t('Open in your schedule')}</Link>
+        ) : forHost ? (
+          <Link to={createPageUrl('Dashboard')}>{t('Dashboard')}</Link>
+        ) : (
+          <Link to={registerPageUrl(next.id)}>
+            {t(SIGNUP_BUTTON_LABELS.get(next.signup) ?? SAVE_MY_SEAT)}
+          </Link>
+        )}
       </Button>
     </section>
   )

@@ -54,7 +54,11 @@ export async function fetchSessionRecap(
 export async function fetchNextSession(
   session: { roomKey: string; sessionId?: string | null; webinarId?: string | null },
   options: Cancellable = {},
-): Promise<{ next: NextSession | null; forHost: boolean }> {
-  const { next, forHost } = await ask('/meeting/next-session', session, options)
-  return { next: isRecord(next) ? (next as unknown as NextSession) : null, forHost: forHost === true }
+): Promise<{ next: NextSession | null; forHost: boolean; hasSchedule: boolean }> {
+  const { next, forHost, hasSchedule } = await ask('/meeting/next-session', session, options)
+  return {
+    next: isRecord(next) ? (next as unknown as NextSession) : null,
+    forHost: forHost === true,
+    hasSchedule: hasSchedule === true,
+  }
 }
