@@ -265,4 +265,11 @@ it('mails the replay once, when it is ready, with its last day', async () => {
   await passMinutes(6)
   expect([await replayMails('rita'), await replayMails('paul')]).toEqual([1, 0])
   expect((await mailsOf('rita'))[0]?.text).toContain('until the end of Friday, May 1, 2099')
+
+  // Whoever missed a full event asks the host to be added, and wants to watch it.
+  await asHost('PUT', `/entities/scheduled-meeting/${id}`, { capacity_limit: 1 })
+  await asHost('POST', `/rooms/webinars/${id}/registrants`, { email: 'nadia@example.com' })
+  expect((await mailsOf('nadia')).map(({ subject }) => subject)).toEqual(['Watch the replay: Product tour'])
+  await passMinutes(6)
+  expect(await replayMails('nadia')).toBe(1)
 })

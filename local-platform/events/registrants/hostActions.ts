@@ -8,10 +8,9 @@ import type { EventRecord } from '../eventRecords'
 import { deliver, type Delivery } from '../mails/deliver'
 import { eventLetter } from '../mails/eventLetter'
 import { mailRegistrant } from '../mails/registrantMails'
-import { approveRegistration } from '../registrations/approve'
+import { approveRegistration, registerByHost } from '../registrations/approve'
 import { type Decision, removeRegistration, turnAwayRegistration } from '../registrations/decisions'
 import { personalLinkOf } from '../registrations/personalLinks'
-import { register } from '../registrations/register'
 import {
   findRegistration,
   hasSeat,
@@ -109,7 +108,7 @@ export function importRow(
   if (isNew && delayMail(platform, session.ownerId, person.email, { isListed: true }) > 0) {
     return { row, outcome: 'rejected', reason: whyNoMail(platform, session.ownerId) ?? IMPORT_TOMORROW }
   }
-  const admission = register(platform, session, person, { isByHost: true })
+  const admission = registerByHost(platform, session, person)
   if (admission.result === 'full')
     return { row, outcome: 'rejected', reason: text('No seat: the webinar is full') }
   if (admission.result === 'duplicate') return { row, outcome: 'duplicate' }

@@ -12,10 +12,9 @@ import { oneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
 import { eventPagesIn, type EventRecord, readFirst } from '../eventRecords'
 import { readRegistrationSettings } from '../eventSettings'
-import { isOver } from '../registrations/approve'
+import { isOver, registerByHost } from '../registrations/approve'
 import { changeRegistration } from '../registrations/decisions'
 import { personalLinkOf } from '../registrations/personalLinks'
-import { register } from '../registrations/register'
 import {
   findRegistration,
   hasSeat,
@@ -101,7 +100,7 @@ function addByHost(platform: Platform, session: EventRecord, fields: AnyRecord) 
   if (!person) throw badRequest(text('No valid email address'))
   if (!findRegistration(platform, session.id, person.email))
     countInvitation(platform, session.ownerId, person.email, { isListed: true })
-  const admission = register(platform, session, person, { isByHost: true })
+  const admission = registerByHost(platform, session, person)
   if (admission.result === 'full') throw new Refusal(409, NO_SEAT, { code: 'WEBINAR_CAPACITY_REACHED' })
   if (admission.result === 'duplicate') throw new Refusal(409, text('This address is on your list already.'))
   return admission

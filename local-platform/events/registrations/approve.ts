@@ -2,9 +2,12 @@ import { computeEventPageState } from '@/public/model/event-state/computeEventPa
 import type { Platform } from '../../platform'
 import type { Delivery } from '../mails/deliver'
 import { mailRegistrant } from '../mails/registrantMails'
+import type { EventRecord } from '../eventRecords'
+import { readMailSettings } from '../eventSettings'
 import { findEventState } from '../publicEvent'
 import { type Decision, setRegistrationStatus } from './decisions'
-import { hasSeat, registrationsIn, type StoredRegistration } from './registration'
+import { type Admission, register } from './register'
+import { hasSeat, type Registrant, registrationsIn, type StoredRegistration } from './registration'
 
 const pageStateOf = (platform: Platform, sessionId: string) =>
   computeEventPageState(findEventState(platform, sessionId) ?? {}, platform.clock.now())
@@ -21,6 +24,17 @@ function mailApproved(platform: Platform, registration: StoredRegistration): Del
   // Marked as those are to whom the replay was announced, so that nobody gets it twice.
   const timedMails = [...(registration.timedMails ?? []), 'replay']
   return mailRegistrant(platform, registrationsIn(platform).update(registration.id, { timedMails }), 'replay')
+}
+
+/** A host adds somebody to the list. After the event that is for the replay, and nobody is invited into what is over. */
+export function registerByHost(platform: Platform, session: EventRecord, person: Registrant): Admission {
+  const isForReplay = isOver(platform, session.id)
+  const admission = register(platform, session, person, { isByHost: true, isForReplay })
+  if (!isForReplay || admission.result !== 'created') return admission
+  const { registration } = admission
+  const mails =
+    readMailSettings(session).sendsConfirmation && pageStateOf(platform, session.id).can_watch_replay
+  return mails ? { ...admission, mail: mailApproved(platform, registration) } : admission
 }
 
 /** Gives a seat to somebody who waits for approval, is on the waitlist or was turned away, and mails the link. */
