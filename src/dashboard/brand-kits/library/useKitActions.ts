@@ -68,7 +68,7 @@ export function useKitActions({ onCreate, onDelete, onSetGlobalDefault, canEdit 
       const isWanted = await confirmDialog({
         title: t('Set {name} as global default?', { name: nameOf(kit) }),
         description: t(
-          'From their next session on, rooms without a brand kit of their own start in this one.',
+          'From their next session on, rooms without a brand kit of their own start in this one. Pages of webinars without one take its colors at once.',
         ),
         confirmLabel: t('Set as Default'),
         cancelLabel: t('Cancel'),
