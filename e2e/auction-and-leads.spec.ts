@@ -47,7 +47,6 @@ test('two people bid and press "Buy now" at once: one wins, pays and is refunded
   await tab.getByRole('button', { name: 'Pay', exact: true }).click()
   await winner.reads('Verified')
   await hana.reads('New Purchase!')
-  await hana.presses('Dismiss')
 
   await hana.presses('Refund')
   await hana.presses('Issue refund')

@@ -39,7 +39,7 @@ export function exchangeCode(platform: Platform, code: string, clientId: string,
   if (!grant || Date.parse(grant.codeExpiresAt) <= platform.clock.now()) return null
   const accessToken = newSecret()
   grantsIn(platform).update(grant.id, { codeDigest: null, accessDigest: digestOf(accessToken) })
-  return { accessToken, scope: grant.scope }
+  return { accessToken, scope: grant.scope, userId: grant.userId }
 }
 
 /** What a service may do with its access token. */

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { digestOf } from '../../ground/oneTimeSecrets'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { readMessages } from '../../testMailbox'
 import { TEAM_MEMBERS, USERS } from '../users/users'
 import { GRANTS } from './grants'
 
@@ -32,9 +33,13 @@ it('connects a registered service with the account of whoever is signed in', asy
   const { body } = await platform.call('POST', '/api/oauth/authorize', { token, body: wish })
   const comeBack = (headers = {}) => fetch(body.redirectUrl, { headers }).then((answer) => answer.text())
 
-  // A link that somebody else made must not connect their account here.
+  const news = async () => (await readMessages(platform, 'host@example.com'))[0]?.subject
+
+  // A link that somebody else made must not connect their account here, nor alarm its owner.
   expect(await comeBack()).toContain('Halvo is not connected')
+  expect(await news()).not.toBe('Your workspace has a new connection')
   expect(await comeBack({ cookie })).toContain('Your automations work with host@example.com.')
+  expect(await news()).toBe('Your workspace has a new connection')
   expect(await comeBack({ cookie })).toContain('Halvo is not connected')
 })
 

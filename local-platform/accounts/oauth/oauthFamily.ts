@@ -32,8 +32,6 @@ export const oauthFamily: Family = {
       const { clientId, redirectUri } = needClient(platform, body)
       if (body.text('responseType') !== 'code') throw badRequest('This service asks in a way we do not know.')
       const code = issueCode(platform, { userId: user.id, clientId, redirectUri, scope: body.text('scope') })
-      const ownerId = findIntegratedAccount(platform, user.id)
-      if (ownerId) tellOfConnection(platform, ownerId, user, 'connected an automation')
       const redirectUrl = new URL(redirectUri)
       redirectUrl.searchParams.set('code', code)
       if (body.text('state')) redirectUrl.searchParams.set('state', body.text('state'))
@@ -49,6 +47,10 @@ export const oauthFamily: Family = {
       if (!isClientSecret(platform, clientId, body.text('clientSecret'))) return refuse('invalid_client')
       const access = exchangeCode(platform, body.text('code'), clientId, body.text('redirectUri'))
       if (!access) return refuse('invalid_grant')
+      // Only now: a link on a stranger's page makes the signed-in page ask for a code, which connects nothing.
+      const user = records.of(USERS).get(access.userId)
+      const ownerId = user && findIntegratedAccount(platform, user.id)
+      if (ownerId) tellOfConnection(platform, ownerId, user, 'connected an automation')
       return { access_token: access.accessToken, token_type: 'Bearer', scope: access.scope }
     })
 

@@ -62,9 +62,10 @@ const RELEASE_NOTES: readonly ReleaseNote[] = [
 const DEPLOYED_NOTES = recordKind<{ key: string; sha?: string; branch?: string }>('deployed-note', ['key'])
 
 /** Notes which of the release notes arrive with this start. */
-export function recordDeploy({ records }: Platform) {
+export function recordDeploy({ records, clock }: Platform) {
   const deployed = records.of(DEPLOYED_NOTES)
-  const { sha, branch } = RUNNING_DEPLOY
+  // The sample's story begins weeks ago, when this commit was not there yet.
+  const { sha, branch } = clock.aheadMs < 0 ? {} : RUNNING_DEPLOY
   for (const { key } of RELEASE_NOTES) if (!deployed.find({ key })) deployed.create({ key, sha, branch })
 }
 

@@ -58,7 +58,8 @@ export function findUsers(platform: Platform, query: Fields) {
   const staying = found.filter(({ id }) => !deletionOf(platform, id))
   // A search reads every user. A first page that is not full has counted them already.
   const isWhole = page.skip === 0 && found.length < page.limit
-  return { users: staying.map(showUserRow), total: isWhole ? staying.length : users.count(match) }
+  const total = (isWhole ? found.length : users.count(match)) - (found.length - staying.length)
+  return { users: staying.map(showUserRow), total }
 }
 
 /** Every tag in use, in alphabetical order. */
