@@ -3,6 +3,7 @@ import { expect, it } from 'vitest'
 import { startLiveTest } from '../live/startLiveTest'
 import { readMessages } from '../testMailbox'
 import { calendarFileOf } from './mails/calendarFile'
+import { registrationsIn } from './registrations/registration'
 
 const test = startLiveTest()
 const HOUR_MS = 3_600_000
@@ -266,10 +267,18 @@ it('mails the replay once, when it is ready, with its last day', async () => {
   expect([await replayMails('rita'), await replayMails('paul')]).toEqual([1, 0])
   expect((await mailsOf('rita'))[0]?.text).toContain('until the end of Friday, May 1, 2099')
 
+  const before = await asHost('POST', '/functions/analytics.getWebinarStats', { webinarId: id })
   // Whoever missed a full event asks the host to be added, and wants to watch it.
   await asHost('PUT', `/entities/scheduled-meeting/${id}`, { capacity_limit: 1 })
   await asHost('POST', `/rooms/webinars/${id}/registrants`, { email: 'nadia@example.com' })
   expect((await mailsOf('nadia')).map(({ subject }) => subject)).toEqual(['Watch the replay: Product tour'])
   await passMinutes(6)
   expect(await replayMails('nadia')).toBe(1)
+
+  const [nadia] = await asHost('GET', '/entities/webinar-registration?email=nadia@example.com')
+  registrationsIn(test.platform).update(nadia.id, { status: 'pending_approval', type: 'pre' })
+  await asHost('PUT', `/entities/scheduled-meeting/${id}`, { capacity_limit: null })
+  await asHost('PATCH', `/rooms/webinars/${id}/registrants/nadia@example.com/approve`, {})
+  const after = await asHost('POST', '/functions/analytics.getWebinarStats', { webinarId: id })
+  expect(after.attendanceBreakdown, 'nobody misses what was over').toEqual(before.attendanceBreakdown)
 })

@@ -127,10 +127,12 @@ export async function countWebinarStats(platform: Platform, session: EventRecord
   const registration = countRegistrations(platform, session)
   const all = await listInPieces(registrationsIn(platform), { webinarId: id })
   const seated = all.filter(hasSeat)
+  // Who signed up when it was over, for the replay, could not come.
+  const expected = seated.filter(({ type, attendedLive }) => attendedLive || type !== 'replay')
   const { attendees, noShows, notJoined, watchSeconds, avgWatchMin, stays } = countAttendance(
     platform,
     session,
-    seated,
+    expected,
   )
   const runs = findRuns(platform, session)
   // Most of those who came to one run were at the others, too.
@@ -162,10 +164,10 @@ export async function countWebinarStats(platform: Platform, session: EventRecord
     registration,
     seats: registration.seats,
     // Those whom the breakdown names: who has cancelled is none of them.
-    totalCount: seated.length + registration.need_approval + registration.waitlisted,
+    totalCount: expected.length + registration.need_approval + registration.waitlisted,
     pendingApprovals: registration.need_approval,
     totalAttendees,
-    showRate: isJoinKnown ? percentOf(attendees.length, seated.length) : null,
+    showRate: isJoinKnown ? percentOf(attendees.length, expected.length) : null,
     avgWatchMin: isMeasured ? avgWatchMin : null,
     totalWatchSeconds: isMeasured ? watchSeconds : null,
     engagementRate: isMeasured || engaged > 0 ? percentOf(engaged, totalAttendees) : null,

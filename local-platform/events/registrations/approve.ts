@@ -42,7 +42,10 @@ export function approveRegistration(platform: Platform, registration: StoredRegi
   if (hasSeat(registration)) return { outcome: 'skipped', registration, mail: null }
   const seat = (more?: Partial<StoredRegistration>) =>
     setRegistrationStatus(platform, registration.id, 'registered', more)
-  const approved = seat() ?? (isOver(platform, registration.webinarId) ? seat({ type: 'replay' }) : null)
+  const isForReplay = isOver(platform, registration.webinarId)
+  // Whoever could not come has missed nothing.
+  const wasExpected = !isForReplay || registration.attendedLive === true
+  const approved = (wasExpected ? seat() : null) ?? (isForReplay ? seat({ type: 'replay' }) : null)
   if (!approved) return { outcome: 'no_seat', registration, mail: null }
   return { outcome: 'approved', registration: approved, mail: mailApproved(platform, approved) }
 }
