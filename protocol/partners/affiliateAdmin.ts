@@ -17,6 +17,8 @@ export interface AffiliateRecord {
   /** Referred customers who have paid. */
   conversionCount?: number
   isActive?: boolean
+  /** Staff have paused or disabled the account. */
+  isBlocked?: boolean
   /** A fraction from 0 to 1; null for the default rate. */
   customCommissionRate?: number | null
   createdAt?: string

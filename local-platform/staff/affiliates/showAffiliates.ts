@@ -6,6 +6,7 @@ import type {
   CommissionEvent,
 } from '@protocol/partners/affiliateAdmin'
 import type { ReferralPaymentState } from '@protocol/partners/referrals'
+import { USERS } from '../../accounts/users/users'
 import { noneOf } from '../../ground/storage/conditions'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import { CUSTOMER_PAYMENTS, type CustomerPayment } from '../../partners/ledger/customerPayments'
@@ -57,6 +58,7 @@ export function showAffiliateRecord(platform: Platform, affiliate: StoredAffilia
     lifetimeEarningsCents: lifetimeOf(balance),
     conversionCount: platform.records.of(REFERRALS).count({ ownerId: userId, status: HAS_PAID }),
     isActive,
+    isBlocked: Boolean(platform.records.of(USERS).get(userId)?.staffBlock),
     customCommissionRate,
     createdAt,
   }

@@ -15,7 +15,7 @@ import { CommissionEvents, Conversions, TypeHistory } from './histories'
 
 function Tiles({ affiliate }: { affiliate: AffiliateRecord }) {
   const t = useTranslation()
-  const { pendingBalanceCents, lifetimeEarningsCents, isActive } = affiliate
+  const { pendingBalanceCents, lifetimeEarningsCents, isActive, isBlocked } = affiliate
   return (
     <div className="grid grid-cols-2 gap-4 @2xl:grid-cols-4 @4xl:grid-cols-[auto_repeat(4,1fr)]">
       <ReferralsStatCard
@@ -30,6 +30,7 @@ function Tiles({ affiliate }: { affiliate: AffiliateRecord }) {
         label={t('Status')}
         tone="green"
         value={isActive ? t('Active') : <span className="text-destructive">{t('Inactive')}</span>}
+        note={isBlocked ? t('The account is paused or disabled') : undefined}
       />
     </div>
   )
