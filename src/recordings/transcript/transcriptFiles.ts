@@ -1,4 +1,5 @@
 import { type AnyRecord, firstField, trimmedTextOf } from '@protocol/fields'
+import { getIntlLocale } from '@/lib/language/activeLocale'
 import { downloadText } from '@/lib/platform/downloadBlob'
 import { firstFilledText, timeOf } from '../record/playbackState'
 import { fileDateOf } from '../record/recordingFormats'
@@ -21,7 +22,9 @@ export const getChatMessageImage = (message: AnyRecord): string | null =>
 function formatChatMessageTime(value: unknown): string {
   if (/^\d{1,2}:\d\d( ?[ap]m)?$/i.test(trimmedTextOf(value))) return trimmedTextOf(value)
   const time = timeOf(value)
-  return time === null ? '' : new Date(time).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' })
+  return time === null
+    ? ''
+    : new Date(time).toLocaleTimeString(getIntlLocale(), { hour: '2-digit', minute: '2-digit' })
 }
 
 export const chatTimeOf = (message: AnyRecord): string =>

@@ -58,7 +58,8 @@ export function OxaRecapCard({ recording, className }: { recording: AnyRecord; c
   const recordingId = idText(recording._id) || idText(recording.id)
   const session = useOxaSessionOf(idText(recording.meetingId), recapSessionId(recording), FRESH_MS)
   if (!recaps || !recordingId) return null
-  const name = session?.recap?.title || textOf(recording.roomName) || textOf(recording.name)
+  const name =
+    session?.recap?.title || session?.roomName || textOf(recording.roomName) || textOf(recording.name)
   const about = session ? { oxaSessionId: session.id, name } : { recordingId, name }
   return (
     <section aria-label={t('Oxa')} className={cn('rounded-xl', RECAP_SURFACE, className)}>
