@@ -330,6 +330,7 @@ it('keeps the door shut for whoever waits for the appointment after the next one
   const again = await plan(token, 'meeting')
   expect((await cem.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
   await again.ask('meeting-state:end')
+  await test.platform.restart()
   await plan(token, 'meeting')
   expect((await cem.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
 })

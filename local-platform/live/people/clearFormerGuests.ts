@@ -7,6 +7,7 @@ import { isExpected } from '../rooms/place'
 import { isDoorShut } from '../rooms/rights'
 import { dropRole, roleOf } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
+import { isOnAir } from '../session/kinds'
 import { clearForNextGuest } from '../stage/clearForNextGuest'
 import { leaveRoom } from './leaveRoom'
 import { guestsOfTalks, isOfFormerGuest } from './talks'
@@ -17,7 +18,9 @@ import { guestsOfTalks, isOfFormerGuest } from './talks'
  */
 function endWatchingOfFormerGuests(live: Live, room: LiveRoom, state: RoomState) {
   if (state.sessionType !== 'meeting') return
-  for (const seat of room.audience.seats.values()) {
+  // A show on air has one guest after the other, and all the world may watch.
+  const watching = isOnAir(state) ? [] : room.audience.seats.values()
+  for (const seat of watching) {
     const { id, place } = seat
     const mayStay = !isDoorShut(state) || place.standing !== null
     if (!mayStay || isOfFormerGuest(room, id, place.person.name)) putOffViewer(live, room, state, seat)

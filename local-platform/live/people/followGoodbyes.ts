@@ -3,7 +3,9 @@ import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Place } from '../rooms/place'
 import { forgetUnusedAdmissions } from '../waiting-room/keptGuests'
+import { isOnAir } from '../session/kinds'
 import { tellSession } from '../session/tellSession'
+import { handOnMarks } from '../whiteboard/boards'
 import { clearFormerGuests } from './clearFormerGuests'
 import { nameAfterEvent } from './joinRoom'
 import { EARLY_MS, GOODBYE_MS, lengthOf, overlapOf, type Stay } from './stays'
@@ -26,12 +28,13 @@ function goodbyeTo({ state }: LiveRoom, stays: readonly Stay[], staying: readonl
 function review(live: Live, room: LiveRoom, goneId: string, isLost: boolean) {
   const { state, places } = room
   const talk = state?.talks?.at(-1)
-  const { stays = [], isHostOf } = state?.attendance?.[goneId] ?? {}
+  const { stays = [], names = [], isHostOf } = state?.attendance?.[goneId] ?? {}
   const left = stays.at(-1)?.to
   if (
     !state ||
     !talk ||
     state.sessionType !== 'meeting' ||
+    isOnAir(state) ||
     isForAllWhoCome(talk) ||
     isHostOf === 'room' ||
     !left
@@ -39,6 +42,8 @@ function review(live: Live, room: LiveRoom, goneId: string, isLost: boolean) {
     return
   const now = live.platform.clock.now()
   const staying = [...places.values()].filter((place) => !place.standing && isExpected(place, now))
+  // Whoever is called the same has gone on at their phone.
+  if (staying.some(({ person }) => person.name && names.includes(person.name))) return
   const togetherMs = goodbyeTo(room, stays, staying)
   if (togetherMs === null) return
   const waitMs = left.at + togetherMs - now
@@ -46,7 +51,8 @@ function review(live: Live, room: LiveRoom, goneId: string, isLost: boolean) {
     live.platform.clock.after(waitMs, () => room.state === state && review(live, room, goneId, isLost))
     return
   }
-  beginTalkOf(live, room, staying)
+  beginTalkOf(live, room, staying, left.at)
+  handOnMarks(live.platform.records, room.id, [talk.since, left.at + 1])
   clearFormerGuests(live, room)
   state.sessionName = nameAfterEvent(live, room, state) ?? state.nextSessionName ?? state.sessionName
   delete state.nextSessionName

@@ -8,7 +8,7 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Place } from '../rooms/place'
 import type { RoomState } from '../rooms/roomState'
 import { runsRoom } from '../rooms/roles'
-import { isOffAir } from '../session/kinds'
+import { isOffAir, isOnAir } from '../session/kinds'
 import type { Entrant } from './identifyEntrant'
 import { isSamePerson, ownKeysOf, type PersonKey, personKeysOf } from './personKey'
 
@@ -83,27 +83,27 @@ function isForAbsentPeople({ platform }: Live, { places }: LiveRoom, { eventId }
 }
 
 function tellNextTalk(live: Live, room: LiveRoom, state: RoomState, now: number) {
+  // A show is recorded as a whole, whoever comes and goes.
+  if (isOnAir(state)) return
   // A meeting goes on among two or more hosts.
   const hosts = [...room.places.values()].filter((place) => isHost(state, place) && isExpected(place, now))
   const isTeam = new Set(hosts.map(({ personKey }) => personKey)).size > 1
   if (!isTeam || isForAbsentPeople(live, room, state)) live.nextTalkBegins.emit(room)
 }
 
-/** A talk begins for guests who are there already. */
-export function beginTalkOf(live: Live, room: LiveRoom, guests: readonly Place[]) {
+/** The talk of guests who are there already begins with the goodbye of those before. */
+export function beginTalkOf(live: Live, room: LiveRoom, guests: readonly Place[], goodbyeAt: number) {
   const { state } = room
   if (!state) return
-  // After the goodbye of those before, which has the same moment.
-  const now = nextMoment(live, state) + 1
-  tellNextTalk(live, room, state, now)
+  tellNextTalk(live, room, state, live.platform.clock.now())
   const personKeys = guests.flatMap(({ person }) => state.personKeys[person.participantId] ?? [])
   const names = guests.map(({ person }) => person.name)
-  // They have come for this one, and only met those before.
-  const before = (state.talks ?? []).map((talk) => ({
-    ...talk,
-    personKeys: talk.personKeys.filter((key) => !personKeys.includes(key)),
-  }))
-  state.talks = [...before, { since: now, personKeys, names }]
+  const { talks = [] } = state
+  const talk = talks.at(-1)
+  // They have come for this one, and only met those before. What they had with the hosts alone stays theirs.
+  const others = talk?.personKeys.filter((key) => !personKeys.includes(key)) ?? []
+  const before = talk && others.length > 0 ? [...talks.slice(0, -1), { ...talk, personKeys: others }] : talks
+  state.talks = [...before, { since: goodbyeAt + 1, personKeys, names }]
 }
 
 /** Notes in whose talk a guest is. Call it before the guest has a place. */

@@ -61,6 +61,8 @@ type Change = [name: string, body: string | null]
 
 /** Whom the last session has put out. It is read back with the parts of a session, and is none of them. */
 const FORMER_REMOVALS = 'former removals'
+/** When the last session ended, if its host had shut the door. */
+const FORMER_DOOR = 'former door'
 
 /** A busy chat changes all the time and is long, so only what differs is looked at. A changed message is a new object. */
 function changesOfChat(before: readonly KeptMessage[], now: readonly KeptMessage[]): Change[] {
@@ -92,10 +94,11 @@ export class KeptSession {
     const state = this.#room.record()
     // Nothing stays of a session that is over, also when the next one has begun at once.
     if (stored.size > 0 && stored.get('field sessionId') !== JSON.stringify(state?.sessionId)) {
-      const { id, formerRemovals } = this.#room
+      const { id, formerRemovals, wasShutAt } = this.#room
       sessionParts.remove(id)
       if (formerRemovals?.removals.length)
         sessionParts.write(id, [[FORMER_REMOVALS, JSON.stringify(formerRemovals)]])
+      if (wasShutAt) sessionParts.write(id, [[FORMER_DOOR, JSON.stringify(wasShutAt)]])
       this.#stored = new Map()
       this.#messages = []
     }
@@ -121,6 +124,10 @@ export class KeptSession {
       const value: unknown = JSON.parse(body)
       if (name === FORMER_REMOVALS) {
         room.formerRemovals = value as LiveRoom['formerRemovals']
+        continue
+      }
+      if (name === FORMER_DOOR) {
+        room.wasShutAt = value as number
         continue
       }
       const receipts = room.receipts.get(kind)

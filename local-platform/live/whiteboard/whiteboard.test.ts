@@ -143,6 +143,34 @@ it('keeps from the next guest what was drawn for the one before, also when it ar
   expect([await idsFor(bea), await idsFor(hana)]).toEqual([['ofBea'], ['ofAda', 'ofBea']])
 })
 
+it('shows whoever met the guest before at the door what is theirs: drawn since the goodbye, and when they were there first', async () => {
+  const { hana, visit } = await openBoard()
+  const come = (name: string) => test.page(name, { door: { registrationDevice: name } }).enter()
+  const leave = async (page: TestPage) => {
+    await page.ask('meeting-state:leave')
+    await hana.next('meeting-state:participant-left')
+  }
+  const draw = async (id: string) => (await visit(hana)).change({ put: line(id) })
+  const idsFor = async (page: TestPage) => (await visit(page)).answer.marks.map(({ id }: Any) => id)
+  const first = await come('Bea')
+  await draw('debts')
+  await leave(first)
+  const ann = await come('Ann')
+  await draw('divorce')
+  await test.moveClock(20 * 60_000)
+  const bea = await come('Bea')
+  await test.moveClock(21 * 60_000)
+  await ann.closeTab()
+  await hana.next('meeting-state:participant-connection')
+  // Her place is still kept.
+  await test.moveClock(21 * 60_000 + 10_000)
+  await draw('plan')
+  await test.moveClock(25 * 60_000)
+  await vi.waitFor(async () => expect(await idsFor(bea)).toEqual(['debts', 'plan']))
+  await leave(bea)
+  expect(await idsFor(await come('Cem'))).toEqual([])
+})
+
 it('lets no eraser take away what was drawn with others, who find it as they left it', async () => {
   const { hana, visit, board } = await openBoard()
   const come = (name: string) => test.page(name, { door: { registrationDevice: name } }).enter()
