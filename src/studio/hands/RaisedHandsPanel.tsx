@@ -105,7 +105,7 @@ export default function RaisedHandsPanel() {
   if (count === 0) return null
   return (
     <div
-      className="pointer-events-none absolute inset-3 flex items-start justify-end"
+      className="studio-raised-hands pointer-events-none absolute inset-3 flex items-start justify-end"
       style={{ zIndex: STAGE_LEVELS.raisedHands }}
     >
       <Queue count={count} />
