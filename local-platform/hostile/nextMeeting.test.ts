@@ -204,6 +204,8 @@ it.each(Object.keys(ENDS))('leaves nothing for the next meeting: %s', { timeout:
 
   const settings = await ENDS[end]!([host, cohost, guest])
   const again = await test.host({ door, ...settings }).enter()
+  // A lobby stays on for those who wait in it.
+  await again.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
   const next = [
     await test.page('Nia').enter(),
     await test.page('Noah', { token: await platform.signIn(NOAH) }).enter(),
