@@ -565,7 +565,12 @@ export interface RoomNotices
   'meeting-state:session-changed': Partial<
     Pick<
       MeetingSnapshot,
-      'sessionName' | 'sessionType' | 'webinarLaunchedAt' | 'webinarEndedAt' | 'lastWebinarEndedAt'
+      | 'sessionName'
+      | 'sessionType'
+      | 'isLaunchedStream'
+      | 'webinarLaunchedAt'
+      | 'webinarEndedAt'
+      | 'lastWebinarEndedAt'
     >
   >
   'meeting-state:session-reset': MeetingSnapshot

@@ -291,6 +291,8 @@ export interface MeetingSnapshot extends StageSurface {
   meetingStartedAt: number
   sessionName: string
   sessionType: MeetingType
+  /** Launched as a live stream: `sessionType` says 'webinar' since. */
+  isLaunchedStream: boolean
   webinarLaunchedAt: number | null
   webinarEndedAt: number | null
   lastWebinarEndedAt: number | null

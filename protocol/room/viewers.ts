@@ -54,6 +54,7 @@ export interface ViewerJoinAck {
   participantId?: string
   sessionId?: string
   sessionType?: MeetingSnapshot['sessionType']
+  isLaunchedStream?: boolean
   webinarLaunchedAt?: number | null
   canModerateChat?: boolean
   oxa?: boolean

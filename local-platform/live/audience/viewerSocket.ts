@@ -85,6 +85,7 @@ function describeRoom({ room, state, standing }: Joining, seat: ViewerSeat): Vie
     participantId: seat.id,
     sessionId: state.sessionId,
     sessionType: state.sessionType,
+    isLaunchedStream: state.isLaunchedStream,
     webinarLaunchedAt: state.webinarLaunchedAt,
     canModerateChat: standing !== null,
     oxa: state.oxa,

@@ -27,7 +27,7 @@ it.each([
   ['webinar', 'webinar'],
   ['live_stream', 'livestream'],
 ])('keeps the audience of a planned %s out until it is started', async (session_type, sessionType) => {
-  const { platform, host } = test
+  const { platform, host, page } = test
   const token = await platform.signIn()
   const plan = { title: 'Kiln opening', room_id: 'demo', session_type, scheduled_start: new Date() }
   const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body: plan })).body
@@ -50,6 +50,8 @@ it.each([
     viewers: ['live', 'live'],
     event: 'live',
   })
+  const seen = (await (await page('Gus').enter()).snapshot()).body.snapshot
+  expect(seen).toMatchObject({ sessionType: 'webinar', isLaunchedStream: sessionType === 'livestream' })
 })
 
 it('lets everybody into a live stream that is not planned, or is on air at other places', async () => {

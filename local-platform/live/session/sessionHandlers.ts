@@ -14,6 +14,7 @@ import { endForbiddenShares } from '../stage/screenShares'
 import { reviewWaitingRoom } from '../waiting-room/reviewWaitingRoom'
 import { tellWaiting } from '../waiting-room/waitingRoomOf'
 import { endMeeting } from './endMeeting'
+import { plannedKindOf } from './kinds'
 import { setLiveStreaming, tellSession } from './tellSession'
 
 const LARGEST_RECORD = 256_000
@@ -22,6 +23,8 @@ const LARGEST_REACTION = 2_000
 /** From now on the people without a part of their own are an audience. */
 function launchWebinar({ state, room, live }: Seat) {
   const senders = [...room.places.values()].filter(({ person }) => maySend(state, person.participantId))
+  const kind = plannedKindOf(live.platform, state.eventId) ?? state.sessionType
+  if (kind === 'livestream') state.isLaunchedStream = true
   state.sessionType = 'webinar'
   state.webinarLaunchedAt = Math.max(live.platform.clock.now(), (state.lastWebinarEndedAt ?? 0) + 1)
   state.webinarEndedAt = null

@@ -5,9 +5,10 @@ import { isRehearsal } from './kinds'
 
 /** Tells everybody in a room how its session is called, and whether it is on air. */
 export function tellSession(room: LiveRoom, state: RoomState) {
-  const { sessionName, sessionType, webinarLaunchedAt, webinarEndedAt, lastWebinarEndedAt } = state
-  const session = { sessionName, sessionType, webinarLaunchedAt, webinarEndedAt, lastWebinarEndedAt }
-  room.tell('meeting-state:session-changed', session)
+  const { sessionName, sessionType, isLaunchedStream } = state
+  const { webinarLaunchedAt, webinarEndedAt, lastWebinarEndedAt } = state
+  const progress = { webinarLaunchedAt, webinarEndedAt, lastWebinarEndedAt }
+  room.tell('meeting-state:session-changed', { sessionName, sessionType, isLaunchedStream, ...progress })
 }
 
 /** Notes whether the room's picture goes out, and tells everybody. A planned live stream begins with that. */

@@ -156,7 +156,8 @@ export class ViewerVisit implements Visit {
 
   /** Remembers what the exit page needs to offer the way back, and answers its address. */
   #prepareExit(reason: string, run: Pick<ViewerEnd, 'sessionId' | 'runStartMs'>): string {
-    const { roomId, webinarId, isWebinar, isLiveStream, meetingId, name, registrationToken } = this.attendee
+    const { roomId, webinarId, isWebinar, meetingId, name, registrationToken } = this.attendee
+    const isLiveStream = this.attendee.isLiveStream || this.room.isLiveStream()
     const { pathname, search } = window.location
     const join = { pathname, search, roomKey: roomId, isGuest: true, name }
     rememberMeetingJoin(join)

@@ -17,6 +17,7 @@ vi.mock('../room/ViewerRoom', () => ({
   ViewerRoom: class {
     join() {}
     sayGoodbye() {}
+    isLiveStream = () => false
     currentRun = () => ({ sessionId: 'show-7', runStartMs: 5 })
   },
 }))

@@ -109,6 +109,12 @@ export class ViewerRoom {
     return { sessionId, runStartMs: webinarLaunchedAt }
   }
 
+  /** Also where neither address nor event say so. */
+  isLiveStream(): boolean {
+    const { sessionType, isLaunchedStream = false } = this.link.get().ack ?? {}
+    return isLaunchedStream || sessionType === 'livestream'
+  }
+
   readonly sendReaction = (emoji: string): Promise<ReactionOutcome> =>
     this.link.get().isJoined
       ? this.reactions.send(emoji)

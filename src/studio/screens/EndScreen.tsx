@@ -61,7 +61,7 @@ function EndVisitButton() {
 export function EndScreen() {
   const t = useTranslation()
   const studio = useStudio()
-  const { canManage, sessionType } = useStudioRole()
+  const { canManage, shownType } = useStudioRole()
   const details = useLive(studio.room, ({ forceDisconnectDetails }) => forceDisconnectDetails)
   const { registrationToken, loaderBrand } = studio.entry.get()
   const reason = details?.reason ?? ''
@@ -69,7 +69,7 @@ export function EndScreen() {
     isEnded: useLive(studio.session, ({ isEnded }) => isEnded),
     reason,
     wasLinkPresented: details?.registrationPresented === true || registrationToken !== '',
-    isWebinar: sessionType === 'webinar',
+    isWebinar: shownType === 'webinar',
     canManage,
   })
   const isVisitInTrouble = reason === 'visit_state_recovering'

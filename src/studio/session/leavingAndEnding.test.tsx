@@ -69,6 +69,15 @@ describe('leaving', () => {
     expect(new URL(studioExitUrl(studio, reason), 'http://x').searchParams.get('session')).toBe(told)
   })
 
+  it('knows a launched live stream as one, by whatever link somebody has come', () => {
+    const snapshot = { ...EMPTY_SNAPSHOT, webinarLaunchedAt: 1, isLaunchedStream: true }
+    const given = { entry: { sessionType: 'meeting' }, room: { sessionType: 'webinar', snapshot } }
+    const { studio, room } = createTestStudio(given)
+    expect(studioExitUrl(studio, 'ended')).toContain('session=live-stream')
+    room.patch({ snapshot: { ...snapshot, isLaunchedStream: false } })
+    expect(studioExitUrl(studio, 'ended')).toContain('session=webinar')
+  })
+
   it.each([
     ['on air', { webinarLaunchedAt: 7 }, '7'],
     ['over, while its hosts stay', { webinarEndedAt: 9 }, null],

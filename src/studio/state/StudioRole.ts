@@ -26,7 +26,8 @@ export interface StudioRole {
   isRecorder: boolean
   isVisitRoom: boolean
   sessionType: string
-  /** It was planned as a live stream. From its launch on, the room treats it as a webinar. */
+  /** What its pages call it: a live stream stays one, though the room treats it as a webinar from its launch on. */
+  shownType: string
   isStream: boolean
   /** People without a role of their own only watch. */
   isWebinarLike: boolean
@@ -44,7 +45,13 @@ export interface StudioRole {
 
 type RoomFacts = Pick<
   MeetingStateValue,
-  'currentHostId' | 'cohostIds' | 'roleAssignments' | 'sessionType' | 'hostControls' | 'lockedParticipants'
+  | 'currentHostId'
+  | 'cohostIds'
+  | 'roleAssignments'
+  | 'sessionType'
+  | 'snapshot'
+  | 'hostControls'
+  | 'lockedParticipants'
 > & { rosterIncludesSelf: boolean }
 
 function roleIn(room: RoomFacts, entry: StudioEntry, sessionType: string): PermissionRole {
@@ -62,6 +69,7 @@ function roleIn(room: RoomFacts, entry: StudioEntry, sessionType: string): Permi
 /** Works out the role from what the room says and how the person entered. */
 export function readStudioRole(entry: StudioEntry, room: RoomFacts): StudioRole {
   const sessionType = room.sessionType || entry.sessionType
+  const shownType = room.snapshot?.isLaunchedStream ? 'livestream' : sessionType
   const role = roleIn(room, entry, sessionType)
   const canManage = isManagerRole(role)
   const canPresent = canPresentRole(role)
@@ -78,7 +86,8 @@ export function readStudioRole(entry: StudioEntry, room: RoomFacts): StudioRole 
     isRecorder: entry.recorder !== null,
     isVisitRoom: entry.isVisitRoom,
     sessionType,
-    isStream: (sessionType === 'webinar' ? entry.sessionType : sessionType) === 'livestream',
+    shownType,
+    isStream: shownType === 'livestream',
     isWebinarLike: isWebinarLikeSessionType(sessionType),
     offersWebinarStart: canManage && entry.sessionType === 'webinar' && entry.webinarId !== '',
     canPublish: role !== 'viewer',

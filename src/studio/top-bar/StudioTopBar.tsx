@@ -57,7 +57,7 @@ function UserChip() {
 export function StudioTopBar() {
   const t = useTranslation()
   const { room, entry } = useStudio()
-  const { sessionType, isStream } = useStudioRole()
+  const { shownType } = useStudioRole()
   const isDesk = useStudioLayoutKind() === 'desk'
   const { ref, isCrowded } = useCrowdedBar()
   const customButton =
@@ -68,7 +68,7 @@ export function StudioTopBar() {
       <div className="min-w-20 shrink-[20]">
         <SessionTitle />
         <p className="flex gap-1.5 text-xs whitespace-nowrap text-muted-foreground">
-          {t(sessionTypeCaption(isStream ? 'livestream' : sessionType))}
+          {t(sessionTypeCaption(shownType))}
           <span aria-hidden>·</span>
           <MeetingClock />
         </p>

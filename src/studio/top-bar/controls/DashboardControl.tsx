@@ -8,15 +8,16 @@ import { StudioControl } from '../../controls/StudioControl'
 import { leaveRoom } from '../../session/leaving/leaveRoom'
 import type { Studio } from '../../state/Studio'
 import { useStudio } from '../../state/useStudio'
+import { sessionTypeCaption } from '../topBarWords'
 
 /** A tab of the console, with the way back. A clinic's invite stands in the fragment, so no new tab could come back. */
-function dashboardAddress(sessionType: string, tab: string): string {
+function dashboardAddress(shownType: string, tab: string): string {
   const { pathname, search, hash } = window.location
   const canReturn = isMobileRuntime() || !new URLSearchParams(hash.slice(1)).has('visitInvite')
   const query = new URLSearchParams({
     ...(canReturn && {
       returnTo: pathname + search,
-      returnLabel: sessionType.trim().toLowerCase() || 'session',
+      returnLabel: sessionTypeCaption(shownType).toLowerCase(),
     }),
     ...(tab !== 'dashboard' && { tab }),
   })
@@ -36,7 +37,7 @@ async function leaveFor(studio: Studio, destination: string): Promise<void> {
 /** Opens the console beside the meeting; a phone has to leave the meeting for it. */
 function openDashboard(studio: Studio, tab = 'dashboard'): void {
   openLinkInNewTab({
-    url: dashboardAddress(studio.role.get().sessionType, tab),
+    url: dashboardAddress(studio.role.get().shownType, tab),
     isMobile: isMobileOrTabletBrowser(),
     isNative: isNativeApp(),
     onNavigateAway: (url) => void leaveFor(studio, url),

@@ -27,6 +27,7 @@ function readSession(snapshot: Snapshot, held: RoomSnapshot, isReplacing: boolea
     meetingStartedAt: snapshot.meetingStartedAt,
     sessionName: snapshot.sessionName,
     sessionType: snapshot.sessionType,
+    isLaunchedStream: snapshot.isLaunchedStream,
     webinarLaunchedAt: snapshot.webinarLaunchedAt,
     webinarEndedAt: snapshot.webinarEndedAt,
     lastWebinarEndedAt: snapshot.lastWebinarEndedAt,

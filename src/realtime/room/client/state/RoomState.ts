@@ -61,6 +61,7 @@ export type RoomSnapshot = Pick<
   | 'sessionId'
   | 'meetingStartedAt'
   | 'sessionName'
+  | 'isLaunchedStream'
   | 'webinarLaunchedAt'
   | 'webinarEndedAt'
   | 'lastWebinarEndedAt'
@@ -202,6 +203,7 @@ export const EMPTY_SNAPSHOT: RoomSnapshot = Object.freeze({
   meetingStartedAt: 0,
   sessionName: '',
   sessionType: null,
+  isLaunchedStream: false,
   webinarLaunchedAt: null,
   webinarEndedAt: null,
   lastWebinarEndedAt: null,

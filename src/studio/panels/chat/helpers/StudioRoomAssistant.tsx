@@ -11,7 +11,7 @@ import { writeToHost } from '../writeToHost'
 function readRoom(studio: Studio): RoomFacts {
   const { room, participantId: ownId } = studio.entry.get()
   const { snapshot, currentHostId, cohostIds, roleAssignments } = studio.room.get()
-  const { sessionType, isWebinarLike } = studio.role.get()
+  const { shownType, isWebinarLike } = studio.role.get()
   const roleOf = (id: string) => {
     if (id === currentHostId) return 'host'
     return cohostIds.includes(id)
@@ -19,7 +19,7 @@ function readRoom(studio: Studio): RoomFacts {
       : (roleAssignments[id] ?? (isWebinarLike ? 'viewer' : 'attendee'))
   }
   return {
-    details: { Title: snapshot?.sessionName || room.name, Room: room.name, 'Session type': sessionType },
+    details: { Title: snapshot?.sessionName || room.name, Room: room.name, 'Session type': shownType },
     messages: chatOf(studio).messages.get(),
     participants: Object.values(snapshot?.participants ?? {}).map(({ name, participantId }) => ({
       name,
