@@ -1,6 +1,7 @@
 import { type AnyRecord, cutText, listOf, numberOf, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
 import type { HostControls } from '@protocol/room/records'
 import { normalizeZoneName } from '@/lib/time/wallClock'
+import { heldStartOf } from '@/public/model/event-state/heldStart'
 import { nextRecurringOccurrence } from '@/public/model/event-state/nextRecurringOccurrence'
 import { toInstant } from '@/public/model/eventFields'
 import { isSetFlag } from '@/public/model/join/isOpenAccessWebinar'
@@ -165,6 +166,12 @@ export function nextStartOf(session: AnyRecord, now: number): number | null {
   const next = nextRecurringOccurrence({ ...series, ...times, started_at, ended_at }, now)
   if (!next) return startMs
   return next.exhausted ? null : Number(next.start)
+}
+
+/** The start that people read: of what was held at another time than planned, that one. */
+export function shownStartOf(session: AnyRecord, now: number): number | null {
+  const { startMs, series } = readSchedule(session)
+  return heldStartOf({ ...session, ...series, scheduled_start: startMs }, now) ?? nextStartOf(session, now)
 }
 
 /** Hosts are there a little before their guests. */

@@ -265,7 +265,11 @@ it('mails the replay once, when it is ready, with its last day', async () => {
   await expect.poll(() => replayMails('rita')).toBe(1)
   await passMinutes(6)
   expect([await replayMails('rita'), await replayMails('paul')]).toEqual([1, 0])
-  expect((await mailsOf('rita'))[0]?.text).toContain('until the end of Friday, May 1, 2099')
+  const mail = (await mailsOf('rita'))[0]?.text
+  expect(mail).toContain('until the end of Friday, May 1, 2099')
+  const { startedAt, timezone } = await asHost('GET', `/entities/scheduled-meeting/${id}`)
+  const heldOn = new Date(startedAt).toLocaleDateString('en-US', { dateStyle: 'full', timeZone: timezone })
+  expect(mail, 'it was planned for another day').toContain(heldOn)
 
   const before = await asHost('POST', '/functions/analytics.getWebinarStats', { webinarId: id })
   // Whoever missed a full event asks the host to be added, and wants to watch it.

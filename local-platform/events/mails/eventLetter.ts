@@ -6,7 +6,7 @@ import { isRecurrenceFrequency, type RecurrenceFrequency } from '@/lib/time/recu
 import { brandNameOf } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
 import { type EventRecord, firstText } from '../eventRecords'
-import { nextStartOf, readMailSettings, readSchedule, titleOf } from '../eventSettings'
+import { readMailSettings, readSchedule, shownStartOf, titleOf } from '../eventSettings'
 import { keepLastAnswer } from './keepLastAnswer'
 
 const START_WORDS: Intl.DateTimeFormatOptions = {
@@ -36,7 +36,7 @@ const REPEATS: Record<RecurrenceFrequency, string> = {
 export function eventLetter(platform: Platform, session: EventRecord, content: Letter): Message {
   const { fromName, replyTo } = readMailSettings(session)
   const brand = brandNameOf(platform, session.ownerId)
-  const startMs = nextStartOf(session, platform.clock.now())
+  const startMs = shownStartOf(session, platform.clock.now())
   const { zone, series } = readSchedule(session)
   const { recurringEvent, frequency } = series
   const repeats = recurringEvent && isRecurrenceFrequency(frequency) ? REPEATS[frequency] : ''

@@ -2,7 +2,7 @@ import { type AnyRecord, textOf } from '@protocol/fields'
 import { toSnakeCase } from '@protocol/recordKeys'
 import type { RegistrantBlock, WebinarBlock } from '@protocol/webhooks'
 import { type EventRecord, sessionsIn } from '../../events/eventRecords'
-import { nextStartOf, readSchedule, titleOf } from '../../events/eventSettings'
+import { readSchedule, shownStartOf, titleOf } from '../../events/eventSettings'
 import { personalLinkOf } from '../../events/registrations/personalLinks'
 import { hasSeat, registrationsIn, type StoredRegistration } from '../../events/registrations/registration'
 import type { PlatformEvent } from '../../ground/events'
@@ -11,7 +11,7 @@ import type { Platform } from '../../platform'
 /** A session as outside systems know it; of a series, the occurrence that comes next. */
 export function describeWebinar({ clock }: Platform, session: EventRecord): WebinarBlock {
   const { startMs, zone } = readSchedule(session)
-  const start = nextStartOf(session, clock.now()) ?? startMs
+  const start = shownStartOf(session, clock.now()) ?? startMs
   return {
     id: session.id,
     title: titleOf(session),

@@ -3,6 +3,7 @@ import { normalizeSessionTypeKey } from '@protocol/roles'
 import { text } from '@/lib/language/translate'
 import { parseUrl } from '@/lib/links/parseUrl'
 import { getPublicAppOrigin, toPublicAppUrl } from '@/lib/links/publicAppUrl'
+import { heldStartOf } from '@/public/model/event-state/heldStart'
 import { normalizeEventStatus } from '@/public/model/event-state/normalizeEventStatus'
 import { nextSeriesStart, sessionDurationMs } from './series/seriesRule'
 
@@ -71,9 +72,9 @@ export function parseSessionDate(value: unknown): Date | null {
 const firstDate = (session: SessionRecord, fields: string[]) =>
   parseSessionDate(fields.map((field) => session[field]).find(Boolean))
 
-/** When the session starts; of a series, its current or next meeting. */
+/** When the session starts, or has started; of a series, its current or next meeting. */
 export const scheduledSessionStart = (session: SessionRecord): Date | null =>
-  nextSeriesStart(session) ?? firstDate(session, START_FIELDS)
+  nextSeriesStart(session) ?? parseSessionDate(heldStartOf(session)) ?? firstDate(session, START_FIELDS)
 
 /** When the session is planned to end. */
 export function scheduledSessionEnd(session: SessionRecord): Date | null {

@@ -11,6 +11,7 @@ import { toInstant } from '../model/eventFields'
 import { isGone } from '../model/event-state/eventPageQuery'
 import { overlaySessionState, registrationTargetId } from '../model/event-state/eventPageRecord'
 import { isDraftEvent } from '../model/event-state/eventQuestions'
+import { heldStartOf } from '../model/event-state/heldStart'
 import { isOpenAccessWebinar } from '../model/join/isOpenAccessWebinar'
 import { webinarToEventPage } from '../model/landing/eventPage'
 import { type LandingEvent, readWebinarFacts } from '../model/landing/landingEvent'
@@ -47,7 +48,8 @@ function readSessionFields(page: AnyRecord, session: AnyRecord): AnyRecord {
   const isPageFull = numberOrNull(page.capacity_remaining) === 0 && no_seat_left !== true
   const seatsLeft = [session, page].flatMap((record) => numberOrNull(record.capacity_remaining) ?? [])
   // The page of a series was made for one of its meetings. Once that is past, it announces the next.
-  const isOutdated = session.recurringEvent === true && (toInstant(page.date_time_start) ?? 0) < Date.now()
+  const isOfPast = session.recurringEvent === true && (toInstant(page.date_time_start) ?? 0) < Date.now()
+  const isOutdated = isOfPast || heldStartOf(session) !== null
   return {
     ...(isOutdated && { date_time_start }),
     live_join_url,

@@ -6,6 +6,7 @@ import { Card } from '@/components/ui/Card'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
+import { readEventStart } from '@/public/model/event-state/readEventStart'
 import { clearReplayAccessEmail, readReplayAccessEmail } from '@/public/model/replay/replayAccess'
 import { MediaCore } from '@/recordings/player/MediaCore'
 import { VideoPlayer } from '@/recordings/player/VideoPlayer'
@@ -38,7 +39,7 @@ function ReplayPlayer({ webinar, webinarId, admission }: OfWebinar & { admission
     if (video) core.play()
   }, [video, core])
   const host = firstFilledText(webinar, 'host_name_display', 'host_name')
-  const day = formatEventDay(webinar.scheduled_start ?? webinar.scheduledStartTime)
+  const day = formatEventDay(readEventStart(webinar))
   const byline = [host && t('Hosted by {name}', { name: host }), day].filter(Boolean).join(' · ')
   return (
     <ReplayFrame className="max-w-5xl" label={t('Replay')}>

@@ -16,6 +16,7 @@ import { Card } from '@/components/ui/Card'
 import { useTranslation } from '@/lib/language/translate'
 import { formatInUiLocale } from '@/lib/time/datePatterns'
 import { isDraftEvent } from '@/public/model/event-state/eventQuestions'
+import { heldStartOf } from '@/public/model/event-state/heldStart'
 import { CampaignLinkOpenButton } from '../CampaignLinkCopyButton'
 import { type Campaign, campaignLayoutOf, campaignLinkOf, campaignTitleOf, seatsOf } from '../record/campaign'
 import { findPublishState, layoutNameOf, wordsOf } from '../record/catalogue'
@@ -68,7 +69,7 @@ export function CampaignCard({ campaign, session, brandKit, actions, onOpen }: C
         <p className="flex flex-wrap gap-x-5 gap-y-1 text-xs text-muted-foreground tabular-nums">
           <span className="flex items-center gap-1.5">
             <CalendarDays aria-hidden className="size-3.5" />
-            {formatInUiLocale(campaign.date_time_start, 'PPPp') || t('No date set')}
+            {formatInUiLocale(heldStartOf(session) ?? campaign.date_time_start, 'PPPp') || t('No date set')}
           </span>
           <span className="flex items-center gap-1.5">
             <Users aria-hidden className="size-3.5" />

@@ -12,6 +12,7 @@ import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
 import { isPastScheduledEnd } from '@/public/model/event-state/eventQuestions'
 import { findLinkedSession, mergeEventPageWithSession } from '@/public/model/event-state/eventPageRecord'
+import { heldStartOf } from '@/public/model/event-state/heldStart'
 import { toInstant } from '@/public/model/eventFields'
 import { firstId } from '../attendees/attendee'
 
@@ -76,7 +77,7 @@ function eventEntry(page: Fields, sessions: readonly SessionRecord[], now: numbe
     source: 'event',
     id,
     title: textField(raw, 'name', 'title') || translate('Untitled Event'),
-    startTime: toInstant(raw.date_time_start),
+    startTime: heldStartOf(session) ?? toInstant(raw.date_time_start),
     landingStatus: eventLandingStatus(raw),
     liveStatus: liveStatusOf(raw, session, now),
     registrationUrl: id && toPublicAppUrl(createPageUrl(`EventLanding?id=${id}`)),
@@ -90,7 +91,7 @@ const webinarEntry = (raw: SessionRecord, now: number): EventListEntry => ({
   source: 'webinar',
   id: getScheduledSessionId(raw),
   title: textField(raw, 'title', 'internal_name', 'roomName') || translate('Untitled Webinar'),
-  startTime: toInstant(firstField(raw, 'scheduledStartTime', 'scheduled_start')),
+  startTime: heldStartOf(raw) ?? toInstant(firstField(raw, 'scheduledStartTime', 'scheduled_start')),
   landingStatus: raw.presenterOnly ? null : webinarLandingStatus(raw),
   liveStatus: liveStatusOf(raw, raw, now),
   registrationUrl: scheduledSessionRegistrationUrl(raw),

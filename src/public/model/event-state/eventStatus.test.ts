@@ -3,6 +3,7 @@ import { computeEventPageState } from './computeEventPageState'
 import { isDraftEvent, isPastScheduledEnd, wasNeverStarted } from './eventQuestions'
 import { nextRecurringOccurrence } from './nextRecurringOccurrence'
 import { normalizeEventStatus } from './normalizeEventStatus'
+import { readEventStart } from './readEventStart'
 
 const NOW = Date.parse('2025-06-11T12:00Z')
 const at = (hours: number) => new Date(NOW + hours * 3_600_000).toISOString()
@@ -27,6 +28,15 @@ it.each([
 it('takes only what was stored as a draft for one, and a record without a status, too', () => {
   const statuses = ['draft', '', undefined, 'Draft', 'published']
   expect(statuses.map((status) => isDraftEvent({ status }))).toEqual([true, true, true, false, false])
+})
+
+it.each([
+  ['a day early, and is over', { started_at: at(-2), ended_at: at(-1) }, at(-2)],
+  ['a day early, and runs', { started_at: at(-2), status: 'live' }, at(22)],
+  ['at its time', { scheduled_start: at(-2), started_at: at(-2.1), ended_at: at(-1) }, at(-2)],
+  ['never, but was marked as over', { status: 'completed' }, at(22)],
+])('names the day of an event that was held %s', (_, event, day) => {
+  expect(readEventStart({ scheduled_start: at(22), ...event })).toBe(day)
 })
 
 describe('a weekly series on Wednesdays', () => {
