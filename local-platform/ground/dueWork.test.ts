@@ -148,3 +148,19 @@ it('tries again also when a full disk has kept it from noting the failure', asyn
   clock.moveTo(61_000)
   await vi.waitFor(() => expect(letters()).toBe(1))
 })
+
+it('tries again when the disk is full right after the fact was stored', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const { clock, due, pay, write, letters } = open()
+  due.handle(RECEIPT, write)
+  let writes = 0
+  const makeRoom = watchWrites(() => {
+    writes += 1
+    if (writes > 1) throw new Error('database or disk is full')
+  })
+  pay()
+  makeRoom()
+  expect(letters()).toBe(0)
+  clock.moveTo(61_000)
+  await vi.waitFor(() => expect(letters()).toBe(1))
+})

@@ -122,6 +122,8 @@ export class DueWork {
         work.done = worker.run(task.subject as never, task.failures + 1)
         if (!(work.done instanceof Promise)) this.#tasks.remove(id)
       })
+      // A full disk may refuse the transaction around it, which also notes that it is done.
+      this.#records.ifTakenBack(() => this.#clock.after(MINUTE_MS, () => this.#run(id)))
     } catch (error) {
       work.done = Promise.reject(error)
     }
