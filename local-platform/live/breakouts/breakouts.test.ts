@@ -290,3 +290,14 @@ it('tells nobody of calls for help that change nothing, and of no flood of them'
   }
   expect(await hana.all('breakout:session-updated')).toHaveLength(80)
 })
+
+it('takes nothing for the main stage from whoever sits in a breakout room', async () => {
+  const [hana, gus] = [await test.host().enter(), await test.page('Gus').enter()]
+  await hana.ask('breakout:add-rooms', {
+    rooms: [{ name: 'Red', participants: [{ odId: String(gus.uid) }] }],
+  })
+  await hana.ask('breakout:open-rooms')
+  expect(await gus.ask('meeting-state:screen-share-start')).toMatchObject({ reason: 'stage_closed' })
+  await hana.ask('breakout:close-rooms')
+  expect(await gus.ask('meeting-state:screen-share-start')).toMatchObject({ allowed: true })
+})

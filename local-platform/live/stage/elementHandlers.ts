@@ -27,7 +27,6 @@ import { noteEngagement } from '../people/noteEngagement'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { runsRoom, seesAddresses } from '../rooms/roles'
 import type { Stage } from '../rooms/roomState'
-import { isMainStageOpenTo } from '../breakouts/breakoutPlaces'
 import { elementsFor, rightsOf } from '../rooms/snapshot'
 import { Denied, notAllowed, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, needSize, type Seat } from '../socket/seat'
@@ -235,7 +234,6 @@ export const elementHandlers: Handlers = {
 
   'meeting-state:stage-sync': (payload, seat) => {
     const { scope, stage } = needStage(seat, payload)
-    if (scope === '' && !isMainStageOpenTo(seat.state, seat.place)) throw notThere()
     const { elements, revision, ...surface } = stage
     const viewer = rightsOf(seat.state, seat.place)
     return { ok: true, scope, elements: elementsFor(elements, viewer), stageRevision: revision, surface }

@@ -1,15 +1,15 @@
-import { isBreakoutOpenTo } from '../breakouts/breakoutPlaces'
+import { isBreakoutOpenTo, isMainStageOpenTo } from '../breakouts/breakoutPlaces'
 import { type Stage, stageOf } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
 import { shortText, type Seat } from '../socket/seat'
 
-/** The stage that a payload names: the main one, or that of a breakout room, for the people in it and for hosts. */
+/** The stage that a payload names, the main one or that of a breakout room, for the people who are there and for hosts. */
 export function needStage(
   { state, place }: Seat,
   payload: { stageScope?: unknown },
 ): { scope: string; stage: Stage } {
   const scope = shortText(payload.stageScope, 128)
-  if (scope !== '' && !isBreakoutOpenTo(state, place, scope))
-    throw new Denied('stage_closed', 'This room has closed.')
+  const isOpen = scope === '' ? isMainStageOpenTo(state, place) : isBreakoutOpenTo(state, place, scope)
+  if (!isOpen) throw new Denied('stage_closed', 'This room has closed.')
   return { scope, stage: stageOf(state, scope) }
 }
