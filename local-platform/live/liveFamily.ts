@@ -52,7 +52,7 @@ import type { Handlers } from './socket/seat'
 import { holdOutgoing } from '../ground/sockets/holdOutgoing'
 import { tellWatching } from './audience/tellWatching'
 import { viewerRoutes } from './audience/viewerRoutes'
-import { answerViewers } from './audience/viewerSocket'
+import { answerViewers, followThoseSentAway } from './audience/viewerSocket'
 
 const HANDLERS: Handlers = {
   ...presenceHandlers,
@@ -114,6 +114,7 @@ export const liveFamily: Family = {
     live.rooms.followChanges(withdrawFromThoseOfStandIns)
     setMediaRules(live)
     tellWatching(live)
+    followThoseSentAway(live)
     installRoomSwitches(live)
     endWithSignIn(live)
     followGoodbyes(live)

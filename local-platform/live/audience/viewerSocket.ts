@@ -2,6 +2,7 @@ import { type AnyRecord, recordOf } from '@protocol/fields'
 import type { RoomRequestName } from '@protocol/room/events'
 import type { ViewerJoinAck } from '@protocol/room/viewers'
 import type { Socket } from 'socket.io'
+import { isSentAway } from '../breakouts/breakoutPlaces'
 import { readableMessages, shownOnStage } from '../chat/readableMessages'
 import { readGrant } from '../doors/admissionGrants'
 import { standingIn } from '../doors/identifyAsker'
@@ -108,6 +109,11 @@ function join(live: Live, socket: Socket, payload: AnyRecord, answer: (ack: View
   const standing = standingIn(live, found, callerOfToken(live.platform, payload.authToken))
   const joining = { room, state, payload, standing }
   const seat = findSeat(live, joining)
+  if (!standing && isSentAway(room, state.personKeys[seat.id])) {
+    goAway(room, seat)
+    // The page asks again, and is in once its person is back.
+    throw new Denied('admission_unavailable')
+  }
   if (room.joinsTooOften(seat.place.personKey)) throw new Denied('admission_unavailable')
 
   if (watchers.get(socket)?.seat !== seat) stopWatching(socket)
@@ -121,6 +127,16 @@ function join(live: Live, socket: Socket, payload: AnyRecord, answer: (ack: View
   answer(describeRoom(joining, seat))
   const messages = readableMessages(room, seat.id)
   socket.emit('meeting-state:chat-history-sync', { meetingId: room.key, messages })
+}
+
+/** Nobody reads on a second page what is shown in the main room while they sit in a breakout room. */
+export function followThoseSentAway(live: Live) {
+  live.rooms.followChanges((room) => {
+    for (const { id, place } of room.audience.seats.values())
+      if (place.socket && !place.standing && isSentAway(room, room.state?.personKeys[id]))
+        // Not a farewell: the page comes back by itself.
+        place.socket.conn.close()
+  })
 }
 
 function stopWatching(socket: Socket) {

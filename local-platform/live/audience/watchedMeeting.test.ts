@@ -48,3 +48,26 @@ it('ends with the talk of whoever watches on after they have left it, and not fo
   })
   expect(body.viewers).toMatchObject([{ name: 'Vera' }])
 })
+
+it('shows nothing of the main room to whoever sits in a breakout room, until they are back', async () => {
+  const hana = await test.host().enter()
+  const show = (id: string) =>
+    hana.ask('meeting-state:element-add', { element: { id, type: 'poll', data: {} } })
+  const ada = await test.page('Ada').enter()
+  const own = { viewerSessionId: ada.participantId, name: 'Ada', admissionGrant: ada.grant }
+  const openViewer = async () => {
+    const page = await test.page('Ada').connect()
+    return { page, seat: await page.ask('meeting-state:viewer-join', own) }
+  }
+  const { page, seat } = await openViewer()
+  expect(seat).toMatchObject({ ok: true })
+  const participants = [{ odId: String(ada.uid) }]
+  await hana.ask('breakout:add-rooms', { rooms: [{ name: 'Red', participants }] })
+  await hana.ask('breakout:open-rooms')
+  await expect.poll(() => page.socket.connected).toBe(false)
+  await show('meanwhile')
+  expect((await openViewer()).seat).toEqual({ ok: false, reason: 'admission_unavailable' })
+  expect(JSON.stringify(page.everHeard)).not.toContain('meanwhile')
+  await hana.ask('breakout:close-rooms')
+  expect((await openViewer()).seat).toMatchObject({ ok: true, viewerState: { polls: [{ id: 'meanwhile' }] } })
+})
