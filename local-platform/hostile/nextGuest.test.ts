@@ -300,6 +300,34 @@ it('asks whoever met the next guest at the door, and wakes up in their talk', as
   expect((await ann.snapshot()).status, 'once a host lets them in').toBe(200)
 })
 
+it('does so, too, while somebody stays from one guest to the next', async () => {
+  const hana = await test.host().enter()
+  await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
+  const poll = { id: 'poll', type: 'poll', data: { question: 'Who moves out?', options: ['Ann', 'Ben'] } }
+  await hana.ask('meeting-state:element-add', { element: poll })
+  const interpreter = await letIn(hana, 'Ivo')
+  const ann = await letIn(hana, 'Ann')
+  await test.moveClock(25 * 60_000)
+  await ann.ask('meeting-state:poll-vote', { elementId: 'poll', optionIndices: [0] })
+  const bea = await letIn(hana, 'Bea')
+  await ann.closeTab()
+  await test.moveClock(27 * 60_000)
+  expect((await ann.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
+  await bea.ask('meeting-state:leave', { leftOnPurpose: true })
+  expect((await ann.askDoor()).status, 'once they are gone').toBe(200)
+
+  // Whom the host has made co-host is of no guest's talk.
+  const { participantId } = interpreter
+  await hana.ask('meeting-state:cohost-set', { participantId, isCohost: true })
+  await ann.enter()
+  await test.moveClock(45 * 60_000)
+  const cem = await letIn(hana, 'Cem')
+  await ann.ask('meeting-state:leave', { leftOnPurpose: true })
+  await cem.next('meeting-state:participant-left')
+  const { options } = (await cem.snapshot()).body.snapshot.activeElements[0].data
+  expect(options.map((one: { votes?: number }) => one.votes ?? 0)).toEqual([0, 0])
+})
+
 it('begins the talk of those who have only met the one before at the door', async () => {
   const hana = await plan(await test.platform.signIn(), 'meeting', { title: 'Divorce', duration_minutes: 30 })
   await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })

@@ -2,6 +2,7 @@ import { textOf } from '@protocol/fields'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Place } from '../rooms/place'
+import { runsRoom } from '../rooms/roles'
 import { forgetUnusedAdmissions } from '../waiting-room/keptGuests'
 import { isOnAir } from '../session/kinds'
 import { tellSession } from '../session/tellSession'
@@ -41,7 +42,10 @@ function review(live: Live, room: LiveRoom, goneId: string, isLost: boolean) {
   )
     return
   const now = live.platform.clock.now()
-  const staying = [...places.values()].filter((place) => !place.standing && isExpected(place, now))
+  const guests = [...places.values()].filter((place) => !place.standing && isExpected(place, now))
+  // Whom the host has made co-host may be the next guest, or help from one guest to the next.
+  const attendees = guests.filter((place) => !runsRoom(state, place))
+  const staying = attendees.length > 0 ? attendees : guests
   // Whoever is called the same has gone on at their phone.
   if (staying.some(({ person }) => person.name && names.includes(person.name))) return
   const togetherMs = goodbyeTo(room, stays, staying)

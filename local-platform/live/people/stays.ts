@@ -2,7 +2,7 @@ import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Place } from '../rooms/place'
 import type { RoomState } from '../rooms/roomState'
-import { isHostSince, isOneGuest, nextMoment } from './talks'
+import { isHostSince, isOneGuest, nameOnArrival, nextMoment } from './talks'
 
 /**
  * Guests read what is written while they are in the room. Hosts may see one client after the other, or have the next one
@@ -85,7 +85,7 @@ export function noteArrival(
     Object.entries(attendance).filter(([id, { names }]) =>
       isOneGuest({ personKeys: personKeys[id] ?? [], names }, personKeys[person] ?? [], called),
     )
-  const own = listOf(participantId, name).filter(([id]) => mayBe(id))
+  const own = listOf(participantId, nameOnArrival(state, participantId, name)).filter(([id]) => mayBe(id))
   const ownIds = own.map(([id]) => id)
   const ofPatient = calledFor ? listOf(calledFor.id, calledFor.name) : []
   // In sessions of earlier versions nobody has noted when they came.

@@ -311,6 +311,20 @@ it('knows whoever comes back, by another name or signed in', async () => {
   expect(await readsIn(hana)).toHaveLength(comesBack.length)
 })
 
+it('takes nobody for the other one at the same computer because they call themselves so once they are in', async () => {
+  const hana = await test.host().enter()
+  const ann = await visit('Ann')
+  await say(ann, 'I want a divorce')
+  const message = { id: 'For Ann', message: 'For Ann', recipientId: ann.participantId }
+  await hana.ask('meeting-state:chat-message', { message })
+  await leave(ann)
+  const bob = await visit('Bob')
+  await bob.ask('meeting-state:participant-rename', { participantId: bob.participantId, name: 'Ann' })
+  await bob.closeTab()
+  await bob.enter()
+  expect(await readsIn(bob)).toEqual([])
+})
+
 it('leaves a team what Oxa keeps of its meeting, while guests look in one after the other', async () => {
   const { platform, host, page } = test
   const hana = await host().enter()

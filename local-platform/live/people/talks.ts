@@ -138,6 +138,15 @@ export const isHostSince = ({ eventSince = 0 }: RoomState, place: Place, time: n
   place.standing !== null && (!place.isOfEventOnly || time >= eventSince)
 
 /**
+ * How somebody was called when they first came. Two may share a browser, and whoever calls themselves by the other's name
+ * once they are in is still the one whom the hosts have let in.
+ */
+export function nameOnArrival({ attendance }: RoomState, participantId: string, name: string): string {
+  const { names = [] } = attendance?.[participantId] ?? {}
+  return (isNameOfOne(names, name) && names[0]) || name
+}
+
+/**
  * Whether somebody was in a talk. Who runs the room by their account was in all of them, an event's co-host in those since it
  * came, and a guest whom the host has made co-host in those since they came.
  */
@@ -147,7 +156,8 @@ export function isInTalk(room: LiveRoom, participantId: string, talk: Talk): boo
   if (!state || isForAllWhoCome(talk) || (place && isHostSince(state, place, talk.since))) return true
   const since = Math.max(talk.since, state.meetingStartedAt)
   if (place && runsRoom(state, place) && since >= (place.cameAt ?? 0)) return true
-  return isOneGuest(talk, state.personKeys[participantId] ?? [], place?.person.name ?? '')
+  const name = nameOnArrival(state, participantId, place?.person.name ?? '')
+  return isOneGuest(talk, state.personKeys[participantId] ?? [], name)
 }
 
 /** When the talk began that went on at an earlier time, if another has begun since; else null. */
