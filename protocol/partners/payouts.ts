@@ -39,8 +39,10 @@ export interface PayoutRequest {
   approvedAt?: string | null
   /** A refund has changed what it counted on: it will be returned, not paid. */
   reviewHold?: 'commission_refunded'
-  /** The day on which it was to be paid at first, when nobody approved it by then. */
+  /** The last day on which it was to be paid and was not. */
   missedPayDate?: string
+  /** Where it goes, whatever the payout settings say since. */
+  destination?: string
   processedAt?: string
   completedAt?: string
   rejectionReason?: string

@@ -251,6 +251,15 @@ describe('a payout', () => {
     expect((await save({ method: 'paypal', paypalEmail: 'petra@example.com' })).pendingPayout).toBeUndefined()
   })
 
+  it('says after a change of the wallet where Studio Rewards under way go', async () => {
+    const orla = await as('orla')
+    const { destination } = (await orla.request('studio')).body.data
+    await orla.send('PUT', '/affiliate/payout-settings', { method: 'rally', wallet: WALLET })
+    expect((await orla.payouts('studio')).pending.destination).toBe(destination)
+    const [mail] = await readMessages(live.platform, 'orla@example.com')
+    expect(mail?.text).toContain(`still goes to ${destination}`)
+  })
+
   it('names the run of a waiting method anew when nobody approved the request in time', async () => {
     const petra = await as('petra')
     const { run } = (await petra.request('referral')).body.data

@@ -33,6 +33,7 @@ export interface Payout {
   status: PayoutStatus
   requestedAt: string
   run?: PayoutRun
+  missedPayDate?: string
   approvedAt?: string
   /** When it was handed to the payment service. */
   submittedAt?: string
@@ -96,16 +97,18 @@ function tellPayee(books: Books, payout: StoredPayout, news: string = payout.sta
   notify(books, ownerId, { type, title, message, actionUrl: '/Dashboard?tab=referrals-rewards' })
 }
 
-/** The day on which a request was to be paid when it was made; absent while that day still holds. */
-export function missedPayDateOf({ program, requestedAt, run }: Payout): string | undefined {
+/** The last day on which a request was to be paid and was not. Earlier versions have only kept the next one. */
+export function missedPayDateOf({ program, requestedAt, run, missedPayDate }: Payout): string | undefined {
+  if (missedPayDate) return missedPayDate
   const { payDate } = runFor(program, Date.parse(requestedAt))
   return run && run.payDate > payDate ? payDate : undefined
 }
 
 /** Nobody approved it in time, or its payee's account is closed: it waits for the next run, and payee and staff hear of it. */
 export function missRun(books: Books, { id, program, run: missed }: StoredPayout) {
-  const payout = books.records.of(PAYOUTS).update(id, { run: runFor(program, books.clock.now()) })
-  const { ownerId, valueCents, requestedAt, reviewHold, approvedAt, run } = payout
+  const run = runFor(program, books.clock.now())
+  const payout = books.records.of(PAYOUTS).update(id, { run, missedPayDate: missed?.payDate })
+  const { ownerId, valueCents, requestedAt, reviewHold, approvedAt } = payout
   const what = `The payout of ${formatInEnglish(valueCents, 'USD')} requested on ${requestedAt.slice(0, 10)}`
   const details = { payoutId: id, valueCents }
   if (reviewHold) {
@@ -113,7 +116,7 @@ export function missRun(books: Books, { id, program, run: missed }: StoredPayout
     alertAbout(books, ownerId, 'payout_late', `${what} ${reason}`, details)
     return
   }
-  const days = `moved from ${missed?.payDate} to ${run?.payDate}.`
+  const days = `moved from ${missed?.payDate} to ${run.payDate}.`
   const why = approvedAt ? 'goes to an account that is paused or disabled' : 'was not approved in time'
   alertAbout(books, ownerId, 'payout_late', `${what} ${why} and ${days}`, details)
   tellPayee(books, payout, 'moved')
@@ -232,7 +235,7 @@ export const failPayout = (books: Books, id: string) => close(books, id, { statu
 
 /** A request as its owner sees it. */
 export function showPayout(payout: StoredPayout): PayoutRequest {
-  const { id, program, amount, feeCents, method, status, requestedAt, run } = payout
+  const { id, program, amount, feeCents, method, destination, status, requestedAt, run } = payout
   const { approvedAt, processedAt, completedAt, reviewHold, rejectionReason } = payout
   const common = {
     _id: id,
@@ -244,6 +247,7 @@ export function showPayout(payout: StoredPayout): PayoutRequest {
     completedAt,
     reviewHold,
     missedPayDate: missedPayDateOf(payout),
+    destination,
     rejectionReason,
   }
   return program === 'referral'

@@ -54,14 +54,18 @@ function saveSettings(platform: Platform, userId: string, body: Fields) {
     method === affiliate.method &&
     (method === 'paypal' ? paypalEmail === affiliate.paypalEmail : wallet === affiliate.referralWallet)
   const open = isSame ? null : openPayoutOf(platform, userId, 'referral')
+  const ofRewards = openPayoutOf(platform, userId, 'studio')
+  const underWay = [open, ofRewards && ofRewards.destination !== wallet ? ofRewards : null]
   // An open session is enough to change it, so the owner hears of it.
   if (!isSame || wallet !== (affiliate.wallet ?? ''))
     sendSecurityNotice(platform, platform.records.of(USERS).need(userId), {
       subject: 'Your payout details have changed',
       lines: [
         `Payouts are to go to ${[paypalEmail, wallet].filter(Boolean).join(' and ')}.`,
-        open ? `The payout that is under way still goes to ${open.destination}.` : '',
-      ].filter(Boolean),
+        ...underWay.flatMap((payout) =>
+          payout ? `The payout that is under way still goes to ${payout.destination}.` : [],
+        ),
+      ],
     })
   return platform.records.of(AFFILIATES).update(affiliate.id, {
     wallet,

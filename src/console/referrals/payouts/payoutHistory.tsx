@@ -1,4 +1,4 @@
-import type { PayoutRequest } from '@protocol/partners/payouts'
+import { isRallyWallet, type PayoutRequest } from '@protocol/partners/payouts'
 import type { UseQueryResult } from '@tanstack/react-query'
 import { Clock } from 'lucide-react'
 import {
@@ -13,7 +13,7 @@ import { Facts, ReferralsSectionCard } from '@/components/money/ReferralsCards'
 import { type Column, ScrollingTable } from '@/components/money/ScrollingTable'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
 import { NoRows, StateChip, SwipeNote } from '../controls'
-import { payoutStatusLabel } from '../programme'
+import { payoutStatusLabel, shortenWalletAddress } from '../programme'
 import type { PayoutHistoryPage } from '../referralsApi'
 import { runFacts } from './PayoutRequestConfirmDialog'
 
@@ -44,7 +44,7 @@ function describeDelay(t: Translate, { reviewHold, missedPayDate, approvedAt }: 
 /** The open request, in place of the button that makes one. */
 export function PayoutRequestSummary({ request, isStudio }: { request: PayoutRequest; isStudio: boolean }) {
   const t = useTranslation()
-  const { status, run, reviewHold } = request
+  const { status, run, reviewHold, destination } = request
   const delay = describeDelay(t, request)
   const isUnconfirmed = status === 'reconciliation_required'
   return (
@@ -59,6 +59,10 @@ export function PayoutRequestSummary({ request, isStudio }: { request: PayoutReq
       <Facts
         of={[
           [t('Requested'), requestedOn(request)],
+          destination !== undefined && [
+            t('Paid to'),
+            isRallyWallet(destination) ? shortenWalletAddress(destination) : destination,
+          ],
           ...(run && !reviewHold && !isUnconfirmed ? runFacts(t, run) : []),
         ]}
       />
@@ -82,10 +86,14 @@ const historyColumns = (t: Translate, isStudio: boolean): Column<PayoutRequest>[
     heading: text('Amount'),
     cell: (row) =>
       isStudio ? t('{amount} Digital Rewards', { amount: unitsOf(row) }) : formatCentsAsUsd(row.amountCents),
-    note: ({ payoutMethod, amountCents = 0, feeCents }) =>
-      payoutMethod === 'paypal' &&
-      typeof feeCents === 'number' &&
-      t('{amount} after the PayPal fee', { amount: formatCentsAsUsd(amountCents - feeCents) }),
+    note: (row) => {
+      const { payoutMethod, amountCents = 0, feeCents } = row
+      // The fee is taken from what is paid.
+      const hasFee = payoutMethod === 'paypal' && typeof feeCents === 'number' && payDateOf(row)
+      return (
+        hasFee && t('{amount} after the PayPal fee', { amount: formatCentsAsUsd(amountCents - feeCents) })
+      )
+    },
   },
   { heading: text('Method'), cell: (row) => t(methodLabel(row, isStudio)) },
   { heading: text('Payout date'), cell: (row) => formatUtcShortDate(payDateOf(row)) },
