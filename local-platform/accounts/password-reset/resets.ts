@@ -140,6 +140,9 @@ function offerLetter(platform: Platform, offer: Stored<ClientMember>, code: stri
   const client = agency?.name ?? platform.records.of(USERS).need(clientId).name
   const site = agency && liveSiteOf(platform, agency)
   const fromName = brandNameOf(platform, clientId)
+  const seen = agency
+    ? 'when you sign in, a list of your recordings and what you write to support'
+    : 'when you sign in'
   return letter({
     to: offer.email,
     fromName,
@@ -147,7 +150,7 @@ function offerLetter(platform: Platform, offer: Stored<ClientMember>, code: stri
     lines: [
       `${client} has added you as a member, so that you can hold meetings in a room of your own.`,
       `Set a password, and the account is yours. Your code is ${code}.`,
-      `${client} looks after it: they see when you sign in, and can sign you out or suspend the account.`,
+      `${client} looks after it: they see ${seen}, and can sign you out or suspend the account.`,
     ],
     links: [
       { label: 'Set your password', address },
