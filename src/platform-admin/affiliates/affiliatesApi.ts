@@ -12,6 +12,9 @@ export const AFFILIATE_KEYS = {
   alertBadge: ['adminAlertBadge'],
 } as const
 
+/** It is only read when somebody asks for it, so a change takes its figures away. */
+export const PAYMENTS_PREVIEW_KEY = 'studio-referrals-historical-preview'
+
 const list = <Row>(path: string, params: Params, signal?: AbortSignal) =>
   requestJson<{ data?: Row[]; total?: number }>(ROOT + path + listQueryOf(params), { signal })
 

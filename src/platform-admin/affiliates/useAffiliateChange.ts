@@ -1,7 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { type ActionOptions, useAction } from '@/components/actions/useAction'
 import { RequestError } from '@/lib/api/requestJson'
-import { AFFILIATE_KEYS } from './affiliatesApi'
+import { AFFILIATE_KEYS, PAYMENTS_PREVIEW_KEY } from './affiliatesApi'
 
 /** The answer was lost, so it may have been done; or somebody else was quicker. */
 const isScreenOutdated = (failure: unknown) =>
@@ -17,7 +17,10 @@ export function useAffiliateChange<Args extends unknown[], Result>(
 ) {
   const cache = useQueryClient()
   const readAgain = () =>
-    Promise.all(Object.values(AFFILIATE_KEYS).map((queryKey) => cache.invalidateQueries({ queryKey })))
+    Promise.all([
+      ...Object.values(AFFILIATE_KEYS).map((queryKey) => cache.invalidateQueries({ queryKey })),
+      cache.resetQueries({ queryKey: [PAYMENTS_PREVIEW_KEY] }),
+    ])
 
   async function work(...args: Args) {
     try {

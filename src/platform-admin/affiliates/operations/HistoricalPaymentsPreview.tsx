@@ -18,7 +18,7 @@ import { text, useTranslation } from '@/lib/language/translate'
 import { getTokenUserId } from '@/lib/session/tokenStore'
 import { dateFormatOf } from '@/lib/time/dateFormatOf'
 import { formatAdminNumber } from '../../kit/formats'
-import { affiliatesApi } from '../affiliatesApi'
+import { affiliatesApi, PAYMENTS_PREVIEW_KEY } from '../affiliatesApi'
 
 type Scenario = PreviewFigures & { label: string }
 
@@ -94,7 +94,7 @@ export function HistoricalPaymentsPreview() {
   const [typed, setTyped] = useState(() => Array.from({ length: MOST_COMPARISONS }, () => ''))
   const dates = [...new Set(typed.filter(Boolean))].toSorted()
   const query = useQuery({
-    queryKey: ['studio-referrals-historical-preview', getTokenUserId(), dates.join(',')],
+    queryKey: [PAYMENTS_PREVIEW_KEY, getTokenUserId(), dates.join(',')],
     queryFn: () => affiliatesApi.previewHistoricalReferralPayments(dates),
     enabled: false,
   })
