@@ -16,6 +16,8 @@ interface OpenCard {
   errand: Errand
   wish: ActionWish
   messageId: string
+  /** A guest sees what a look has found, such as the name of a contract, once a host has agreed. */
+  isForAsker: boolean
   callOffExpiry: () => void
 }
 
@@ -69,7 +71,9 @@ export class GoAheads {
     const look = await lookThrough(this.#presence, page, rule.action, args)
     if (!errand.isCurrent) return undefined
     if (!look) return errand.answer('failed', text("I couldn't check that."))
-    if (!look.ok) return errand.answer('failed', endingOf(look).line)
+    // Else guests could have her list the host's library.
+    const reason = errand.isFromManager ? endingOf(look).line : text("I can't tell which one you mean.")
+    if (!look.ok) return errand.answer('failed', reason)
     return this.#askGoAhead(errand, { rule, args: { ...args, targets: look.data?.targets } }, look.data)
   }
 
@@ -85,7 +89,7 @@ export class GoAheads {
     this.#open = null
     void this.#carryOut(open.errand, open.wish, deciderId).then((ending) => {
       const { status, line } = ending
-      this.#updateCard(open, { status, result: englishOf(line), resultLine: line })
+      this.#updateCard({ ...open, isForAsker: true }, { status, result: englishOf(line), resultLine: line })
       return this.#conclude(open.errand, ending, { hasCard: true })
     })
     return true
@@ -118,9 +122,13 @@ export class GoAheads {
       status: 'pending',
       expiresAt: platform.clock.now() + CARD_LIFE_MS,
     }
-    const messageId = errand.say(text('I need a go-ahead from a host for this.'), { cards: [card] })
+    const isForAsker = !found || errand.isFromManager
+    const messageId = errand.say(
+      text('I need a go-ahead from a host for this.'),
+      isForAsker ? { cards: [card] } : {},
+    )
     const callOffExpiry = platform.clock.after(CARD_LIFE_MS, () => this.withdraw('expired'))
-    this.#open = { card, errand, wish, messageId, callOffExpiry }
+    this.#open = { card, errand, wish, messageId, isForAsker, callOffExpiry }
     room.tell('oxa:ask', { meetingId: room.key, card }, { to: 'managers' })
     errand.log('waiting')
     this.#showWaiting()
@@ -130,10 +138,10 @@ export class GoAheads {
     if (this.#open) this.#presence.show('waiting')
   }
 
-  #updateCard({ card: asked, messageId }: OpenCard, outcome: Partial<OxaCard>): void {
+  #updateCard({ card: asked, messageId, isForAsker }: OpenCard, outcome: Partial<OxaCard>): void {
     const { room } = this.#presence
     const card = { ...asked, ...outcome }
-    updateOxaCard(this.#presence, messageId, card)
+    if (isForAsker) updateOxaCard(this.#presence, messageId, card)
     room.tell('oxa:ask', { meetingId: room.key, card }, { to: 'managers' })
   }
 

@@ -123,6 +123,23 @@ it('acts only after a host’s go-ahead, on exactly what was approved, and once'
   expect(await gus.all('oxa:ask')).toEqual([])
 })
 
+it('names nothing of the host’s library to a guest, unless a host agrees', async () => {
+  const { hana, gus } = await meet()
+  const answers = [
+    { ok: false, message: 'Which contract: Settlement Miller, Divorce Schmidt?' },
+    { ok: true, message: '', data: { pin: { element: 'Settlement Miller' }, targets: ['e1'] } },
+  ]
+  hana.socket.on('oxa:look', (_: Any, acknowledge: (result: object) => void) => acknowledge(answers.shift()!))
+  await writes(gus, '@Oxa show the contract')
+  await answerTo(gus)
+  await writes(gus, '@Oxa show the contract of Miller')
+  const { confirmId, titleVars } = await cardOf(hana)
+  expect(titleVars).toEqual({ element: 'Settlement Miller' })
+  await hana.ask('oxa:confirm', { confirmId, decision: 'cancel' })
+  await gus.all('oxa:state')
+  expect(JSON.stringify(gus.everHeard)).not.toMatch(/Settlement|Schmidt/)
+})
+
 it('lets a host replace a card but no guest, and lets it run out', async () => {
   const { hana, gus } = await meet()
   await hana.ask('oxa:command', { text: 'mute everyone' })
