@@ -374,3 +374,17 @@ it('takes the running room from a thief once the password is changed, whatever g
     reason: 'place_expired',
   })
 })
+
+it('gives the room back to its owner when a thief has made a guest its host', async () => {
+  const { signIn, call } = test.platform
+  const [token, stolen] = [await signIn(), await signIn()]
+  const thief = await test.page('Thief', { token: stolen }).enter()
+  const mallory = await test.page('Mallory').enter()
+  await thief.ask('meeting-state:host-transfer', { newHostParticipantId: mallory.participantId })
+  const body = { oldPassword: 'correct horse battery', newPassword: 'another horse battery 9' }
+  const changed = await call('POST', '/api/auth/change-password', { token, body })
+  const hana = await test.page('Hana', { token: changed.body.token }).enter()
+  expect(await hana.ask('meeting-state:ban', { participantId: mallory.participantId })).toMatchObject({
+    ok: true,
+  })
+})

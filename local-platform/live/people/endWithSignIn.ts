@@ -1,6 +1,7 @@
 import { listOf, textOf } from '@protocol/fields'
 import { SIGN_INS } from '../../accounts/users/signIns'
 import type { Live } from '../live'
+import { changeHost } from './changeHost'
 import { leaveRoom } from './leaveRoom'
 import type { PersonKey } from './personKey'
 
@@ -16,10 +17,24 @@ export function endWithSignIn(live: Live) {
           leaveRoom(live, room, place, 'left')
     }
   }
-  events.on('sign-in.ended', ({ data }) => putOut(listOf(data.signInIds), () => true))
+  /** Whoever knew the password may have handed the room to a page without an account: its owner has it back. */
+  const takeRoomsBack = (userId: string) => {
+    for (const room of live.rooms.all()) {
+      const { state } = room
+      if (room.ownerId !== userId || !state?.isHostChosen || room.placeOf(state.hostId)?.standing) continue
+      state.isHostChosen = false
+      const owner = [...room.places.values()].find(({ standing }) => standing === 'owner')
+      if (owner) changeHost(room, owner)
+    }
+  }
+  events.on('sign-in.ended', ({ ownerId, data }) => {
+    putOut(listOf(data.signInIds), () => true)
+    if (data.reason === 'revoked') takeRoomsBack(ownerId)
+  })
 
   // The meeting goes on in the browser in which the password was changed.
-  events.on('sign-in.renewed', ({ data }) => {
+  events.on('sign-in.renewed', ({ ownerId, data }) => {
+    takeRoomsBack(ownerId)
     const { renewedIn } = records.of(SIGN_INS).need(textOf(data.signInId))
     if (renewedIn) putOut([data.signInId], (keys) => !keys.includes(`device:${renewedIn}`))
   })
