@@ -8,7 +8,7 @@ import { isKeptFromVisits } from '../../workspace/rooms/pastMeetings'
 import { isOfRunningSession } from '../inRooms'
 import { refuseUnless } from '../refusals'
 import { applyCopyEvent, type CopyEvent, isCompleted, partiesToInvite } from './copyLife'
-import { invite, mailSignedCopy, signedCopyReaders, tellSender } from './copyMails'
+import { invite, mailSignedCopy, signedCopyReaders, tellProposer, tellSender } from './copyMails'
 import {
   ACTIVITY,
   CLOSED_REVISIONS,
@@ -108,6 +108,8 @@ export function changeCopy(platform: Platform, copyId: string, event: CopyEvent)
     )
     inviteParties(platform, after, invited)
     tellSender(platform, after, event)
+    const dismissed = event.type === 'dismiss' && before.proposals.find(({ id }) => id === event.proposalId)
+    if (dismissed) tellProposer(platform, after, dismissed)
     if (after.artifact.status === 'pending' && before.artifact.status !== 'pending')
       due.add(FINAL_PDF, { copyId })
     if (event.type === 'finalize' && event.file)

@@ -8,7 +8,7 @@ import type { Platform } from '../../platform'
 import { findColleague, hasLeftSince, senderAddressOf } from '../colleagues'
 import { CONTRACT_FILES } from '../contractFiles'
 import { signerLinkOf } from '../signing/signerLinks'
-import { type CopyEvent, hasSigned, isCompleted, partiesInTurn } from './copyLife'
+import { type CopyEvent, hasSigned, isCompleted, partiesInTurn, whyCannotSign } from './copyLife'
 import type { Copy, Party, StoredCopy } from './copyRecord'
 
 /** Names may stand in it hundreds of times, and hundreds may get it. */
@@ -173,6 +173,23 @@ export function tellSender(platform: Platform, copy: Copy, event: CopyEvent) {
   const news = newsOf(copy, event)
   const to = senderAddressOf(platform, copy)
   if (news) platform.outbox.send(letter({ to, ...news, links: [contractsLink(platform)] }))
+}
+
+/** Whoever proposed a change would wait for an answer for ever. */
+export function tellProposer(
+  platform: Platform,
+  copy: StoredCopy,
+  { roleId, text }: Copy['proposals'][number],
+) {
+  const party = copy.parties.find((one) => one.roleId === roleId)
+  if (!party?.email) return
+  const canSign = !party.userId && whyCannotSign(copy, roleId, platform.clock.now()) === null
+  mailAsSender(platform, copy, {
+    to: party.email,
+    subject: `Your proposed change to ${copy.title} was not accepted`,
+    lines: [`${copy.sender.name} leaves the contract as it is. You proposed:`, text],
+    links: canSign ? [{ label: 'Review and sign', address: signerLinkOf(platform, copy, party) }] : [],
+  })
 }
 
 /** Who may get the signed PDF: each address of a party or an observer, once. */

@@ -105,6 +105,8 @@ it('answers a proposal with an amendment, and keeps what was signed before in th
   expect(await manager.dismissHostProposal(copyId, less, 1, freshKey())).toMatchObject({
     status: 'changes_requested',
   })
+  const [answer] = await readMessages(platform, signer.email)
+  expect(answer?.text, 'the signer hears of it').toContain('Pay less')
 
   const key = freshKey()
   await loseNextAnswer(platform, '/copies/*/amendments')

@@ -130,6 +130,7 @@ export function registrantListRoutes(api: FastifyInstance, platform: Platform) {
         descending: true,
       }),
       registrationApprovalMode: readRegistrationSettings(session).approvalMode,
+      isOver: isOver(platform, session.id),
       questions: listQuestions(platform, session),
       registration: { ...counts, seats: { ...seats, full: seats.full && !isOver(platform, session.id) } },
     }

@@ -5,6 +5,7 @@ import { isOpenAccessWebinar } from '@/public/model/join/isOpenAccessWebinar'
 import { readWebinarSetting } from '@/public/model/webinar/settingCopies'
 import { ORDERS, soldAtOf } from '../../commerce/orders/orders'
 import { DAY_MS } from '@/lib/time/wallClock'
+import { PRODUCTS } from '../../commerce/products/products'
 import { SalesFigures } from '../../commerce/orders/salesFigures'
 import { listInPieces, showInPieces } from '../../ground/inPieces'
 import { within } from '../../ground/storage/conditions'
@@ -111,8 +112,16 @@ function countSalesAndLeads({ records }: Platform, session: EventRecord) {
     }
   }
   const { totalRevenue, revenueByCurrency = {}, totalPaidOrders } = figures.summary
+  // Who has sold nothing reads so in the currency of their shop.
+  const { currency } = records.of(PRODUCTS).find({ ownerId: session.ownerId }, { descending: true }) ?? {}
+  const ofNothing = currency ? [[currency, 0] as const] : []
+  const sold = Object.entries(revenueByCurrency)
   return {
-    sales: { total: totalRevenue, byCurrency: Object.entries(revenueByCurrency), count: totalPaidOrders },
+    sales: {
+      total: totalRevenue,
+      byCurrency: sold.length > 0 ? sold : ofNothing,
+      count: totalPaidOrders,
+    },
     leadCount,
   }
 }

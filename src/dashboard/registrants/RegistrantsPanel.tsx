@@ -29,7 +29,8 @@ export function RegistrantsPanel({ webinarId, readOnly = false }: { webinarId: s
   const rootId = useId()
   const actions = useMemo(() => createPanelActions(client, webinarId), [client, webinarId])
   const { state } = actions.runner
-  const { registrants, questions, approvalMode, seats, loaded, error, refetch } = useRegistrants(webinarId)
+  const { registrants, questions, approvalMode, isOver, seats, loaded, error, refetch } =
+    useRegistrants(webinarId)
   const { isBusy, pending, outcome, report } = useLive(state)
   const list = useListView(registrants)
   const panel: Panel = {
@@ -76,13 +77,15 @@ export function RegistrantsPanel({ webinarId, readOnly = false }: { webinarId: s
       ) : (
         <EmptyState
           icon={Users}
-          title={t('No registrations yet')}
-          message={t(
-            'Share the attendee link, or add people yourself. Everybody who registers shows up here.',
-          )}
+          title={isOver ? t('Nobody registered') : t('No registrations yet')}
+          message={
+            isOver
+              ? t('This event has ended.')
+              : t('Share the attendee link, or add people yourself. Everybody who registers shows up here.')
+          }
           className="rounded-xl border border-dashed"
         >
-          {!panel.readOnly && <AddButtons panel={panel} />}
+          {!panel.readOnly && !isOver && <AddButtons panel={panel} />}
         </EmptyState>
       )}
       <PanelDialogs actions={actions} />

@@ -56,7 +56,7 @@ export function describeStatus({ view, isSigned, isLive }: CopyFacts, t: Transla
   const names = namesOfOthers(view, true)
   const detail =
     view.status === 'changes_requested'
-      ? t('The sender has not accepted the proposed change.')
+      ? t('A proposed change is waiting for the sender’s answer.')
       : names && t('Already signed: {names}', { names })
   return isLive || canRecipientSign(view)
     ? { tone: 'turn', title: t('Awaiting your signature'), detail }

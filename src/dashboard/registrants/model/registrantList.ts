@@ -9,6 +9,8 @@ export interface RegistrantList {
   registrants: readonly Registrant[]
   /** "auto", or a mode in which the host approves each one. */
   approvalMode: string
+  /** The event has been held: nobody registers for it any more. */
+  isOver: boolean
   registration: RegistrationCounts | null
   seats: Seats | null
   questions: readonly AskedQuestion[]
@@ -22,6 +24,7 @@ export function readRegistrantList(answer: unknown): RegistrantList {
   return {
     registrants: listOf(envelope.registrants) as Registrant[],
     approvalMode: textOf(envelope.registrationApprovalMode) || 'auto',
+    isOver: envelope.isOver === true,
     registration,
     seats: limitedSeats(registration?.seats ?? (envelope.seats as Seats | undefined)),
     questions: listOf(envelope.questions) as AskedQuestion[],
