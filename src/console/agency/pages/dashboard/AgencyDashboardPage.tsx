@@ -32,7 +32,9 @@ function AgencyLiveUrlCard({ agency: { customUrl, domainVerified, sslActive } = 
   const invitation = customUrl?.startsWith('https:')
     ? t('Share this secure URL with your clients:')
     : t('Share this URL with your clients:')
-  const line = isLive ? invitation : !customUrl && t('Connect a branded domain when you are ready.')
+  const nextStep = customUrl
+    ? t('Not live yet. Verify it in Settings.')
+    : t('Connect a branded domain when you are ready.')
   return (
     <Card
       className={cn(
@@ -52,7 +54,7 @@ function AgencyLiveUrlCard({ agency: { customUrl, domainVerified, sslActive } = 
         <h2 className="text-base font-semibold">
           {isLive ? t('Your Whitelabel URL is Live!') : t('White-label URL')}
         </h2>
-        {line && <p className="text-sm text-muted-foreground">{line}</p>}
+        <p className="text-sm text-muted-foreground">{isLive ? invitation : nextStep}</p>
       </div>
       <div className="flex min-h-11 w-full items-center justify-between gap-3 rounded-lg border bg-background py-1 pr-1.5 pl-3 text-sm @3xl:w-auto">
         <span className={customUrl ? 'font-mono wrap-anywhere' : 'pr-1.5 text-muted-foreground'}>

@@ -104,7 +104,13 @@ export function PortalDomainCard({
   return (
     <GroupCard
       title={t('Portal Domain')}
-      note={t('The address at which your members sign in, under your brand.')}
+      note={
+        agency.sslActive
+          ? t(
+              'The address at which your members sign in, under your brand. It ends once you save another one, which has to be verified first.',
+            )
+          : t('The address at which your members sign in, under your brand.')
+      }
       saveLabel={t('Save Domain')}
       group={group}
       footer={agency.customDomain && <GoingLive key={agency.customDomain} {...agency} />}
