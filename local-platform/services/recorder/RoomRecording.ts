@@ -32,6 +32,9 @@ type Phase =
   | { at: 'saving'; saved: Promise<void> }
 
 const LOST_MESSAGE = 'The recording stopped by itself. Start it again to record what follows.'
+const NEVER_BEGUN_MESSAGE = text(
+  'The recording could not start, and nothing was recorded. Please start it again.',
+)
 const FULL_MESSAGE = text(
   'The recording stopped because the server has no space left. What was recorded until then is kept.',
 )
@@ -83,7 +86,7 @@ export class RoomRecording {
     this.#onSaved = onSaved
     this.#stopListening = capture.listen({
       onPacket: (packet, format) => this.#take(packet, format),
-      onLost: () => void this.stop(LOST_MESSAGE),
+      onLost: () => this.#fail(),
     })
     this.#show()
     // Nobody waits with their first words until the browser is up.
@@ -205,6 +208,10 @@ export class RoomRecording {
     return saved
   }
 
+  #fail() {
+    void this.stop(this.at === 'starting' ? NEVER_BEGUN_MESSAGE : LOST_MESSAGE)
+  }
+
   #save(take: Take, nextPatient?: Place) {
     const saved = this.#finish(take, nextPatient).catch((error: unknown) =>
       console.error('A recording could not be saved:', error),
@@ -237,7 +244,7 @@ export class RoomRecording {
         void this.stop(FULL_MESSAGE)
     } catch (error) {
       console.error('A recording could not begin:', error)
-      void this.stop(LOST_MESSAGE)
+      this.#fail()
     }
   }
 

@@ -305,6 +305,14 @@ it.each(['the meeting ends', 'its browser crashes', 'the platform stops'])(
   },
 )
 
+it('speaks of no first part where the recording never began', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { hana, browser } = await startRecording()
+  browser.crash()
+  const { recordingFailure } = (await hana.snapshot()).body.snapshot
+  expect(recordingFailure.message).toContain('nothing was recorded')
+})
+
 it('keeps what a crash has left of a meeting: its video and chat, and its length without the night before the next start', async () => {
   const HOUR_MS = 3_600_000
   const MINUTE_MS = 60_000

@@ -87,6 +87,7 @@ const SEARCHES: Readonly<Record<string, Searches>> = {
     ['webinarId', 'email'],
     ['webinarId', 'status'],
     ['webinarId', 'type'],
+    ['ownerId', 'registeredAt'],
     'email',
   ],
   event: ['linkedMeetingId', 'isGlobalDefault'],

@@ -30,7 +30,7 @@ export function findRegistrationLeads(platform: Platform, caller: Caller, limit:
   const reach = reachOf(platform, rule, caller, 'view')
   const registrations = registrationsIn(platform)
   return registrations
-    .listPieces(reach, { descending: true, limit })
+    .listPieces(reach, { orderBy: 'registeredAt', descending: true, limit })
     .map((ids) => () => showAsLeads(platform, registrations.getAll(ids)))
 }
 

@@ -16,8 +16,8 @@ function Question({ asked }: { asked: AnyRecord }) {
       <div className="min-w-0">
         <p className="font-medium text-foreground">{textOf(asked.question)}</p>
         <p className="flex flex-wrap items-center gap-x-3 text-xs text-muted-foreground">
+          <span>{t('Asked by {name}', { name })}</span>
           <span>{asked.answered ? t('Answered') : t('Unanswered')}</span>
-          <span>{t('by {name}', { name })}</span>
           {votes > 0 && (
             <span className="flex items-center gap-0.5 tabular-nums">
               <ArrowUp aria-hidden className="size-3" />

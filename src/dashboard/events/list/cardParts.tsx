@@ -97,8 +97,9 @@ export function ListCard({ entry, type, when, badges, children }: ListCardProps)
   const cover = textOf(entry.raw.cover_image_url)
   const [failedCover, setFailedCover] = useState('')
   const isOver = !isAhead(entry)
-  // Its page may still be published, but that reads as if it were to come.
-  const hasEnded = entry.liveStatus === 'past' || entry.liveStatus === 'cancelled'
+  // "Published" is of use only where people can register: not on what is over, nor on a draft whose page is ready.
+  const isClosed = ['past', 'cancelled'].includes(entry.liveStatus)
+  const isReadyDraft = entry.liveStatus === 'draft' && entry.landingStatus === 'published'
   return (
     <Card className="relative flex flex-wrap items-center gap-x-4 gap-y-2 overflow-hidden p-4">
       {entry.liveStatus === 'live' && (
@@ -144,7 +145,9 @@ export function ListCard({ entry, type, when, badges, children }: ListCardProps)
               <Pill label={text('Page unavailable')} tint="grey" />
             ) : (
               <>
-                {entry.landingStatus && !hasEnded && <LandingStatusPill status={entry.landingStatus} />}
+                {entry.landingStatus && !isClosed && !isReadyDraft && (
+                  <LandingStatusPill status={entry.landingStatus} />
+                )}
                 <Pill {...LIVE_LOOKS[entry.liveStatus]} />
               </>
             )}
