@@ -4,6 +4,7 @@ import { recordKind } from '../../ground/storage/records'
 export interface Deletion {
   userId: string
   isCompleted: boolean
+  isByStaff?: boolean
   /** Whoever has to do with the account has heard that it goes, and what they have to keep is no longer its own. */
   isTold?: true
   /** Lets the page ask how far it is after the sign-ins have ended. */

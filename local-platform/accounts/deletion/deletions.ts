@@ -36,9 +36,11 @@ export function openDeletions(platform: Platform) {
   }
   /** Removes some of what is left. Answers when to go on, or null once all is gone. */
   const removeSome = ({ id, userId }: Pick<Stored<Deletion>, 'id' | 'userId'>): number | null => {
-    if (!deletions.need(id).isTold)
+    const { isTold, isByStaff = false } = deletions.need(id)
+    if (!isTold)
       records.together(() => {
-        events.announce('account.deleting', userId, { email: records.of(USERS).get(userId)?.email ?? '' })
+        const email = records.of(USERS).get(userId)?.email ?? ''
+        events.announce('account.deleting', userId, { email, isByStaff })
         const memberships = records.of(TEAM_MEMBERS)
         for (const place of memberships.list({ userId })) memberships.update(place.id, { status: 'removed' })
         deletions.update(id, { isTold: true })
@@ -82,7 +84,7 @@ export function openDeletions(platform: Platform) {
           tellOwner(userId, isByStaff)
           events.announce('account.closing', userId)
         }
-        const asked = known ?? deletions.create({ userId, statusToken, isCompleted: false })
+        const asked = known ?? deletions.create({ userId, statusToken, isByStaff, isCompleted: false })
         const details = { deletionStatusToken: asked.statusToken }
         signIns.endAllOf(userId, 'account_deletion', { details })
         return asked

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { DELETIONS } from '../../accounts/deletion/deletionRecord'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readLinkToken, readMessages, readSixDigits } from '../../testMailbox'
@@ -341,6 +342,18 @@ it('reads in its log that a member has left', async () => {
     expect((await read(alma, 'activity-log')).activity[0]).toMatchObject({
       actionLabel: 'Member left',
       targetName: 'Maya Lindqvist',
+    }),
+  )
+  await (
+    await as('yuki@northlight.example.com')
+  )('POST', '/auth/delete-account', body)
+  const { id } = platform.records.of(DELETIONS).find({}, { descending: true })!
+  platform.records.of(DELETIONS).update(id, { isByStaff: true })
+  await platform.call('POST', '/local/clock', { body: { aheadMs: 12_000 } })
+  await vi.waitFor(async () =>
+    expect((await read(alma, 'activity-log')).activity[0]).toMatchObject({
+      actionLabel: 'Account deleted',
+      actorName: 'Support',
     }),
   )
 })

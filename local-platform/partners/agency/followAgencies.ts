@@ -68,14 +68,15 @@ function noteStorage(platform: Platform, ownerId: string, recordingId: string) {
   )
 }
 
-/** Somebody has deleted their account: without a word, the list of members would just be shorter. */
-function noteLeaving(platform: Platform, clientId: string, name: string, email: string) {
+/** A member's account has been deleted: without a word, the list of members would just be shorter. */
+function noteLeaving(platform: Platform, clientId: string, member: Record<string, unknown>) {
+  const [name, email, isByStaff] = [textOf(member.name), textOf(member.email), member.isByStaff === true]
   const agency = findAgency(platform, clientId)
   if (!agency) return
   logActivity(platform, agency, {
     type: 'member',
-    actionLabel: text('Member left'),
-    actorName: name,
+    actionLabel: isByStaff ? text('Account deleted') : text('Member left'),
+    actorName: isByStaff ? 'Support' : name,
     targetName: name,
     summary: `${name}, ${email}`,
   })
@@ -87,8 +88,8 @@ export function followAgencies(platform: Platform) {
     if (kind === SUPPORT_TICKETS.name) noteTicket(platform, textOf(id))
     if (kind === CUSTOMER_PAYMENTS.name) notePayment(platform, textOf(id))
   })
-  platform.events.on('record.deleted', ({ ownerId, data: { kind, name, email } }) => {
-    if (kind === CLIENT_MEMBERS.name) noteLeaving(platform, ownerId, textOf(name), textOf(email))
+  platform.events.on('record.deleted', ({ ownerId, data }) => {
+    if (data.kind === CLIENT_MEMBERS.name) noteLeaving(platform, ownerId, data)
   })
   platform.events.on('recording.completed', ({ ownerId, data }) =>
     noteStorage(platform, ownerId, textOf(data.recordingId)),

@@ -13,9 +13,13 @@ const SEEDED = [
   ['Elif Demir', 'active'],
 ] as const
 
-function removeMember({ records, events }: Platform, { id, ownerId, name, email }: Stored<ClientMember>) {
+function removeMember(
+  { records, events }: Platform,
+  { id, ownerId, name, email }: Stored<ClientMember>,
+  { isByStaff = false } = {},
+) {
   records.of(CLIENT_MEMBERS).remove(id)
-  events.announce('record.deleted', ownerId ?? '', { kind: CLIENT_MEMBERS.name, id, name, email })
+  events.announce('record.deleted', ownerId ?? '', { kind: CLIENT_MEMBERS.name, id, name, email, isByStaff })
 }
 
 /** Accounts that a client offers to others and looks after. */
@@ -32,9 +36,10 @@ export const membersFamily: Family = {
         removeMember(platform, offer)
     })
 
-    events.on('account.deleting', ({ ownerId }) => {
+    events.on('account.deleting', ({ ownerId, data }) => {
       const members = records.of(CLIENT_MEMBERS)
-      for (const member of members.list({ userId: ownerId })) removeMember(platform, member)
+      const isByStaff = data.isByStaff === true
+      for (const member of members.list({ userId: ownerId })) removeMember(platform, member, { isByStaff })
       // The members of a client that is gone keep their accounts, and nobody is left who could lift a suspension.
       for (const { userId } of members.list({ ownerId }))
         if (userId) records.of(USERS).update(userId, { clientId: undefined, isSuspendedByClient: undefined })

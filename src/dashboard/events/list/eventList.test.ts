@@ -60,6 +60,7 @@ it.each([
   [{ status: 'published' }, 'not_configured'],
   [{ registration_enabled: false, linked_meeting_id: 's' }, 'not_configured'],
   [{ linked_meeting_id: 's', status: 'scheduled' }, 'published'],
+  [{ landingPageSlug: 'evergreen-training', status: 'published' }, 'published'],
   [{ registrationEnabled: true, page_status: 'draft', status: 'live' }, 'draft'],
 ])('says of the page %j: %s', (event, expected) => expect(eventLandingStatus(event)).toBe(expected))
 

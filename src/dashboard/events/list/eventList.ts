@@ -48,9 +48,10 @@ export const isUnlinkedEvent = (event: Fields): boolean =>
 
 /** Whether people can register on an event's page. */
 export function eventLandingStatus(event: Fields): LandingStatus {
-  // A page without a switch of its own takes registrations for the session that it announces.
+  // A page without a switch of its own takes registrations for the session that it announces, or as a campaign.
   const isEnabled =
-    firstField(event, 'registrationEnabled', 'registration_enabled') ?? !isUnlinkedEvent(event)
+    firstField(event, 'registrationEnabled', 'registration_enabled') ??
+    (!isUnlinkedEvent(event) || textField(event, 'landingPageSlug') !== '')
   if (!isEnabled) return 'not_configured'
   return textField(event, 'page_status', 'status') === 'draft' ? 'draft' : 'published'
 }
