@@ -88,6 +88,15 @@ const changeType: Change = (platform, { id, userId, affiliateType: oldType }, { 
   if (newType === oldType) return null
   platform.records.of(AFFILIATES).update(id, { affiliateType: newType })
   platform.records.of(TYPE_CHANGES).create({ ownerId: userId, oldType, newType, reason })
+  notify(platform, userId, {
+    type: 'referral_commission',
+    title: text('Your referral rewards have changed'),
+    message:
+      newType === AFFILIATE_TYPES.GENEALOGY_MEMBER
+        ? text('Orvane pays you for new payments by people you refer. What you have earned here stays yours.')
+        : text('Halvo Studio pays you for new payments by people you refer, and Orvane no longer does.'),
+    actionUrl: '/Dashboard?tab=referrals-rewards',
+  })
   const change = newType === AFFILIATE_TYPES.GENEALOGY_MEMBER ? 'Regular to Orvane' : 'Orvane to Regular'
   return `Changed the type from ${change}: ${reason}`
 }

@@ -64,18 +64,29 @@ const ORVANE_CARDS = [
   },
 ]
 
+const EARLIER_COMMISSION_CARD = {
+  title: text('Earlier commission'),
+  body: text(
+    'What you earned before you became an Orvane member is paid by Halvo Studio, on the 15th and 30th: in USD via PayPal (tax form needed, PayPal’s fee comes out of the payout) or in Rally Digital Rewards.',
+  ),
+}
+
 /** "How the program works": the button and its dialog. */
 export function ReferralProgramExplainer({
   isOrvaneMember,
+  hadCommission,
   percent,
   preview,
 }: {
   isOrvaneMember: boolean
+  /** An Orvane member who has earned commission before. */
+  hadCommission: boolean
   percent: number
   preview: boolean
 }) {
   const t = useTranslation()
   const directCards = percent > 0 ? [COMMISSION_CARD, ...COMMON_CARDS, PAYOUTS_CARD] : COMMON_CARDS
+  const orvaneCards = hadCommission ? [...ORVANE_CARDS, EARLIER_COMMISSION_CARD] : ORVANE_CARDS
   return (
     <Dialog>
       <DialogTrigger asChild>
@@ -94,7 +105,7 @@ export function ReferralProgramExplainer({
           </DialogDescription>
         </DialogHeader>
         <div className="flex flex-col gap-3">
-          {(isOrvaneMember ? ORVANE_CARDS : directCards).map(({ title, body }) => (
+          {(isOrvaneMember ? orvaneCards : directCards).map(({ title, body }) => (
             <section key={title} className="rounded-xl border bg-foreground/3 p-4 text-sm">
               <h3 className="mb-1 font-semibold">{t(title, { percent })}</h3>
               <p className="text-pretty text-muted-foreground">{t(body, { percent })}</p>

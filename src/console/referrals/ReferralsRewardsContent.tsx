@@ -45,6 +45,7 @@ function ProgrammeTabs({
       <div className="flex flex-row-reverse flex-wrap items-center justify-between gap-2">
         <ReferralProgramExplainer
           isOrvaneMember={isOrvaneMember}
+          hadCommission={hadCommission}
           percent={affiliate.commissionPercent}
           preview={!payoutsEnabled}
         />

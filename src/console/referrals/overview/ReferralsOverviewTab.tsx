@@ -259,6 +259,11 @@ export function ReferralsOverviewTab(props: ReferralsOverviewTabProps) {
           <p className="text-xl font-semibold tracking-tight">
             {t('{date} (UTC)', { date: formatUtcLongDate(payDate) })}
           </p>
+          {hasEarlierCommission(summary) && (
+            <Note>
+              {t('Of your earlier commission: {date}', { date: formatUtcLongDate(runs.referral.payDate) })}
+            </Note>
+          )}
           {!payoutsEnabled && <Note>{t('Scheduled payout requests are paused.')}</Note>}
         </ReferralsSectionCard>
       </div>
