@@ -3,6 +3,7 @@ import { isOpenAccessWebinar } from '@/public/model/join/isOpenAccessWebinar'
 import { liveOf } from '../live/live'
 import { isPaused, isRehearsal, isWebinarOver } from '../live/session/kinds'
 import type { PlatformEvent } from '../ground/events'
+import { noneOf } from '../ground/storage/conditions'
 import type { Platform } from '../platform'
 import { type EventRecord, firstText, isSessionOf, sessionsIn } from './eventRecords'
 import { listRuns, openNextMeeting } from './registrations/attendance'
@@ -11,6 +12,7 @@ import {
   hasSeat,
   type Registration,
   registrationsIn,
+  STATUSES_WITHOUT_SEAT,
   type StoredRegistration,
 } from './registrations/registration'
 
@@ -107,15 +109,23 @@ function followRoom(platform: Platform, { ownerId, data }: PlatformEvent) {
 const endOf = ({ clock }: Platform, { lastSeenAt }: PlatformEvent['data']): number =>
   numberOrNull(lastSeenAt) ?? clock.now()
 
+/** Of whoever came by their personal link; else by the open one, in the browser in which they had registered. */
 function findRegistrationOf(platform: Platform, { roomId, participantId }: PlatformEvent['data']) {
-  const seats = Object.entries(liveOf(platform).rooms.byId(textOf(roomId))?.state?.seats ?? {})
-  const [id] = seats.find(([, seat]) => seat.participantId === participantId) ?? []
-  return id ? registrationsIn(platform).get(id) : null
+  const room = liveOf(platform).rooms.byId(textOf(roomId))
+  const { seats = {}, personKeys = {}, eventId } = room?.state ?? {}
+  const [id] = Object.entries(seats).find(([, seat]) => seat.participantId === participantId) ?? []
+  if (id) return registrationsIn(platform).get(id)
+  const device = personKeys[textOf(participantId)]
+    ?.find((key) => key.startsWith('device:'))
+    ?.slice('device:'.length)
+  if (!eventId || !device || room?.placeOfAnybody(textOf(participantId))?.standing) return null
+  return registrationsIn(platform).find({ webinarId: eventId, device, status: noneOf(STATUSES_WITHOUT_SEAT) })
 }
 
 function followPerson(platform: Platform, data: PlatformEvent['data'], hasJoined: boolean) {
   const registration = findRegistrationOf(platform, data)
   if (!registration) return
+  if (!hasJoined && !registration.firstJoinedAt) return
   if (!hasJoined)
     return noteAttendance(platform, registration, 'left', endStay(registration, endOf(platform, data)))
   // Guests may be in the room before their host starts the meeting.

@@ -127,6 +127,29 @@ it('claims nothing of those who came to an open webinar without their personal l
   })
 })
 
+it('knows whoever comes to an open webinar in the browser in which they have registered', async () => {
+  const { platform } = live
+  const hana = await openPlanned({ session_type: 'webinar', require_registration: false })
+  const { room = '', token } = hana.settings
+  const webinarId = hana.settings.join?.scheduledMeetingId
+  const own = { registrationDevice: 'a browser of her own' }
+  const ann = { meetingId: webinarId, email: 'ann@example.com', firstName: 'Ann', ...own }
+  await platform.call('POST', '/api/auth/pre-register', { body: ann })
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const asked = { viewerSessionId: 'ann', name: 'Ann', webinarId }
+  const admit = `/api/webinar-viewer/${room}/admit`
+  const { admissionToken } = (await platform.call('POST', admit, { body: { ...asked, ...own } })).body
+  await (
+    await live.page('Ann', { room }).connect()
+  ).ask('meeting-state:viewer-join', { ...asked, admissionToken })
+  await live.moveClock(5 * MINUTE_MS)
+  await hana.ask('meeting-state:end')
+  const { body } = await platform.call('GET', `/api/rooms/webinars/${webinarId}/registrants`, { token })
+  expect(body.registrants).toMatchObject([
+    { status: 'attended', attendedLive: true, totalDurationSeconds: 300 },
+  ])
+})
+
 /** Plans a session and enters it as its host. */
 async function openPlanned(settings: object) {
   const token = await live.platform.signIn()

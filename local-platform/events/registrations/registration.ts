@@ -24,6 +24,8 @@ export interface Registrant {
   /** Their id in the outside system that registered them. */
   externalId?: string
   smsConsent?: { phone: string; version: string; at: string }
+  /** The mark of the browser in which they registered. */
+  device?: string
 }
 
 /** How somebody attended a meeting. */

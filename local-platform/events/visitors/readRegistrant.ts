@@ -6,6 +6,7 @@ import { SMS_REMINDER_CONSENT_VERSION } from '@/public/model/page/smsReminders'
 import { type Fields, normalizeEmail } from '../../ground/http/fields'
 import { cleanPersonName } from '../../ground/personName'
 import { badRequest, naming } from '../../ground/refusal'
+import { deviceMarkOf } from '../../live/people/personKey'
 import type { Platform } from '../../platform'
 import { eventPagesIn, type EventRecord, readFirst } from '../eventRecords'
 import { readMailSettings, readRegistrationSettings } from '../eventSettings'
@@ -79,5 +80,6 @@ export function readRegistrant(
     attributionSrc: read('attribution_src'),
     checkoutInitiatedAt: read('checkout_initiated_at', 30),
     smsConsent: readSmsConsent(platform, session, body),
+    device: deviceMarkOf(platform, body.text('registrationDevice')) || undefined,
   }
 }

@@ -85,6 +85,7 @@ const SEARCHES: Readonly<Record<string, Searches>> = {
   'webinar-registration': [
     'webinarId',
     ['webinarId', 'email'],
+    ['webinarId', 'device'],
     ['webinarId', 'status'],
     ['webinarId', 'type'],
     ['ownerId', 'registeredAt'],

@@ -17,6 +17,7 @@ import { webinarToEventPage } from '../model/landing/eventPage'
 import { type LandingEvent, readWebinarFacts } from '../model/landing/landingEvent'
 import { registrationEmailsEnabled } from '../model/page/registrationEmails'
 import type { RegistrationFormValues } from '../registration-form/registrationTypes'
+import { getRegistrationDeviceId } from '@/realtime/room/credentials/registration/registrationDevice'
 import type { LandingAttribution } from './attribution'
 
 /** A record as visitors get it; what is not published, as the host's team gets it. Null when there is none for either. */
@@ -161,6 +162,7 @@ export async function submitEventRegistration({ event, formData, attribution, ev
       phone,
       meetingId,
       customFields,
+      registrationDevice: getRegistrationDeviceId(),
       passcode,
       password: passcode,
       registrationFields,

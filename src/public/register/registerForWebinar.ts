@@ -1,6 +1,7 @@
 import { recordOf } from '@protocol/fields'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 import { text } from '@/lib/language/text'
+import { getRegistrationDeviceId } from '@/realtime/room/credentials/registration/registrationDevice'
 import type { RegistrationFormValues } from '../registration-form/registrationTypes'
 
 /** Who or what brought the visitor, as the page's address says. */
@@ -36,6 +37,7 @@ export async function registerForWebinar(
     phone,
     passcode: values.passcode || undefined,
     customFields,
+    registrationDevice: getRegistrationDeviceId(),
   })
   if ('raw' in recordOf(answer) || recordOf(answer).success === false)
     throw new Error(text('Unable to save registration right now.'))

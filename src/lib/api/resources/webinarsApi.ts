@@ -16,6 +16,8 @@ interface WebinarRegistrationRequest {
   smsReminderConsent?: boolean
   smsReminderPhone?: string
   smsReminderConsentVersion?: string
+  /** By which an open webinar knows whoever comes without their personal link. */
+  registrationDevice?: string
 }
 
 interface WebinarQuestions<Question = AnyRecord> {
@@ -80,6 +82,7 @@ const visitorCalls = {
         phone: request.phone ?? '',
         ...passcodeOf(request.passcode),
         customFields: request.customFields ?? {},
+        registrationDevice: request.registrationDevice,
         ...reminderOf(request),
       },
       PUBLIC,
