@@ -15,6 +15,8 @@ import { Badge } from '@/components/ui/Badge'
 import { Card } from '@/components/ui/Card'
 import { useTranslation } from '@/lib/language/translate'
 import { formatInUiLocale } from '@/lib/time/datePatterns'
+import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
+import { mergeEventPageWithSession } from '@/public/model/event-state/eventPageRecord'
 import { isDraftEvent } from '@/public/model/event-state/eventQuestions'
 import { heldStartOf } from '@/public/model/event-state/heldStart'
 import { CampaignLinkOpenButton } from '../CampaignLinkCopyButton'
@@ -23,8 +25,17 @@ import { findPublishState, layoutNameOf, wordsOf } from '../record/catalogue'
 import { LandingLayoutPreview } from '../wizard/LandingLayoutPreview'
 import type { CampaignActions } from './useCampaigns'
 
-function StatusBadge({ campaign }: { campaign: Campaign }) {
+/** What has become of the event, where nobody can register any more; null while the campaign's own state says it all. */
+function describeClosedEvent(campaign: Campaign, session?: AnyRecord) {
+  const { is_cancelled, is_ended, state, label } = computeEventPageState(
+    mergeEventPageWithSession(campaign, session),
+  )
+  return is_cancelled || is_ended || state === 'registration_closed' ? label : null
+}
+
+function StatusBadge({ campaign, closed }: { campaign: Campaign; closed: string | null }) {
   const t = useTranslation()
+  if (closed) return <Badge variant="secondary">{t(closed)}</Badge>
   const status = textOf(campaign.status)
   const state = findPublishState(status)
   const isDraft = isDraftEvent(campaign)
@@ -52,6 +63,7 @@ export function CampaignCard({ campaign, session, brandKit, actions, onOpen }: C
   const { duplicate, saveAsTemplate } = actions
   const [title, layout] = [campaignTitleOf(campaign), campaignLayoutOf(campaign)]
   const seats = seatsOf(campaign, session)
+  const closed = describeClosedEvent(campaign, session)
   return (
     <Card role="group" aria-label={title} className="flex gap-5 p-4">
       <div className="w-52 shrink-0 max-lg:hidden">
@@ -60,7 +72,7 @@ export function CampaignCard({ campaign, session, brandKit, actions, onOpen }: C
       <div className="flex min-w-0 flex-1 flex-col gap-1.5">
         <div className="flex flex-wrap items-center gap-2">
           <h4 className="line-clamp-2 font-semibold wrap-anywhere">{title}</h4>
-          <StatusBadge campaign={campaign} />
+          <StatusBadge {...{ campaign, closed }} />
           <Badge variant="outline">{t(layoutNameOf(layout))}</Badge>
         </div>
         <p className="line-clamp-2 text-sm text-muted-foreground wrap-anywhere">
@@ -71,10 +83,12 @@ export function CampaignCard({ campaign, session, brandKit, actions, onOpen }: C
             <CalendarDays aria-hidden className="size-3.5" />
             {formatInUiLocale(heldStartOf(session) ?? campaign.date_time_start, 'PPPp') || t('No date set')}
           </span>
-          <span className="flex items-center gap-1.5">
-            <Users aria-hidden className="size-3.5" />
-            {seats ? t('{left}/{total} seats left', { ...seats }) : t('Unlimited capacity')}
-          </span>
+          {!closed && (
+            <span className="flex items-center gap-1.5">
+              <Users aria-hidden className="size-3.5" />
+              {seats ? t('{left}/{total} seats left', { ...seats }) : t('Unlimited capacity')}
+            </span>
+          )}
         </p>
         <div className="mt-auto flex flex-wrap gap-1.5 pt-2">
           <CampaignLinkOpenButton url={campaignLinkOf(campaign)} label={t('Preview')} size="sm" />

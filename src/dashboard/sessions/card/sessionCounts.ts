@@ -13,8 +13,9 @@ export function useSessionCounts(session: read.SessionRecord): Record<'registere
   )
   const registered = counts?.registered ?? exactly(read.scheduledSessionRegistrantCount(session))
   const needApproval = counts?.needApproval ?? exactly(read.scheduledSessionAwaitingApproval(session))
+  const takesPeople = type !== 'meeting' && read.scheduledSessionStatus(session) !== 'cancelled'
   return {
     registered: read.hasRegistrants(session) ? registered : exactly(0),
-    needApproval: type === 'meeting' ? exactly(0) : needApproval,
+    needApproval: takesPeople ? needApproval : exactly(0),
   }
 }

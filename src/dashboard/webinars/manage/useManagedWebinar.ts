@@ -64,7 +64,7 @@ export function useManagedWebinar(session: SessionRecord) {
     stats,
     isManual,
     /** Null when nobody waits for approval. */
-    pending: isManual && waiting.value > 0 ? waiting : null,
+    pending: isManual && waiting.value > 0 && !state.is_cancelled ? waiting : null,
     hasSeatForWaitlist: !state.is_ended && registration != null && hasSeatForWaitlist(registration),
     state,
     title: textOf(session.title),
