@@ -12,6 +12,7 @@ import { createPortal } from 'react-dom'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { useElementSize } from '@/lib/look/useElementSize'
+import { usePhoneStage } from '@/stage/phoneStage'
 import { currentSlideOf, readDeck, type Deck } from '../../records/media/presentation'
 import { stageControls } from '../stageControls'
 import { BAR_HEIGHT_PX, chooseNotesLayout, presenterBarBeside } from './deckLayout'
@@ -112,7 +113,9 @@ function ShownDeck({ deck, ...props }: PresentationStageRendererProps & { deck: 
   }))
 
   const turnsPages = !isBare && (isHost || !props.presentationState)
-  const beside = !previewControls && presenterBarBeside(width, height, BAR_HEIGHT_PX)
+  // A phone held sideways has hardly any height: the slide gets all of it.
+  const isNarrow = usePhoneStage().isLow && !previewControls
+  const beside = isNarrow || (!previewControls && presenterBarBeside(width, height, BAR_HEIGHT_PX))
   const notesLayout = chooseNotesLayout(width, height, beside)
   const end = () => {
     focusOrigin.restore()
@@ -127,6 +130,7 @@ function ShownDeck({ deck, ...props }: PresentationStageRendererProps & { deck: 
     totalPages: pageCount,
     zoomCluster: zoom.cluster,
     beside,
+    isNarrow,
     rowRef: barRef,
   }
   const bar = turnsPages ? (
@@ -165,7 +169,7 @@ function ShownDeck({ deck, ...props }: PresentationStageRendererProps & { deck: 
           'flex size-full gap-3 -outline-offset-2',
           turnsPages && 'focus-ring',
           !beside && 'flex-col',
-          !isBare && 'p-3 sm:p-4',
+          !isBare && (isNarrow ? 'gap-2 p-2' : 'p-3 sm:p-4'),
         )}
         onFocus={focusOrigin.note}
         onPointerDown={turnsPages ? focusHolderOnPointerDown : undefined}

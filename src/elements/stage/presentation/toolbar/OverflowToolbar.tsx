@@ -12,7 +12,7 @@ import {
   type ToolbarShape,
 } from './fitToolbarGroups'
 
-const GROUP = 'flex shrink-0 items-center gap-1'
+const GROUP = { row: 'flex shrink-0 items-center gap-1', narrow: 'flex shrink-0 flex-col items-center gap-1' }
 const DIVIDER = <div aria-hidden className="h-5 w-px shrink-0 bg-white/15" />
 
 interface OverflowToolbarProps extends Omit<ToolbarShape, 'hasCompactEnd'> {
@@ -21,6 +21,8 @@ interface OverflowToolbarProps extends Omit<ToolbarShape, 'hasCompactEnd'> {
   dividers?: boolean
   /** A column beside the content, instead of a row under it. */
   beside?: boolean
+  /** A column of single buttons, where the slide needs the width. */
+  isNarrow?: boolean
   barClassName?: string
   ariaLabel: string
   hintId?: string
@@ -90,6 +92,8 @@ function useFittedGroups(shape: ToolbarShape, beside: boolean, dividers: boolean
 /** A toolbar of named groups that folds those which do not fit into a menu. */
 export function OverflowToolbar(props: OverflowToolbarProps) {
   const { groups, priority, dropOnly = [], dividers = false, beside = false, hintId, hintText } = props
+  const isNarrow = beside && !!props.isNarrow
+  const group = isNarrow ? GROUP.narrow : GROUP.row
   const t = useTranslation()
   const order = beside
     ? priority.toSorted((one, other) => Number(one === 'end') - Number(other === 'end'))
@@ -138,7 +142,8 @@ export function OverflowToolbar(props: OverflowToolbarProps) {
       ref={props.rowRef}
       className={cn(
         'relative flex flex-col items-center',
-        beside ? 'h-full w-56 shrink-0 justify-center' : 'w-full gap-1.5',
+        beside ? 'h-full shrink-0 justify-center' : 'w-full gap-1.5',
+        beside && (isNarrow ? 'w-16' : 'w-56'),
       )}
     >
       <div
@@ -149,6 +154,7 @@ export function OverflowToolbar(props: OverflowToolbarProps) {
         className={cn(
           'hv-stage-bar gap-2 shadow-none',
           beside ? 'w-full overflow-y-auto' : !hasMenu && 'px-4',
+          isNarrow && 'gap-1 px-1',
           beside || isMenuOpen ? 'flex-wrap justify-center' : 'overflow-x-auto',
           props.barClassName,
         )}
@@ -163,7 +169,7 @@ export function OverflowToolbar(props: OverflowToolbarProps) {
         {slots.map((key, index) => (
           <Fragment key={shownKey(key)}>
             {dividers && !beside && !isMenuOpen && index > 0 && DIVIDER}
-            <div className={GROUP}>{all[shownKey(key)]}</div>
+            <div className={group}>{all[shownKey(key)]}</div>
           </Fragment>
         ))}
       </div>
@@ -180,7 +186,7 @@ export function OverflowToolbar(props: OverflowToolbarProps) {
       <div aria-hidden inert className="invisible absolute size-0 overflow-hidden">
         <div ref={copyRef} className="flex w-max items-start">
           {[...order, ...(hasCompactEnd ? ['endCompact'] : []), 'divider', 'more'].map((key) => (
-            <div key={key} data-group={key} className={GROUP}>
+            <div key={key} data-group={key} className={group}>
               {all[key]}
             </div>
           ))}

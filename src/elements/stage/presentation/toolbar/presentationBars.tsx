@@ -11,6 +11,7 @@ import {
 } from 'lucide-react'
 import type { ReactNode, Ref } from 'react'
 import { useTranslation } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
 import { BarButton } from '../../playback/barControls'
 import { OverflowToolbar } from './OverflowToolbar'
 
@@ -23,6 +24,8 @@ interface BarProps {
   totalPages: number
   zoomCluster: ReactNode
   beside?: boolean
+  /** Only with `beside`. */
+  isNarrow?: boolean
   rowRef?: Ref<HTMLDivElement>
 }
 
@@ -102,7 +105,7 @@ export function PresentationControlBar(props: PresentationControlBarProps) {
         onClick={props.onToggleNotes}
       />
     ),
-    end: <BarButton {...end}>{t('End')}</BarButton>,
+    end: <BarButton {...end}>{!props.isNarrow && t('End')}</BarButton>,
     endCompact: <BarButton {...end} />,
   }
   return (
@@ -113,6 +116,7 @@ export function PresentationControlBar(props: PresentationControlBarProps) {
       dropOnly={['name']}
       dividers
       beside={props.beside}
+      isNarrow={props.isNarrow}
       ariaLabel={t('Presentation controls')}
       hintId={hintId}
       hintText={
@@ -125,19 +129,24 @@ export function PresentationControlBar(props: PresentationControlBarProps) {
 
 /** The bar of those who watch. */
 export function PresentationPageBar(props: BarProps & { onTakeOver?: () => void }) {
-  const { currentPage, totalPages, onTakeOver } = props
+  const { currentPage, totalPages, isNarrow, onTakeOver } = props
   const t = useTranslation()
   const takeOver = onTakeOver ? ['takeOver'] : []
   const groups = {
     page: (
-      <span className="px-1 text-sm font-medium whitespace-nowrap tabular-nums">
+      <span
+        className={cn(
+          'font-medium tabular-nums',
+          isNarrow ? 'w-12 text-center text-xs' : 'px-1 text-sm whitespace-nowrap',
+        )}
+      >
         {t('Page {currentPage} of {totalPages}', { currentPage, totalPages })}
       </span>
     ),
     zoom: props.zoomCluster,
     takeOver: (
       <BarButton icon={Hand} tone="main" title={t('Carry on presenting from this page')} onClick={onTakeOver}>
-        {t('Take over')}
+        {!isNarrow && t('Take over')}
       </BarButton>
     ),
   }
@@ -147,6 +156,7 @@ export function PresentationPageBar(props: BarProps & { onTakeOver?: () => void 
       order={['page', 'zoom', ...takeOver]}
       priority={['page', ...takeOver, 'zoom']}
       beside={props.beside}
+      isNarrow={isNarrow}
       ariaLabel={t('Presentation controls')}
       rowRef={props.rowRef}
     />
