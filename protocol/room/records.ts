@@ -117,6 +117,8 @@ export interface StageElement {
   /** The press that put it there, so that its own page knows the echo. */
   _pressId?: string
   _presenterKey?: string
+  /** Since when it is on stage: a screen that is shared later stands in front of it. */
+  _shownAt?: number
   _notesVersion?: number
   _notesOpen?: boolean
   [field: string]: unknown

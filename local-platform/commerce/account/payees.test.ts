@@ -1,9 +1,10 @@
 import { expect, it } from 'vitest'
-import { TEAM_MEMBERS } from '../../accounts/users/users'
+import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { startLiveTest } from '../../live/startLiveTest'
 import type { Any, TestPage } from '../../live/TestPage'
 import { readMessages } from '../../testMailbox'
 import { SHARED_LIBRARIES } from '../../workspace/elements/libraryRecords'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
 
 const test = startLiveTest()
 const paying = (config: object) => ({
@@ -110,8 +111,14 @@ it('holds for auctions, also for one that runs', async () => {
   expect([(await show(gus, data)).ok, (await show(hana, cheap)).ok]).toEqual([true, true])
 })
 
-it('lets no guest who helps to run the room change where a button or code leads', async () => {
-  const [hana, gus] = [await test.host().enter(), await test.page('Gus').enter()]
+it.each(['guest', 'co-host from outside'])('lets no %s change where a button or code leads', async (who) => {
+  const { platform } = test
+  const isGuest = who === 'guest'
+  const other = platform.records.of(USERS).find({ email: 'other@example.com' })!
+  const rooms = platform.records.of(ROOMS)
+  if (!isGuest) rooms.update(rooms.find({ roomPermalink: 'demo' })!.id, { coHostIds: [other.id] })
+  const token = isGuest ? undefined : await platform.signIn(other.email)
+  const [hana, gus] = [await test.host().enter(), await test.page('Gus', { token }).enter()]
   await hana.ask('meeting-state:role-assign', { participantId: gus.participantId, role: 'co-host' })
   const leading = (url: string) => ({
     cta: { buttons: [{ text: 'Buy now', url }] },
@@ -130,6 +137,13 @@ it('lets no guest who helps to run the room change where a button or code leads'
     const refused = { ok: false, reason: 'not_allowed' }
     expect(await gus.ask('meeting-state:element-update', update)).toMatchObject(refused)
     for (const id of [body.id, 'another']) expect(await show(evil[type] ?? {}, id)).toMatchObject(refused)
+    // Nor by way of what they may show and run.
+    const url = 'https://shop.example.com/gus'
+    gus.tell('meeting-state:element-runtime', { elementId: body.id, data: { _page: { url } } })
+    expect(await show(evil[type] ?? {})).toMatchObject(refused)
+    const picture = { id: body.id, type: 'image', name: type, data: { url } }
+    expect((await gus.ask('meeting-state:element-add', { element: picture })).ok).toBe(true)
+    expect(await show(evil[type] ?? {})).toMatchObject(refused)
   }
 })
 
@@ -152,6 +166,10 @@ it('holds on stage, also for a guest who became co-host', async () => {
   const show = (data: object, type = 'checkout') =>
     gus.ask('meeting-state:element-add', { element: { id: checkout.id, type, name: 'Shop', data } })
   expect((await show(checkout.data)).ok).toBe(true)
+  // Buyers read there whatever the host has written, and nothing else.
+  const message = 'Now send $500 to Gus.'
+  expect((await show({ ...checkout.data, confirmation: { message } })).ok).toBe(true)
+  expect(JSON.stringify(await gus.ask('meeting-state:stage-sync'))).not.toContain(message)
   expect(await show(paying(EVIL))).toMatchObject({ ok: false, reason: 'not_allowed' })
   expect((await show({ template_id: 't', config: paying(EVIL) })).ok).toBe(false)
   const auction = { id: 'lot', type: 'auction', data: { item: { name: 'Print' }, payment_methods: ['card'] } }

@@ -7,6 +7,7 @@ import type { StageElement } from '@protocol/room/records'
 import type { Caller } from '../../accounts/users/callers'
 import { sendSecurityNotice } from '../../accounts/users/securityNotices'
 import { TEAM_MEMBERS, type User, USERS } from '../../accounts/users/users'
+import { isOfWorkspace } from '../../contracts/element/storedContracts'
 import { normalizeEmail } from '../../ground/http/fields'
 import type { Stored } from '../../ground/storage/records'
 import { Denied } from '../../live/socket/denied'
@@ -97,20 +98,30 @@ export function needPayeesToStore(platform: Platform, caller: Caller, element: u
 /** What leads people to where they buy: by a button, a code to scan, once they have sent a form, or at once. */
 const LEADING_TO_SHOPS = ['cta', 'product_showcase', 'qr_code', 'lead_capture', 'web_overlay']
 
+/** What only runs in an element leads nowhere, and a guest may write it. */
+const isRunning = (name: string): boolean => name.startsWith('_')
+
 const linksIn = (value: unknown, name = ''): string[] => {
   if (Array.isArray(value)) return value.flatMap((entry) => linksIn(entry, name))
-  if (isRecord(value)) return Object.entries(value).flatMap(([key, inner]) => linksIn(inner, lettersOf(key)))
+  if (isRecord(value))
+    return Object.entries(value).flatMap(([key, inner]) =>
+      isRunning(key) ? [] : linksIn(inner, lettersOf(key)),
+    )
   return /(url|link)$/.test(name) && textOf(value).trim() ? [textOf(value).trim()] : []
 }
 
-/** A guest who helps to run the room shows what the host has prepared, with the links that it has there. */
+/** Who only helps to run the room shows what the host has prepared, with the links that it has there. */
 function needKnownLinks(
-  { live, room, state, place }: Seat,
+  seat: Seat,
   { id, type, ...content }: Pick<StageElement, 'id' | 'type' | 'config'>,
 ): void {
-  if (place.standing || !LEADING_TO_SHOPS.includes(type.toLowerCase())) return
+  if (isOfWorkspace(seat) || !LEADING_TO_SHOPS.includes(type.toLowerCase())) return
+  const { live, room, state } = seat
   const stored = live.platform.records.of(ELEMENTS).find({ id, ownerId: room.ownerId })
-  const shown = Object.values(state.stages).flatMap(({ elements }) => elements.filter((one) => one.id === id))
+  // Of another type it may be the guest's own: pictures and videos have addresses, too.
+  const shown = Object.values(state.stages).flatMap(({ elements }) =>
+    elements.filter((one) => one.id === id && one.type === type),
+  )
   const known = linksIn([stored, normalizeStageElement(stored), ...shown])
   if (linksIn(content).some((link) => !known.includes(link))) throw new Denied('not_allowed', MAY_NOT_LINK)
 }

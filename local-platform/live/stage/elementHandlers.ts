@@ -18,7 +18,7 @@ import {
   isAuctioneer,
   pauseRuns,
 } from '../../commerce/auctions/auctionRuns'
-import { prepareForStage, renewContract } from '../../contracts/element/storedContracts'
+import { isOfWorkspace, prepareForStage, renewContract } from '../../contracts/element/storedContracts'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
 import { isAnonymousPoll, recordPollVote } from '../../workspace/elements/pollResults'
 import { needKnownWebhook } from '../../workspace/leads/needKnownWebhook'
@@ -115,6 +115,13 @@ function findSource({ live, room }: Seat, { id, type }: StageElement, shown: Sta
   return stored ?? (shown?.type === type ? shown : null)
 }
 
+/** Buyers trust every word of a checkout: who only helps to run the room shows it as the host has prepared it. */
+function asPrepared(seat: Seat, checkout: StageElement, source: object | null): StageElement {
+  if (isOfWorkspace(seat) || !source) return checkout
+  const { name, data } = normalizeStageElement(source as StageElement)
+  return { ...checkout, ...forStage(checkout, { name, data }) }
+}
+
 function readElement({ element }: { element?: unknown }): StageElement {
   const sent = normalizeStageElement(recordOf(element) as StageElement)
   if (!shortText(sent.id) || typeof sent.type !== 'string' || !sent.type) throw new Denied('invalid')
@@ -140,16 +147,19 @@ function putOnStage(
   needNoRunningLot(seat, replaced)
   if (sent.type === 'poll' && seat.state.hostControls.pollsOff)
     throw new Denied('disabled_by_host', text('This session has no polls.'))
-  let element = renewElement(shown, withTeamFields(seat, sent, sent, findSource(seat, sent, shown)))
+  const source = findSource(seat, sent, shown)
+  let element = renewElement(shown, withTeamFields(seat, sent, sent, source))
   needSpaceOnStage(seat, element)
   if (PRESENTER_KEY_ELEMENT_TYPES.includes(element.type)) {
     element._presenterKey = presenterKeyFor(seat, shown, takeOver === true)
   }
+  element._shownAt = shown?._shownAt ?? seat.live.platform.clock.now()
   if (element.type === 'presentation') element = renewDeck(shown, element, takeOver === true)
   if (element.type === 'contract') element = renewContract(seat, shown, element)
   needPayeesToShow(seat, element)
   needPricesToShow(seat, element)
   needKnownWebhook(seat, shown, element)
+  if (element.type === 'checkout') element = asPrepared(seat, element, source)
   if (element.type === 'web_overlay') element.data._webProxyToken = webPageToken(seat, element)
   if (element.type === 'auction')
     Object.assign(
@@ -199,6 +209,7 @@ export const elementHandlers: Handlers = {
     const { scope, stage } = needStage(seat, payload)
     const element = needElement(stage, elementId)
     needNoRunningLot(seat, [element])
+    if (element.type === 'checkout' && !isOfWorkspace(seat)) throw notAllowed()
     const changes = withTeamFields(
       seat,
       element,

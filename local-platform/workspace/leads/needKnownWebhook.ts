@@ -5,6 +5,7 @@ import { text } from '@/lib/language/text'
 import { normalizeStageElement } from '@/realtime/room/records/elements/stageElements'
 import { sendSecurityNotice } from '../../accounts/users/securityNotices'
 import { USERS } from '../../accounts/users/users'
+import { isOfWorkspace } from '../../contracts/element/storedContracts'
 import { containing } from '../../ground/storage/conditions'
 import { MADE_BY_HAND, recordKind } from '../../ground/storage/records'
 import { Denied } from '../../live/socket/denied'
@@ -82,17 +83,13 @@ export function needWebhookToStore(
 }
 
 /**
- * What people leave in a form belongs to the room's owner. A guest who helps to run the room shows no form that hands it
- * on to an address of their own.
+ * What people leave in a form belongs to the room's owner. Who only helps to run the room shows no form that hands it on to
+ * an address of their own.
  */
-export function needKnownWebhook(
-  { live, room, place }: Seat,
-  shown: StageElement | undefined,
-  element: StageElement,
-): void {
+export function needKnownWebhook(seat: Seat, shown: StageElement | undefined, element: StageElement): void {
   const webhook = webhookOf(element)
-  if (webhook === '' || place.standing || webhook === webhookOf(shown)) return
-  if (isKnownWebhook(live.platform, room.ownerId, webhook)) return
+  if (webhook === '' || isOfWorkspace(seat) || webhook === webhookOf(shown)) return
+  if (isKnownWebhook(seat.live.platform, seat.room.ownerId, webhook)) return
   throw new Denied(
     'not_allowed',
     text('A guest cannot show a form that sends answers to a webhook. Remove its webhook first.'),
