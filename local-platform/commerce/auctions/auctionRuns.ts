@@ -112,15 +112,13 @@ export function pauseRuns(
   }
 }
 
-/** Whether a run was left standing: in an earlier session, or before its lot got another name or price. */
-const isLeft = ({ status, roomSessionId, terms }: Run, now: AuctionPayload, sessionId: string): boolean =>
-  status === 'paused' &&
-  (roomSessionId !== sessionId ||
-    terms.item.name !== now.item.name ||
-    terms.starting_price !== now.starting_price)
-
 const lotOf = ({ item: { name, description, images } }: AuctionPayload) =>
   JSON.stringify([name, description, images])
+
+/** Whether a run was left standing: in an earlier session, or before it was for something else, or had another price. */
+const isLeft = ({ status, roomSessionId, terms }: Run, now: AuctionPayload, sessionId: string): boolean =>
+  status === 'paused' &&
+  (roomSessionId !== sessionId || lotOf(terms) !== lotOf(now) || terms.starting_price !== now.starting_price)
 
 /** Whether people are bidding on something else than what the element shows now. */
 const isForAnotherLot = ({ status, totalBids, terms }: Run, now: AuctionPayload): boolean =>

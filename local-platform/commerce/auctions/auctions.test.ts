@@ -76,12 +76,14 @@ describe('bidding', () => {
     await live.moveClock(9 * MINUTE_MS)
     await putOnStage()
     expect(await session()).toMatchObject({ status: 'paused', highest_bid: 100 })
-    await takeOff()
-    const data = { item: { name: 'Print' }, starting_price: 1_000 }
-    await hana.ask('meeting-state:element-add', {
-      element: { id: 'lot', type: 'auction', name: 'Print', data },
-    })
-    expect(await session()).toMatchObject({ status: 'scheduled', highest_bid: null })
+    for (const change of [{ starting_price: 1_000 }, { item: { name: 'Print', description: 'A copy' } }]) {
+      await takeOff()
+      const data = { item: { name: 'Print' }, ...change }
+      await hana.ask('meeting-state:element-add', {
+        element: { id: 'lot', type: 'auction', name: 'Print', data },
+      })
+      expect(await session()).toMatchObject({ status: 'scheduled', highest_bid: null })
+    }
   })
 
   it('takes no other lot while people bid on this one: their bids were not for that', async () => {
@@ -300,8 +302,14 @@ describe('bidding', () => {
     const terms = { auction_type: 'silent', reserve_price: 200, duration: 1 }
     const { hana, gus, eve, bid, ask, shownTo, session, standing, putOnStage } = await runAuction(terms)
     const told = (await eve.all('meeting-state:element-runtime-changed')).length
+    const joe = await live.page('Joe').enter()
+    const helps = (isCohost: boolean) =>
+      hana.ask('meeting-state:cohost-set', { participantId: joe.participantId, isCohost })
+    await helps(true)
     await bid(gus, 543.21)
     expect(await eve.all('meeting-state:element-runtime-changed')).toHaveLength(told)
+    expect(await joe.all('auction:standing-changed'), 'who helps could count them').toEqual([])
+    await helps(false)
     expect((await bid(eve, 100)).accepted).toBe(true)
     await putOnStage()
     const known = JSON.stringify([await shownTo(eve), await standing(eve), eve.heard])
@@ -310,7 +318,6 @@ describe('bidding', () => {
     const bidders = live.platform.records.of(BIDDERS)
     bidders.update(bidders.list().find(({ userName }) => userName === 'Eve')!.id, { totalBids: 1_000 })
     expect((await bid(eve, 600)).reason, 'nobody stores bids without end').toBe('bid_limit')
-    const joe = await live.page('Joe').enter()
     await bid(joe, 900_000)
     const { user_id: userId } = (await standing(joe)).own
     await ask(hana, 'set-bidder', { userId, terms: { status: 'blocked' } })

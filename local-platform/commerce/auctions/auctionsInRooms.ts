@@ -36,10 +36,10 @@ export function publishRun(platform: Platform, run: Stored<Run>): void {
   }
 }
 
-/** Has those who run the room, and one bidder, ask for their standing again. */
+/** Has those who hold the auction, and one bidder, ask for their standing again. */
 export function tellOfStanding(platform: Platform, roomId: string, bidderId?: string): void {
   const room = liveOf(platform).rooms.byId(roomId)
-  room?.tell('auction:standing-changed', {}, { to: 'managers' })
+  room?.tell('auction:standing-changed', {}, { to: 'managers', byAccount: true })
   const { state } = room ?? {}
   if (!room || !state || !bidderId) return
   for (const place of room.places.values())
