@@ -375,9 +375,12 @@ it('takes the running room from a thief once the password is changed, whatever g
   })
 })
 
-it('gives the room back to its owner when a thief has made a guest its host', async () => {
+it.each([
+  ['its owner', 'host@example.com'],
+  ['a colleague who runs it', 'ada@example.com'],
+])('gives the room back to %s when a thief has made a guest its host', async (_, email) => {
   const { signIn, call } = test.platform
-  const [token, stolen] = [await signIn(), await signIn()]
+  const [token, stolen] = [await signIn(email), await signIn(email)]
   const thief = await test.page('Thief', { token: stolen }).enter()
   const mallory = await test.page('Mallory').enter()
   await thief.ask('meeting-state:host-transfer', { newHostParticipantId: mallory.participantId })

@@ -1,9 +1,11 @@
 import { listOf, textOf } from '@protocol/fields'
 import { SIGN_INS } from '../../accounts/users/signIns'
 import type { Live } from '../live'
+import { runsRoom } from '../rooms/roles'
 import { changeHost } from './changeHost'
 import { leaveRoom } from './leaveRoom'
 import type { PersonKey } from './personKey'
+import { standingOfAccount } from './standingOfAccount'
 
 /** Whose sign-in is ended, as by a new password, is out of the room at once: a thief must not listen on. */
 export function endWithSignIn(live: Live) {
@@ -17,14 +19,17 @@ export function endWithSignIn(live: Live) {
           leaveRoom(live, room, place, 'left')
     }
   }
-  /** Whoever knew the password may have handed the room to a page without an account: its owner has it back. */
+  /** Whoever knew the password may have handed the room to a page without an account: its own people have it back. */
   const takeRoomsBack = (userId: string) => {
     for (const room of live.rooms.all()) {
       const { state } = room
-      if (room.ownerId !== userId || !state?.isHostChosen || room.placeOf(state.hostId)?.standing) continue
+      const hasBeenThere = state !== null && Object.values(state.identities).includes(userId)
+      if (!hasBeenThere || !standingOfAccount(live, room, userId) || room.placeOf(state.hostId)?.standing)
+        continue
       state.isHostChosen = false
-      const owner = [...room.places.values()].find(({ standing }) => standing === 'owner')
-      if (owner) changeHost(room, owner)
+      const own = [...room.places.values()].filter((place) => place.standing && runsRoom(state, place))
+      // Without one of them the place stays empty: whoever of them comes first takes it.
+      changeHost(room, own.find(({ standing }) => standing === 'owner') ?? own[0] ?? null)
     }
   }
   events.on('sign-in.ended', ({ ownerId, data }) => {
