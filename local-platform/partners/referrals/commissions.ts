@@ -5,6 +5,7 @@ import {
 } from '@protocol/partners/referrals'
 import { text } from '@/lib/language/text'
 import { formatInEnglish } from '@/lib/minorUnits'
+import { USERS } from '../../accounts/users/users'
 import { Refusal } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import { CUSTOMER_PAYMENTS, type CustomerPayment } from '../ledger/customerPayments'
@@ -123,7 +124,8 @@ export function refundCustomerPayment(books: Books, id: string) {
     const isCancelled = cancelCommission(books, payment)
     if (!isCancelled) {
       const commission = formatInEnglish(payment.earnedCents, 'USD')
-      const what = `Payment ${id} was refunded after its commission of ${commission} had been sent.`
+      const customer = books.records.of(USERS).get(payment.customerId)?.name ?? 'a deleted account'
+      const what = `The payment of ${customer} for month ${payment.monthNumber} was refunded after its commission of ${commission} had been sent.`
       alertAbout(books, payment.ownerId, 'clawback_after_payout', what)
     }
     const refundedAt = books.clock.isoNow()
