@@ -1,6 +1,7 @@
 import { type CSSProperties, useLayoutEffect } from 'react'
 import type { StageElement } from '@protocol/room/records'
 import { useLive } from '@/lib/live/useLive'
+import { useMeetingState } from '@/realtime/room/useMeetingState'
 import { STAGE_VARIABLES } from '@/stage/chrome'
 import { contentRoom } from '@/stage/contentRoom'
 import { bandsOf } from './arrangeClassic'
@@ -8,6 +9,8 @@ import { bandsOf } from './arrangeClassic'
 /** What stands beside the people where there is room for both. */
 export const BESIDE_PEOPLE = ['presentation', 'image']
 const CLEAR_OF_BANDS = [...BESIDE_PEOPLE, 'video']
+/** What makes no sound gives way to a screen that is shared later, until that ends. */
+const GIVES_WAY = [...BESIDE_PEOPLE, 'web_overlay']
 
 /** Inside a part of the stage, its controls and bands are already kept clear of. */
 export const NO_CONTROLS: Record<string, string> = {
@@ -27,7 +30,12 @@ export function useContentRoom(
   elements: readonly StageElement[],
   shelfPx: number,
 ): (kind: string) => CSSProperties | undefined {
-  const isWanted = elements.some(({ type }) => BESIDE_PEOPLE.includes(type))
+  const sharedSince = useMeetingState(({ screenShareState: { isSharing, audioOnly, startedAt } }) =>
+    isSharing && !audioOnly ? (startedAt ?? 0) : 0,
+  )
+  const isBehind = ({ type, _shownAt = Infinity }: StageElement) =>
+    GIVES_WAY.includes(type) && _shownAt < sharedSince
+  const isWanted = elements.some((element) => BESIDE_PEOPLE.includes(element.type) && !isBehind(element))
   const bands = bandsOf(elements)
   const top = bands.top > 0 ? `calc(var(--studio-top-inset, 0px) + ${bands.top}rem)` : undefined
   // A sound's bar is shown for as long as it plays. Other controls are of use for a moment.
@@ -42,6 +50,7 @@ export function useContentRoom(
     return () => contentRoom.patch({ isWanted: false, taken: {} })
   }, [isWanted, top, bottom])
   return (kind) => {
+    if (elements.some((element) => element.type === kind && isBehind(element))) return { display: 'none' }
     if (box && BESIDE_PEOPLE.includes(kind))
       return { inset: 'auto', left: box.x, top: box.y, width: box.width, height: box.height }
     return (top || bottom) && CLEAR_OF_BANDS.includes(kind) ? { ...NO_CONTROLS, top, bottom } : undefined
