@@ -1,0 +1,24 @@
+import { renderHook } from '@testing-library/react'
+import { expect, it } from 'vitest'
+import type { StageElement } from '@protocol/room/records'
+import { createLive } from '@/lib/live/Live'
+import { DISCONNECTED } from '@/realtime/room/client/MeetingStateValue'
+import { MeetingStateContext } from '@/realtime/room/MeetingStateContext'
+import { useContentRoom } from './useContentRoom'
+
+it.each([
+  ['presentation', { isSharing: true, startedAt: 20 }, 'none'],
+  ['presentation', { isSharing: true, startedAt: 5 }, undefined],
+  ['presentation', { isSharing: true, startedAt: 20, audioOnly: true }, undefined],
+  ['presentation', { isSharing: false, startedAt: null }, undefined],
+  ['video', { isSharing: true, startedAt: 20 }, undefined],
+])('lets a %s that is on stage since 10 give way to the share %o: %s', (type, share, display) => {
+  const held = DISCONNECTED.get()
+  const room = createLive({ ...held, screenShareState: { ...held.screenShareState, ...share } })
+  const elements: StageElement[] = [{ id: 'shown', type, data: {}, _shownAt: 10 }]
+  const { result, unmount } = renderHook(() => useContentRoom(elements, 0), {
+    wrapper: ({ children }) => <MeetingStateContext value={room}>{children}</MeetingStateContext>,
+  })
+  expect(result.current(type)?.display).toBe(display)
+  unmount()
+})
