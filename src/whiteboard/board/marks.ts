@@ -1,8 +1,8 @@
 import type { Line, Mark, Point, Rgb, TextBox } from '@protocol/whiteboard'
 import { getStroke } from 'perfect-freehand'
 
-/** A sheet is often shown smaller than it is, so its letters are twice the size that the tool names. */
-export const fontSizeOf = ({ size }: Pick<TextBox, 'size'>): number => 2 * size
+/** A sheet is often shown much smaller than it is: on a phone, also the finest pen must write words that can be read. */
+export const fontSizeOf = ({ size }: Pick<TextBox, 'size'>): number => 20 + 2 * size
 export const TEXT_LINE_HEIGHT = 1.25
 export const TEXT_FAMILY = '"Inter Variable", Inter, system-ui, sans-serif'
 

@@ -49,7 +49,7 @@ it('keeps both when two have written into one text, and removes no words that it
   expect(meet([{ put: own }], [before], [own])).toEqual([{ put: own }])
   const [beside, last] = meet([{ put: own }, { put: words('Friday') }], [before], [theirs])
   expect([beside, last]).toMatchObject([
-    { put: { text: 'Tuesday', at: [0, 20] } },
+    { put: { text: 'Tuesday', at: [0, 45] } },
     { put: { text: 'Friday' } },
   ])
   const idOf = (change?: BoardChange) => (change && 'put' in change ? change.put.id : null)
