@@ -300,32 +300,52 @@ it('asks whoever met the next guest at the door, and wakes up in their talk', as
   expect((await ann.snapshot()).status, 'once a host lets them in').toBe(200)
 })
 
-it('does so, too, while somebody stays from one guest to the next', async () => {
-  const hana = await test.host().enter()
+it.each(['guest', 'co-host'])('does so, too, while a %s stays from one guest to the next', async (role) => {
+  const { signIn } = test.platform
+  const email = 'other@example.com'
+  const more = { title: 'Divorce', duration_minutes: 50, co_host_emails: [email] }
+  const hana = await plan(await signIn(), 'meeting', more)
   await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
   const poll = { id: 'poll', type: 'poll', data: { question: 'Who moves out?', options: ['Ann', 'Ben'] } }
   await hana.ask('meeting-state:element-add', { element: poll })
-  const interpreter = await letIn(hana, 'Ivo')
+  const vote = (page: TestPage) =>
+    page.ask('meeting-state:poll-vote', { elementId: 'poll', optionIndices: [0] })
+  const seenBy = async (page: TestPage) => {
+    const { sessionName, activeElements } = (await page.snapshot()).body.snapshot
+    return [sessionName, activeElements[0].data.options[0].votes ?? 0]
+  }
+  const { participantId } = await letIn(hana, 'Interpreter')
+  if (role === 'co-host') await hana.ask('meeting-state:cohost-set', { participantId, isCohost: true })
+  const mediator = await test.page('Mia', { token: await signIn(email) }).enter()
   const ann = await letIn(hana, 'Ann')
-  await test.moveClock(25 * 60_000)
-  await ann.ask('meeting-state:poll-vote', { elementId: 'poll', optionIndices: [0] })
+  await vote(ann)
+  await test.moveClock(50 * 60_000)
+  await mediator.closeTab()
   const bea = await letIn(hana, 'Bea')
   await ann.closeTab()
-  await test.moveClock(27 * 60_000)
-  expect((await ann.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
-  await bea.ask('meeting-state:leave', { leftOnPurpose: true })
-  expect((await ann.askDoor()).status, 'once they are gone').toBe(200)
+  await test.moveClock(53 * 60_000)
+  const isAnn = (notice: Any) => notice.participantId === ann.participantId
+  await bea.next('meeting-state:participant-left', isAnn)
+  expect(await seenBy(bea)).toEqual(['demo', 0])
+  for (const page of [ann, mediator]) expect((await page.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
 
-  // Whom the host has made co-host is of no guest's talk.
-  const { participantId } = interpreter
-  await hana.ask('meeting-state:cohost-set', { participantId, isCohost: true })
-  await ann.enter()
-  await test.moveClock(45 * 60_000)
-  const cem = await letIn(hana, 'Cem')
+  await vote(bea)
+  await test.moveClock(90 * 60_000)
+  await bea.ask('meeting-state:leave', { leftOnPurpose: true })
+  expect(await seenBy(await letIn(hana, 'Cem'))).toEqual(['demo', 0])
+})
+
+it('takes a group for no guests who follow each other, though one leaves and another comes', async () => {
+  const hana = await test.host().enter()
+  await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
+  const poll = { id: 'poll', type: 'poll', data: { question: 'Where?', options: ['Here', 'There'] } }
+  await hana.ask('meeting-state:element-add', { element: poll })
+  const [ann] = [await letIn(hana, 'Ann'), await letIn(hana, 'Ben'), await letIn(hana, 'Cem')]
+  await ann.ask('meeting-state:poll-vote', { elementId: 'poll', optionIndices: [0] })
+  await test.moveClock(25 * 60_000)
   await ann.ask('meeting-state:leave', { leftOnPurpose: true })
-  await cem.next('meeting-state:participant-left')
-  const { options } = (await cem.snapshot()).body.snapshot.activeElements[0].data
-  expect(options.map((one: { votes?: number }) => one.votes ?? 0)).toEqual([0, 0])
+  const dan = await letIn(hana, 'Dan')
+  expect((await dan.snapshot()).body.snapshot.activeElements[0].data.options[0].votes).toBe(1)
 })
 
 it('begins the talk of those who have only met the one before at the door', async () => {

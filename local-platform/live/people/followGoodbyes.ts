@@ -10,15 +10,21 @@ import { handOnMarks } from '../whiteboard/boards'
 import { clearFormerGuests } from './clearFormerGuests'
 import { nameAfterEvent } from './joinRoom'
 import { EARLY_MS, GOODBYE_MS, lengthOf, overlapOf, type Stay } from './stays'
-import { beginTalkOf, isForAllWhoCome } from './talks'
+import { beginTalkOf, haveOthersGone, isForAllWhoCome, type Talk } from './talks'
 
-/** How long a guest who has gone was there with those who stay, if these are the next ones; else null. */
-function goodbyeTo({ state }: LiveRoom, stays: readonly Stay[], staying: readonly Place[]): number | null {
-  const together = staying.map(({ person }) =>
-    overlapOf(stays, state?.attendance?.[person.participantId]?.stays ?? []),
-  )
-  const isNext = together.every((ms) => ms < GOODBYE_MS && lengthOf(stays) - ms >= EARLY_MS)
-  return isNext && staying.length > 0 ? Math.max(...together) : null
+/**
+ * The next guests among those who stay: how long they have met the one who has gone, and who has been there with both. Null if
+ * the talk goes on.
+ */
+function findNext(room: LiveRoom, talk: Talk, stays: readonly Stay[], staying: readonly Place[]) {
+  const metFor = ({ person }: Place) =>
+    overlapOf(stays, room.state?.attendance?.[person.participantId]?.stays ?? [])
+  const next = staying.filter((place) => metFor(place) < GOODBYE_MS)
+  const companions = staying.filter((place) => !next.includes(place))
+  const togetherMs = Math.max(...next.map(metFor))
+  const isNext = next.length > 0 && lengthOf(stays) - togetherMs >= EARLY_MS
+  if (!isNext || (companions.length > 0 && !haveOthersGone(room, talk, companions))) return null
+  return { next, companions, togetherMs }
 }
 
 /**
@@ -48,14 +54,14 @@ function review(live: Live, room: LiveRoom, goneId: string, isLost: boolean) {
   const staying = attendees.length > 0 ? attendees : guests
   // Whoever is called the same has gone on at their phone.
   if (staying.some(({ person }) => person.name && names.includes(person.name))) return
-  const togetherMs = goodbyeTo(room, stays, staying)
-  if (togetherMs === null) return
-  const waitMs = left.at + togetherMs - now
+  const found = findNext(room, talk, stays, staying)
+  if (!found) return
+  const waitMs = left.at + found.togetherMs - now
   if (isLost && waitMs > 0) {
     live.platform.clock.after(waitMs, () => room.state === state && review(live, room, goneId, isLost))
     return
   }
-  beginTalkOf(live, room, staying, left.at)
+  beginTalkOf(live, room, found, left.at)
   handOnMarks(live.platform.records, room.id, [talk.since, left.at + 1])
   clearFormerGuests(live, room)
   state.sessionName = nameAfterEvent(live, room, state) ?? state.nextSessionName ?? state.sessionName

@@ -6,11 +6,13 @@ import { type Company, companySince, extend } from '../clinic/currentVisit'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Place } from '../rooms/place'
+import { isDoorShut } from '../rooms/rights'
 import type { RoomState } from '../rooms/roomState'
 import { runsRoom } from '../rooms/roles'
 import { isOffAir, isOnAir } from '../session/kinds'
 import type { Entrant } from './identifyEntrant'
 import { isSamePerson, ownKeysOf, type PersonKey, personKeysOf } from './personKey'
+import { EARLY_MS, lengthOf } from './stays'
 
 /**
  * Hosts who stay in their room may see one guest after the other. Whoever comes while no other guest is there begins a talk
@@ -58,6 +60,29 @@ function isGoingOn(room: LiveRoom, { personKeys }: Talk): boolean {
   return isGuestThere(room) || (known.length > 0 && personKeys.every((key) => known.includes(key)))
 }
 
+/**
+ * Whether a talk is over though a guest is there: behind a shut door, an interpreter or a host's own tablet stays from one guest
+ * to the next. A group goes on while two of it are there. Whoever is called like one who has gone is back on another device.
+ */
+export function haveOthersGone(
+  room: LiveRoom,
+  { personKeys }: Talk,
+  staying: readonly Place[],
+  name = '',
+): boolean {
+  const { state } = room
+  if (!state || !isDoorShut(state)) return false
+  const gone = Object.entries(state.attendance ?? {}).filter(
+    ([id, { isHostOf, stays }]) =>
+      !isHostOf &&
+      !room.placeOf(id) &&
+      lengthOf(stays) >= EARLY_MS &&
+      isSamePerson(personKeys, state.personKeys[id]),
+  )
+  const isBack = gone.some(([, { names }]) => isNameOfOne(names, name))
+  return gone.length > 0 && staying.length === 1 && !isBack
+}
+
 /** After all that was written until now. */
 export const nextMoment = ({ platform }: Live, { messages }: RoomState) =>
   Math.max(platform.clock.now(), (messages.at(-1)?.serverTs ?? 0) + 1)
@@ -91,17 +116,27 @@ function tellNextTalk(live: Live, room: LiveRoom, state: RoomState, now: number)
   if (!isTeam || isForAbsentPeople(live, room, state)) live.nextTalkBegins.emit(room)
 }
 
+const keysOf = ({ personKeys }: RoomState, guests: readonly Place[]) =>
+  guests.flatMap(({ person }) => personKeys[person.participantId] ?? [])
+
 /** The talk of guests who are there already begins with the goodbye of those before. */
-export function beginTalkOf(live: Live, room: LiveRoom, guests: readonly Place[], goodbyeAt: number) {
+export function beginTalkOf(
+  live: Live,
+  room: LiveRoom,
+  { next, companions }: Record<'next' | 'companions', readonly Place[]>,
+  goodbyeAt: number,
+) {
   const { state } = room
   if (!state) return
   tellNextTalk(live, room, state, live.platform.clock.now())
-  const personKeys = guests.flatMap(({ person }) => state.personKeys[person.participantId] ?? [])
+  const guests = [...next, ...companions]
+  const personKeys = keysOf(state, guests)
   const names = guests.map(({ person }) => person.name)
   const { talks = [] } = state
   const talk = talks.at(-1)
   // They have come for this one, and only met those before. What they had with the hosts alone stays theirs.
-  const others = talk?.personKeys.filter((key) => !personKeys.includes(key)) ?? []
+  const own = keysOf(state, next)
+  const others = talk?.personKeys.filter((key) => !own.includes(key)) ?? []
   const before = talk && others.length > 0 ? [...talks.slice(0, -1), { ...talk, personKeys: others }] : talks
   state.talks = [...before, { since: goodbyeAt + 1, personKeys, names }]
 }
@@ -124,13 +159,22 @@ export function noteGuest(
   const personKeys = personKeysOf(grant)
   const { talks = [] } = state
   const talk = talks.at(-1)
-  if (talk && (isGoingOn(room, talk) || isOneGuest(talk, personKeys, name))) {
+  const staying = [...room.places.values()].filter((place) => place.socket !== null && !isHost(state, place))
+  const isWithOthers = talk && isGoingOn(room, talk) && !haveOthersGone(room, talk, staying, name)
+  if (talk && (isWithOthers || isOneGuest(talk, personKeys, name))) {
     state.talks = [...talks.slice(0, -1), extend(talk, personKeys, name)]
     return
   }
   if (talk) tellNextTalk(live, room, state, now)
   // The first guest also gets what was prepared.
-  state.talks = [...talks, { since: talk ? now : 0, personKeys, names: [name] }]
+  state.talks = [
+    ...talks,
+    {
+      since: talk ? now : 0,
+      personKeys: [...personKeys, ...keysOf(state, staying)],
+      names: [name, ...staying.map(({ person }) => person.name)],
+    },
+  ]
 }
 
 /** Whether somebody runs the room by their account, and has to do with all that was in it until then. */
