@@ -139,6 +139,19 @@ it('keeps the reserve that a colleague has mended while somebody else had the au
   expect(shown()[0]?.data).toMatchObject({ reserve_price: null, buy_now_price: 8_000 })
 })
 
+it('keeps the script that a colleague has written while somebody else had the prompter open', async () => {
+  const prompter = (script: string) =>
+    inFolder('a', 0, { type: 'prompter', name: 'Intro', data: { name: 'Intro', script, speed: 2 } })
+  const stored = [prompter('Hello')]
+  const { elements, shown } = await open(stored)
+  const opened = shown()[0]!
+  stored[0] = prompter('Hello, and welcome to our third evening.')
+  await elements.save(opened, { name: 'Intro', script: 'Hello', speed: 3 })
+  expect(shown()[0]?.data).toMatchObject({ script: 'Hello, and welcome to our third evening.', speed: 3 })
+  await elements.save(shown()[0]!, { name: 'Intro', script: '', speed: 3 })
+  expect(shown()[0]?.data).toMatchObject({ script: '' })
+})
+
 it('tells of a refused save once, and hands it on as told', async () => {
   const { elements, refused } = await open([inFolder('a', 0)])
   refused.set('a', { status: 403 })

@@ -1,5 +1,6 @@
 import { idText, listOf, recordOf, trimmedTextOf, type AnyRecord } from '@protocol/fields'
 import { apiClient } from '@/lib/api/apiClient'
+import { fingerprintOf } from '@/lib/api/requestKeys'
 import { copySharedElementToFolder } from '@/lib/api/resources/sharedElements'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { canEditElementInFolder } from '@/lib/elements/elementFolders'
@@ -39,11 +40,15 @@ function splitPayload({ folder_id: folder, folderId, ...fields }: AnyRecord) {
   return { folderId: idText(folder) || idText(folderId) || null, name: trimmedTextOf(fields.name), fields }
 }
 
-/** Of what sells, only what was changed is written: a colleague may have mended a price meanwhile. */
+/** Only what was changed is written: a colleague may have mended a price or written a script meanwhile. */
 const CHANGES_OF: Record<string, typeof changesOfCheckout | undefined> = {
   checkout: changesOfCheckout,
   auction: changesOfAuction,
 }
+const changesOfOthers = (opened: AnyRecord, edited: AnyRecord): AnyRecord =>
+  Object.fromEntries(
+    Object.entries(edited).filter(([field, value]) => fingerprintOf(value) !== fingerprintOf(opened[field])),
+  )
 
 const contentOf = ({ name, data }: LibraryElement): AnyRecord => ({ name, ...data })
 
@@ -110,12 +115,12 @@ export function createElementOperations(store: LibraryStore) {
         folder_id: folderId,
         data: editedData(element, fields),
       })
-    const changesOf = CHANGES_OF[element.type ?? '']
-    if (changesOf) await store.reload()
+    const changesOf = CHANGES_OF[element.type ?? ''] ?? changesOfOthers
+    await store.reload()
     const stored = newest(element)
     const changes = {
       name: (name !== element.name && name) || stored.name,
-      data: editedData(stored, changesOf ? changesOf(contentOf(element), fields, contentOf(stored)) : fields),
+      data: editedData(stored, changesOf(contentOf(element), fields, contentOf(stored))),
       ...(folderId && { folder_id: folderId }),
     }
     await store.write('Save', () => client().update(id, changes))
