@@ -117,7 +117,7 @@ it('shows a co-host of another account the library of their room alone, and noth
   expect((await ask()).status).toBe(403)
 })
 
-it('lets a guest who is co-host show prizes and lots, without their codes and reserves', async () => {
+it('lets a guest who is co-host show prizes, lots and forms, without their codes, reserves and webhooks', async () => {
   const { create } = await asHost()
   const room_id = roomId('demo')
   const rewards = ['MUG', 'HAT'].map((code, place) => ({ id: `prize-${place}`, label: 'A prize', code }))
@@ -125,6 +125,8 @@ it('lets a guest who is co-host show prizes and lots, without their codes and re
   await create('element', { type: 'spin_wheel', name: 'Wheel', room_id, data: { rewards, eligibility } })
   const lot = { item: { name: 'Painting' }, starting_price: 500, reserve_price: 1777 }
   await create('element', { type: 'auction', name: 'Painting', room_id, data: lot })
+  const submitBehavior = { webhookUrl: 'https://hooks.example.com/KEY' }
+  await create('element', { type: 'lead_capture', name: 'Form', room_id, data: { submitBehavior } })
   const [hana, cem] = [await test.host().enter(), await test.page('Cem').enter()]
   await hana.ask('meeting-state:cohost-set', { participantId: cem.participantId, isCohost: true })
   const headers = { 'X-Halvo-Admission': cem.grant ?? '' }
@@ -135,9 +137,13 @@ it('lets a guest who is co-host show prizes and lots, without their codes and re
   const config = { rewards: [{ id: 'prize-0', label: 'A prize' }] }
   cem.tell('meeting-state:element-update', { elementId: shown[0]?.id, config })
   const { elements } = await hana.ask('meeting-state:stage-sync', {})
-  expect(elements).toMatchObject([{ data: { rewards } }, { data: { reserve_price: 1777 } }])
+  expect(elements).toMatchObject([
+    { data: { rewards } },
+    { data: { reserve_price: 1777 } },
+    { data: { submitBehavior } },
+  ])
   const seen = [answer.body, await cem.ask('meeting-state:stage-sync', {}), cem.everHeard]
-  expect(JSON.stringify(seen)).not.toMatch(/MUG|HAT|1777/)
+  expect(JSON.stringify(seen)).not.toMatch(/MUG|HAT|1777|KEY/)
 
   const turn = async (page: TestPage, spinId: string) => {
     const spin = { spinId, winnerId: 'prize-1', winnerIndex: 1, targetRotation: 9, durationSeconds: 3 }

@@ -101,7 +101,10 @@ it('hands what guests leave to no webhook of somebody who only helps to run the 
   const hooks = ['https://hooks.example.com/hana', 'https://hooks.example.com/gus'] as const
   expect(await show(hana, 'guide', hooks[0])).toBe(true)
   expect([await show(gus, 'guide', hooks[0]), await show(gus, 'own', '')]).toEqual([true, true])
-  expect([await show(gus, 'guide', hooks[1]), await show(gus, 'own', hooks[1])]).toEqual([false, false])
+  // Their own form stays as it was.
+  for (const id of ['guide', 'own', 'new']) await show(gus, id, hooks[1])
+  const { elements } = await hana.ask('meeting-state:stage-sync')
+  expect(elements.map(({ data }: Any) => data.submitBehavior.webhookUrl)).toEqual([''])
 })
 
 it('mails the owner of a form’s webhook each time that it comes in, also after it was taken out', async () => {
