@@ -23,6 +23,11 @@ const session = (title: string, more: object) => ({
 
 function show(sessions: object[], address = '/') {
   const api = fakeApi({ 'GET /entities/scheduled-meeting': () => sessions, '*': () => [] })
+  showScheduler(address)
+  return api
+}
+
+function showScheduler(address: string) {
   const rooms = [{ id: 'lab', currentStatus: 'live', runStarts: [minutesAhead(-2)] }]
   render(
     <QueryClientProvider client={new QueryClient({ defaultOptions: { queries: { retry: false } } })}>
@@ -31,7 +36,6 @@ function show(sessions: object[], address = '/') {
       </MemoryRouter>
     </QueryClientProvider>,
   )
-  return api
 }
 
 it('shows a series as live only when no other session holds its room', async () => {
@@ -100,3 +104,23 @@ it.each([
   await screen.findByLabelText('Title')
   expect(screen.queryByText('Cancel this event') !== null).toBe(isOffered)
 })
+
+it.each(['meeting', 'live_stream', 'webinar'])(
+  'leaves a %s on the day to which a colleague has moved it while its editor was open',
+  async (session_type) => {
+    const id = 'c'.repeat(24)
+    const stored = session('Retro', { id, session_type, scheduled_start: '2031-05-01T10:00:00.000Z' })
+    const api = fakeApi({
+      [`GET /entities/scheduled-meeting/${id}`]: () => stored,
+      'GET /entities/scheduled-meeting': () => [stored],
+      '*': () => [],
+    })
+    showScheduler(`/?edit=${id}`)
+    const title = await screen.findByDisplayValue('Retro')
+    fireEvent.change(title, { target: { value: 'Review' } })
+    stored.scheduled_start = '2031-05-02T10:00:00.000Z'
+    fireEvent.click(screen.getAllByRole('button', { name: 'Save Changes' })[0]!)
+    const saved = await vi.waitUntil(() => api.find(({ method }) => method === 'PUT'))
+    expect(saved.body).toMatchObject({ title: 'Review', scheduled_start: '2031-05-02T10:00:00.000Z' })
+  },
+)

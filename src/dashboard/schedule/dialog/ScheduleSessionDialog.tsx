@@ -8,12 +8,13 @@ import { getScheduledSessionId, type SessionRecord } from '@/dashboard/sessions/
 import { text, useTranslation } from '@/lib/language/translate'
 import type { User } from '@/lib/session/user'
 import { describeClosed } from '../actions/scheduleRules'
+import { reloadSession } from '../actions/sessionRequests'
 import type { MeetingDraft } from '../fields/meetingFields'
 import { addInvitee, INVALID_ADDRESS, NO_INVITEE } from '../form/addresses'
 import { EditorDialog } from '../form/EditorDialog'
 import { meetingFormDefaults, meetingFormFromSession } from '../form/meetingForm'
 import { buildMeetingPayload, findMeetingFault } from '../form/meetingPayload'
-import { useDraft } from '../form/useDraft'
+import { layEditsOver, useDraft } from '../form/useDraft'
 import { kindOfType } from '../sessionKinds'
 import { useStreamingFields } from '../streaming/useStreamingFields'
 import { MeetingEditForm } from './MeetingEditForm'
@@ -59,13 +60,14 @@ function OpenDialog({
 }: ScheduleSessionDialogProps) {
   const t = useTranslation()
   const form = useForm({ firstFocus: 'title' })
-  const draft = useDraft<MeetingDraft>(() => {
+  const draftOf = (session: SessionRecord | null): MeetingDraft => {
     const start = { type: props.defaultSessionType, day: props.prefilledDate, rooms, user }
     return {
-      ...(stored ? meetingFormFromSession(stored, user) : meetingFormDefaults(start)),
+      ...(session ? meetingFormFromSession(session, user) : meetingFormDefaults(start)),
       typedInvitee: NO_INVITEE,
     }
-  }, form.clear)
+  }
+  const draft = useDraft(() => draftOf(stored), form.clear)
   const { values } = draft
   const streaming = useStreamingFields(draft, { isNew: !stored })
   const words = WORDS[kindOfType(values.session_type)]
@@ -78,8 +80,10 @@ function OpenDialog({
     if (fault) return form.report(fault)
     if (error === INVALID_ADDRESS) return form.report({ field: 'invitee', message: error })
     void form.run(async () => {
-      const streaming_settings = await streaming.saveDestinations()
-      await onSave(buildMeetingPayload({ ...values, invitees, streaming_settings }, { stored, rooms }, user))
+      const edited = { ...values, invitees, streaming_settings: await streaming.saveDestinations() }
+      const newest = stored && ((await reloadSession(stored)) ?? stored)
+      const current = newest ? layEditsOver(draftOf(newest), edited, draftOf(stored)) : edited
+      await onSave(buildMeetingPayload(current, { stored: newest, rooms }, user))
     }, text('Failed to schedule. Please try again.'))
   }
 

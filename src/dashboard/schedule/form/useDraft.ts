@@ -29,5 +29,12 @@ export function useDraft<Values extends object>(first: () => Values, onEdit?: ()
   return { values, set, update, isChanged, markSaved, leave }
 }
 
+/** A session's newest values under the edits: what somebody else saved while the form was open stays. */
+export function layEditsOver<Values extends object>(newest: Values, edited: Values, initial: Values): Values {
+  const isEdited = ([field, value]: [string, unknown]) =>
+    JSON.stringify(value) !== JSON.stringify(initial[field as keyof Values])
+  return { ...newest, ...Object.fromEntries(Object.entries(edited).filter(isEdited)) }
+}
+
 /** What a group of fields is given: the values that it shows, and the way to change them. */
 export type FieldsProps<Values> = Pick<Draft<Values>, 'values' | 'set'>

@@ -13,9 +13,9 @@ import { describeClosed } from '../../schedule/actions/scheduleRules'
 import { reloadSession } from '../../schedule/actions/sessionRequests'
 import { MeetingEditForm } from '../../schedule/dialog/MeetingEditForm'
 import { CollapsibleSection } from '../../schedule/fields/sections'
-import { useDraft } from '../../schedule/form/useDraft'
+import { layEditsOver, useDraft } from '../../schedule/form/useDraft'
 import { useStreamingFields } from '../../schedule/streaming/useStreamingFields'
-import { buildSessionUpdate, checkSessionForm, layEditsOver, sessionFormFromSession } from './sessionForm'
+import { buildSessionUpdate, checkSessionForm, sessionFormFromSession } from './sessionForm'
 import { WebinarSections } from './WebinarSections'
 
 export interface SessionEditFormProps {

@@ -43,13 +43,6 @@ export function sessionFormFromSession(session: SessionRecord): SessionForm {
   return { ...settings, ...meeting, ...NOTHING_TYPED, typedInvitee: NO_INVITEE, deadline }
 }
 
-/** The session's newest values under the edits: what somebody else saved while the form was open stays. */
-export function layEditsOver(newest: SessionForm, edited: SessionForm, initial: SessionForm): SessionForm {
-  const isEdited = ([field, value]: [string, unknown]) =>
-    JSON.stringify(value) !== JSON.stringify(initial[field as keyof SessionForm])
-  return { ...newest, ...Object.fromEntries(Object.entries(edited).filter(isEdited)) }
-}
-
 /** A deadline that was left as it was is neither checked nor sent, even when it has passed. */
 const hasNewDeadline = (form: SessionForm, initial: SessionForm) =>
   form.session_type === 'webinar' &&

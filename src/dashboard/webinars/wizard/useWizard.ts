@@ -11,7 +11,8 @@ import {
   type WebinarWizardState,
   type WizardStart,
 } from '@/public/model/webinar/wizardState'
-import { useDraft } from '../../schedule/form/useDraft'
+import { reloadSession } from '../../schedule/actions/sessionRequests'
+import { layEditsOver, useDraft } from '../../schedule/form/useDraft'
 import { commitTyped, NOTHING_TYPED, type WebinarDraft } from '../fields/webinarDraft'
 import {
   buildWizardPayload,
@@ -87,6 +88,19 @@ export function useWizard(options: WizardOptions) {
     else if (values) setStep(target)
   }
 
+  /** What a colleague has saved while the wizard was open stays, unless it was edited here as well. */
+  async function payloadOf(values: WizardDraft, status: TargetStatus) {
+    const { webinar } = options
+    if (!webinar) return buildWizardPayload(values, status, options)
+    const newest = (await reloadSession(webinar)) ?? webinar
+    const draftOf = (stored: AnyRecord): WizardDraft => ({
+      ...initialWebinarWizardState({ ...options, webinar: stored }),
+      ...NOTHING_TYPED,
+    })
+    const current = layEditsOver(draftOf(newest), values, draftOf(webinar))
+    return buildWizardPayload(current, status, { ...options, webinar: newest })
+  }
+
   function save(status: TargetStatus) {
     const values = commit()
     const fault = values && findWizardFault(values, status, options)
@@ -94,7 +108,7 @@ export function useWizard(options: WizardOptions) {
     if (!values || fault) return
     void form.run(async () => {
       try {
-        await options.onSave(buildWizardPayload(values, status, options))
+        await options.onSave(await payloadOf(values, status))
       } catch (error) {
         logger.error('[WebinarScheduler] Save failed:', error)
         toast.error(translateErrorMessage(t, describeSaveFailure(error)))
