@@ -20,9 +20,7 @@ async function fetchDashboardRecordings(): Promise<AnyRecord[]> {
   if (answer.success === false)
     throw new Error(firstText(answer, 'message', 'error') || 'Failed to load recordings')
   return validateApiRecords(answer.recordings, { source: 'Dashboard recordings', strict: true }).filter(
-    (one) =>
-      one.access !== 'viewer' &&
-      !HIDDEN_RECORDING_TYPES.includes(firstText(one, 'recordingType', 'recording_type')),
+    (one) => !HIDDEN_RECORDING_TYPES.includes(firstText(one, 'recordingType', 'recording_type')),
   )
 }
 

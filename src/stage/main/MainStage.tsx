@@ -132,6 +132,9 @@ function useSurroundings(
 /** What a deck's controls take under its slide. */
 const DECK_BAR_PX = 84
 
+/** What the whiteboard's head and its drawing tools take beside the sheet. */
+const BOARD_TOOLS_PX = { phone: 110, other: 150 }
+
 /** Only its box counts. */
 const KEPT_PLACE = <></>
 
@@ -175,6 +178,22 @@ function contentOf(
   return config.media && stageKind !== 'SCENE' ? props.mediaSurface : null
 }
 
+/** Whatever can be seen in a smaller place, too, keeps clear of cards: the height of the controls that it needs there. */
+function footOf(
+  content: ReactNode,
+  {
+    shareParticipant,
+    hasSlides,
+    isPhoneStage,
+  }: Partial<StageResolution> & { hasSlides: boolean; isPhoneStage: boolean },
+  { whiteboardSurface }: MainStageProps,
+): number | null {
+  if (shareParticipant) return 0
+  if (content === KEPT_PLACE) return hasSlides ? DECK_BAR_PX : null
+  if (!content || content !== whiteboardSurface) return null
+  return isPhoneStage ? BOARD_TOOLS_PX.phone : BOARD_TOOLS_PX.other
+}
+
 /** The stage of a room: people, a shared screen, a scene or the whiteboard, in the layout in force. It fills its box. */
 export function MainStage({ children, ...props }: MainStageProps) {
   const { participants, activeSpeakerId = null } = props
@@ -202,8 +221,7 @@ export function MainStage({ children, ...props }: MainStageProps) {
     isLivePhone: screen.isPhoneStage && !screen.isRecorderMode,
   })
   const content = contentOf(resolution, props) ?? (isInScene ? KEPT_PLACE : null)
-  const slidesFoot = content === KEPT_PLACE && hasSlides ? DECK_BAR_PX : null
-  const pictureFoot = resolution.shareParticipant ? 0 : slidesFoot
+  const pictureFoot = footOf(content, { hasSlides, isPhoneStage: screen.isPhoneStage, ...resolution }, props)
   const backdropRef = useStageDockRef('backdrop')
   const stageRef = useSceneEntrance(props.sceneId, props.sceneTransition)
   return (

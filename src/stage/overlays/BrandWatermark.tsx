@@ -1,15 +1,23 @@
 import type { CSSProperties } from 'react'
+import { useLive } from '@/lib/live/useLive'
 import { safeLink } from '@/lib/safety/safeLink'
 import { useMeetingState } from '@/realtime/room/useMeetingState'
+import { contentRoom, takenEdges } from '../contentRoom'
 import { readLiveBranding } from '../rules/branding/liveBranding'
 
-/** An unknown corner is the lower right. The lower left one stands above the name tag of a tile that fills the stage. */
-function cornerOf(position: string): CSSProperties {
+/**
+ * An unknown corner is the lower right. The lower left one stands above the name tag of a tile that fills the stage. Both
+ * keep clear of what runs along the stage's edges for long, such as the bar of a sound.
+ */
+function cornerOf(
+  position: string,
+  { top = '0px', bottom = '0px' }: ReturnType<typeof takenEdges>,
+): CSSProperties {
   const isLeft = position.endsWith('-left')
   return {
     ...(position.startsWith('top-')
-      ? { top: 'calc(1rem + var(--hv-stage-ui-top, 0px))' }
-      : { bottom: `calc(${isLeft ? 3.5 : 1}rem + var(--hv-stage-ui-bottom, 0px))` }),
+      ? { top: `calc(1rem + max(var(--hv-stage-ui-top, 0px), ${top}))` }
+      : { bottom: `calc(${isLeft ? 3.5 : 1}rem + max(var(--hv-stage-ui-bottom, 0px), ${bottom}))` }),
     [isLeft ? 'left' : 'right']: '1rem',
   }
 }
@@ -17,6 +25,7 @@ function cornerOf(position: string): CSSProperties {
 /** The brand's watermark in its corner of the stage. */
 export function BrandWatermark({ branding }: { branding: unknown }) {
   const { watermarkEnabled, watermarkUrl, watermarkPosition, watermarkOpacity } = readLiveBranding(branding)
+  const taken = useLive(contentRoom, takenEdges)
   const src = safeLink(watermarkUrl)
   if (!watermarkEnabled || !src) return null
   return (
@@ -26,7 +35,7 @@ export function BrandWatermark({ branding }: { branding: unknown }) {
       referrerPolicy="no-referrer"
       data-brand-watermark={watermarkPosition}
       className="pointer-events-none absolute h-[8%] min-h-6 max-w-1/4 object-contain upright:h-6"
-      style={{ ...cornerOf(watermarkPosition), opacity: watermarkOpacity }}
+      style={{ ...cornerOf(watermarkPosition, taken), opacity: watermarkOpacity }}
     />
   )
 }

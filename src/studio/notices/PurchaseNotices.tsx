@@ -58,7 +58,7 @@ export default function PurchaseNotices() {
         top: 'max(4rem, anchor(--studio-notices bottom, 4rem))',
         left: 'anchor(--studio-stage left, 0px)',
       }}
-      className="pointer-events-none fixed top-16 left-0 z-50 flex max-h-[calc(100dvh-10rem)] max-w-full flex-col items-start gap-3 overflow-x-hidden overflow-y-auto p-4 pb-12"
+      className="studio-purchases pointer-events-none fixed top-16 left-0 z-50 flex max-h-[calc(100dvh-10rem)] max-w-full flex-col items-start gap-3 overflow-x-hidden overflow-y-auto p-4 pb-12"
     >
       <LoadBoundary>
         {(isOpen || isFolded) && (

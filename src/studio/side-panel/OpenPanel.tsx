@@ -153,7 +153,7 @@ export default function OpenPanel({ tabs, chosen, isPhone }: OpenPanelProps) {
         {isPhone && (
           <div
             data-studio-top-notice
-            className="flex max-h-[30dvh] shrink-0 flex-col items-center gap-2 overflow-y-auto p-2 empty:hidden"
+            className="studio-panel-notices flex max-h-[30dvh] shrink-0 flex-col items-center gap-2 overflow-y-auto p-2 empty:hidden"
           >
             <PlaceParts of={TOP_NOTICES} />
           </div>

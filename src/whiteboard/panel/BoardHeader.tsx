@@ -26,6 +26,8 @@ interface BoardHeaderProps {
   onExport?: () => void
   /** On a phone that is held sideways. */
   fullScreen?: { isOn: boolean; toggle: () => void }
+  /** The meeting is recorded, and the board hides what says so. */
+  hidesRecording: boolean
   onClose: () => void
 }
 
@@ -144,6 +146,12 @@ export function BoardHeader(props: BoardHeaderProps) {
   return (
     <header className={`flex items-center gap-2 ${compact ? 'pr-1.5 pl-3' : 'px-4 pt-3 pb-1'}`}>
       {compact ? <CompactTitle {...props} /> : <Title {...props} />}
+      {props.hidesRecording && (
+        <Badge variant="destructive" role="status">
+          <span aria-hidden className="size-2 rounded-full bg-live motion-safe:animate-breathe" />
+          {t('REC')}
+        </Badge>
+      )}
       <div className="ml-auto flex shrink-0 items-center gap-1">
         {fullScreen && (
           <Button

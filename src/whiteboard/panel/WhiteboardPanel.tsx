@@ -8,6 +8,7 @@ import { Spinner } from '@/components/ui/Spinner'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { useMediaQuery } from '@/lib/look/mediaQueries'
+import { useMeetingState } from '@/realtime/room/useMeetingState'
 import { describeSavedWork } from '../service/describeSavedWork'
 import type { BoardState } from '../WhiteboardSession'
 import { BoardHeader } from './BoardHeader'
@@ -129,6 +130,7 @@ export function WhiteboardPanel(props: WhiteboardPanelProps) {
   const [isTrayOpen, setIsTrayOpen] = useState(false)
   const compact = useMediaQuery(COMPACT_QUERY)
   const fullScreen = useFullScreenBoard(onClose !== undefined, cardCount)
+  const isRecorded = useMeetingState(({ recording }) => recording.isRecording)
   const panelRef = useRef<HTMLDivElement>(null)
   const clearance = useTimerRowClearance(panelRef)
   const canEdit = state.at === 'open' && state.board.isWritable
@@ -155,6 +157,7 @@ export function WhiteboardPanel(props: WhiteboardPanelProps) {
         <BoardHeader
           {...{ compact, isHost, boardId, isExporting, fullScreen, onClose }}
           access={state.at === 'open' ? access : undefined}
+          hidesRecording={isRecorded && fullScreen?.isOn === true}
           onExport={state.at === 'open' ? exportImage : undefined}
         />
       )}

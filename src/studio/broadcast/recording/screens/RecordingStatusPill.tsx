@@ -40,7 +40,7 @@ export default function RecordingStatusPill() {
       data-testid="recording-status"
       className={cn(
         'pointer-events-auto relative flex max-w-xl flex-wrap items-center gap-x-3 border bg-popover px-4 text-sm shadow-float motion-safe:animate-rise',
-        message ? 'min-h-11 rounded-xl' : 'rounded-full py-1',
+        message ? 'min-h-11 rounded-xl' : 'studio-recording-mark rounded-full py-1',
         state && message && 'pt-3',
         !state && (stopLabel || canDismiss) && 'pr-1',
       )}
