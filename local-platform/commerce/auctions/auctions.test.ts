@@ -67,6 +67,18 @@ describe('bidding', () => {
     expect([(await standing(gus)).hasWon, (await standing(eve)).hasWon]).toEqual([false, true])
   })
 
+  it('gives bidders the time back in which the platform was down', async () => {
+    await live.moveClock(-10 * MINUTE_MS)
+    const { gus, eve, bid, session } = await runAuction({ duration: 5 })
+    await bid(gus, 100)
+    await live.platform.crash()
+    const { participantId, clientSessionId, grant } = eve
+    const back = live.page('Eve', { participantId, clientSessionId, grant: grant ?? '' })
+    expect(await bid(await back.enter(), 110)).toMatchObject({ accepted: true })
+    const { status, ends_at } = await session(back)
+    expect([status, Date.parse(ends_at) > Date.now() + 4 * MINUTE_MS]).toEqual(['active', true])
+  })
+
   it('stands still while its lot is off the stage, and begins anew with another price', async () => {
     const { hana, gus, bid, putOnStage, session } = await runAuction({ duration: 2 })
     await bid(gus, 100)

@@ -11,7 +11,7 @@ import { PAYMENTS } from '../payments/payments'
 import { billAfterSession, remindWinner } from './auctionBills'
 import { BIDDERS, BILLS, dollarsOf, isUpAgain, RUNS } from './auctionRecords'
 import { closeRun } from './auctionRuns'
-import { bidderIdIn, endOnTime, isBidder, publishRun, tellOfStanding } from './auctionsInRooms'
+import { bidderIdIn, goOnAfterRestart, isBidder, publishRun, tellOfStanding } from './auctionsInRooms'
 import { withdrawBlockedLead } from './decideBid'
 
 /** Tells the winner and the room's hosts what has become of an order, if it is over an auction's item. */
@@ -121,7 +121,7 @@ export const auctionsFamily: Family = {
       for (const run of records.of(RUNS).list({ ...session, status: 'ended' }))
         billAfterSession(platform, run)
     })
-    for (const run of records.of(RUNS).list({ status: 'active' })) endOnTime(platform, run)
+    for (const run of records.of(RUNS).list({ status: 'active' })) goOnAfterRestart(platform, run)
   },
   seed: seedAuctions,
 }

@@ -8,7 +8,7 @@ import { changeElementData } from '../../live/stage/elementHandlers'
 import type { Platform } from '../../platform'
 import { billAfterSession } from './auctionBills'
 import { type Run, RUNS } from './auctionRecords'
-import { auctionSlotsOf, closeRun } from './auctionRuns'
+import { auctionSlotsOf, closeRun, isoOf } from './auctionRuns'
 
 export const participantOf = ({ person, email }: Place): MeetingParticipant => ({
   id: person.participantId,
@@ -64,4 +64,16 @@ export function endOnTime(platform: Platform, { id, endsAt }: Stored<Run>): void
     const run = currentRun(platform, id)
     if (run?.status === 'active') endOnTime(platform, run)
   })
+}
+
+/** While the platform was down nobody could bid, so a run goes on with the time that it had left. */
+export function goOnAfterRestart(platform: Platform, run: Stored<Run>): void {
+  const { state } = liveOf(platform).rooms.byId(run.roomId) ?? {}
+  const endMs = Date.parse(run.endsAt ?? '')
+  const { sessionId, storedAt = Infinity } = state ?? {}
+  const lostMs = sessionId === run.roomSessionId && storedAt < endMs ? platform.clock.now() - storedAt : 0
+  if (lostMs <= 0) return endOnTime(platform, run)
+  const later = platform.records.of(RUNS).update(run.id, { endsAt: isoOf(endMs + lostMs) })
+  publishRun(platform, later)
+  endOnTime(platform, later)
 }
