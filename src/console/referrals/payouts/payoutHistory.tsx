@@ -28,7 +28,12 @@ const requestedOn = ({ requestedAt, initiatedAt }: PayoutRequest) =>
   formatUtcShortDate(requestedAt ?? initiatedAt)
 
 /** What has come in the way of an open request. */
-function describeDelay(t: Translate, { reviewHold, missedPayDate, approvedAt }: PayoutRequest): string {
+function describeDelay(
+  t: Translate,
+  { status, reviewHold, missedPayDate, approvedAt }: PayoutRequest,
+): string {
+  if (status === 'reconciliation_required')
+    return t('The payment service has not confirmed this payout yet. Our team is looking into it.')
   if (reviewHold)
     return t(
       'A customer got their money back, so this payout cannot be sent as it is. Our team will return what is left to your balance.',
