@@ -44,14 +44,12 @@ export const addUp = (clicks: readonly LinkClick[], credits: readonly Attributio
   revenue: sumSales(credits),
 })
 
-const orZero = (revenue: Sales): Sales => (Object.keys(revenue).length > 0 ? revenue : { USD: 0 })
-
-/** "$49.50 + €12.00". */
-export const revenueText = (revenue: Sales): string => formatMoneyByCurrency(orZero(revenue))
+/** "$49.50 + €12.00"; a bare 0 where nobody has sold anything in any currency. */
+export const revenueText = (revenue: Sales): string => formatMoneyByCurrency(revenue) || '0'
 
 /** The same without zeros behind the point: "$49.50 + €12". */
 export const shortRevenueText = (revenue: Sales): string =>
-  Object.entries(orZero(revenue))
+  Object.entries(revenue)
     .map(([currency, amount]) =>
       amount.toLocaleString(getIntlLocale('en-US'), {
         style: 'currency',
@@ -59,7 +57,7 @@ export const shortRevenueText = (revenue: Sales): string =>
         trailingZeroDisplay: 'stripIfInteger',
       }),
     )
-    .join(' + ')
+    .join(' + ') || '0'
 
 function groupByLink<Row extends LinkClick>(rows: readonly Row[]) {
   const groups = new Map<string, Row[]>()
@@ -81,16 +79,17 @@ export function figuresOfLinks(
 ): LinkFigures[] {
   const [clicksOf, creditsOf] = [groupByLink(clicks), groupByLink(credits)]
   const figures = links.map((link) => ({ ...link, ...addUp(clicksOf(link), creditsOf(link)) }))
-  const nothing = { [mainCurrencyOf(figures)]: 0 }
+  const currency = mainCurrencyOf(figures)
+  const nothing: Sales = currency ? { [currency]: 0 } : {}
   return figures.map((link) => (Object.keys(link.revenue).length > 0 ? link : { ...link, revenue: nothing }))
 }
 
-/** The currency in which most links have sold. */
+/** The currency in which most links have sold; empty when none has. */
 function mainCurrencyOf(links: readonly LinkFigures[]): string {
   const counts = new Map<string, number>()
   for (const currency of links.flatMap(({ revenue }) => Object.keys(revenue)))
     counts.set(currency, (counts.get(currency) ?? 0) + 1)
-  const [[currency] = ['USD']] = [...counts].toSorted(([, one], [, other]) => other - one)
+  const [[currency] = ['']] = [...counts].toSorted(([, one], [, other]) => other - one)
   return currency
 }
 
@@ -105,8 +104,8 @@ export function rankLinks(links: readonly LinkFigures[], key: RankingKey) {
 
 /** A plain number for a spreadsheet, unless the list has several currencies. */
 function revenueCell(revenue: Sales, hasSeveral: boolean): string {
-  const sales = Object.entries(orZero(revenue)).map(([currency, amount]) => [amount.toFixed(2), currency])
-  return sales.map((sale) => (hasSeveral ? sale.join(' ') : sale[0])).join(' + ')
+  const sales = Object.entries(revenue).map(([currency, amount]) => [amount.toFixed(2), currency])
+  return sales.map((sale) => (hasSeveral ? sale.join(' ') : sale[0])).join(' + ') || '0.00'
 }
 
 const holderCells = (link: ShareLink) => [link.holder_name, link.holder_email, link.track, link.holder_type]
