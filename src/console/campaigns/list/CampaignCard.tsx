@@ -13,11 +13,11 @@ import {
 import { TableRowAction } from '@/components/tables/TableRowAction'
 import { Badge } from '@/components/ui/Badge'
 import { Card } from '@/components/ui/Card'
-import { useTranslation } from '@/lib/language/translate'
+import { text, useTranslation } from '@/lib/language/translate'
 import { formatInUiLocale } from '@/lib/time/datePatterns'
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
 import { mergeEventPageWithSession } from '@/public/model/event-state/eventPageRecord'
-import { isDraftEvent } from '@/public/model/event-state/eventQuestions'
+import { isDraftEvent, isPastScheduledEnd } from '@/public/model/event-state/eventQuestions'
 import { heldStartOf } from '@/public/model/event-state/heldStart'
 import { CampaignLinkOpenButton } from '../CampaignLinkCopyButton'
 import { type Campaign, campaignLayoutOf, campaignLinkOf, campaignTitleOf, seatsOf } from '../record/campaign'
@@ -27,10 +27,12 @@ import type { CampaignActions } from './useCampaigns'
 
 /** What has become of the event, where nobody can register any more; null while the campaign's own state says it all. */
 function describeClosedEvent(campaign: Campaign, session?: AnyRecord) {
-  const { is_cancelled, is_ended, state, label } = computeEventPageState(
-    mergeEventPageWithSession(campaign, session),
-  )
-  return is_cancelled || is_ended || state === 'registration_closed' ? label : null
+  const event = mergeEventPageWithSession(campaign, session)
+  const { is_cancelled, is_ended, lifecycle, state, label } = computeEventPageState(event)
+  if (is_cancelled || is_ended || state === 'registration_closed') return label
+  const goesOn = session?.recurringEvent === true || campaign.format === 'evergreen'
+  const isMissed = lifecycle === 'published' && !goesOn && isPastScheduledEnd(event)
+  return isMissed ? text('Date passed') : null
 }
 
 function StatusBadge({ campaign, closed }: { campaign: Campaign; closed: string | null }) {

@@ -32,7 +32,7 @@ export function compareScheduledSessions(one: SessionRecord, other: SessionRecor
 
 const SAVED = {
   created: {
-    draft: text('Draft saved. Find it in your Schedule tab.'),
+    draft: text('Draft saved. Find it under Drafts.'),
     keptBack: text('Session scheduled. Calendar invitations are queued for staging.'),
     mailed: text('Session scheduled. Calendar invitations will arrive shortly.'),
     plain: text('Session scheduled.'),
