@@ -357,8 +357,8 @@ it('begins the talk of those who have only met the one before at the door', asyn
   await ann.ask('meeting-state:poll-vote', { elementId: 'poll', optionIndices: [0] })
   await test.moveClock(27 * 60_000)
   const bea = await letIn(hana, 'Bea')
-  const shown = async () => {
-    const { sessionName, activeElements } = (await bea.snapshot()).body.snapshot
+  const shown = async (page = bea) => {
+    const { sessionName, activeElements } = (await page.snapshot()).body.snapshot
     const votes = activeElements[0].data.options.map((one: { votes?: number }) => one.votes ?? 0)
     return [sessionName, votes]
   }
@@ -366,6 +366,14 @@ it('begins the talk of those who have only met the one before at the door', asyn
   await ann.ask('meeting-state:leave', { leftOnPurpose: true })
   await bea.next('meeting-state:participant-left')
   expect(await shown()).toEqual(['demo', [0, 0]])
+
+  // Whoever is too early looks in, and comes back.
+  await bea.ask('meeting-state:poll-vote', { elementId: 'poll', optionIndices: [1] })
+  const early = await letIn(hana, 'Cem')
+  await early.ask('meeting-state:leave', { leftOnPurpose: true })
+  await test.moveClock(60 * 60_000)
+  await bea.ask('meeting-state:leave', { leftOnPurpose: true })
+  expect(await shown(await letIn(hana, 'Cem'))).toEqual(['demo', [0, 0]])
 })
 
 it('keeps the door shut for whoever waits for the appointment after the next one', async () => {

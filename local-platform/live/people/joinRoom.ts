@@ -91,7 +91,8 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   }
   const beginsTalk = talkBefore?.since !== state.talks?.at(-1)?.since
   if (talkBefore && beginsTalk) clearFormerGuests(live, room)
-  const isNextGuest = talkBefore && !standing && !isSamePerson(talkBefore.personKeys, personKeysOf(grant))
+  const isNextGuest =
+    talkBefore && !standing && (beginsTalk || !isSamePerson(talkBefore.personKeys, personKeysOf(grant)))
   const nextName = (beginsTalk ? nameAfterEvent(live, room, state) : null) ?? state.nextSessionName
   if (isNextGuest && nextName) {
     Object.assign(state, { sessionName: nextName, nextSessionName: undefined })

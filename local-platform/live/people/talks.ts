@@ -12,7 +12,7 @@ import { runsRoom } from '../rooms/roles'
 import { isOffAir, isOnAir } from '../session/kinds'
 import type { Entrant } from './identifyEntrant'
 import { isSamePerson, ownKeysOf, type PersonKey, personKeysOf } from './personKey'
-import { EARLY_MS, lengthOf } from './stays'
+import { type Attendance, EARLY_MS, GOODBYE_MS, lengthOf, overlapOf } from './stays'
 
 /**
  * Hosts who stay in their room may see one guest after the other. Whoever comes while no other guest is there begins a talk
@@ -119,6 +119,13 @@ function tellNextTalk(live: Live, room: LiveRoom, state: RoomState, now: number)
 const keysOf = ({ personKeys }: RoomState, guests: readonly Place[]) =>
   guests.flatMap(({ person }) => personKeys[person.participantId] ?? [])
 
+/** They have come for the next talk, and only met those before. What they had with the hosts alone stays theirs. */
+function withoutNext(talks: readonly Talk[], next: readonly PersonKey[]): readonly Talk[] {
+  const talk = talks.at(-1)
+  const others = talk?.personKeys.filter((key) => !next.includes(key)) ?? []
+  return talk && others.length > 0 ? [...talks.slice(0, -1), { ...talk, personKeys: others }] : talks
+}
+
 /** The talk of guests who are there already begins with the goodbye of those before. */
 export function beginTalkOf(
   live: Live,
@@ -132,13 +139,26 @@ export function beginTalkOf(
   const guests = [...next, ...companions]
   const personKeys = keysOf(state, guests)
   const names = guests.map(({ person }) => person.name)
-  const { talks = [] } = state
-  const talk = talks.at(-1)
-  // They have come for this one, and only met those before. What they had with the hosts alone stays theirs.
-  const own = keysOf(state, next)
-  const others = talk?.personKeys.filter((key) => !own.includes(key)) ?? []
-  const before = talk && others.length > 0 ? [...talks.slice(0, -1), { ...talk, personKeys: others }] : talks
+  const before = withoutNext(state.talks ?? [], keysOf(state, next))
   state.talks = [...before, { since: goodbyeAt + 1, personKeys, names }]
+}
+
+/** Whether somebody came too early, and had left again until the others were gone: they were not in that talk. */
+function hasOnlyLookedIn(
+  { attendance = {}, personKeys: known }: RoomState,
+  talk: Talk,
+  personKeys: readonly PersonKey[],
+  name: string,
+): boolean {
+  const isThem = ([id, { names }]: [string, Attendance]) =>
+    isOneGuest({ personKeys: known[id] ?? [], names }, personKeys, name)
+  const guests = Object.entries(attendance).filter(
+    ([id, { isHostOf }]) => !isHostOf && isSamePerson(talk.personKeys, known[id]),
+  )
+  const own = guests.filter(isThem).flatMap(([, { stays }]) => stays)
+  const others = guests.filter((one) => !isThem(one)).map(([, { stays }]) => stays)
+  const togetherMs = Math.max(...others.map((stays) => overlapOf(own, stays)))
+  return togetherMs < GOODBYE_MS && others.some((stays) => lengthOf(stays) - togetherMs >= EARLY_MS)
 }
 
 /** Notes in whose talk a guest is. Call it before the guest has a place. */
@@ -161,14 +181,15 @@ export function noteGuest(
   const talk = talks.at(-1)
   const staying = [...room.places.values()].filter((place) => place.socket !== null && !isHost(state, place))
   const isWithOthers = talk && isGoingOn(room, talk) && !haveOthersGone(room, talk, staying, name)
-  if (talk && (isWithOthers || isOneGuest(talk, personKeys, name))) {
+  const isKnown = talk && isOneGuest(talk, personKeys, name)
+  if (talk && (isWithOthers || (isKnown && !hasOnlyLookedIn(state, talk, personKeys, name)))) {
     state.talks = [...talks.slice(0, -1), extend(talk, personKeys, name)]
     return
   }
   if (talk) tellNextTalk(live, room, state, now)
   // The first guest also gets what was prepared.
   state.talks = [
-    ...talks,
+    ...(isKnown ? withoutNext(talks, personKeys) : talks),
     {
       since: talk ? now : 0,
       personKeys: [...personKeys, ...keysOf(state, staying)],
