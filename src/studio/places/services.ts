@@ -9,6 +9,7 @@ import { followShareLayout } from '../media/share/shareLayout'
 import { ColorMode } from '../page/ColorMode'
 import { hintAtAndroidVolume, keepPageLive } from '../page/keepPageLive'
 import { followPurchases } from '../notices/purchases'
+import { tellOfCoHosting } from '../notices/tellOfCoHosting'
 import { tellOfPausedLots } from '../notices/tellOfPausedLots'
 import { registerStudioRemoteControlHandlers } from '../remote-controls/registerStudioRemoteControlHandlers'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
@@ -86,6 +87,7 @@ export const SERVICES: readonly PlaceEntry[] = [
   },
   { id: 'purchases', Part: service(followPurchases), isShown: forManagers },
   { id: 'paused-lots', Part: service(tellOfPausedLots), isShown: forManagers },
+  { id: 'co-hosting', Part: service(tellOfCoHosting), isShown: forPeople },
   { id: 'remote-controls', Part: service(registerStudioRemoteControlHandlers), isShown: forPeople },
   {
     id: 'engagement',

@@ -26,6 +26,8 @@ export function useRejoinCheck(params: ExitParams, hasEnded: boolean): WayBack {
     ...ASKED_ONCE,
     queryKey: ['exit-rejoin', path, ids, hasEnded],
     queryFn: ({ signal }) => checkRejoin(path ?? '', ids, signal),
+    // Whoever was removed gets no summary, which tells the others that the session is over.
+    refetchOnWindowFocus: hold ? 'always' : false,
     enabled: path !== null && !isHeld,
   })
   if (path === null) return { at: 'none' }

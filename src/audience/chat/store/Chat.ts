@@ -25,7 +25,7 @@ export class Chat {
   /** The id of the message that is being edited. */
   readonly editing = createLive<string | null>(null)
   readonly activity = createSignal<[ChatActivity]>()
-  readonly #readMarks = createLiveRecord<ReadMarks>({})
+  readonly readMarks = createLiveRecord<ReadMarks>({})
 
   constructor(sources: ChatSources) {
     const { room } = sources
@@ -46,8 +46,8 @@ export class Chat {
       ([messages, people]) => groupByConversation(messages, people),
     )
     this.unread = computeLive(
-      [this.conversations, this.#readMarks],
-      () => [this.conversations.get(), this.#readMarks.get(), this.people.get()],
+      [this.conversations, this.readMarks],
+      () => [this.conversations.get(), this.readMarks.get(), this.people.get()],
       ([conversations, marks, people]) =>
         new Map(
           [...conversations].map(([channel, messages]) => [
@@ -67,6 +67,6 @@ export class Chat {
       .get()
       .get(channel)
       ?.findLast(({ serverTs }) => serverTs)
-    if (last) this.#readMarks.patch({ [channel]: last.id })
+    if (last) this.readMarks.patch({ [channel]: last.id })
   }
 }

@@ -36,6 +36,7 @@ describe('without the model', () => {
     ],
     [{ type: 'sfx', prompt: 'example.com/a.webm' }, { type: 'sound_effect' }],
     [{ type: 'prompter', prompt: ' One\n\n  two ' }, { data: { content: ' One\n\n  two ' } }],
+    [{ type: 'prompter', prompt: 'Teleprompter: Good evening.' }, { data: { content: 'Good evening.' } }],
     [
       { type: 'contract', sourceAsset: POSTER },
       { data: { mode: 'static', content: '', file_name: 'Poster' } },

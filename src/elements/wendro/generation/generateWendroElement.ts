@@ -47,6 +47,9 @@ function kindOfBareLink(link: string): ElementKind {
   throw wendroInputError(text('Choose Image, Video, Audio, Sound effect, or Presentation for this link.'))
 }
 
+/** Says what the element is, and is no word to read aloud. */
+const SCRIPT_LABEL = /^\s*(?:(?:tele)?prompter|script|gui[oó]n|roteiro)\s*:\s*/i
+
 async function draftElement(request: WendroRequest): Promise<WendroElementDraft> {
   const { prompt = '', intent, type, sourceAsset, context } = request
   const words = prompt.trim()
@@ -54,8 +57,9 @@ async function draftElement(request: WendroRequest): Promise<WendroElementDraft>
   if (!words && !fileLink) throw wendroInputError(text('Add a prompt, URL, or account file first'))
   const candidates = candidatesOf(request)
   // A script keeps its own spacing.
+  const script = prompt.replace(SCRIPT_LABEL, '')
   const build = (kind: ElementKind, sourceLink?: string) =>
-    buildWendroElementDirect(kind, kind === 'prompter' && words ? prompt : words, {
+    buildWendroElementDirect(kind, kind === 'prompter' && words ? script : words, {
       sourceAsset,
       context,
       sourceLink,

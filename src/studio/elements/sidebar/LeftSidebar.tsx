@@ -16,6 +16,10 @@ import { librarySurfaceOf } from '../librarySurface'
 import { useSidebar } from '../useSidebar'
 import { SIDEBAR_SECTIONS, type SidebarSection } from './sidebarSections'
 
+/** A section may open below the window's edge. */
+const showFromItsTop = (content: HTMLElement | null) =>
+  content?.parentElement?.scrollIntoView({ block: 'start' })
+
 function Section({
   section: { id, label, help, Icon, Part },
   isFirst,
@@ -50,7 +54,10 @@ function Section({
         {children}
       </header>
       {isOpen && (
-        <div className="flex flex-1 flex-col motion-safe:animate-fade-in">
+        <div
+          ref={isFirst ? undefined : showFromItsTop}
+          className={cn('flex flex-1 flex-col motion-safe:animate-fade-in', !isFirst && 'min-h-96')}
+        >
           <PartBoundary id={id}>
             <Part />
           </PartBoundary>

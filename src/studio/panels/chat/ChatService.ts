@@ -11,6 +11,7 @@ import { useStudio } from '../../state/useStudio'
 import { watch } from '../../state/watch'
 import { chatOf, chatPreferencesOf } from './chatOf'
 import { chatTabStateOf } from './chatTab'
+import { keepReadMarks } from './keepReadMarks'
 
 function announce(studio: Studio, message: ChatMessage): void {
   const { people, composer } = chatOf(studio)
@@ -36,6 +37,7 @@ function announce(studio: Studio, message: ChatMessage): void {
 function followChat(studio: Studio, signal: AbortSignal): void {
   const chat = chatOf(studio)
   const { panels } = studio
+  keepReadMarks(studio, signal)
   followMessages(chat, (message) => announce(studio, message), signal)
   const openPrivate = (person: { id: string; name: string } | null) => {
     if (!person) return
