@@ -77,8 +77,9 @@ async function summarize(platform: Platform, request: FastifyRequest) {
   const rooms = await listInPieces(platform.records.of(ROOMS), roomsInReach(caller))
   const { clicks, conversions } = await countAttribution(platform, caller.accountId, rooms)
   return {
-    totalCoHosts: rooms.flatMap(({ coHostIds = [] }) => coHostIds).length,
-    totalPendingInvites: rooms.flatMap(({ coHostInvites = [] }) => coHostInvites).length,
+    // Somebody may help in several rooms.
+    totalCoHosts: new Set(rooms.flatMap(({ coHostIds = [] }) => coHostIds)).size,
+    totalPendingInvites: new Set(rooms.flatMap(({ coHostInvites = [] }) => coHostInvites)).size,
     totalClicks: clicks,
     totalConversions: conversions,
   }
