@@ -1,5 +1,6 @@
 import { isBetweenGuests, isHost } from '../live/people/talks'
-import { GOODBYE_MS, isWithin } from '../live/people/stays'
+import { isWithin } from '../live/people/stays'
+import { GOODBYE_MS } from '../live/people/timesTogether'
 import type { LiveRoom } from '../live/rooms/liveRoom'
 import type { RoomState } from '../live/rooms/roomState'
 import { BACK_WITHIN_MS } from '../live/session/isEventOver'

@@ -1,5 +1,6 @@
 import type { Platform } from '../../platform'
-import { EARLY_MS, lengthOf, overlapOf, type Stay } from '../people/stays'
+import type { Stay } from '../people/stays'
+import { EARLY_MS, lengthOf, overlapOf } from '../people/timesTogether'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Place } from '../rooms/place'
 import { isDoorShut } from '../rooms/rights'

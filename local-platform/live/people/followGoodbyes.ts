@@ -9,7 +9,8 @@ import { tellSession } from '../session/tellSession'
 import { handOnMarks } from '../whiteboard/boards'
 import { clearFormerGuests } from './clearFormerGuests'
 import { nameAfterEvent } from './joinRoom'
-import { EARLY_MS, GOODBYE_MS, lengthOf, overlapOf, type Stay } from './stays'
+import type { Stay } from './stays'
+import { EARLY_MS, GOODBYE_MS, lengthOf, overlapOf } from './timesTogether'
 import { beginTalkOf, haveOthersGone, isForAllWhoCome, type Talk } from './talks'
 
 /**

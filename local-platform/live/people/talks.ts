@@ -12,7 +12,8 @@ import { runsRoom } from '../rooms/roles'
 import { isOffAir, isOnAir } from '../session/kinds'
 import type { Entrant } from './identifyEntrant'
 import { isSamePerson, ownKeysOf, type PersonKey, personKeysOf } from './personKey'
-import { type Attendance, EARLY_MS, GOODBYE_MS, lengthOf, overlapOf } from './stays'
+import type { Attendance } from './stays'
+import { EARLY_MS, GOODBYE_MS, lengthOf, overlapOf } from './timesTogether'
 
 /**
  * Hosts who stay in their room may see one guest after the other. Whoever comes while no other guest is there begins a talk
