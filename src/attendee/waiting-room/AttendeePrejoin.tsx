@@ -10,6 +10,7 @@ import { PreJoinScreen } from '@/entry/prejoin/PreJoinScreen'
 import { translate } from '@/lib/language/translate'
 import { takeWebinarOnNow } from '@/lib/rooms/roomLookup'
 import { API_BASE_URL } from '@/lib/settings/appParams'
+import { readRememberedRegistration } from '@/public/model/page/registrationMemory'
 import { toast } from '@/lib/toasts/toast'
 import type { ViewerAddress } from '../identity/viewerAddress'
 import { webinarEndedUrl } from '../join/exitAddresses'
@@ -51,6 +52,8 @@ export default function AttendeePrejoin(props: AttendeePrejoinProps) {
   if (refusal)
     return <RefusalCard screen={refusal} webinarId={webinarId} emailsEnabled={registrationEmailsEnabled} />
   const rejoinName = getRejoinName({ pathname: location.pathname, search: location.search, isGuest: true })
+  // An open webinar has one link for all; this browser may have registered for it.
+  const ownName = registeredName || readRememberedRegistration(webinarId)?.name
   return (
     <PreJoinScreen
       sessionType="viewer"
@@ -59,7 +62,7 @@ export default function AttendeePrejoin(props: AttendeePrejoinProps) {
       ownerBrand={props.brand.owner}
       roomName={roomId}
       roomDisplayName={title}
-      initialName={rejoinName || address.name || registeredName}
+      initialName={rejoinName || address.name || ownName}
       isSessionLive={status === 'live'}
       preload={props.preload}
       onJoin={({ name }) => props.onJoin(name)}
