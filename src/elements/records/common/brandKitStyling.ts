@@ -23,17 +23,17 @@ function styleGroup<Data extends object>(
   return { ...data, brand_kit_id: kit.id, [group]: { ...own, ...style(own) } }
 }
 
-/** A poll in the kit's colours and font; its options take the kit's palette in turn. */
+/** A poll in the kit's colours and font; its options take the kit's palette in turn, without that of the card itself. */
 export function applyPollBrandKit<Data extends object>(poll: Data, kit: MaybeKit): Data {
   if (!kit) return poll
   const { colors = {}, fonts = {} } = kit
   const accent = firstFilled(colors.accent, colors.primary, '#00c853')
-  const palette = [accent, colors.primary || accent, colors.background, colors.secondary, colors.text].filter(
-    Boolean,
+  const palette = [accent, colors.primary || accent, colors.secondary, colors.text].filter(
+    (color) => color && color !== colors.background,
   )
   const options = listOf(recordOf(poll).options).map((option, place) => ({
     ...(typeof option === 'string' ? { text: option } : recordOf(option)),
-    color: palette[place % palette.length],
+    color: palette[place % palette.length] ?? accent,
   }))
   return styleGroup({ ...poll, options }, kit, 'appearance', (own) => ({
     accent_color: accent,

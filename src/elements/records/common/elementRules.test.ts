@@ -146,6 +146,9 @@ it('styles from a kit, and keeps what the kit does not say', () => {
   const kit = { id: 'k', colors: { primary: '#111111' } }
   const poll = applyPollBrandKit(readPoll({ options: ['A', 'B', 'C'] }), kit)
   expect(poll.options.map(({ color }) => color)).toEqual(['#111111', '#111111', '#111111'])
+  const colors = { primary: '#111111', background: '#223322', secondary: '#223322', text: '#ffffff' }
+  const shown = applyPollBrandKit(poll, { colors })
+  expect(shown.options.map(({ color }) => color)).toEqual(['#111111', '#111111', '#ffffff'])
   expect(poll.appearance).toMatchObject({
     accent_color: '#111111',
     background_color: '#001233ee',
