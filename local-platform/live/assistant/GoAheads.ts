@@ -71,7 +71,7 @@ export class GoAheads {
     const look = await lookThrough(this.#presence, page, rule.action, args)
     if (!errand.isCurrent) return undefined
     if (!look) return errand.answer('failed', text("I couldn't check that."))
-    // Else guests could have her list the host's library.
+    // What the look says may name contracts and polls of the host's library: that is not for guests.
     const reason = errand.isFromManager ? endingOf(look).line : text("I can't tell which one you mean.")
     if (!look.ok) return errand.answer('failed', reason)
     return this.#askGoAhead(errand, { rule, args: { ...args, targets: look.data?.targets } }, look.data)
