@@ -47,7 +47,10 @@ function changesIn({ state }: Seat, controls: unknown): HostControlChanges {
 /** Applies controls, marks the new copy as the newest, and tells everybody. */
 export function changeControls(seat: Seat, changes: HostControlChanges, { presentersToo = false } = {}) {
   const { state, room, live, place } = seat
-  if (changes.muteAll) muteUntilLifted(state, othersIn(seat))
+  if (changes.muteAll) {
+    state.mutedAllBy = seat.id
+    muteUntilLifted(state, othersIn(seat))
+  }
   if (changes.camerasOff) for (const other of room.places.values()) other.mayShowCamera = false
   const { hostControls: before } = state
   const isAboutWaiting = Object.keys(changes).some((name) => OF_WAITING_ROOM.includes(name))

@@ -16,10 +16,14 @@ export function letUnmute(people: Iterable<Place>) {
   for (const place of people) Object.assign(place, { forceMuteVersion: null, mayUnmute: true })
 }
 
-/** Mutes newcomers while everybody is muted, or attendees may not unmute. Locked controls keep the camera off, too. */
+/**
+ * Mutes newcomers while everybody is muted, or attendees may not unmute; never whoever has muted the others, and is back
+ * after a lost link. Locked controls keep the camera off, too.
+ */
 export function muteOnEntry(state: RoomState, place: Place) {
   place.isCameraHeld = areControlsLocked(state, place)
-  if (state.hostControls.muteAll || muteReason(state, place).reason) muteUntilLifted(state, [place])
+  const isMuted = state.hostControls.muteAll && state.mutedAllBy !== place.person.participantId
+  if (isMuted || muteReason(state, place).reason) muteUntilLifted(state, [place])
 }
 
 /** Why a muted person may not unmute by themselves; no field when they may. */

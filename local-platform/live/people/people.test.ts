@@ -386,6 +386,20 @@ it.each([
   expect(muted).toEqual(newcomers)
 })
 
+it('leaves whoever has muted everybody their microphone after a lost link', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  await hana.ask('meeting-state:force-mute-all')
+  const comesBack = async (page: typeof gus) => {
+    page.close()
+    await test.moveClock(60_000)
+    page.heard = []
+    await page.enter()
+    return (await page.all('meeting-state:force-muted')).length
+  }
+  expect([await comesBack(hana), await comesBack(gus)]).toEqual([0, 1])
+})
+
 it('repeats to somebody who comes back that a host lets them speak, until the next mute', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()

@@ -100,6 +100,8 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   /** Who has made somebody a co-host, where that was a guest who only stood in for the host. */
   madeByStandIn?: Record<string, string>
   shadowBannedParticipants: string[]
+  /** Who has muted everybody else last. */
+  mutedAllBy?: string
   /** People whose screen share stays off until they are promoted again, and why. */
   shareBlocks: Record<string, 'demoted_from_admin' | 'presenter_repromotion_required'>
   /** Who may come back in through a locked door or past the waiting room. */
