@@ -75,3 +75,14 @@ test('between open panels, a card stands beside the slides of its own host', asy
   }
   await expect.poll(room).toEqual({ isFree: true, isReadable: true })
 })
+
+test('on a phone held sideways, a slide takes the height that there is', async ({ person, platform }) => {
+  const hana = await person('Hana', { signedIn: true, viewport: { width: 1366, height: 768 } })
+  const fileUrl = await storeFile(platform.origin, hana.token, makePdf('talk.pdf', 2))
+  await hana.hasElement({ type: 'presentation', name: 'Talk', data: { fileUrl } })
+  await hana.enters()
+  await hana.putsOnStage('Talk')
+  await hana.page.setViewportSize({ width: 640, height: 360 })
+  const slide = hana.page.getByRole('img', { name: 'Presentation page 1 of 2' })
+  await expect.poll(async () => (await slide.boundingBox())?.height).toBeGreaterThan(250)
+})
