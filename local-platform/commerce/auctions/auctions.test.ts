@@ -69,14 +69,17 @@ describe('bidding', () => {
 
   it('gives bidders the time back in which the platform was down', async () => {
     await live.moveClock(-10 * MINUTE_MS)
-    const { gus, eve, bid, session } = await runAuction({ duration: 5 })
+    const { gus, eve, bid, session } = await runAuction({ duration: 8 })
     await bid(gus, 100)
+    // Half of the time passes, and nobody does anything.
+    await live.moveClock(-6 * MINUTE_MS)
     await live.platform.crash()
     const { participantId, clientSessionId, grant } = eve
     const back = live.page('Eve', { participantId, clientSessionId, grant: grant ?? '' })
     expect(await bid(await back.enter(), 110)).toMatchObject({ accepted: true })
     const { status, ends_at } = await session(back)
-    expect([status, Date.parse(ends_at) > Date.now() + 4 * MINUTE_MS]).toEqual(['active', true])
+    const minutesLeft = (Date.parse(ends_at) - Date.now()) / MINUTE_MS
+    expect([status, minutesLeft > 2, minutesLeft < 6]).toEqual(['active', true, true])
   })
 
   it('stands still while its lot is off the stage, and begins anew with another price', async () => {

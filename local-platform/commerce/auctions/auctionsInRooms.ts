@@ -58,11 +58,15 @@ export function currentRun(platform: Platform, runId: string): Stored<Run> | nul
   return ended
 }
 
-/** Ends a run at its time, however often bids move that. */
+/** How exactly the next start knows since when the platform was down: while nobody bids, nothing else is stored. */
+const SIGN_OF_LIFE_MS = 30_000
+
+/** Ends a run at its time, however often bids move that. Until then its record tells that the platform is up. */
 export function endOnTime(platform: Platform, { id, endsAt }: Stored<Run>): void {
-  platform.clock.after(Date.parse(endsAt ?? '') - platform.clock.now(), () => {
+  const leftMs = Date.parse(endsAt ?? '') - platform.clock.now()
+  platform.clock.after(Math.min(leftMs, SIGN_OF_LIFE_MS), () => {
     const run = currentRun(platform, id)
-    if (run?.status === 'active') endOnTime(platform, run)
+    if (run?.status === 'active') endOnTime(platform, platform.records.of(RUNS).update(id, {}))
   })
 }
 
@@ -70,8 +74,9 @@ export function endOnTime(platform: Platform, { id, endsAt }: Stored<Run>): void
 export function goOnAfterRestart(platform: Platform, run: Stored<Run>): void {
   const { state } = liveOf(platform).rooms.byId(run.roomId) ?? {}
   const endMs = Date.parse(run.endsAt ?? '')
-  const { sessionId, storedAt = Infinity } = state ?? {}
-  const lostMs = sessionId === run.roomSessionId && storedAt < endMs ? platform.clock.now() - storedAt : 0
+  const downSince = Math.max(Date.parse(run.updatedAt), state?.storedAt ?? 0)
+  const isOfSession = state?.sessionId === run.roomSessionId
+  const lostMs = isOfSession && downSince < endMs ? platform.clock.now() - downSince : 0
   if (lostMs <= 0) return endOnTime(platform, run)
   const later = platform.records.of(RUNS).update(run.id, { endsAt: isoOf(endMs + lostMs) })
   publishRun(platform, later)
