@@ -1,5 +1,4 @@
 import { isBetweenGuests, isHost } from '../live/people/talks'
-import { isWithin } from '../live/people/stays'
 import { GOODBYE_MS } from '../live/people/timesTogether'
 import type { LiveRoom } from '../live/rooms/liveRoom'
 import type { RoomState } from '../live/rooms/roomState'
@@ -22,11 +21,7 @@ const SHORTEST_MEETING_MS = 10 * 60_000
 /** Appointments often end before their time: when all of their guests have gone. Infinity if they have not. */
 function goodbyeBefore({ attendance = {}, awayUntil = {} }: RoomState, nextGuestAt: number): number {
   const guests = Object.entries(attendance).filter(
-    ([, { isHostOf, stays }]) =>
-      !isHostOf &&
-      (stays[0]?.from.at ?? nextGuestAt) < nextGuestAt - GOODBYE_MS &&
-      // An interpreter may stay from one guest to the next.
-      !isWithin(stays, 'at', nextGuestAt),
+    ([, { isHostOf, stays }]) => !isHostOf && (stays[0]?.from.at ?? nextGuestAt) < nextGuestAt - GOODBYE_MS,
   )
   const startedAt = Math.min(...guests.map(([, { stays }]) => stays[0]?.from.at ?? Infinity))
   const endedAt = Math.max(

@@ -125,8 +125,8 @@ const browserOf = (name: string) => ({ registrationDevice: `browser of ${name}` 
 const visit = (name: string, token?: string) => test.page(name, { token, door: browserOf(name) }).enter()
 
 async function admit(host: TestPage, page: TestPage) {
-  const { participantId: odId, name: odName } = page
-  page.tell('join-waiting-room', { odId, odName, ...browserOf(odName) })
+  const { participantId: odId, name: odName, settings } = page
+  page.tell('join-waiting-room', { odId, odName, ...(settings.door ?? browserOf(odName)) })
   await page.next('waiting-room-join-complete')
   host.tell('host-join', { hostId: host.participantId, authToken: host.settings.token })
   await host.next('waiting-room-update')
@@ -326,8 +326,11 @@ it.each(['guest', 'co-host'])('does so, too, while a %s stays from one guest to 
   await test.moveClock(53 * 60_000)
   const isAnn = (notice: Any) => notice.participantId === ann.participantId
   await bea.next('meeting-state:participant-left', isAnn)
+  expect((await ann.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
+  // With a guest who stays it is one meeting: whoever helps the hosts is made co-host.
+  if (role === 'guest') return
+  expect((await mediator.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
   expect(await seenBy(bea)).toEqual(['demo', 0])
-  for (const page of [ann, mediator]) expect((await page.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
 
   await vote(bea)
   await test.moveClock(90 * 60_000)
@@ -335,17 +338,60 @@ it.each(['guest', 'co-host'])('does so, too, while a %s stays from one guest to 
   expect(await seenBy(await letIn(hana, 'Cem'))).toEqual(['demo', 0])
 })
 
-it('takes a group for no guests who follow each other, though one leaves and another comes', async () => {
+it('takes a group for no guests who follow each other, though people come and go and links break', async () => {
   const hana = await test.host().enter()
   await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
   const poll = { id: 'poll', type: 'poll', data: { question: 'Where?', options: ['Here', 'There'] } }
   await hana.ask('meeting-state:element-add', { element: poll })
-  const [ann] = [await letIn(hana, 'Ann'), await letIn(hana, 'Ben'), await letIn(hana, 'Cem')]
+  const [ann, , cem] = [await letIn(hana, 'Ann'), await letIn(hana, 'Ben'), await letIn(hana, 'Cem')]
+  const eva = await letIn(hana, 'Eva')
   await ann.ask('meeting-state:poll-vote', { elementId: 'poll', optionIndices: [0] })
   await test.moveClock(25 * 60_000)
   await ann.ask('meeting-state:leave', { leftOnPurpose: true })
+  const votesSeenBy = async (page: TestPage) =>
+    (await page.snapshot()).body.snapshot.activeElements[0].data.options[0].votes
   const dan = await letIn(hana, 'Dan')
-  expect((await dan.snapshot()).body.snapshot.activeElements[0].data.options[0].votes).toBe(1)
+  expect(await votesSeenBy(dan)).toBe(1)
+  cem.cut()
+  await hana.next('meeting-state:participant-connection', (one) => one.participantId === cem.participantId)
+  await test.moveClock(28 * 60_000)
+  expect((await cem.askDoor()).status).toBe(200)
+  await cem.enter()
+
+  await test.moveClock(30 * 60_000)
+  for (const page of [cem, dan, eva]) await page.ask('meeting-state:leave', { leftOnPurpose: true })
+  expect(await votesSeenBy(await letIn(hana, 'Fay')), 'while one of them is left').toBe(1)
+  const phone = await test.page('Ben', { door: browserOf('a phone') }).connect()
+  await admit(hana, phone)
+  expect(await votesSeenBy(await phone.enter()), 'who goes on at his phone').toBe(1)
+})
+
+it('goes on after a break, though whoever had come just before it is back first', async () => {
+  const hana = await test.host().enter()
+  await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
+  const stroke = { id: 'plan', points: [{ x: 0, y: 0 }] }
+  const [ann, ben] = [await letIn(hana, 'Ann'), await letIn(hana, 'Ben')]
+  await test.moveClock(60 * 60_000)
+  const late = await letIn(hana, 'Late')
+  await late.ask('meeting-state:annotation-start', { stroke })
+  for (const page of [ann, late, ben]) await page.ask('meeting-state:leave', { leftOnPurpose: true })
+  await test.moveClock(75 * 60_000)
+  await letIn(hana, 'Late')
+  expect((await hana.snapshot()).body.snapshot.annotation.strokes).toMatchObject([{ id: 'plan' }])
+})
+
+it('knows whoever goes back and forth between phone and laptop', async () => {
+  const hana = await test.host().enter()
+  const poll = { id: 'poll', type: 'poll', data: { question: 'Where?', options: ['Here', 'There'] } }
+  await hana.ask('meeting-state:element-add', { element: poll })
+  const phone = await test.page('Ann').enter()
+  await phone.ask('meeting-state:poll-vote', { elementId: 'poll', optionIndices: [0] })
+  const laptop = await test.page('Ann').enter()
+  await phone.ask('meeting-state:leave', { leftOnPurpose: true })
+  await test.moveClock(25 * 60_000)
+  await laptop.ask('meeting-state:leave', { leftOnPurpose: true })
+  await phone.enter()
+  expect((await phone.snapshot()).body.snapshot.activeElements[0].data.options[0].votes).toBe(1)
 })
 
 it('begins the talk of those who have only met the one before at the door', async () => {

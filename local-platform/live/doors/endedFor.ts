@@ -10,15 +10,18 @@ import { BACK_WITHIN_MS, isEventOverForAll } from '../session/isEventOver'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 
 /**
- * How long a guest of a meeting was there with each of the guests who are there now, or may be back by themselves; null while
- * there are none. Also whom the host has made co-host is one. An interpreter, or a host's own tablet, may stay from one guest
- * to the next.
+ * How long a guest of a meeting was there with the guests who are there now, or may be back by themselves; null while there
+ * are none. Also whom the host has made co-host is one. An interpreter, or a host's own tablet, may stay from one guest to the
+ * next, so one alone doesn't count beside others. Two of a group do, whoever has come since.
  */
 function timeTogether({ state, places }: LiveRoom, stays: readonly Stay[], now: number): number | null {
   const others = [...places.values()].filter((place) => !place.standing && isExpected(place, now))
   if (others.length === 0) return null
   const staysThere = ({ person }: Place) => state?.attendance?.[person.participantId]?.stays ?? []
-  return Math.min(...others.map((other) => overlapOf(stays, staysThere(other))))
+  const [longest = 0, second = longest] = others
+    .map((other) => overlapOf(stays, staysThere(other)))
+    .toSorted((one, other) => other - one)
+  return second
 }
 
 /** When somebody was there, also by what they have brought along to another page. */

@@ -2,6 +2,7 @@ import { textOf } from '@protocol/fields'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Place } from '../rooms/place'
+import { isDoorShut } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
 import { forgetUnusedAdmissions } from '../waiting-room/keptGuests'
 import { isOnAir } from '../session/kinds'
@@ -11,21 +12,15 @@ import { clearFormerGuests } from './clearFormerGuests'
 import { nameAfterEvent } from './joinRoom'
 import type { Stay } from './stays'
 import { EARLY_MS, GOODBYE_MS, lengthOf, overlapOf } from './timesTogether'
-import { beginTalkOf, haveOthersGone, isForAllWhoCome, type Talk } from './talks'
+import { beginTalkOf, isForAllWhoCome, isNameOfOne } from './talks'
 
-/**
- * The next guests among those who stay: how long they have met the one who has gone, and who has been there with both. Null if
- * the talk goes on.
- */
-function findNext(room: LiveRoom, talk: Talk, stays: readonly Stay[], staying: readonly Place[]) {
-  const metFor = ({ person }: Place) =>
-    overlapOf(stays, room.state?.attendance?.[person.participantId]?.stays ?? [])
-  const next = staying.filter((place) => metFor(place) < GOODBYE_MS)
-  const companions = staying.filter((place) => !next.includes(place))
-  const togetherMs = Math.max(...next.map(metFor))
-  const isNext = next.length > 0 && lengthOf(stays) - togetherMs >= EARLY_MS
-  if (!isNext || (companions.length > 0 && !haveOthersGone(room, talk, companions))) return null
-  return { next, companions, togetherMs }
+/** How long a guest who has gone was there with those who stay, if these are the next ones; else null. */
+function goodbyeTo({ state }: LiveRoom, stays: readonly Stay[], staying: readonly Place[]): number | null {
+  const together = staying.map(({ person }) =>
+    overlapOf(stays, state?.attendance?.[person.participantId]?.stays ?? []),
+  )
+  const isNext = together.every((ms) => ms < GOODBYE_MS && lengthOf(stays) - ms >= EARLY_MS)
+  return isNext && staying.length > 0 ? Math.max(...together) : null
 }
 
 /**
@@ -45,7 +40,9 @@ function review(live: Live, room: LiveRoom, goneId: string, isLost: boolean) {
     isOnAir(state) ||
     isForAllWhoCome(talk) ||
     isHostOf === 'room' ||
-    !left
+    !left ||
+    // Through an open door colleagues come and go.
+    !isDoorShut(state)
   )
     return
   const now = live.platform.clock.now()
@@ -54,15 +51,15 @@ function review(live: Live, room: LiveRoom, goneId: string, isLost: boolean) {
   const attendees = guests.filter((place) => !runsRoom(state, place))
   const staying = attendees.length > 0 ? attendees : guests
   // Whoever is called the same has gone on at their phone.
-  if (staying.some(({ person }) => person.name && names.includes(person.name))) return
-  const found = findNext(room, talk, stays, staying)
-  if (!found) return
-  const waitMs = left.at + found.togetherMs - now
+  if (staying.some(({ person }) => person.name && isNameOfOne(names, person.name))) return
+  const togetherMs = goodbyeTo(room, stays, staying)
+  if (togetherMs === null) return
+  const waitMs = left.at + togetherMs - now
   if (isLost && waitMs > 0) {
     live.platform.clock.after(waitMs, () => room.state === state && review(live, room, goneId, isLost))
     return
   }
-  beginTalkOf(live, room, found, left.at)
+  beginTalkOf(live, room, staying, left.at)
   handOnMarks(live.platform.records, room.id, [talk.since, left.at + 1])
   clearFormerGuests(live, room)
   state.sessionName = nameAfterEvent(live, room, state) ?? state.nextSessionName ?? state.sessionName

@@ -12,7 +12,7 @@ import { runsRoom } from '../rooms/roles'
 import { isOffAir, isOnAir } from '../session/kinds'
 import type { Entrant } from './identifyEntrant'
 import { isSamePerson, ownKeysOf, type PersonKey, personKeysOf } from './personKey'
-import type { Attendance } from './stays'
+import type { Attendance, Stay } from './stays'
 import { EARLY_MS, GOODBYE_MS, lengthOf, overlapOf } from './timesTogether'
 
 /**
@@ -61,29 +61,6 @@ function isGoingOn(room: LiveRoom, { personKeys }: Talk): boolean {
   return isGuestThere(room) || (known.length > 0 && personKeys.every((key) => known.includes(key)))
 }
 
-/**
- * Whether a talk is over though a guest is there: behind a shut door, an interpreter or a host's own tablet stays from one guest
- * to the next. A group goes on while two of it are there. Whoever is called like one who has gone is back on another device.
- */
-export function haveOthersGone(
-  room: LiveRoom,
-  { personKeys }: Talk,
-  staying: readonly Place[],
-  name = '',
-): boolean {
-  const { state } = room
-  if (!state || !isDoorShut(state)) return false
-  const gone = Object.entries(state.attendance ?? {}).filter(
-    ([id, { isHostOf, stays }]) =>
-      !isHostOf &&
-      !room.placeOf(id) &&
-      lengthOf(stays) >= EARLY_MS &&
-      isSamePerson(personKeys, state.personKeys[id]),
-  )
-  const isBack = gone.some(([, { names }]) => isNameOfOne(names, name))
-  return gone.length > 0 && staying.length === 1 && !isBack
-}
-
 /** After all that was written until now. */
 export const nextMoment = ({ platform }: Live, { messages }: RoomState) =>
   Math.max(platform.clock.now(), (messages.at(-1)?.serverTs ?? 0) + 1)
@@ -117,9 +94,6 @@ function tellNextTalk(live: Live, room: LiveRoom, state: RoomState, now: number)
   if (!isTeam || isForAbsentPeople(live, room, state)) live.nextTalkBegins.emit(room)
 }
 
-const keysOf = ({ personKeys }: RoomState, guests: readonly Place[]) =>
-  guests.flatMap(({ person }) => personKeys[person.participantId] ?? [])
-
 /** They have come for the next talk, and only met those before. What they had with the hosts alone stays theirs. */
 function withoutNext(talks: readonly Talk[], next: readonly PersonKey[]): readonly Talk[] {
   const talk = talks.at(-1)
@@ -128,19 +102,13 @@ function withoutNext(talks: readonly Talk[], next: readonly PersonKey[]): readon
 }
 
 /** The talk of guests who are there already begins with the goodbye of those before. */
-export function beginTalkOf(
-  live: Live,
-  room: LiveRoom,
-  { next, companions }: Record<'next' | 'companions', readonly Place[]>,
-  goodbyeAt: number,
-) {
+export function beginTalkOf(live: Live, room: LiveRoom, guests: readonly Place[], goodbyeAt: number) {
   const { state } = room
   if (!state) return
   tellNextTalk(live, room, state, live.platform.clock.now())
-  const guests = [...next, ...companions]
-  const personKeys = keysOf(state, guests)
+  const personKeys = guests.flatMap(({ person }) => state.personKeys[person.participantId] ?? [])
   const names = guests.map(({ person }) => person.name)
-  const before = withoutNext(state.talks ?? [], keysOf(state, next))
+  const before = withoutNext(state.talks ?? [], personKeys)
   state.talks = [...before, { since: goodbyeAt + 1, personKeys, names }]
 }
 
@@ -151,15 +119,23 @@ function hasOnlyLookedIn(
   personKeys: readonly PersonKey[],
   name: string,
 ): boolean {
+  // Under the same name they have gone on at another device.
   const isThem = ([id, { names }]: [string, Attendance]) =>
-    isOneGuest({ personKeys: known[id] ?? [], names }, personKeys, name)
+    names.includes(name) || isOneGuest({ personKeys: known[id] ?? [], names }, personKeys, name)
   const guests = Object.entries(attendance).filter(
     ([id, { isHostOf }]) => !isHostOf && isSamePerson(talk.personKeys, known[id]),
   )
   const own = guests.filter(isThem).flatMap(([, { stays }]) => stays)
   const others = guests.filter((one) => !isThem(one)).map(([, { stays }]) => stays)
   const togetherMs = Math.max(...others.map((stays) => overlapOf(own, stays)))
-  return togetherMs < GOODBYE_MS && others.some((stays) => lengthOf(stays) - togetherMs >= EARLY_MS)
+  // Who comes late to a group leaves with it, as for a break.
+  const leftAt = (stays: readonly Stay[]) => stays.at(-1)?.to?.at ?? Infinity
+  const hasGoneFirst = others.every((stays) => overlapOf(own, stays) === 0 || leftAt(own) < leftAt(stays))
+  return (
+    hasGoneFirst &&
+    togetherMs < GOODBYE_MS &&
+    others.some((stays) => lengthOf(stays) - togetherMs >= EARLY_MS)
+  )
 }
 
 /** Notes in whose talk a guest is. Call it before the guest has a place. */
@@ -180,10 +156,12 @@ export function noteGuest(
   const personKeys = personKeysOf(grant)
   const { talks = [] } = state
   const talk = talks.at(-1)
-  const staying = [...room.places.values()].filter((place) => place.socket !== null && !isHost(state, place))
-  const isWithOthers = talk && isGoingOn(room, talk) && !haveOthersGone(room, talk, staying, name)
   const isKnown = talk && isOneGuest(talk, personKeys, name)
-  if (talk && (isWithOthers || (isKnown && !hasOnlyLookedIn(state, talk, personKeys, name)))) {
+  if (
+    talk &&
+    (isGoingOn(room, talk) ||
+      (isKnown && !(isDoorShut(state) && hasOnlyLookedIn(state, talk, personKeys, name))))
+  ) {
     state.talks = [...talks.slice(0, -1), extend(talk, personKeys, name)]
     return
   }
@@ -191,11 +169,7 @@ export function noteGuest(
   // The first guest also gets what was prepared.
   state.talks = [
     ...(isKnown ? withoutNext(talks, personKeys) : talks),
-    {
-      since: talk ? now : 0,
-      personKeys: [...personKeys, ...keysOf(state, staying)],
-      names: [name, ...staying.map(({ person }) => person.name)],
-    },
+    { since: talk ? now : 0, personKeys, names: [name] },
   ]
 }
 
