@@ -102,7 +102,12 @@ it('holds for auctions, also for one that runs', async () => {
   await show(hana, data)
   await hana.ask('meeting-state:role-assign', { participantId: gus.participantId, role: 'co-host' })
   expect(await show(gus, cheap)).toMatchObject({ ok: false, reason: 'not_allowed' })
-  expect((await show(gus, data)).ok).toBe(true)
+  // Nobody but a friend of theirs could bid within three seconds, or would know what it is.
+  const hasty = { ...data, duration: 0.05, item: { name: 'Watch', description: 'Gold' } }
+  expect((await show(gus, hasty)).ok).toBe(true)
+  const [shown] = (await hana.ask('meeting-state:stage-sync')).elements
+  expect(shown.data).toMatchObject({ duration: 30, item: { name: 'Watch' } })
+  expect(shown.data.item.description).not.toBe('Gold')
 
   // Nor after a detour: out of the library, off the stage and on it again.
   expect((await call('cole@example.com', 'DELETE', `/entities/element/${id}`)).status).toBe(200)
@@ -135,15 +140,23 @@ it.each(['guest', 'co-host from outside'])('lets no %s change where a button or 
     expect((await show(data)).ok).toBe(true)
     const update = { elementId: body.id, config: evil[type] }
     const refused = { ok: false, reason: 'not_allowed' }
-    expect(await gus.ask('meeting-state:element-update', update)).toMatchObject(refused)
-    for (const id of [body.id, 'another']) expect(await show(evil[type] ?? {}, id)).toMatchObject(refused)
+    /** Where a form leads is hidden from guests, so that comes from the library. */
+    const keepsItsLink = async (id = body.id) => {
+      const answer = await show(evil[type] ?? {}, id)
+      if (type !== 'lead_capture' || !answer.ok) return expect(answer).toMatchObject(refused)
+      const { elements } = await hana.ask('meeting-state:stage-sync')
+      expect(JSON.stringify(elements.find((one: Any) => one.id === id))).toContain('/hana')
+    }
+    if (type !== 'lead_capture')
+      expect(await gus.ask('meeting-state:element-update', update)).toMatchObject(refused)
+    for (const id of [body.id, 'another']) await keepsItsLink(id)
     // Nor by way of what they may show and run.
     const url = 'https://shop.example.com/gus'
     gus.tell('meeting-state:element-runtime', { elementId: body.id, data: { _page: { url } } })
-    expect(await show(evil[type] ?? {})).toMatchObject(refused)
+    await keepsItsLink()
     const picture = { id: body.id, type: 'image', name: type, data: { url } }
     expect((await gus.ask('meeting-state:element-add', { element: picture })).ok).toBe(true)
-    expect(await show(evil[type] ?? {})).toMatchObject(refused)
+    await keepsItsLink()
   }
 })
 

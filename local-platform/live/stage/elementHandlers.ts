@@ -115,11 +115,15 @@ function findSource({ live, room }: Seat, { id, type }: StageElement, shown: Sta
   return stored ?? (shown?.type === type ? shown : null)
 }
 
-/** Buyers trust every word of a checkout: who only helps to run the room shows it as the host has prepared it. */
-function asPrepared(seat: Seat, checkout: StageElement, source: object | null): StageElement {
-  if (isOfWorkspace(seat) || !source) return checkout
+/** What people pay for or win. They trust every word of it, and its time and chances. */
+const SOLD_OR_WON = ['checkout', 'auction', 'spin_wheel']
+
+/** Who only helps to run the room shows such an element as the host has prepared it; what runs in it goes on. */
+function asPrepared(seat: Seat, element: StageElement, source: object | null): StageElement {
+  if (!SOLD_OR_WON.includes(element.type) || isOfWorkspace(seat) || !source) return element
   const { name, data } = normalizeStageElement(source as StageElement)
-  return { ...checkout, ...forStage(checkout, { name, data }) }
+  const running = Object.entries(element.data).filter(([slot]) => slot.startsWith('_'))
+  return { ...element, ...forStage(element, { name, data: { ...data, ...Object.fromEntries(running) } }) }
 }
 
 function readElement({ element }: { element?: unknown }): StageElement {
@@ -159,7 +163,7 @@ function putOnStage(
   needPayeesToShow(seat, element)
   needPricesToShow(seat, element)
   needKnownWebhook(seat, shown, element)
-  if (element.type === 'checkout') element = asPrepared(seat, element, source)
+  element = asPrepared(seat, element, source)
   if (element.type === 'web_overlay') element.data._webProxyToken = webPageToken(seat, element)
   if (element.type === 'auction')
     Object.assign(
@@ -209,7 +213,7 @@ export const elementHandlers: Handlers = {
     const { scope, stage } = needStage(seat, payload)
     const element = needElement(stage, elementId)
     needNoRunningLot(seat, [element])
-    if (element.type === 'checkout' && !isOfWorkspace(seat)) throw notAllowed()
+    if (SOLD_OR_WON.includes(element.type) && !isOfWorkspace(seat)) throw notAllowed()
     const changes = withTeamFields(
       seat,
       element,

@@ -132,7 +132,10 @@ it('lets a guest who is co-host show prizes, lots and forms, without their codes
   const headers = { 'X-Halvo-Admission': cem.grant ?? '' }
   const answer = await test.platform.call('GET', '/api/element/all-elements?meetingId=demo', { headers })
   const shown = (answer.body.folders as Listed[]).flatMap(({ elements }) => elements)
-  for (const element of [...shown, ...shown])
+  // Under one id, all prizes would have its code.
+  const prizes = rewards.map(({ label }) => ({ id: 'prize-1', label }))
+  const doubled = { ...shown[0], data: { rewards: prizes, eligibility } }
+  for (const element of [...shown, doubled, ...shown.slice(1)])
     expect(await cem.ask('meeting-state:element-add', { element })).toEqual({ ok: true })
   const config = { rewards: [{ id: 'prize-0', label: 'A prize' }] }
   cem.tell('meeting-state:element-update', { elementId: shown[0]?.id, config })
