@@ -344,8 +344,10 @@ it('reads in its log that a member has left', async () => {
       targetName: 'Maya Lindqvist',
     }),
   )
+  const yuki = platform.records.of(USERS).find({ email: 'yuki@northlight.example.com' })!
+  platform.records.of(USERS).update(yuki.id, { isSuspendedByClient: undefined })
   await (
-    await as('yuki@northlight.example.com')
+    await as(yuki.email)
   )('POST', '/auth/delete-account', body)
   const { id } = platform.records.of(DELETIONS).find({}, { descending: true })!
   platform.records.of(DELETIONS).update(id, { isByStaff: true })
