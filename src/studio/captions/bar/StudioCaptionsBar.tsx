@@ -1,4 +1,4 @@
-import { useLayoutEffect } from 'react'
+import { useEffect, useLayoutEffect, useState } from 'react'
 import { shownFrames } from '@/contracts/live/frame/framePlace'
 import { isAnsweredKind } from '@/elements/layer/isAnsweredKind'
 import { useLive } from '@/lib/live/useLive'
@@ -7,9 +7,24 @@ import { captionHealthLabel } from '@/realtime/speech/captionText'
 import { useStudio } from '../../state/useStudio'
 import { captionLanguage, captionTextSize } from '../captionPreferences'
 import { captionsOf, toggleCaptionsPanel } from '../captionsOf'
+import type { CaptionSegment } from '../lines/captionLines'
 import { stopStudioCaptions } from '../service/switchCaptions'
 import { speechTranslationOf } from '../translation/SpeechTranslationState'
 import { LiveCaptionsBar } from './LiveCaptionsBar'
+
+const NO_LINES: readonly CaptionSegment[] = []
+/** Long enough to read the longest sentence once more. */
+const READ_AFTER_MS = 60_000
+
+/** What was said last leaves the bar after a minute of silence: it would take room from the stage for good. */
+function useFreshLines(lines: readonly CaptionSegment[]): readonly CaptionSegment[] {
+  const [old, setOld] = useState(NO_LINES)
+  useEffect(() => {
+    const timer = setTimeout(() => setOld(lines), READ_AFTER_MS)
+    return () => clearTimeout(timer)
+  }, [lines])
+  return old === lines ? NO_LINES : lines
+}
 
 export default function StudioCaptionsBar() {
   const studio = useStudio()
@@ -27,7 +42,7 @@ export default function StudioCaptionsBar() {
     <LiveCaptionsBar
       measure={measure}
       leavesRoom={isAsked || hasContract}
-      captions={lines}
+      captions={useFreshLines(lines)}
       statusMessage={failure ?? captionHealthLabel(isRecovering ? 'recovering' : health)}
       captionLanguage={useLive(captionLanguage)}
       captionTextSize={useLive(captionTextSize)}
