@@ -88,6 +88,16 @@ function listViewers({ state }: LiveRoom, companySince: number | undefined): Pic
   return { viewerIds: [...new Set(viewers)] }
 }
 
+function guestsSince({ state, places }: LiveRoom): Pick<Recording, 'guestsSince'> {
+  const guests = [...places.values()].filter(({ standing }) => standing === null)
+  if (state?.sessionType !== 'meeting' || guests.length === 0) return {}
+  const times = guests.map(({ person, cameAt = 0 }) => {
+    const first = state.attendance?.[person.participantId]?.stays[0]
+    return first?.from.at ?? cameAt
+  })
+  return { guestsSince: Math.min(...times) }
+}
+
 /** A capture of the room's running session begins: it stands in the library from now on. */
 export function openRecording(
   platform: Platform,
@@ -122,6 +132,7 @@ export function openRecording(
     orderedAt: new Date(orderedAt).toISOString(),
     participants: listPresent(room),
     ...(since !== undefined && { companySince: since }),
+    ...guestsSince(room),
     ...listViewers(room, since),
     ...(record?.kind === 'visit' && { leftBefore }),
     folderId: null,
