@@ -384,14 +384,28 @@ it('knows whoever goes back and forth between phone and laptop', async () => {
   const hana = await test.host().enter()
   const poll = { id: 'poll', type: 'poll', data: { question: 'Where?', options: ['Here', 'There'] } }
   await hana.ask('meeting-state:element-add', { element: poll })
-  const phone = await test.page('Ann').enter()
+  const phone = await test.page('Ann', { door: browserOf('a phone') }).enter()
   await phone.ask('meeting-state:poll-vote', { elementId: 'poll', optionIndices: [0] })
   const laptop = await test.page('Ann').enter()
   await phone.ask('meeting-state:leave', { leftOnPurpose: true })
   await test.moveClock(25 * 60_000)
   await laptop.ask('meeting-state:leave', { leftOnPurpose: true })
+  await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
+  await admit(hana, await phone.connect())
   await phone.enter()
   expect((await phone.snapshot()).body.snapshot.activeElements[0].data.options[0].votes).toBe(1)
+})
+
+it('goes on with a guest whose laptop has died, and who is back on the phone', async () => {
+  const hana = await test.host().enter()
+  const ann = await visit('Ann Miller')
+  await ann.ask('meeting-state:annotation-start', { stroke: { id: 'plan', points: [{ x: 0, y: 0 }] } })
+  await test.moveClock(20 * 60_000)
+  ann.close()
+  await hana.next('meeting-state:participant-connection')
+  await test.moveClock(22 * 60_000)
+  const phone = await test.page('Ann Miller', { door: browserOf('her phone') }).enter()
+  expect((await phone.snapshot()).body.snapshot.annotation.strokes).toMatchObject([{ id: 'plan' }])
 })
 
 it('begins the talk of those who have only met the one before at the door', async () => {

@@ -9,6 +9,7 @@ import { isExpected, type Place } from '../rooms/place'
 import { isDoorShut } from '../rooms/rights'
 import type { RoomState } from '../rooms/roomState'
 import { runsRoom } from '../rooms/roles'
+import { BACK_WITHIN_MS } from '../session/isEventOver'
 import { isOffAir, isOnAir } from '../session/kinds'
 import type { Entrant } from './identifyEntrant'
 import { isSamePerson, ownKeysOf, type PersonKey, personKeysOf } from './personKey'
@@ -138,6 +139,25 @@ function hasOnlyLookedIn(
   )
 }
 
+/**
+ * Whether somebody goes on at another device after theirs has died. They are known by their full name: the next guest may have
+ * the same first one.
+ */
+const isBackElsewhere = (
+  { attendance = {}, awayUntil = {}, personKeys }: RoomState,
+  talk: Talk,
+  name: string,
+  now: number,
+): boolean =>
+  Object.entries(attendance).some(
+    ([id, { names, stays }]) =>
+      name.includes(' ') &&
+      names.includes(name) &&
+      awayUntil[id] !== 0 &&
+      isSamePerson(talk.personKeys, personKeys[id]) &&
+      (stays.at(-1)?.to?.at ?? 0) > now - BACK_WITHIN_MS,
+  )
+
 /** Notes in whose talk a guest is. Call it before the guest has a place. */
 export function noteGuest(
   live: Live,
@@ -156,7 +176,7 @@ export function noteGuest(
   const personKeys = personKeysOf(grant)
   const { talks = [] } = state
   const talk = talks.at(-1)
-  const isKnown = talk && isOneGuest(talk, personKeys, name)
+  const isKnown = talk && (isOneGuest(talk, personKeys, name) || isBackElsewhere(state, talk, name, now))
   if (
     talk &&
     (isGoingOn(room, talk) ||
