@@ -5,6 +5,7 @@ import { isAuctionOver } from '@/elements/records/auction/bidding'
 import { readCheckout } from '@/elements/records/selling/checkout'
 import { text } from '@/lib/language/text'
 import type { Caller } from '../../accounts/users/callers'
+import { isOfWorkspace } from '../../contracts/element/storedContracts'
 import type { Stored } from '../../ground/storage/records'
 import { Denied } from '../../live/socket/denied'
 import type { Seat } from '../../live/socket/seat'
@@ -89,5 +90,7 @@ export function needPricesToShow(seat: Seat, element: StageElement): void {
   const known =
     records.of(ELEMENTS).find({ id: element.id, ownerId: room.ownerId }) ??
     (isOfToday && { data: last.terms })
-  if (known && !isSame(offerOf(known), offerOf(element))) throw new Denied('not_allowed', MAY_NOT_PRICE)
+  // A lot of a guest's own would look like the host's, and be sold in the host's name.
+  const isPrepared = known ? isSame(offerOf(known), offerOf(element)) : isOfWorkspace(seat)
+  if (!isPrepared) throw new Denied('not_allowed', MAY_NOT_PRICE)
 }

@@ -185,8 +185,12 @@ it('holds on stage, also for a guest who became co-host', async () => {
   expect(JSON.stringify(await gus.ask('meeting-state:stage-sync'))).not.toContain(message)
   expect(await show(paying(EVIL))).toMatchObject({ ok: false, reason: 'not_allowed' })
   expect((await show({ template_id: 't', config: paying(EVIL) })).ok).toBe(false)
-  const auction = { id: 'lot', type: 'auction', data: { item: { name: 'Print' }, payment_methods: ['card'] } }
+  const lot = { type: 'auction', name: 'Print', data: { item: { name: 'Print' }, payment_methods: ['card'] } }
+  const auction = (await call('host@example.com', 'POST', '/entities/element', lot)).body
   expect((await gus.ask('meeting-state:element-add', { element: auction })).ok).toBe(true)
+  // One of his own would be sold in the host's name.
+  const own = { ...auction, id: 'own' }
+  expect((await gus.ask('meeting-state:element-add', { element: own })).ok).toBe(false)
   await gus.ask('meeting-state:element-remove', { elementId: auction.id })
   // An order goes to the account whose checkout it is.
   const shop = { type: 'checkout', name: 'Shop', data: { products: checkout.data.products } }
