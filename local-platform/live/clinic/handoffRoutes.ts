@@ -7,11 +7,12 @@ import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { digestOf, newSecret } from '../../ground/oneTimeSecrets'
 import { Refusal } from '../../ground/refusal'
 import { handoffEmailOf } from '../../workspace/account/handoffEmail'
+import { standingIn } from '../doors/identifyAsker'
 import { needGrant } from '../doors/tokenRoutes'
 import type { Live } from '../live'
 import { deviceMarkOf, personKeysOf } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { roomKeyOf, standingOf } from '../rooms/roomRecords'
+import { roomKeyOf } from '../rooms/roomRecords'
 import { STATUS_LIMITS_MS } from './handoffLife'
 import {
   currentHandoffOf,
@@ -32,12 +33,12 @@ const CLAIM_PATH = '/telehealth/warm-handoff-claims/:id'
 /** Pages word these by their code. */
 export const refuse = (status: number, code: string) => new Refusal(status, code, { code })
 
-/** The visit room of a request, and the doctor who asks. */
-export function needDoctor({ platform, rooms }: Live, request: VisitRequest) {
-  const caller = platform.callers.need(request)
-  const found = rooms.find(request.params.name)
+/** The visit room of a request, and the doctor who asks: nobody whom a host has put out of the visit. */
+export function needDoctor(live: Live, request: VisitRequest) {
+  const caller = live.platform.callers.need(request)
+  const found = live.rooms.find(request.params.name)
   if (!found) throw refuse(404, 'room_not_found')
-  if (!standingOf(caller, found.record)) throw refuse(403, 'telehealth_join_denied')
+  if (!standingIn(live, found, caller)) throw refuse(403, 'telehealth_join_denied')
   return { ...found, doctor: caller.user }
 }
 
