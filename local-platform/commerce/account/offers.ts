@@ -88,7 +88,7 @@ export function needPricesToShow(seat: Seat, element: StageElement): void {
   const last = records.of(RUNS).find({ roomId: room.id, elementId: element.id }, { descending: true })
   const isOfToday = last && (!isAuctionOver(last) || last.roomSessionId === state.sessionId)
   const known =
-    records.of(ELEMENTS).find({ id: element.id, ownerId: room.ownerId }) ??
+    records.of(ELEMENTS).find({ id: element.id, ownerId: room.ownerId, type: element.type }) ??
     (isOfToday && { data: last.terms })
   // A lot of a guest's own would look like the host's, and be sold in the host's name.
   const isPrepared = known ? isSame(offerOf(known), offerOf(element)) : isOfWorkspace(seat)

@@ -189,8 +189,8 @@ it('holds on stage, also for a guest who became co-host', async () => {
   const auction = (await call('host@example.com', 'POST', '/entities/element', lot)).body
   expect((await gus.ask('meeting-state:element-add', { element: auction })).ok).toBe(true)
   // One of his own would be sold in the host's name.
-  const own = { ...auction, id: 'own' }
-  expect((await gus.ask('meeting-state:element-add', { element: own })).ok).toBe(false)
+  for (const id of ['own', checkout.id])
+    expect((await gus.ask('meeting-state:element-add', { element: { ...auction, id } })).ok).toBe(false)
   await gus.ask('meeting-state:element-remove', { elementId: auction.id })
   // An order goes to the account whose checkout it is.
   const shop = { type: 'checkout', name: 'Shop', data: { products: checkout.data.products } }
