@@ -88,8 +88,9 @@ function listViewers({ state }: LiveRoom, companySince: number | undefined): Pic
   return { viewerIds: [...new Set(viewers)] }
 }
 
+/** Whoever has shut their laptop is gone, though their place is still kept. */
 function guestsSince({ state, places }: LiveRoom): Pick<Recording, 'guestsSince'> {
-  const guests = [...places.values()].filter(({ standing }) => standing === null)
+  const guests = [...places.values()].filter(({ standing, socket }) => standing === null && socket !== null)
   if (state?.sessionType !== 'meeting' || guests.length === 0) return {}
   const times = guests.map(({ person, cameAt = 0 }) => {
     const first = state.attendance?.[person.participantId]?.stays[0]
