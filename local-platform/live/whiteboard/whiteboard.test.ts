@@ -159,6 +159,10 @@ it('shows whoever met the guest before at the door what is theirs: drawn since t
   await draw('divorce')
   await test.moveClock(20 * 60_000)
   const bea = await come('Bea')
+  // Guests follow each other behind a shut door.
+  const keepShut = (waitingRoomEnabled: boolean) =>
+    hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled } })
+  await keepShut(true)
   await test.moveClock(21 * 60_000)
   await ann.closeTab()
   await hana.next('meeting-state:participant-connection')
@@ -168,6 +172,7 @@ it('shows whoever met the guest before at the door what is theirs: drawn since t
   await test.moveClock(25 * 60_000)
   await vi.waitFor(async () => expect(await idsFor(bea)).toEqual(['debts', 'plan']))
   await leave(bea)
+  await keepShut(false)
   expect(await idsFor(await come('Cem'))).toEqual([])
 })
 
