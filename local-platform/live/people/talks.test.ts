@@ -450,37 +450,48 @@ it('shows whoever has the link to the recording of their own talk no other one',
   expect([data.recordings.length, data.shareToken]).toEqual([4, undefined])
 })
 
-it('plays no recording of the guest before to the next one, who had come while they said goodbye', async () => {
-  const [browsers, hana] = [fakeBrowsers(), await test.host().enter()]
-  const { token } = hana.settings
-  const call = async (method: string, path: string, body?: object) =>
-    (await test.platform.call(method, `/api/recording/${path}`, { token, body })).body
-  const record = (action: string, more: object = {}) =>
-    call('POST', action, { meetingId: 'demo', sessionGroupId: 'one page', ...more })
-  const take = async () => {
-    const sid = await vi.waitUntil(async () => (await record('start')).sid, 10_000)
-    const browser = browsers.at(-1)
-    await record('ready', { readyToken: browser?.readyToken })
-    browser?.captures(1)
-    await record('stop', { sid })
-  }
-  const { sessionId } = (await hana.snapshot()).body.snapshot
-  const ada = await visit('Ada', { door: { registrationDevice: 'at home' } })
-  await test.moveClock(40 * 60_000)
-  await take()
-  await take()
-  await visit('Bea')
-  await leave(ada)
-  await test.moveClock(50 * 60_000)
-  await take()
-  const saved = await vi.waitUntil(() => {
-    const all = test.platform.records.of(RECORDINGS).list({ sessionId }, { orderBy: 'startedAt' })
-    return all.every(({ status }) => status === 'completed') && all
-  }, 20_000)
-  for (const { id } of saved) await call('PUT', `${id}/share`, { isPublic: true })
-  const links = saved.map(({ shareToken }) => call('GET', `share/${shareToken}`))
-  expect((await Promise.all(links)).map(({ allParts }) => allParts.length)).toEqual([2, 2, 1])
-})
+it.each([
+  ['said goodbye', [2, 2, 1]],
+  ['shut their laptop', [2, 2, 2, 2]],
+])(
+  'plays no recording of the guest before to the next one, who had come before they %s',
+  async (how, parts) => {
+    const [browsers, hana] = [fakeBrowsers(), await test.host().enter()]
+    const { token } = hana.settings
+    const call = async (method: string, path: string, body?: object) =>
+      (await test.platform.call(method, `/api/recording/${path}`, { token, body })).body
+    const record = (action: string, more: object = {}) =>
+      call('POST', action, { meetingId: 'demo', sessionGroupId: 'one page', ...more })
+    const take = async () => {
+      const sid = await vi.waitUntil(async () => (await record('start')).sid, 10_000)
+      const browser = browsers.at(-1)
+      await record('ready', { readyToken: browser?.readyToken })
+      browser?.captures(1)
+      await record('stop', { sid })
+    }
+    const { sessionId } = (await hana.snapshot()).body.snapshot
+    const ada = await visit('Ada', { door: { registrationDevice: 'at home' } })
+    await test.moveClock(40 * 60_000)
+    await take()
+    await take()
+    await visit('Bea')
+    if (how === 'said goodbye') await leave(ada)
+    else {
+      ada.close()
+      await hana.next('meeting-state:participant-connection')
+      await take()
+    }
+    await test.moveClock(50 * 60_000)
+    await take()
+    const saved = await vi.waitUntil(() => {
+      const all = test.platform.records.of(RECORDINGS).list({ sessionId }, { orderBy: 'startedAt' })
+      return all.every(({ status }) => status === 'completed') && all
+    }, 20_000)
+    for (const { id } of saved) await call('PUT', `${id}/share`, { isPublic: true })
+    const links = saved.map(({ shareToken }) => call('GET', `share/${shareToken}`))
+    expect((await Promise.all(links)).map(({ allParts }) => allParts.length)).toEqual(parts)
+  },
+)
 
 it('gives each guest a recording of their own when the host leaves one running', async () => {
   const [browsers, hana] = [fakeBrowsers(), await test.host().enter()]
