@@ -139,6 +139,8 @@ export interface AuctionRequests {
 export interface UnreachedWinner {
   name: string
   item: string
+  /** In the room, where they can be asked to pay. */
+  isHere: boolean
 }
 
 /** Who gets a lot that is still up when the session ends for all. */

@@ -201,11 +201,16 @@ export function billAfterSession(platform: Platform, run: Stored<Run>): void {
   if (!billed.paymentId) tellOfUnpaidOrder(platform, billed)
 }
 
+interface AuctionSessionInRoom {
+  roomId: string
+  roomSessionId: string
+  isHere: (bidderId: string | null) => boolean
+}
+
 /** Who has won in a session, and can be sent no way to pay once it is over. */
 export function listUnreachedWinners(
   platform: Platform,
-  roomId: string,
-  roomSessionId: string,
+  { isHere, ...session }: AuctionSessionInRoom,
 ): UnreachedWinner[] {
   const { records } = platform
   const isUnreached = (run: Stored<Run>) => {
@@ -217,21 +222,29 @@ export function listUnreachedWinners(
   }
   return records
     .of(RUNS)
-    .list({ roomId, roomSessionId, status: 'ended' })
+    .list({ ...session, status: 'ended' })
     .filter(isUnreached)
-    .map(({ highestBidderName: name, terms }) => ({ name, item: line(terms.item.name) }))
+    .map((run) => ({
+      name: run.highestBidderName,
+      item: line(run.terms.item.name),
+      isHere: isHere(winnerOf(run)),
+    }))
 }
 
 /** Who leads the lots that are still up in a session, and gets them when its host ends it. */
-export function listLeaders(platform: Platform, roomId: string, roomSessionId: string): LeadingBidder[] {
+export function listLeaders(
+  platform: Platform,
+  { isHere, ...session }: AuctionSessionInRoom,
+): LeadingBidder[] {
   const { records } = platform
   return records
     .of(RUNS)
-    .list({ roomId, roomSessionId, status: 'active' })
+    .list({ ...session, status: 'active' })
     .filter((run) => run.highestBidder !== null && isReserveMet(run))
     .map(({ id: sessionId, highestBidder, highestBidderName: name, highestMinor, terms }) => ({
       name,
       item: line(terms.item.name),
+      isHere: isHere(highestBidder),
       price: dollarsOf(highestMinor),
       hasAddress: !!records.of(BIDDERS).find({ sessionId, userId: highestBidder ?? '' })?.userEmail,
     }))

@@ -214,8 +214,16 @@ export const auctionHandlers: Handlers = {
 
   'auction:unreached-winners': (_, seat) => {
     needAuctioneer(seat)
-    const session = [seat.live.platform, seat.room.id, seat.state.sessionId] as const
-    return { ok: true, winners: listUnreachedWinners(...session), leaders: listLeaders(...session) }
+    const { live, room, state } = seat
+    const isHere = (bidderId: string | null) =>
+      bidderId !== null &&
+      [...room.places.values()].some(({ person }) => isBidder(state, person.participantId, bidderId))
+    const session = { roomId: room.id, roomSessionId: state.sessionId, isHere }
+    return {
+      ok: true,
+      winners: listUnreachedWinners(live.platform, session),
+      leaders: listLeaders(live.platform, session),
+    }
   },
 
   'auction:won-lots': (_, seat) => ({ ok: true, lots: listWonLots(seat) }),

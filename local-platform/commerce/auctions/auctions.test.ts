@@ -606,7 +606,9 @@ describe('buying and paying', () => {
     expect(await leaders(), 'under the reserve, it is nobody’s').toEqual([])
     const sam = await live.page('Sam', { token: await live.platform.signIn('other@example.com') }).enter()
     await bid(sam, 500)
-    expect(await leaders()).toEqual([{ name: 'Sam', item: 'Print', price: 500, hasAddress: true }])
+    expect(await leaders()).toEqual([
+      { name: 'Sam', item: 'Print', price: 500, hasAddress: true, isHere: true },
+    ])
     await hana.ask('meeting-state:end')
     const lastMail = async () => (await readMessages(live.platform, 'other@example.com'))[0]?.subject
     await expect.poll(lastMail).toBe('Payment Reminder: Print')
@@ -665,9 +667,11 @@ describe('buying and paying', () => {
 
   it('leaves its host to find a winner who has left no address, and says so before the end', async () => {
     const { hana, gus } = await soldToGus()
-    const { winners } = await hana.ask('auction:unreached-winners')
-    expect(winners).toEqual([{ name: 'Gus', item: 'Print' }])
+    const winners = async () => (await hana.ask('auction:unreached-winners')).winners
+    expect(await winners()).toEqual([{ name: 'Gus', item: 'Print', isHere: true }])
     expect((await gus.ask('auction:unreached-winners')).reason).toBe('not_allowed')
+    await hana.ask('meeting-state:ban', { participantId: gus.participantId })
+    expect(await winners(), 'nobody can ask him to pay any more').toMatchObject([{ isHere: false }])
     await hana.ask('meeting-state:end')
     const told = async () => (await readMessages(live.platform, 'host@example.com'))[0]?.text
     await expect.poll(told).toContain('Gus has bought from you and left no email address')

@@ -87,9 +87,9 @@ export default function EndSessionConfirmDialog({
         : t('Everyone, including co-hosts, will be removed and the room will close.')}
       {isPlanned && launchShown !== null && ` ${t("The event is over then, and can't be started again.")}`}
       {!isWebinar &&
-        leaders.map(({ name, item, price, hasAddress }) => (
+        leaders.map(({ name, item, price, hasAddress, isHere }) => (
           <span key={`${name} ${item}`} className="mt-2 block font-medium text-warning">
-            {hasAddress
+            {hasAddress || !isHere
               ? t(
                   '{item} is still up: {name} gets it for {amount}. To keep it, take it off the stage first.',
                   {
@@ -104,15 +104,14 @@ export default function EndSessionConfirmDialog({
                 )}
           </span>
         ))}
-      {winners.map(({ name, item }) => (
+      {winners.map(({ name, item, isHere }) => (
         <span key={`${name} ${item}`} className="mt-2 block font-medium text-warning">
-          {t(
-            '{name} has won {item}, and has neither paid nor left an address. Ask them to press "Pay Now" first.',
-            {
-              name,
-              item,
-            },
-          )}
+          {isHere
+            ? t(
+                '{name} has won {item}, and has neither paid nor left an address. Ask them to press "Pay Now" first.',
+                { name, item },
+              )
+            : t('{name} has won {item}, and is gone without having paid or left an address.', { name, item })}
         </span>
       ))}
     </QuestionDialog>
