@@ -1,5 +1,4 @@
 import { isBetweenGuests, isHost } from '../live/people/talks'
-import { GOODBYE_MS } from '../live/people/timesTogether'
 import type { LiveRoom } from '../live/rooms/liveRoom'
 import type { RoomState } from '../live/rooms/roomState'
 import { BACK_WITHIN_MS } from '../live/session/isEventOver'
@@ -17,6 +16,9 @@ function nextGuestAt(room: LiveRoom, state: RoomState, now: number): number | nu
 
 /** Whoever is gone sooner has only looked in, or had no sound. */
 const SHORTEST_MEETING_MS = 10 * 60_000
+
+/** People who meet at the door, as one says goodbye to the hosts. Who is there for longer takes part. */
+const GOODBYE_MS = 3 * 60_000
 
 /** Appointments often end before their time: when all of their guests have gone. Infinity if they have not. */
 function goodbyeBefore({ attendance = {}, awayUntil = {} }: RoomState, nextGuestAt: number): number {

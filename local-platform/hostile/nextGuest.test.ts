@@ -284,7 +284,7 @@ it('asks whoever met the next guest at the door, and wakes up in their talk', as
   const bea = await letIn(hana, 'Bea')
   await ann.closeTab()
   const knock = async (page = ann) => (await page.askDoor()).body.code
-  await test.moveClock(27 * 60_000)
+  await test.moveClock(29 * 60_000)
   expect(await knock(), 'in the next room').toBe('WAITING_ROOM_REQUIRED')
   expect(await knock(earlier), 'in an earlier tab').toBe('WAITING_ROOM_REQUIRED')
   await hana.ask('meeting-state:cohost-set', { participantId: bea.participantId, isCohost: true })
@@ -293,7 +293,7 @@ it('asks whoever met the next guest at the door, and wakes up in their talk', as
   await hana.next('meeting-state:participant-connection')
   expect(await knock(), 'while their link is lost').toBe('WAITING_ROOM_REQUIRED')
   await setDoor({ waitingRoomEnabled: false, meetingLocked: true })
-  expect(await knock(), 'while the room is locked').toBe('MEETING_LOCKED')
+  expect(await knock(), 'while the room is locked').toBe('WAITING_ROOM_REQUIRED')
   await setDoor({ waitingRoomEnabled: true, meetingLocked: false })
   await admit(hana, await ann.connect())
   await ann.enter()
@@ -321,11 +321,12 @@ it.each(['guest', 'co-host'])('does so, too, while a %s stays from one guest to 
   await vote(ann)
   await test.moveClock(50 * 60_000)
   await mediator.closeTab()
-  const bea = await letIn(hana, 'Bea')
   await ann.closeTab()
-  await test.moveClock(53 * 60_000)
+  await test.moveClock(51 * 60_000)
   const isAnn = (notice: Any) => notice.participantId === ann.participantId
-  await bea.next('meeting-state:participant-left', isAnn)
+  await hana.next('meeting-state:participant-left', isAnn)
+  const bea = await letIn(hana, 'Bea')
+  await test.moveClock(54 * 60_000)
   expect((await ann.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
   // With a guest who stays it is one meeting: whoever helps the hosts is made co-host.
   if (role === 'guest') return
@@ -354,7 +355,7 @@ it('takes a group for no guests who follow each other, though people come and go
   expect(await votesSeenBy(dan)).toBe(1)
   cem.cut()
   await hana.next('meeting-state:participant-connection', (one) => one.participantId === cem.participantId)
-  await test.moveClock(28 * 60_000)
+  await test.moveClock(27 * 60_000)
   expect((await cem.askDoor()).status).toBe(200)
   await cem.enter()
 
@@ -408,7 +409,7 @@ it('goes on with a guest whose laptop has died, and who is back on the phone', a
   expect((await phone.snapshot()).body.snapshot.annotation.strokes).toMatchObject([{ id: 'plan' }])
 })
 
-it('begins the talk of those who have only met the one before at the door', async () => {
+it('takes whoever comes while others are there into their meeting, and whoever has only looked in into none', async () => {
   const hana = await plan(await test.platform.signIn(), 'meeting', { title: 'Divorce', duration_minutes: 30 })
   await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
   const ann = await letIn(hana, 'Ann')
@@ -416,23 +417,19 @@ it('begins the talk of those who have only met the one before at the door', asyn
   await hana.ask('meeting-state:element-add', { element: poll })
   await ann.ask('meeting-state:poll-vote', { elementId: 'poll', optionIndices: [0] })
   await test.moveClock(27 * 60_000)
-  const bea = await letIn(hana, 'Bea')
-  const shown = async (page = bea) => {
+  const ben = await letIn(hana, 'Ben')
+  const early = await letIn(hana, 'Cem')
+  await early.ask('meeting-state:leave', { leftOnPurpose: true })
+  await ann.ask('meeting-state:leave', { leftOnPurpose: true })
+  await ben.next('meeting-state:participant-left')
+  const shown = async (page = ben) => {
     const { sessionName, activeElements } = (await page.snapshot()).body.snapshot
     const votes = activeElements[0].data.options.map((one: { votes?: number }) => one.votes ?? 0)
     return [sessionName, votes]
   }
   expect(await shown()).toEqual(['Next', [1, 0]])
-  await ann.ask('meeting-state:leave', { leftOnPurpose: true })
-  await bea.next('meeting-state:participant-left')
-  expect(await shown()).toEqual(['demo', [0, 0]])
-
-  // Whoever is too early looks in, and comes back.
-  await bea.ask('meeting-state:poll-vote', { elementId: 'poll', optionIndices: [1] })
-  const early = await letIn(hana, 'Cem')
-  await early.ask('meeting-state:leave', { leftOnPurpose: true })
   await test.moveClock(60 * 60_000)
-  await bea.ask('meeting-state:leave', { leftOnPurpose: true })
+  await ben.ask('meeting-state:leave', { leftOnPurpose: true })
   expect(await shown(await letIn(hana, 'Cem'))).toEqual(['demo', [0, 0]])
 })
 
@@ -458,7 +455,7 @@ it('takes back members of a group whose phone has slept, and whoever is in charg
   const isIn = async (page: TestPage) => (await page.askDoor()).status === 200
   await test.moveClock(60_000)
   await ann.closeTab()
-  await test.moveClock(5 * 60_000)
+  await test.moveClock(3 * 60_000)
   expect(await isIn(ann), 'after some minutes').toBe(true)
   await ann.enter()
   await test.moveClock(30 * 60_000)

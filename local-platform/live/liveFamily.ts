@@ -19,7 +19,6 @@ import { type Live, liveOf } from './live'
 import { setMediaRules } from './mediaRules'
 import { controlHandlers } from './people/controlHandlers'
 import { endWithSignIn } from './people/endWithSignIn'
-import { followGoodbyes } from './people/followGoodbyes'
 import { listHandlers } from './people/listHandlers'
 import { presenceHandlers } from './people/presenceHandlers'
 import { removalHandlers } from './people/removalHandlers'
@@ -117,7 +116,6 @@ export const liveFamily: Family = {
     followThoseSentAway(live)
     installRoomSwitches(live)
     endWithSignIn(live)
-    followGoodbyes(live)
     followRoomsAsAssistant(live)
     followRoomsAsTranslator(live)
 

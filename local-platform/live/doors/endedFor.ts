@@ -1,47 +1,39 @@
 import type { Platform } from '../../platform'
-import type { Stay } from '../people/stays'
-import { EARLY_MS, lengthOf, overlapOf } from '../people/timesTogether'
+import { type Stay, staysOf } from '../people/stays'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { isExpected, type Place } from '../rooms/place'
+import { isExpected } from '../rooms/place'
 import { isDoorShut } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
-import type { RoomState } from '../rooms/roomState'
-import { BACK_WITHIN_MS, isEventOverForAll } from '../session/isEventOver'
+import { isEventOverForAll } from '../session/isEventOver'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 
-/**
- * How long a guest of a meeting was there with the guests who are there now, or may be back by themselves; null while there
- * are none. Also whom the host has made co-host is one. An interpreter, or a host's own tablet, may stay from one guest to the
- * next, so one alone doesn't count beside others. Two of a group do, whoever has come since.
- */
-function timeTogether({ state, places }: LiveRoom, stays: readonly Stay[], now: number): number | null {
-  const others = [...places.values()].filter((place) => !place.standing && isExpected(place, now))
-  if (others.length === 0) return null
-  const staysThere = ({ person }: Place) => state?.attendance?.[person.participantId]?.stays ?? []
-  const [longest = 0, second = longest] = others
-    .map((other) => overlapOf(stays, staysThere(other)))
-    .toSorted((one, other) => other - one)
-  return second
+/** Everybody whose link breaks may be away for this long. */
+const BROKEN_LINK_MS = 3 * 60_000
+
+/** How long two people were there at the same time. */
+function timeTogether(ofOne: readonly Stay[], ofOther: readonly Stay[]): number {
+  const endOf = ({ to }: Stay) => to?.at ?? Infinity
+  const overlaps = ofOne.flatMap((one) =>
+    ofOther.map((other) => Math.min(endOf(one), endOf(other)) - Math.max(one.from.at, other.from.at)),
+  )
+  return overlaps.filter((ms) => ms > 0).reduce((sum, ms) => sum + ms, 0)
 }
 
-/** When somebody was there, also by what they have brought along to another page. */
-const staysOf = ({ attendance = {} }: RoomState, participantId: string) =>
-  Object.entries(attendance).flatMap(([id, { otherIds, stays }]) =>
-    id === participantId || otherIds?.includes(participantId) ? stays : [],
-  )
-
 /**
- * Whether others are behind a shut door by now. Hosts let the next guest in while the one before says goodbye, whose laptop
- * would wake up in that talk: whoever has lost the link may be away for as long as they were together with those who are
- * there now. Members of a group have some minutes at least: they were with the others for most of their time, or came early.
+ * Whether somebody has been away for too long to come back through a shut door without knocking. Hosts let in one guest after
+ * the other, and an earlier one's laptop would wake up in the next talk. So guests may be away for as long as they were
+ * together with each of those who are there now.
  */
-function isAmongOthers({ clock }: Platform, room: LiveRoom, participantId: string): boolean {
+function isAwayForLong({ clock }: Platform, room: LiveRoom, participantId: string): boolean {
   const { state, places } = room
   // A clinic's visits have no talks, and rules of their own.
   if (state?.sessionType !== 'meeting' || !state.talks || !isDoorShut(state)) return false
-  const isHostThere = [...places.values()].some((place) => runsRoom(state, place))
+  const now = clock.now()
+  const present = [...places.values()]
+  const guests = present.filter((place) => !place.standing && isExpected(place, now))
   // Nobody else could let them in.
-  if (!isHostThere) return false
+  const isHostThere = present.some((place) => runsRoom(state, place))
+  if (guests.length === 0 || !isHostThere) return false
   const stays = staysOf(state, participantId)
   const ends = stays.flatMap(({ to }) => to ?? [])
   const left = ends.toSorted((one, other) => other.at - one.at)[0]
@@ -51,16 +43,13 @@ function isAmongOthers({ clock }: Platform, room: LiveRoom, participantId: strin
     ({ decision, enteredAs }) =>
       enteredAs === participantId && decision?.admitted && (decision.eventId ?? '') > left.id,
   )
-  const togetherMs = isLetInAgain ? null : timeTogether(room, stays, clock.now())
-  if (togetherMs === null) return false
-  const beforeMs = lengthOf(stays) - togetherMs
-  const isOfGroup = beforeMs < Math.max(togetherMs, EARLY_MS)
-  return clock.now() - left.at > Math.max(togetherMs, isOfGroup ? BACK_WITHIN_MS : 0)
+  const together = guests.map(({ person }) => timeTogether(stays, staysOf(state, person.participantId)))
+  return !isLetInAgain && now - left.at > Math.max(BROKEN_LINK_MS, Math.min(...together))
 }
 
 /** What has ended for somebody who is gone: the event that had let them in, or the talk, for others are there by now. */
 export function endedFor(platform: Platform, room: LiveRoom, participantId: string): 'event' | 'talk' | null {
   if (room.placeOf(participantId)) return null
   if (isEventOverForAll(platform, room)) return 'event'
-  return isAmongOthers(platform, room, participantId) ? 'talk' : null
+  return isAwayForLong(platform, room, participantId) ? 'talk' : null
 }

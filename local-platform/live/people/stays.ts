@@ -152,6 +152,16 @@ export function forgetHost(state: RoomState, participantId: string) {
   if (known) state.attendance = { ...state.attendance, [participantId]: { ...known, isHostOf: undefined } }
 }
 
+/** When somebody was there, also by what they have brought along to another page. */
+export const staysOf = ({ attendance = {} }: RoomState, participantId: string): Stay[] =>
+  Object.entries(attendance).flatMap(([id, { otherIds, stays }]) =>
+    id === participantId || otherIds?.includes(participantId) ? stays : [],
+  )
+
+/** Whether somebody was there for any part of a time. */
+export const wasThereBetween = (stays: readonly Stay[], since: number, until: number): boolean =>
+  stays.some(({ from, to }) => from.at < until && (!to || to.at > since))
+
 export const isWithin = (stays: readonly Stay[], key: keyof Moment, value: Moment[keyof Moment]): boolean =>
   stays.some(({ from, to }) => from[key] <= value && (!to || value < to[key]))
 

@@ -6,15 +6,12 @@ import { type Company, companySince, extend } from '../clinic/currentVisit'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Place } from '../rooms/place'
-import { isDoorShut } from '../rooms/rights'
 import type { RoomState } from '../rooms/roomState'
 import { runsRoom } from '../rooms/roles'
 import { BACK_WITHIN_MS } from '../session/isEventOver'
 import { isOffAir, isOnAir } from '../session/kinds'
 import type { Entrant } from './identifyEntrant'
 import { isSamePerson, ownKeysOf, type PersonKey, personKeysOf } from './personKey'
-import type { Attendance, Stay } from './stays'
-import { EARLY_MS, GOODBYE_MS, lengthOf, overlapOf } from './timesTogether'
 
 /**
  * Hosts who stay in their room may see one guest after the other. Whoever comes while no other guest is there begins a talk
@@ -102,61 +99,38 @@ function withoutNext(talks: readonly Talk[], next: readonly PersonKey[]): readon
   return talk && others.length > 0 ? [...talks.slice(0, -1), { ...talk, personKeys: others }] : talks
 }
 
-/** The talk of guests who are there already begins with the goodbye of those before. */
-export function beginTalkOf(live: Live, room: LiveRoom, guests: readonly Place[], goodbyeAt: number) {
-  const { state } = room
-  if (!state) return
-  tellNextTalk(live, room, state, live.platform.clock.now())
-  const personKeys = guests.flatMap(({ person }) => state.personKeys[person.participantId] ?? [])
-  const names = guests.map(({ person }) => person.name)
-  const before = withoutNext(state.talks ?? [], personKeys)
-  state.talks = [...before, { since: goodbyeAt + 1, personKeys, names }]
-}
-
-/** Whether somebody came too early, and had left again until the others were gone: they were not in that talk. */
-function hasOnlyLookedIn(
-  { attendance = {}, personKeys: known }: RoomState,
-  talk: Talk,
-  personKeys: readonly PersonKey[],
-  name: string,
-): boolean {
-  // Under the same name they have gone on at another device.
-  const isThem = ([id, { names }]: [string, Attendance]) =>
-    names.includes(name) || isOneGuest({ personKeys: known[id] ?? [], names }, personKeys, name)
-  const guests = Object.entries(attendance).filter(
-    ([id, { isHostOf }]) => !isHostOf && isSamePerson(talk.personKeys, known[id]),
-  )
-  const own = guests.filter(isThem).flatMap(([, { stays }]) => stays)
-  const others = guests.filter((one) => !isThem(one)).map(([, { stays }]) => stays)
-  const togetherMs = Math.max(...others.map((stays) => overlapOf(own, stays)))
-  // Who comes late to a group leaves with it, as for a break.
-  const leftAt = (stays: readonly Stay[]) => stays.at(-1)?.to?.at ?? Infinity
-  const hasGoneFirst = others.every((stays) => overlapOf(own, stays) === 0 || leftAt(own) < leftAt(stays))
-  return (
-    hasGoneFirst &&
-    togetherMs < GOODBYE_MS &&
-    others.some((stays) => lengthOf(stays) - togetherMs >= EARLY_MS)
-  )
-}
+/** Whoever opens the link too early, and finds others there, is gone again within this time. */
+const LOOK_MS = 3 * 60_000
 
 /**
- * Whether somebody goes on at another device after theirs has died. They are known by their full name: the next guest may have
- * the same first one.
+ * Whether somebody who comes to the hosts alone goes on with the talk before. They were in it, and have not only looked in
+ * before its end; or they are back on another device after theirs has died. They are known by their full name then: the next
+ * guest may have the same first one.
  */
-const isBackElsewhere = (
-  { attendance = {}, awayUntil = {}, personKeys }: RoomState,
+function goesOn(
+  { attendance = {}, awayUntil = {}, personKeys: known }: RoomState,
   talk: Talk,
-  name: string,
-  now: number,
-): boolean =>
-  Object.entries(attendance).some(
-    ([id, { names, stays }]) =>
-      name.includes(' ') &&
-      names.includes(name) &&
-      awayUntil[id] !== 0 &&
-      isSamePerson(talk.personKeys, personKeys[id]) &&
-      (stays.at(-1)?.to?.at ?? 0) > now - BACK_WITHIN_MS,
-  )
+  { personKeys, name, now }: { personKeys: readonly PersonKey[]; name: string; now: number },
+): boolean {
+  const guests = Object.entries(attendance)
+    .filter(([id, { isHostOf }]) => !isHostOf && isSamePerson(talk.personKeys, known[id]))
+    .map(([id, { names, stays }]) => ({
+      isThem: isOneGuest({ personKeys: known[id] ?? [], names }, personKeys, name),
+      wasCalledSo: names.includes(name),
+      wasCutOff: awayUntil[id] !== 0,
+      wasThereMs: stays.reduce((sum, { from, to = from }) => sum + to.at - from.at, 0),
+      leftAt: stays.at(-1)?.to?.at ?? now,
+    }))
+  if (!isOneGuest(talk, personKeys, name)) {
+    const isBackElsewhere = (one: (typeof guests)[number]) =>
+      one.wasCalledSo && one.wasCutOff && one.leftAt > now - BACK_WITHIN_MS
+    return name.includes(' ') && guests.some(isBackElsewhere)
+  }
+  const endedAt = Math.max(...guests.map(({ leftAt }) => leftAt))
+  // They may have gone on at another device.
+  const own = guests.filter(({ isThem, wasCalledSo }) => isThem || wasCalledSo)
+  return own.some(({ wasThereMs, leftAt }) => wasThereMs >= LOOK_MS || leftAt >= endedAt - LOOK_MS)
+}
 
 /** Notes in whose talk a guest is. Call it before the guest has a place. */
 export function noteGuest(
@@ -176,19 +150,14 @@ export function noteGuest(
   const personKeys = personKeysOf(grant)
   const { talks = [] } = state
   const talk = talks.at(-1)
-  const isKnown = talk && (isOneGuest(talk, personKeys, name) || isBackElsewhere(state, talk, name, now))
-  if (
-    talk &&
-    (isGoingOn(room, talk) ||
-      (isKnown && !(isDoorShut(state) && hasOnlyLookedIn(state, talk, personKeys, name))))
-  ) {
+  if (talk && (isGoingOn(room, talk) || goesOn(state, talk, { personKeys, name, now }))) {
     state.talks = [...talks.slice(0, -1), extend(talk, personKeys, name)]
     return
   }
   if (talk) tellNextTalk(live, room, state, now)
   // The first guest also gets what was prepared.
   state.talks = [
-    ...(isKnown ? withoutNext(talks, personKeys) : talks),
+    ...(talk && isOneGuest(talk, personKeys, name) ? withoutNext(talks, personKeys) : talks),
     { since: talk ? now : 0, personKeys, names: [name] },
   ]
 }

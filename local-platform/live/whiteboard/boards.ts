@@ -161,13 +161,6 @@ export function noteTaken(records: Records, { page, order, ...place }: LastChang
   else changes.create({ ...place, page, order })
 }
 
-/** A talk has begun a moment before the room knew it: what was drawn since then is of that one. */
-export function handOnMarks(records: Records, roomId: string, [from, to]: readonly [number, number]): void {
-  for (const { id: boardId } of records.of(BOARDS).list({ roomId }))
-    for (const { id, talk = 0 } of records.of(MARKS).list(drawnSince(boardId, to)))
-      if (talk === from) records.of(MARKS).update(id, { talk: to })
-}
-
 /** Leaves nothing of a room's boards. */
 export function removeBoardsOf(records: Records, roomId: string): void {
   records.together(() => {

@@ -143,7 +143,7 @@ it('keeps from the next guest what was drawn for the one before, also when it ar
   expect([await idsFor(bea), await idsFor(hana)]).toEqual([['ofBea'], ['ofAda', 'ofBea']])
 })
 
-it('shows whoever met the guest before at the door what is theirs: drawn since the goodbye, and when they were there first', async () => {
+it('shows a guest who is back what was drawn with them, and nothing of the one between', async () => {
   const { hana, visit } = await openBoard()
   const come = (name: string) => test.page(name, { door: { registrationDevice: name } }).enter()
   const leave = async (page: TestPage) => {
@@ -157,22 +157,11 @@ it('shows whoever met the guest before at the door what is theirs: drawn since t
   await leave(first)
   const ann = await come('Ann')
   await draw('divorce')
-  await test.moveClock(20 * 60_000)
+  await leave(ann)
   const bea = await come('Bea')
-  // Guests follow each other behind a shut door.
-  const keepShut = (waitingRoomEnabled: boolean) =>
-    hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled } })
-  await keepShut(true)
-  await test.moveClock(21 * 60_000)
-  await ann.closeTab()
-  await hana.next('meeting-state:participant-connection')
-  // Her place is still kept.
-  await test.moveClock(21 * 60_000 + 10_000)
   await draw('plan')
-  await test.moveClock(25 * 60_000)
-  await vi.waitFor(async () => expect(await idsFor(bea)).toEqual(['debts', 'plan']))
+  expect(await idsFor(bea)).toEqual(['debts', 'plan'])
   await leave(bea)
-  await keepShut(false)
   expect(await idsFor(await come('Cem'))).toEqual([])
 })
 

@@ -4,7 +4,6 @@ import type { Caller } from '../../accounts/users/callers'
 import { webinarRolesOf } from '../../events/schedule/storeSession'
 import { forbidden, notFound } from '../../ground/refusal'
 import { holding, type Match, oneOf } from '../../ground/storage/conditions'
-import { GOODBYE_MS } from '../../live/people/timesTogether'
 import type { Platform } from '../../platform'
 import { anyColleagueOf, mayLookInto, pastMeetingsInReach } from '../rooms/pastMeetings'
 import { RECORDINGS, type StoredRecording } from './recordingRecords'
@@ -89,14 +88,14 @@ export function mayWatchByLink(
 
 /**
  * Whether two recordings are of the same company: hosts may see, and record, one guest after the other, and go on from one
- * session to the next on the same page. Guests of the later one may have met those of the earlier one at the door.
+ * session to the next on the same page.
  */
-export function isOfSameCompany(one: StoredRecording, other: StoredRecording): boolean {
-  const [earlier, later] = one.startedAt <= other.startedAt ? [one, other] : [other, one]
-  const endedAt = Date.parse(earlier.stoppedAt ?? later.startedAt)
-  const haveMet = (later.guestsSince ?? 0) <= Math.max(earlier.guestsSince ?? 0, endedAt - GOODBYE_MS)
-  return haveMet && one.sessionId === other.sessionId && (one.companySince ?? 0) === (other.companySince ?? 0)
-}
+export const isOfSameCompany = (one: StoredRecording, other: StoredRecording): boolean =>
+  one.sessionId === other.sessionId && (one.companySince ?? 0) === (other.companySince ?? 0)
+
+/** Guests come and go: whoever has the link to a recording gets no other one that shows somebody else. */
+export const hasSameGuests = (one: StoredRecording, other: StoredRecording): boolean =>
+  one.guestIds?.join() === other.guestIds?.join()
 
 /**
  * The parts of a recording's capture, in their order. A host's page records one patient or guest after the other: whoever

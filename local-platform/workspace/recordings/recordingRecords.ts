@@ -45,8 +45,8 @@ export interface Recording {
   sessionGroupId: string
   /** When those came whom it shows first; 0 for the first of a session, absent in recordings from before. */
   companySince?: number
-  /** When the first of the guests had come who were there at its beginning. */
-  guestsSince?: number
+  /** Participant ids of the guests of a meeting who were there while it was captured. */
+  guestIds?: string[]
   status: 'recording' | 'processing' | 'completed' | 'failed'
   startedAt: string
   /** When it was asked for: what is said from then on belongs to it, though the video begins later. */

@@ -6,7 +6,14 @@ import { badRequest, forbidden, notFound, Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { changeRecording } from './changeRecording'
 import { sendGuardedFile } from './files/guardedFiles'
-import { isShared, listParts, mayWatchByLink, needRecording, type RecordingRequest } from './recordingAccess'
+import {
+  hasSameGuests,
+  isShared,
+  listParts,
+  mayWatchByLink,
+  needRecording,
+  type RecordingRequest,
+} from './recordingAccess'
 import { RECORDING_VIEWS, RECORDINGS, type ShareSettings, type StoredRecording } from './recordingRecords'
 import { showRecording, showToWatcher } from './showRecording'
 import { endViewOnlyLinks, findByViewOnlyLink } from './viewOnlyLinks'
@@ -33,7 +40,9 @@ function openLink(platform: Platform, request: LinkRequest) {
     if (!isShared(platform, linked)) throw noSuchLink()
     throw new Refusal(401, 'Sign in to watch this recording.', { code: 'SIGN_IN_REQUIRED' })
   }
-  const parts = listParts(platform, linked).filter((part) => mayWatchByLink(platform, caller, part))
+  const parts = listParts(platform, linked).filter(
+    (part) => hasSameGuests(part, linked) && mayWatchByLink(platform, caller, part),
+  )
   const partId = request.params.part ?? (queryOf(request).text('recordingId') || linked.id)
   const recording = parts.find(({ id }) => id === partId)
   if (!recording) throw noSuchLink()

@@ -12,7 +12,7 @@ import type { Stored } from '../../../ground/storage/records'
 import { isForAll } from '../../../live/chat/readableMessages'
 import { companySince } from '../../../live/clinic/currentVisit'
 import { liveOf } from '../../../live/live'
-import { wereHostsAlone } from '../../../live/people/stays'
+import { staysOf, wasThereBetween, wereHostsAlone } from '../../../live/people/stays'
 import { isBetweenGuests, nextCompanySince } from '../../../live/people/talks'
 import type { LiveRoom } from '../../../live/rooms/liveRoom'
 import type { Place } from '../../../live/rooms/place'
@@ -88,15 +88,13 @@ function listViewers({ state }: LiveRoom, companySince: number | undefined): Pic
   return { viewerIds: [...new Set(viewers)] }
 }
 
-/** Whoever has shut their laptop is gone, though their place is still kept. */
-function guestsSince({ state, places }: LiveRoom): Pick<Recording, 'guestsSince'> {
-  const guests = [...places.values()].filter(({ standing, socket }) => standing === null && socket !== null)
-  if (state?.sessionType !== 'meeting' || guests.length === 0) return {}
-  const times = guests.map(({ person, cameAt = 0 }) => {
-    const first = state.attendance?.[person.participantId]?.stays[0]
-    return first?.from.at ?? cameAt
-  })
-  return { guestsSince: Math.min(...times) }
+/** The guests of a meeting who were there while it was captured. */
+function guestIdsOf({ state }: LiveRoom, startedAt: number, stoppedAt: number): Pick<Recording, 'guestIds'> {
+  if (state?.sessionType !== 'meeting') return {}
+  const guests = Object.entries(state.attendance ?? {}).filter(
+    ([, { isHostOf, stays }]) => !isHostOf && wasThereBetween(stays, startedAt, stoppedAt),
+  )
+  return { guestIds: guests.map(([id]) => id).toSorted() }
 }
 
 /** A capture of the room's running session begins: it stands in the library from now on. */
@@ -133,7 +131,6 @@ export function openRecording(
     orderedAt: new Date(orderedAt).toISOString(),
     participants: listPresent(room),
     ...(since !== undefined && { companySince: since }),
-    ...guestsSince(room),
     ...listViewers(room, since),
     ...(record?.kind === 'visit' && { leftBefore }),
     folderId: null,
@@ -192,6 +189,7 @@ export function stopRecording(
     ...(recording.leftBefore && room.state && { name: room.state.sessionName }),
     status: 'processing',
     stoppedAt: new Date(stoppedAt).toISOString(),
+    ...guestIdsOf(room, Date.parse(recording.startedAt), stoppedAt),
     participants: Array.from(names, (name) => ({ name })),
   })
 }
@@ -241,11 +239,20 @@ function listPresent({ places }: LiveRoom, nextPatient?: Place) {
   return Array.from(new Set(present.map(({ person }) => person.name)), (name) => ({ name }))
 }
 
-/** Everybody whom the history has seen in the session: also who only watched a webinar, or has left by now. */
-const listAttended = (platform: Platform, recording: StoredRecording, room: LiveRoom) =>
-  (findSavedSession(platform, recording)?.participants ?? [])
-    .filter(({ uid }) => !recording.leftBefore?.includes(uid))
+/**
+ * Whom the history has seen in the session, without those who had gone before: also who only watched a webinar, or has left
+ * by now.
+ */
+function listAttended(platform: Platform, recording: StoredRecording, room: LiveRoom) {
+  const startedAt = Date.parse(recording.startedAt)
+  const hadGone = (uid: string) => {
+    const stays = room.state ? staysOf(room.state, uid) : []
+    return stays.length > 0 && !wasThereBetween(stays, startedAt, Infinity)
+  }
+  return (findSavedSession(platform, recording)?.participants ?? [])
+    .filter(({ uid }) => !recording.leftBefore?.includes(uid) && !hadGone(uid))
     .map(({ uid, name }) => ({ name: room.placeOf(uid)?.person.name ?? name }))
+}
 
 /** The message as a recording has it; null for one that was not written to everybody during the capture, or in a pause. */
 function recordedMessage(
