@@ -271,6 +271,26 @@ it('mails the owner who has connected what: an open session is enough to be told
   ])
 })
 
+it('tells the owner when somebody leaves who holds the secret of an inbound webhook', async () => {
+  const { records } = test.platform
+  const ada = await test.platform.signIn('ada@example.com')
+  const intake = await openIntake(await scheduleWebinar('Launch'))
+  const isTold = async () =>
+    (await ask('GET', '/entities/notification')).some(
+      ({ title }: { title: string }) => title === 'Somebody who has left had connected services',
+    )
+  const { id: member } = records.of(TEAM_MEMBERS).find({ email: 'ada@example.com' })!
+  const leave = async () => {
+    await call('DELETE', `/team/members/${member}`)
+    records.of(TEAM_MEMBERS).update(member, { status: 'active' })
+  }
+  await leave()
+  expect(await isTold(), 'it is the owner’s own').toBe(false)
+  await call('POST', `/inbound-webhooks/${intake.id}/rotate-secret`, undefined, ada)
+  await leave()
+  expect(await isTold()).toBe(true)
+})
+
 it('keeps a lead that GoHighLevel did not take, and sends it again on request', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()

@@ -8,6 +8,7 @@ import { CLIP_LINKS } from '../../workspace/clips/clipRecords'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { FORM_WEBHOOKS } from '../../workspace/leads/needKnownWebhook'
 import { notify } from '../../workspace/notifications/notificationsFamily'
+import { INTAKES } from '../webhooks/intakes'
 import { WEBHOOKS } from '../webhooks/outboundWebhooks'
 import { CRM_LINKS } from './crm/leadDelivery'
 import { isMakerUnknown } from './integrators'
@@ -95,9 +96,10 @@ export function tellOfRestingConnections(
 /** Somebody has left a workspace: its owner hears of what they had connected, for that may lead to themselves. */
 export function tellOfLeaversConnections(platform: Pick<Platform, 'records'>, leaver: Maker) {
   const { records } = platform
-  if (isClinicTelehealthAccount(records.of(USERS).get(leaver.ownerId)))
-    return tellOfRestingConnections(platform, leaver, { hasLeft: true })
-  const kinds = [WEBHOOKS, CRM_LINKS, QUENTA_LINKS, FORM_WEBHOOKS]
+  const isClinic = isClinicTelehealthAccount(records.of(USERS).get(leaver.ownerId))
+  if (isClinic) tellOfRestingConnections(platform, leaver, { hasLeft: true })
+  // Whoever has the secret of an inbound webhook reads what a registrant has answered. Patients don't register, so it never rests.
+  const kinds = isClinic ? [INTAKES] : [WEBHOOKS, CRM_LINKS, QUENTA_LINKS, FORM_WEBHOOKS, INTAKES]
   if (!kinds.some((kind) => records.of<{ createdBy?: string }>(kind).find(leaver))) return
   notify(platform, leaver.ownerId, {
     type: TYPE,

@@ -92,8 +92,15 @@ export function inboundRoutes(api: FastifyInstance, platform: Platform) {
     const ownerId = needIntegratedAccount(platform, request)
     const webinarId = needUpcomingWebinar(platform, ownerId, bodyOf(request).text('webinarId'))
     const { secret, stored } = issueSecret()
-    const intake = intakes.create({ ...stored, ownerId, webinarId, enabled: true, requestCount: 0 })
     const { user } = platform.callers.need(request)
+    const intake = intakes.create({
+      ...stored,
+      ownerId,
+      webinarId,
+      createdBy: user.id,
+      enabled: true,
+      requestCount: 0,
+    })
     tellOfConnection(platform, ownerId, user, 'let another system register people for a webinar')
     void reply.header('Cache-Control', 'no-store')
     return { ...showIntake(platform, intake), secret }
@@ -112,9 +119,11 @@ export function inboundRoutes(api: FastifyInstance, platform: Platform) {
   })
 
   api.post(`${PATH}/:id/rotate-secret`, (request: IdRequest, reply) => {
+    const { id } = needIntake(request)
     const { secret, stored } = issueSecret()
+    const createdBy = platform.callers.need(request).user.id
     void reply.header('Cache-Control', 'no-store')
-    return { ...showIntake(platform, intakes.update(needIntake(request).id, stored)), secret }
+    return { ...showIntake(platform, intakes.update(id, { ...stored, createdBy })), secret }
   })
 
   api.post(`${PATH}/:id/test`, (request: IdRequest) => {

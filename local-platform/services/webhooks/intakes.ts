@@ -7,6 +7,8 @@ export interface Intake {
   secretDigest: string
   secretEnding: string
   requestCount: number
+  /** Who was given the present secret. Earlier versions did not keep it. */
+  createdBy?: string
 }
 
 export const INTAKES = recordKind<Intake>('inbound-webhook', [], MADE_BY_HAND)
