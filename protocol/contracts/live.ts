@@ -60,4 +60,6 @@ export interface ContractShareView extends ContractSharePosition {
 export interface LiveContractShare extends ContractShareView {
   sessionId?: string
   title: string
+  /** By the room's clock, as the time since which an element is shown. */
+  sharedAt?: number
 }

@@ -16,6 +16,10 @@ interface ContentRoom {
   isAlone: boolean
   /** A scene has arranged the stage, and its pictures are too small to carry cards. */
   hasScene: boolean
+  /** Since when a contract lies over the stage, by the room's clock; null without one. */
+  contractSince: number | null
+  /** Since when the whiteboard that this page shows is open, by the room's clock; null without one. */
+  boardSince: number | null
   /** A ticker of the host's own words runs along the foot. */
   hasTicker: boolean
 }
@@ -36,5 +40,7 @@ export const contentRoom = createLiveRecord<ContentRoom>({
   pager: null,
   isAlone: false,
   hasScene: false,
+  contractSince: null,
+  boardSince: null,
   hasTicker: false,
 })

@@ -48,6 +48,7 @@ function start(seat: Seat, on: OnStage, groupId: string, request: AnyRecord) {
     ...viewOf(seat, groupId, position),
     sessionId: launch.sessionId,
     title: launch.title,
+    sharedAt: seat.live.platform.clock.now(),
   })
 }
 

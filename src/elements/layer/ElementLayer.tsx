@@ -12,6 +12,7 @@ import {
   DESIGNED_CARDS,
   footUnder,
   footUnderCards,
+  isLargeCard,
   placeOf,
   type SharedPlace,
   TICKER_BAND_REM,
@@ -22,19 +23,21 @@ import { DESIGNED_LAYER, rendererOf, type ElementPlace } from './elementRenderer
 import type { ElementStage, ShownElement } from './ElementStage'
 import { StagedElementNotice } from './StagedElementNotice'
 import { NO_CARDS, useCardReport } from './useCardReport'
+import { useCardsOnContract } from './useCardsOnContract'
 import { BESIDE_PEOPLE, NO_CONTROLS, useContentRoom } from './useContentRoom'
 import { useWithLeaving, type DrawnElement } from './useWithLeaving'
 
 const BOX = 'pointer-events-none absolute inset-0'
 
 /** Above the tiles' own marks and the share's controls, and under drawings, hands and reactions. */
-const LEVELS: Record<ElementPlace | 'cards' | 'docks' | 'controls', number> = {
+const LEVELS: Record<ElementPlace | 'cards' | 'docks' | 'front' | 'controls', number> = {
   content: 36,
   overlay: 44,
   cards: 45,
   panel: 46,
   docks: 47,
-  controls: 48,
+  front: 48,
+  controls: 49,
 }
 
 /** Lifts an element over what lies along the stage's foot: the controls of a host's deck, a band of prices. */
@@ -131,8 +134,9 @@ function DesignedElements({
   elements,
   stage,
   isLow,
+  style,
   ...share
-}: ElementLayerProps & Omit<ShareProps, 'children'> & { isLow: boolean }) {
+}: ElementLayerProps & Omit<ShareProps, 'children'> & { isLow: boolean; style?: CSSProperties }) {
   const entries = useMemo(() => {
     const activeElements = Object.fromEntries(elements.map(({ element }) => [element.type, element]))
     const isLive = (asked: unknown) =>
@@ -159,7 +163,7 @@ function DesignedElements({
     '--hve-widen': isSingleInColumn ? 100 / (100 - place.before - place.after) : 1,
   }
   return (
-    <div className={BOX} style={{ zIndex: LEVELS.cards, ...variables } as CSSProperties}>
+    <div className={BOX} style={{ zIndex: LEVELS.cards, ...variables, ...style } as CSSProperties}>
       <Share {...share}>
         <PartBoundary id="live-cards">
           <DESIGNED_LAYER entries={entries} stage={ownStage} />
@@ -169,9 +173,13 @@ function DesignedElements({
   )
 }
 
-function Dock({ name, ...share }: { name: StageDock } & Omit<ShareProps, 'children'>) {
+function Dock({
+  name,
+  style,
+  ...share
+}: { name: StageDock; style?: CSSProperties } & Omit<ShareProps, 'children'>) {
   return (
-    <div data-stage-dock={name} className={BOX} style={{ zIndex: LEVELS.docks }}>
+    <div data-stage-dock={name} className={BOX} style={{ zIndex: LEVELS.docks, ...style }}>
       <Share {...share}>
         <div ref={useStageDockRef(name)} className={BOX} />
       </Share>
@@ -196,6 +204,9 @@ export function ElementLayer({ elements, stage }: ElementLayerProps) {
   const hasDesignedCards = elements.some(({ element }) => isDesignerElement(element))
   const [shelf, measureShelf] = useElementSize()
   const contentStyleOf = useContentRoom(staying, shelf.height)
+  const onContract = useCardsOnContract(LEVELS.front)
+  const cardStyleOf = (kind: string) =>
+    isLargeCard(kind) ? onContract(staying.filter(({ type }) => type === kind)) : undefined
   const hasBandOnTop = bandsOf(staying).top > 0
   const hasCards = elements.some(({ element: { type } }) => rendererOf(type)?.place !== 'content')
   const reportCards = useCardReport(hasCards)
@@ -250,6 +261,7 @@ export function ElementLayer({ elements, stage }: ElementLayerProps) {
                   ...(foot > 0 && liftedBy(foot)),
                   ...(isUnderBand && UNDER_BAND),
                   ...contentStyleOf(type),
+                  ...cardStyleOf(type),
                 }}
               >
                 <Share {...shareOf(type)}>
@@ -262,6 +274,7 @@ export function ElementLayer({ elements, stage }: ElementLayerProps) {
           elements={elements}
           stage={stage}
           isLow={stageSize.height > 0 && stageSize.height < LOW_STAGE_PX}
+          style={onContract(elements.flatMap(({ element }) => (isDesignerElement(element) ? element : [])))}
           {...shareOf(DESIGNED_CARDS)}
         />
         <div className="absolute inset-x-2 top-2 z-55 flex flex-col items-start gap-1.5">
@@ -272,7 +285,12 @@ export function ElementLayer({ elements, stage }: ElementLayerProps) {
             ))}
         </div>
         {STAGE_DOCKS.map((name) => (
-          <Dock key={name} name={name} {...shareOf(name)} />
+          <Dock
+            key={name}
+            name={name}
+            style={name === 'leaderboard' ? cardStyleOf(name) : undefined}
+            {...shareOf(name)}
+          />
         ))}
       </ControlShelf>
     </div>

@@ -52,6 +52,10 @@ const LARGE_CARDS: Record<string, number> = {
   checkout: 5,
 }
 
+/** What a contract on the stage would cover by half: these are in front of it or step back. */
+export const isLargeCard = (kind: string) =>
+  kind in LARGE_CARDS || kind === 'lead_capture' || kind === 'contract'
+
 /** An upright phone has no free corner beside a card, and a checkout is taller than the others. */
 const ON_UPRIGHT_PHONES: Record<string, number> = { qr_code: 4, ...LARGE_CARDS, poll: 7, checkout: 8 }
 

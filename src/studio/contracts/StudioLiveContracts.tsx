@@ -12,6 +12,7 @@ import {
 import { SharedLaunch } from '@/contracts/live/stage-area/SharedLaunch'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import { useLive } from '@/lib/live/useLive'
+import { contentRoom } from '@/stage/contentRoom'
 import { useStudio, useStudioRole } from '../state/useStudio'
 import { ContractMarks } from './ContractMarks'
 import { liveContractsOf } from './liveContractsOf'
@@ -41,6 +42,12 @@ function usePlaceBesideTiles() {
     stageInputs.patch({ onDocumentPlaced: isShown ? framePlace.set : undefined })
     return () => stageInputs.patch({ onDocumentPlaced: undefined })
   }, [stageInputs, isShown])
+  const sharedAt = useLiveContractShare()?.sharedAt ?? Infinity
+  useLayoutEffect(() => {
+    if (!isShown) return undefined
+    contentRoom.patch({ contractSince: sharedAt })
+    return () => contentRoom.patch({ contractSince: null })
+  }, [isShown, sharedAt])
 }
 
 function SessionContracts({ liveSession }: { liveSession: ContractLiveSession }) {
