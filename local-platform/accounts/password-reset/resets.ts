@@ -141,7 +141,7 @@ function offerLetter(platform: Platform, offer: Stored<ClientMember>, code: stri
   const site = agency && liveSiteOf(platform, agency)
   const fromName = brandNameOf(platform, clientId)
   const seen = agency
-    ? 'when you sign in, a list of your recordings and what you write to support'
+    ? 'when you sign in, a list of your recordings, what you write to support and, if you run a clinic, its hand-offs'
     : 'when you sign in'
   return letter({
     to: offer.email,
