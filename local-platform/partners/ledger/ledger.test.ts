@@ -189,6 +189,7 @@ describe('a payout', () => {
       { status: 'rejected' },
     ])
     const news = await orla.get('/entities/notification?sort=createdAt')
+    expect(news.at(-1).message).toBe('250 RLY')
     expect(
       news.map(({ type }: { type: string }) => type).filter((type: string) => type.startsWith('withdrawal')),
     ).toEqual(['withdrawal_pending', 'withdrawal_rejected', 'withdrawal_pending', 'withdrawal_completed'])
@@ -228,6 +229,9 @@ describe('a payout', () => {
     const [row] = (await (await as('petra')).payouts('referral')).rows
     expect([row.status, row.run.runDate > run.runDate]).toEqual([status, !isApproved])
     if (status === 'completed') expect(row.completedAt).toMatch(run.payDate)
+    const [news] = await (await as('petra')).get('/entities/notification?sort=-createdAt')
+    // What was sent is less by the fee.
+    expect(news.message).toMatch(status === 'completed' ? /^\$147\.00$/ : /^\$150\.00\b/)
     expect(
       records
         .of(SYSTEM_ALERTS)

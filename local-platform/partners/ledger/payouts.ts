@@ -33,6 +33,7 @@ export interface Payout {
   status: PayoutStatus
   requestedAt: string
   run?: PayoutRun
+  /** The last day on which it was to be paid and was not; empty for one that was added to its run by hand. */
   missedPayDate?: string
   approvedAt?: string
   /** When it was handed to the payment service. */
@@ -87,19 +88,25 @@ const NEWS = {
 
 const PAY_DAY = { weekday: 'long', month: 'long', day: 'numeric', timeZone: 'UTC' } as const
 
+/** What a payee has asked for, or what has arrived: rewards change their price, and PayPal takes its fee. */
+function sumOf({ program, amount, valueCents, feeCents, status }: Payout): string {
+  if (program === 'studio') return `${toUnits(amount)} RLY`
+  return formatInEnglish(status === 'completed' ? valueCents - (feeCents ?? 0) : valueCents, 'USD')
+}
+
 /** Tells the payee behind their bell. */
 function tellPayee(books: Books, payout: StoredPayout, news: string = payout.status) {
-  const { ownerId, valueCents, rejectionReason, run } = payout
+  const { ownerId, rejectionReason, run } = payout
   if (!ownerId || !(news in NEWS)) return
   const [type, title] = NEWS[news as keyof typeof NEWS]
   const payDay = news === 'moved' && run && dateFormatOf('en-US', PAY_DAY).format(new Date(run.payDate))
-  const message = [formatInEnglish(valueCents, 'USD'), rejectionReason, payDay].filter(Boolean).join(' · ')
+  const message = [sumOf(payout), rejectionReason, payDay].filter(Boolean).join(' · ')
   notify(books, ownerId, { type, title, message, actionUrl: '/Dashboard?tab=referrals-rewards' })
 }
 
 /** The last day on which a request was to be paid and was not. Earlier versions have only kept the next one. */
 export function missedPayDateOf({ program, requestedAt, run, missedPayDate }: Payout): string | undefined {
-  if (missedPayDate) return missedPayDate
+  if (missedPayDate !== undefined) return missedPayDate || undefined
   const { payDate } = runFor(program, Date.parse(requestedAt))
   return run && run.payDate > payDate ? payDate : undefined
 }

@@ -164,7 +164,11 @@ it('tells staff once about each kind of doubtful referral', async () => {
 it('takes a request into a run only on the word that it was never sent', async () => {
   const { _id: id } = await ownRequest('wanda')
   expect([await review(id, 'approve'), await review(id, 'carry')]).toEqual([409, 400])
-  expect([await review(id, 'carry', { confirmedUnsent: true }), await approve(id)]).toEqual([200, 200])
+  // A month after it was requested, it still has missed no day: there was none.
+  await moveClockTo(Date.now() + 31 * DAY_MS)
+  expect(await review(id, 'carry', { confirmedUnsent: true })).toBe(200)
+  expect((await ownRequest('wanda')).missedPayDate).toBeUndefined()
+  expect(await approve(id)).toBe(200)
 })
 
 it('approves a PayPal request only while the form that staff saw is the latest; its link lasts five minutes', async () => {

@@ -132,7 +132,9 @@ const REVIEWS: Record<
     if (run) return null
     if (method !== 'rally') throw new Refusal(409, text('Only Rally payouts can be added to a run.'))
     needConfirmedUnsent(body)
-    records.of(PAYOUTS).update(id, { run: runFor(program, clock.now()), approvedAt: undefined })
+    // Nobody had promised a day for it, whenever it was requested.
+    const next = { run: runFor(program, clock.now()), missedPayDate: '' }
+    records.of(PAYOUTS).update(id, { ...next, approvedAt: undefined })
     return 'Added to the upcoming run'
   },
   approve(platform, payout, body) {

@@ -13,7 +13,8 @@ export function countIssuedRewards(platform: Platform) {
   const issuedSince = (from: string) => toUnits(entries.sum('amount', { ...since(from), from: 'platform' }))
   return {
     today: issuedSince(today),
-    todayTransactions: entries.count({ ...since(today), reason: noneOf(['paid', 'returned']) }),
+    // A withdrawal counts once it is paid, as it does among the costs.
+    todayTransactions: entries.count({ ...since(today), reason: noneOf(['withdrawal', 'returned']) }),
     month: issuedSince(`${today.slice(0, 8)}01`),
   }
 }
