@@ -3,6 +3,7 @@ import { expect, it } from 'vitest'
 import { hashPassword } from '../../accounts/users/passwords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
+import type { TestPage } from '../TestPage'
 
 const test = startLiveTest()
 const DAY_MS = 86_400_000
@@ -378,15 +379,35 @@ it('takes the running room from a thief once the password is changed, whatever g
 it.each([
   ['its owner', 'host@example.com'],
   ['a colleague who runs it', 'ada@example.com'],
-])('gives the room back to %s when a thief has made a guest its host', async (_, email) => {
+])('gives the room back to %s when a thief has made guests its host and co-host', async (_, email) => {
   const { signIn, call } = test.platform
   const [token, stolen] = [await signIn(email), await signIn(email)]
+  const appoint = (by: TestPage, { participantId }: TestPage) =>
+    by.ask('meeting-state:cohost-set', { participantId, isCohost: true })
+  const own = await test.page('Hana', { token }).enter()
+  const gus = await test.page('Gus').enter()
+  await appoint(own, gus)
   const thief = await test.page('Thief', { token: stolen }).enter()
-  const mallory = await test.page('Mallory').enter()
+  const [mallory, moll, mick] = [
+    await test.page('Mallory').enter(),
+    await test.page('Moll').enter(),
+    await test.page('Mick').enter(),
+  ]
+  await appoint(thief, moll)
   await thief.ask('meeting-state:host-transfer', { newHostParticipantId: mallory.participantId })
+  await appoint(mallory, mick)
   const body = { oldPassword: 'correct horse battery', newPassword: 'another horse battery 9' }
   const changed = await call('POST', '/api/auth/change-password', { token, body })
   const hana = await test.page('Hana', { token: changed.body.token }).enter()
+  const { participants } = (await hana.snapshot()).body.snapshot
+  const rolesOf = (pages: TestPage[]) => pages.map(({ uid }) => participants[String(uid)].role)
+  expect(rolesOf([hana, gus, mallory, moll, mick])).toEqual([
+    'owner',
+    'admin',
+    'attendee',
+    'attendee',
+    'attendee',
+  ])
   expect(await hana.ask('meeting-state:ban', { participantId: mallory.participantId })).toMatchObject({
     ok: true,
   })

@@ -2,10 +2,12 @@ import { listOf, textOf } from '@protocol/fields'
 import { SIGN_INS } from '../../accounts/users/signIns'
 import type { Live } from '../live'
 import { runsRoom } from '../rooms/roles'
+import type { Giver } from '../rooms/roomState'
 import { changeHost } from './changeHost'
 import { leaveRoom } from './leaveRoom'
 import type { PersonKey } from './personKey'
 import { standingOfAccount } from './standingOfAccount'
+import { withdrawGiven } from './withdrawLostStanding'
 
 /** Whose sign-in is ended, as by a new password, is out of the room at once: a thief must not listen on. */
 export function endWithSignIn(live: Live) {
@@ -32,15 +34,27 @@ export function endWithSignIn(live: Live) {
       changeHost(room, own.find(({ standing }) => standing === 'owner') ?? own[0] ?? null)
     }
   }
+  const withdrawGivenBy = (
+    signInIds: readonly unknown[],
+    isMeant: (keys: readonly PersonKey[]) => boolean,
+  ) => {
+    const isThiefs = ({ signInId, personKeys }: Giver) => signInIds.includes(signInId) && isMeant(personKeys)
+    for (const room of live.rooms.all()) withdrawGiven(room, isThiefs)
+  }
   events.on('sign-in.ended', ({ ownerId, data }) => {
     putOut(listOf(data.signInIds), () => true)
-    if (data.reason === 'revoked') takeRoomsBack(ownerId)
+    if (data.reason !== 'revoked') return
+    takeRoomsBack(ownerId)
+    withdrawGivenBy(listOf(data.signInIds), () => true)
   })
 
   // The meeting goes on in the browser in which the password was changed.
   events.on('sign-in.renewed', ({ ownerId, data }) => {
     takeRoomsBack(ownerId)
     const { renewedIn } = records.of(SIGN_INS).need(textOf(data.signInId))
-    if (renewedIn) putOut([data.signInId], (keys) => !keys.includes(`device:${renewedIn}`))
+    if (!renewedIn) return
+    const isElsewhere = (keys: readonly PersonKey[]) => !keys.includes(`device:${renewedIn}`)
+    putOut([data.signInId], isElsewhere)
+    withdrawGivenBy([data.signInId], isElsewhere)
   })
 }

@@ -10,6 +10,8 @@ export function moveRole(state: RoomState, from: string, to: string) {
   state.shadowBannedParticipants = rename(state.shadowBannedParticipants)
   const { [from]: maker, ...others } = state.madeByStandIn ?? {}
   if (maker) state.madeByStandIn = { ...others, [to]: maker }
+  const { [from]: giver, ...given } = state.madeByAccount ?? {}
+  if (giver) state.madeByAccount = { ...given, [to]: giver }
   const { [from]: role } = state.roleAssignments
   const { [from]: block } = state.shareBlocks
   if (role) state.roleAssignments[to] = role

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { USERS } from '../../accounts/users/users'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
-import type { TestPage } from '../TestPage'
+import type { Any, TestPage } from '../TestPage'
 
 const test = startLiveTest()
 
@@ -174,11 +174,16 @@ it('gives the owner the room back once the host whom they chose has left it or t
 
   await ada.enter()
   await chooseAda()
+  const { participantId } = await test.page('Nia').enter()
+  await ada.ask('meeting-state:cohost-set', { participantId, isCohost: true })
   const { token } = hana.settings
   const { data } = (await call('GET', '/api/team/members', { token })).body
   const { id } = data.find(({ email }: { email: string }) => email === 'ada@example.com')
   await call('DELETE', `/api/team/members/${id}`, { token })
   await isHost(hana)
+  // Nor does the guest run it on whom they had made co-host.
+  const isNia = (notice: Any) => notice.participantId === participantId && !notice.isCohost
+  await gus.next('meeting-state:cohost-changed', isNia)
 })
 
 it('keeps a colleague in the room, with their controls, whom a guest who stands in for the host would rather be rid of', async () => {

@@ -58,10 +58,18 @@ function needOther(seat: Seat, participantId: unknown): Place {
   return target
 }
 
-/** What a guest gives away who only stands in for the host goes with their own role. */
-function noteStandIn({ state, place, id }: Seat, participantId: string) {
+/**
+ * What a guest gives away who only stands in for the host goes with their own role; what an account's page does, with its
+ * sign-in once that is revoked. A guest passes on what that page has given them.
+ */
+function noteGiver({ state, place, id }: Seat, participantId: string) {
   const { [participantId]: _, ...others } = state.madeByStandIn ?? {}
   state.madeByStandIn = place.standing || state.isHostChosen ? others : { ...others, [participantId]: id }
+  const { signInId, person } = place
+  const own = { signInId, accountUserId: person.accountUserId, personKeys: state.personKeys[id] ?? [] }
+  const { [participantId]: __, ...given } = state.madeByAccount ?? {}
+  const giver = place.standing ? own : given[id]
+  state.madeByAccount = giver ? { ...given, [participantId]: giver } : given
 }
 
 /** Who is host, co-host, presenter and attendee. */
@@ -80,7 +88,7 @@ export const roleHandlers: Handlers = {
     const couldSend = maySend(state, id)
     if (isCohost) {
       state.cohostIds = [...state.cohostIds, id]
-      noteStandIn(seat, id)
+      noteGiver(seat, id)
     } else dropRoles(room, state, id)
     delete state.roleAssignments[id]
     forgetFormerRoles(room, state, id)
@@ -120,7 +128,7 @@ export const roleHandlers: Handlers = {
     if (before === 'admin') dropRoles(room, state, id)
     if (wanted === 'admin') {
       state.cohostIds.push(id)
-      noteStandIn(seat, id)
+      noteGiver(seat, id)
     }
     state.roleAssignments[id] = role
     forgetFormerRoles(room, state, id)
@@ -145,7 +153,7 @@ export const roleHandlers: Handlers = {
     needHost(seat)
     const target = needOther(seat, newHostParticipantId)
     // A stand-in passes on what they have: the owner's place, until the owner is back.
-    noteStandIn(seat, target.person.participantId)
+    noteGiver(seat, target.person.participantId)
     seat.state.isHostChosen ||= seat.place.standing === 'owner'
     changeHost(seat.room, target)
     sendElements(seat.room, target)

@@ -6,7 +6,7 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { isDoorShut, maySend } from '../rooms/rights'
 import { dropRole, roleOf } from '../rooms/roles'
-import type { RoomState } from '../rooms/roomState'
+import type { Giver, RoomState } from '../rooms/roomState'
 import { tellHostPresence } from '../waiting-room/hostPresence'
 import { otherIdsOf } from './carryDecisions'
 import { passHostOn } from './changeHost'
@@ -40,6 +40,18 @@ function putOutOfVisit(live: Live, room: LiveRoom, state: RoomState, targetParti
   withdrawUids(room, targetParticipantId)
 }
 
+/** Takes the controls of a room from the guests to whom some account's pages have given them. */
+export function withdrawGiven(room: LiveRoom, isMeant: (giver: Giver) => boolean) {
+  const { state } = room
+  for (const [participantId, giver] of Object.entries(state?.madeByAccount ?? {})) {
+    const place = room.placeOf(participantId)
+    if (!state || !isMeant(giver) || place?.standing || !isManagerRole(roleOf(state, participantId))) continue
+    if (place) demote(room, state, place)
+    else dropRole(state, participantId)
+    room.changed()
+  }
+}
+
 /** Takes the host's controls from an account in the running rooms, of one workspace or of all, that it no longer helps to run. */
 export function withdrawLostStanding(live: Live, ownerId: string | null, userId: string) {
   for (const room of live.rooms.all()) {
@@ -63,6 +75,7 @@ export function withdrawLostStanding(live: Live, ownerId: string | null, userId:
       else dropRole(state, participantId)
       if (live.rooms.find(room.id)?.record.kind === 'visit') putOutOfVisit(live, room, state, participantId)
     }
+    withdrawGiven(room, ({ accountUserId }) => accountUserId === userId)
     room.changed()
   }
 }

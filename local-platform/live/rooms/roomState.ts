@@ -56,6 +56,13 @@ export interface Removal {
   at: number
 }
 
+/** An account's page that has made others run the room: from which sign-in and browser. */
+export interface Giver {
+  accountUserId?: string | null
+  signInId?: string | null
+  personKeys: readonly PersonKey[]
+}
+
 /** What every page gets exactly as it is kept. */
 export const SHARED_FIELDS = [
   'sessionId',
@@ -99,6 +106,8 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   isHostChosen: boolean
   /** Who has made somebody a co-host, where that was a guest who only stood in for the host. */
   madeByStandIn?: Record<string, string>
+  /** By which account's page somebody who has none in the workspace came to run the room. */
+  madeByAccount?: Record<string, Giver>
   shadowBannedParticipants: string[]
   /** Who has muted everybody else last. */
   mutedAllBy?: string

@@ -19,7 +19,7 @@ const BY_PERSON = ['identities', 'personKeys', 'roleAssignments', 'shareBlocks']
 
 /** All that anybody takes along into the next session: who they are there, and whom the room keeps out. */
 function listTakenAlong(state: RoomState, staying: readonly Place[]): Partial<RoomState> {
-  const { removals, bannedParticipants, signInRenewals, madeByStandIn } = state
+  const { removals, bannedParticipants, signInRenewals, madeByStandIn, madeByAccount } = state
   const isStaying = (id: string) => staying.some(({ person }) => person.participantId === id)
   // A guest who has stood in for the host does not receive the next one's.
   const host = staying.find(({ standing, person }) => standing && person.participantId === state.hostId)
@@ -30,7 +30,8 @@ function listTakenAlong(state: RoomState, staying: readonly Place[]): Partial<Ro
     return [name, Object.fromEntries<unknown>(ofThem)]
   })
   const ofPeople = Object.fromEntries([...lists, ...records]) as Partial<RoomState>
-  return { ...ofPeople, hostId, removals, bannedParticipants, signInRenewals, madeByStandIn }
+  const given = { madeByStandIn, madeByAccount }
+  return { ...ofPeople, hostId, removals, bannedParticipants, signInRenewals, ...given }
 }
 
 /**
