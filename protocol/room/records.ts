@@ -213,6 +213,8 @@ export interface WhiteboardSession {
   roomUUID: string | null
   isOpen: boolean
   interactive?: boolean
+  /** Since when it is open, by the room's clock. */
+  _shownAt?: number
   [field: string]: unknown
 }
 

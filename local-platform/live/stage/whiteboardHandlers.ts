@@ -40,6 +40,7 @@ export const whiteboardHandlers: Handlers = {
     if (!mayUseWhiteboard(state, id, scope)) throw new Denied('disabled_by_host')
     const changes = readChanges(seat, scope, session)
     const isClosing = stage.whiteboardSession.isOpen && changes.isOpen === false
+    if (changes.isOpen && !stage.whiteboardSession.isOpen) changes._shownAt = seat.live.platform.clock.now()
     const { roomUUID } = stage.whiteboardSession
     const isReplacing = !!roomUUID && 'roomUUID' in changes && changes.roomUUID !== roomUUID
     if (!isManager && (isClosing || isReplacing || 'interactive' in changes)) throw notAllowed()

@@ -227,12 +227,14 @@ it('takes no board from those who may only draw on it, and keeps nothing else th
   const { uuid: roomUUID } = (await ask(hana, 'create-room')).body
   expect(await say(hana, { roomUUID, isOpen: true, openedBy: 'Hana' })).toMatchObject({ ok: true })
   for (const isOpen of [false, null, 0]) expect(await say(gus, { isOpen })).toMatchObject({ ok: false })
-  await say(gus, { more: 'x'.repeat(9_000) })
-  expect((await hana.snapshot()).body.snapshot.whiteboardSession).toEqual({
-    roomUUID,
-    isOpen: true,
-    openedBy: 'Hana',
-  })
+  const readSession = async () => (await hana.snapshot()).body.snapshot.whiteboardSession
+  const opened = await readSession()
+  // A page says it again until it is heard: that doesn't put the board before what was shown meanwhile.
+  await test.moveClock(5_000)
+  await say(hana, { isOpen: true })
+  await say(gus, { more: 'x'.repeat(9_000), _shownAt: 0 })
+  expect(await readSession()).toEqual(opened)
+  expect(opened).toEqual({ roomUUID, isOpen: true, openedBy: 'Hana', _shownAt: expect.any(Number) })
 })
 
 it('holds no more than reaches every page, and has room again once something is removed', () => {

@@ -4,6 +4,7 @@ import type { StageElement } from '@protocol/room/records'
 import { createLive } from '@/lib/live/Live'
 import { DISCONNECTED } from '@/realtime/room/client/MeetingStateValue'
 import { MeetingStateContext } from '@/realtime/room/MeetingStateContext'
+import { contentRoom } from '@/stage/contentRoom'
 import { useContentRoom } from './useContentRoom'
 
 it.each([
@@ -22,3 +23,18 @@ it.each([
   expect(result.current(type)?.display).toBe(display)
   unmount()
 })
+
+it.each([
+  ['later', 20, 'none'],
+  ['earlier', 5, undefined],
+])(
+  'lets slides that are on stage since 10 give way to a whiteboard that was opened %s',
+  (_, boardSince, display) => {
+    const slides: StageElement = { id: 'shown', type: 'presentation', data: {}, _shownAt: 10 }
+    contentRoom.patch({ boardSince })
+    const { result, unmount } = renderHook(() => useContentRoom([slides], 0))
+    expect(result.current('presentation')?.display).toBe(display)
+    unmount()
+    contentRoom.patch({ boardSince: null })
+  },
+)

@@ -9,7 +9,7 @@ import { bandsOf } from './arrangeClassic'
 /** What stands beside the people where there is room for both. */
 export const BESIDE_PEOPLE = ['presentation', 'image']
 const CLEAR_OF_BANDS = [...BESIDE_PEOPLE, 'video']
-/** What makes no sound gives way to a screen that is shared later, until that ends. */
+/** What makes no sound gives way to a later shared screen or whiteboard, until that ends. */
 const GIVES_WAY = [...BESIDE_PEOPLE, 'web_overlay']
 
 /** Inside a part of the stage, its controls and bands are already kept clear of. */
@@ -33,8 +33,9 @@ export function useContentRoom(
   const sharedSince = useMeetingState(({ screenShareState: { isSharing, audioOnly, startedAt } }) =>
     isSharing && !audioOnly ? (startedAt ?? 0) : 0,
   )
+  const boardSince = useLive(contentRoom, (room) => room.boardSince ?? 0)
   const isBehind = ({ type, _shownAt = Infinity }: StageElement) =>
-    GIVES_WAY.includes(type) && _shownAt < sharedSince
+    GIVES_WAY.includes(type) && _shownAt < Math.max(sharedSince, boardSince)
   const isWanted = elements.some((element) => BESIDE_PEOPLE.includes(element.type) && !isBehind(element))
   const bands = bandsOf(elements)
   const top = bands.top > 0 ? `calc(var(--studio-top-inset, 0px) + ${bands.top}rem)` : undefined
