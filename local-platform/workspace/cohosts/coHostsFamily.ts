@@ -3,7 +3,7 @@ import type { FastifyRequest } from 'fastify'
 import { text } from '@/lib/language/text'
 import { linksToAccount } from '../../accounts/invites/linksToAccount'
 import { countInvitation } from '../../accounts/invites/mailLimits'
-import { mayActInRoom } from '../../accounts/users/callers'
+import { isRoomScoped, mayActInRoom } from '../../accounts/users/callers'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { senderName } from '../../accounts/users/senderName'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
@@ -19,7 +19,7 @@ import { ROOMS } from '../rooms/roomRecord'
 import { dropLeavers } from './dropLeavers'
 import { creditClicks } from './creditClicks'
 import { countAttribution, countOwnAttribution } from './roomAttribution'
-import { acceptCoHostInvites, addCoHost, listCoHostedRooms, without } from './roomCoHosts'
+import { acceptCoHostInvites, addCoHost, listCoHostedRooms, teamCoHostsOf, without } from './roomCoHosts'
 
 type RoomRequest = FastifyRequest<{ Params: { id: string; email?: string } }>
 
@@ -76,10 +76,14 @@ async function summarize(platform: Platform, request: FastifyRequest) {
   needPermission(caller, 'analytics.view')
   const rooms = await listInPieces(platform.records.of(ROOMS), roomsInReach(caller))
   const { clicks, conversions } = await countAttribution(platform, caller.accountId, rooms)
+  const colleagues = isRoomScoped(caller) ? [] : rooms.flatMap(teamCoHostsOf(platform, caller.accountId))
+  const active = colleagues.flatMap(({ isPending, userId }) => (isPending ? [] : (userId ?? [])))
+  const invited = colleagues.flatMap(({ isPending, email }) => (isPending ? email : []))
   return {
     // Somebody may help in several rooms.
-    totalCoHosts: new Set(rooms.flatMap(({ coHostIds = [] }) => coHostIds)).size,
-    totalPendingInvites: new Set(rooms.flatMap(({ coHostInvites = [] }) => coHostInvites)).size,
+    totalCoHosts: new Set([...rooms.flatMap(({ coHostIds = [] }) => coHostIds), ...active]).size,
+    totalPendingInvites: new Set([...rooms.flatMap(({ coHostInvites = [] }) => coHostInvites), ...invited])
+      .size,
     totalClicks: clicks,
     totalConversions: conversions,
   }

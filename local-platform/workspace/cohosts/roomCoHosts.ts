@@ -1,10 +1,11 @@
-import type { Caller } from '../../accounts/users/callers'
+import { type Caller, mayActInRoom } from '../../accounts/users/callers'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
-import { USERS } from '../../accounts/users/users'
+import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { listHolding, oneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { type Room, ROOMS } from '../rooms/roomRecord'
+import { statusInTeam } from '../team/showTeam'
 import { giveSmartLink } from './smartLinks'
 
 type Ground = Pick<Platform, 'records'>
@@ -55,4 +56,26 @@ export function showCoHosts({ records }: Ground, { coHostIds = [], coHostInvites
     coHostPeople: people.map(({ id, name, email }) => ({ id, name, email })),
     coHostInviteEmails: coHostInvites,
   }
+}
+
+/** Answers which colleagues run a room because co-hosting is their role in the team, and who is invited to. */
+export function teamCoHostsOf(platform: Platform, ownerId: string) {
+  const members = platform.records
+    .of(TEAM_MEMBERS)
+    .list({ ownerId, role: 'cohost', status: oneOf(['active', 'pending']) })
+    .map((member) => ({ member, status: statusInTeam(platform, member) }))
+    .filter(({ status }) => status !== 'expired')
+  return ({ id, coHostIds = [], coHostInvites = [] }: Stored<Room>) =>
+    members
+      .filter(({ member }) => mayActInRoom({ member }, id))
+      .filter(
+        ({ member: { userId, email } }) =>
+          !coHostIds.includes(userId ?? '') && !coHostInvites.includes(email),
+      )
+      .map(({ member: { userId, name, email }, status }) => ({
+        userId,
+        name,
+        email,
+        isPending: status === 'pending',
+      }))
 }

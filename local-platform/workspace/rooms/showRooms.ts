@@ -1,6 +1,6 @@
 import { recordOf } from '@protocol/fields'
 import { hasTeamPermission } from '@protocol/teamRoles'
-import { type Caller, mayActInRoom } from '../../accounts/users/callers'
+import { type Caller, isRoomScoped, mayActInRoom } from '../../accounts/users/callers'
 import { USERS } from '../../accounts/users/users'
 import type { Stored } from '../../ground/storage/records'
 import { isWithSpecialist } from '../../live/clinic/visitDoor'
@@ -10,7 +10,7 @@ import { roomKeyOf } from '../../live/rooms/roomRecords'
 import { waitingRoomOf } from '../../live/waiting-room/waitingRoomOf'
 import type { Platform } from '../../platform'
 import { showAccount } from '../account/accountFamily'
-import { listCoHostedRooms, showCoHosts } from '../cohosts/roomCoHosts'
+import { listCoHostedRooms, showCoHosts, teamCoHostsOf } from '../cohosts/roomCoHosts'
 import { type Room, ROOM_SWITCHES, ROOM_TEXTS } from './roomRecord'
 
 function settingsOf(room: Room) {
@@ -53,6 +53,8 @@ export function roomViewFor(platform: Platform, caller: Caller) {
   )
   const { owner_name: ownerName, company_name: company } = showAccount(platform, caller)
   const role = caller.role === 'admin' ? 'admin' : 'moderator'
+  const isManager = hasTeamPermission(caller.role, 'rooms.edit')
+  const colleaguesIn = isManager && !isRoomScoped(caller) && teamCoHostsOf(platform, caller.accountId)
   return (room: Stored<Room>) => ({
     ...settingsOf(room),
     ...activityOf(platform, room, openRooms.get(room.id)),
@@ -73,8 +75,9 @@ export function roomViewFor(platform: Platform, caller: Caller) {
     updatedAt: room.editedAt ?? room.createdAt,
     // Co-hosts learn that they are one, and nothing of the others.
     ...(room.coHostIds?.includes(caller.user.id) && { coHosts: [caller.user.id] }),
-    ...(hasTeamPermission(caller.role, 'rooms.edit') && {
+    ...(isManager && {
       ...showCoHosts(platform, room),
+      ...(colleaguesIn && { teamCoHosts: colleaguesIn(room) }),
       ...showMaker(platform, caller, room),
     }),
     ...(caller.member && { roomAccess: { role, workspaceName: company || ownerName } }),

@@ -8,7 +8,7 @@ import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { ROOMS } from '../rooms/roomRecord'
 
-function statusOf(platform: Platform, { id, status }: Stored<TeamMember>): TeamMember['status'] {
+export function statusInTeam(platform: Platform, { id, status }: Stored<TeamMember>): TeamMember['status'] {
   const invitation = status === 'pending' && invitationsIn(platform).find({ memberId: id })
   return invitation && Date.parse(invitation.expiresAt) <= platform.clock.now() ? 'expired' : status
 }
@@ -32,7 +32,7 @@ export function showTeamMember(platform: Platform, member: Stored<TeamMember>) {
     user_email: member.email,
     name: member.name || (user?.name ?? ''),
     role: member.role,
-    status: statusOf(platform, member),
+    status: statusInTeam(platform, member),
     all_rooms: member.allRooms,
     room_ids: member.roomIds,
     assigned_rooms: rooms.map(({ name }) => name),

@@ -48,6 +48,31 @@ it('gives an invited person exactly their rooms, and takes them away again', asy
   expect((await host.call('POST', '/team/members', invite)).status).toBe(200)
 })
 
+it('counts a colleague with the role co-host as one of their rooms, and as invited until they accept', async () => {
+  const host = await as()
+  const path = '/rooms/cohost-attribution-summary'
+  const totals = async () => {
+    const { totalCoHosts, totalPendingInvites } = (await host.call('GET', path)).body.data
+    return [totalCoHosts, totalPendingInvites]
+  }
+  const colleaguesOf = async (room: string) =>
+    (await host.call('GET', `/rooms/${roomId(room)}`)).body.data.teamCoHosts.filter(
+      ({ email }: { email: string }) => email === 'other@example.com',
+    )
+  const [coHosts, invites] = await totals()
+  const invite = { email: 'other@example.com', role: 'cohost', roomIds: [roomId('demo')] }
+  await host.call('POST', '/team/members', invite)
+  expect(await totals()).toEqual([coHosts, invites + 1])
+  expect([await colleaguesOf('demo'), await colleaguesOf('lobby')]).toMatchObject([[{ isPending: true }], []])
+
+  const link = await readLinkToken(test.platform, 'other@example.com', '/invite/')
+  await host.call('POST', `/invite/${link}/accept`, { password: PASSWORD })
+  expect(await totals()).toEqual([coHosts + 1, invites])
+  await host.call('POST', `/rooms/${roomId('demo')}/cohost-invites`, { email: 'other@example.com' })
+  expect(await totals(), 'they are one person').toEqual([coHosts + 1, invites])
+  expect(await colleaguesOf('demo')).toEqual([])
+})
+
 it('lets only the owner change the team, and only with rooms of the workspace', async () => {
   const [ada, rosa, other] = [
     await as('ada@example.com'),

@@ -1,6 +1,7 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { Trash2, UserPlus, Users, X } from 'lucide-react'
 import { useState } from 'react'
+import { Link } from 'react-router'
 import { describeFailure, useAction } from '@/components/actions/useAction'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { Badge } from '@/components/ui/Badge'
@@ -9,6 +10,7 @@ import { EmptyState } from '@/components/ui/EmptyState'
 import { ReadFailure } from '@/components/ui/ReadFailure'
 import { confirmDialog, type ConfirmDialogConfig } from '@/lib/dialogs/confirmDialog'
 import { text, useTranslation } from '@/lib/language/translate'
+import { createPageUrl } from '@/lib/links/pageUrl'
 import { PersonLine } from '../../settings/PersonLine'
 import { SettingsCard } from '../../settings/SettingsCard'
 import { COHOST_QUERIES, cohostOperations } from './cohostApi'
@@ -50,7 +52,7 @@ export function CohostManagementCard({ meetingId }: { meetingId: string }) {
       failed: t("Couldn't cancel the invite. Please try again."),
     },
   )
-  const { coHosts = [], pendingInvites = [] } = data ?? {}
+  const { coHosts = [], colleagues = [], pendingInvites = [] } = data ?? {}
   const inviteButton = (label: string, variant?: 'outline') => (
     <Button variant={variant} onClick={() => setIsInviting(true)}>
       <UserPlus aria-hidden />
@@ -63,7 +65,7 @@ export function CohostManagementCard({ meetingId }: { meetingId: string }) {
         <ReadFailure message={describeFailure(t, error, t('Failed to load co-hosts.'))} onRetry={refetch} />
       )}
       {isPending && <LoaderScene variant="panel" label={t('Loading co-hosts...')} />}
-      {data && coHosts.length + pendingInvites.length === 0 && (
+      {data && coHosts.length + colleagues.length + pendingInvites.length === 0 && (
         <EmptyState
           icon={Users}
           title={t('No Co-Hosts Yet')}
@@ -86,6 +88,22 @@ export function CohostManagementCard({ meetingId }: { meetingId: string }) {
               onClick={() => void remove.run(id)}
             >
               <Trash2 aria-hidden />
+            </Button>
+          </li>
+        ))}
+        {colleagues.map(({ name, email, isPending }) => (
+          <li key={email} className={ROW}>
+            <PersonLine
+              name={name || email}
+              detail={isPending ? t('Invited into your team as co-host.') : t('Co-host in your team.')}
+            />
+            {isPending ? (
+              <Badge variant="warning">{t('Invite pending')}</Badge>
+            ) : (
+              <Badge variant="success">{t('Active')}</Badge>
+            )}
+            <Button asChild variant="ghost" size="sm">
+              <Link to={createPageUrl('Dashboard?tab=team')}>{t('Team & Users')}</Link>
             </Button>
           </li>
         ))}

@@ -11,15 +11,30 @@ const dataOf = async (answer: Promise<{ data?: unknown }>) => recordOf((await an
 const pathOf = (roomId: string) => `/rooms/${encodeURIComponent(roomId)}`
 const lowerCased = (value: unknown) => idText(value).toLowerCase()
 
+/** Those who run a room by their role in the team, or are invited to; the team page changes that. */
+const readColleagues = (value: unknown) =>
+  listOf(value)
+    .map(recordOf)
+    .map(({ name, email, isPending }) => ({
+      name: textOf(name),
+      email: textOf(email),
+      isPending: isPending === true,
+    }))
+
 /** A room of the picker. An address that stands in both lists counts as pending only. */
 function normalizeCohostRoom(value: unknown) {
   const room = recordOf(value)
   const invites = listOf(room.coHostInvites).map(lowerCased)
+  const colleagues = readColleagues(room.teamCoHosts)
+  const invited = colleagues.filter(({ isPending }) => isPending).length
   return {
     id: firstText(room, 'id', '_id', 'roomId'),
     name: firstText(room, 'roomName', 'name', 'roomPermalink', 'roomId') || text('Untitled Room'),
-    pending: invites.length,
-    coHosts: listOf(room.coHosts).filter((entry) => !invites.includes(lowerCased(entry))).length,
+    pending: invites.length + invited,
+    coHosts:
+      listOf(room.coHosts).filter((entry) => !invites.includes(lowerCased(entry))).length +
+      colleagues.length -
+      invited,
     isOnlyCoHosted: recordOf(room.roomAccess).role === 'moderator',
   }
 }
@@ -37,6 +52,7 @@ export function parseRoomCohosts(answer: unknown) {
     address && !coHosts.some(({ email }) => lowerCased(email) === lowerCased(address))
   return {
     coHosts,
+    colleagues: readColleagues(room.teamCoHosts),
     pendingInvites: [...new Set(listOf(room.coHostInviteEmails).map(trimmedTextOf))].filter(isPending),
   }
 }
