@@ -119,6 +119,18 @@ it('keeps a patient whose phone has slept out of the next visit, also where nobo
   expect(await pia.join()).not.toBe('in')
 })
 
+it('has a patient wait again who was let in and did not come, once the doctor sees another one', async () => {
+  const { admitPatient, seePatient } = await openConsultingHours()
+  const [pia, paul] = [await admitPatient('Pia'), await admitPatient('Paul')]
+  expect((await paul.askDoor()).status).toBe(200)
+  for (const page of [pia, paul]) page.close()
+  await test.moveClock(60_000)
+  await seePatient('Peter')
+  await test.moveClock(40 * 60_000)
+  expect((await pia.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
+  expect(await (await paul.connect()).join()).toBe('door_changed')
+})
+
 it('has a patient wait again by their mail once the doctor, who had ended the visit, is back', async () => {
   const token = await test.platform.signIn('dorian@example.com')
   const { scheduledMeetingId, invite } = await planAppointment('Check-up')

@@ -70,6 +70,7 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   const calledFor = patientOf(live.platform, room, participantId)
   noteArrival(live, room, state, { place, before, calledFor, mayBe })
   if (!state.admittedIds.includes(participantId)) state.admittedIds.push(participantId)
+  if (state.letInAt) delete state.letInAt[participantId]
   forgetFormerGuests(room, state)
 
   const isCohost = entersAsCohost(state, participantId, place.standing)

@@ -115,6 +115,8 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   shareBlocks: Record<string, 'demoted_from_admin' | 'presenter_repromotion_required'>
   /** Who may come back in through a locked door or past the waiting room. */
   admittedIds: string[]
+  /** Of those, who has not come yet: when a host has let them in. */
+  letInAt?: Record<string, number>
   /**
    * Of those who are gone, until when they may be away: after a lost link for as long as they were here, and 0 for whoever
    * has said goodbye. Absent until somebody has gone.

@@ -1,4 +1,5 @@
-import { endedFor } from '../doors/endedFor'
+import { idTimeOf } from '../../ground/storage/ids'
+import { endedFor, hasMissedEntry } from '../doors/endedFor'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { hasSameSeat, isSameBrowser } from './guestProofs'
@@ -23,7 +24,7 @@ export function findAdmission(
   const { state } = room
   const isLate = endedFor(platform, room, participantId) !== null
   const admitted = [...waitingRoomOf(room).entries.values()].filter(
-    ({ decision, enteredAs }) => decision?.admitted && !(isLate && enteredAs),
+    (one) => isLetIn(one) && !(one.enteredAs ? isLate : hasMissedEntry(platform, room, letInAtOf(one))),
   )
   // The id that somebody waited under may be an e-mail address, which anybody can name.
   const namesakes = admitted.filter((one) => (one.enteredAs ?? calledId(one)) === participantId)
@@ -36,10 +37,15 @@ export function findAdmission(
   }
   const spend = () => {
     entry.enteredAs = participantId
+    state.letInAt = { ...state.letInAt, [participantId]: letInAtOf(entry) }
     if (!state.admittedIds.includes(participantId)) state.admittedIds.push(participantId)
   }
   return { isAdmitted: true, isByRule: entry.isLetInByRule === true, spend }
 }
+
+export const isLetIn = ({ decision }: WaitingEntry): boolean => decision?.admitted === true
+
+export const letInAtOf = ({ decision }: WaitingEntry): number => idTimeOf(decision?.eventId ?? '')
 
 /** What the page of a guest calls itself. */
 export const calledId = ({ guest, claimedId }: WaitingEntry) => claimedId ?? guest.odId

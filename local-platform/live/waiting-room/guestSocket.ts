@@ -6,6 +6,7 @@ import type { Socket } from 'socket.io'
 import type { Caller } from '../../accounts/users/callers'
 import { passVisitDoor } from '../clinic/visitDoor'
 import { describeDoor, describeEntrant } from '../doors/describeEntrant'
+import { hasMissedEntry } from '../doors/endedFor'
 import { type EntryRefusal, entryRefusal, REFUSAL_TEXTS } from '../doors/entryRefusal'
 import { isSwitchedOff } from '../doors/isSwitchedOff'
 import type { Live } from '../live'
@@ -14,7 +15,7 @@ import { pictureOf } from '../people/pictureOf'
 import { isPersonId, type LiveRoom } from '../rooms/liveRoom'
 import { callerOfToken, standingOf } from '../rooms/roomRecords'
 import { shortText } from '../socket/seat'
-import { calledId } from './findAdmission'
+import { calledId, isLetIn, letInAtOf } from './findAdmission'
 import { addToTalk, type GuestProofs, type WaitingEntry, type WaitingRoom } from './waitingRoom'
 import { isHostOnline } from './hostPresence'
 import { hasSameSeat, isSameBrowser, personOfGuest, proofsIn } from './guestProofs'
@@ -80,7 +81,7 @@ export function answerWaitingGuests(live: Live, socket: Socket) {
     const entrant = describeEntrant(live, room, person)
     const facts = {
       ...entrant,
-      isAdmitted: entrant.isAdmitted || (known?.decision?.admitted === true && !known.enteredAs),
+      isAdmitted: entrant.isAdmitted || (known !== undefined && isExpectedInside(live, room, known)),
       isIdentityInUse: false,
       // The door itself asks for it.
       knowsPassword: true,
@@ -157,6 +158,9 @@ export function answerWaitingGuests(live: Live, socket: Socket) {
     else if (entry.decision) former.emit('admission-response', entry.decision)
   })
 }
+
+const isExpectedInside = ({ platform }: Live, room: LiveRoom, entry: WaitingEntry): boolean =>
+  isLetIn(entry) && !entry.enteredAs && !hasMissedEntry(platform, room, letInAtOf(entry))
 
 function stopWaiting(socket: Socket) {
   const seat = guests.get(socket)

@@ -1,5 +1,6 @@
 import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
 import { idTimeOf } from '../../ground/storage/ids'
+import { ON_THEIR_WAY_MS } from '../doors/endedFor'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { WaitingEntry, WaitingRoom } from './waitingRoom'
@@ -17,9 +18,6 @@ export function forgetGuest(room: LiveRoom, entry: WaitingEntry) {
   waiting.entries.delete(entry.guest.odId)
   waiting.changed('left')
 }
-
-/** How long a page may take to come in once a host has let it. */
-const ON_THEIR_WAY_MS = 5 * 60_000
 
 /** Hosts see somebody else by now: whoever was let in long before, and never came, asks again. */
 export function forgetUnusedAdmissions({ platform }: Live, room: LiveRoom) {
