@@ -76,12 +76,12 @@ function DialogBody({
 }: CampaignDialogsProps): ReactNode {
   const t = useTranslation()
   const close = () => void askToLeave(() => open(null))
-  const wizard = (event: Campaign | null, save: CampaignActions['create']) => (
+  const wizard = (event: Campaign | null, save: Pick<CampaignActions['update'], 'run' | 'isBusy'>) => (
     <CampaignSetupWizard
       event={event}
       brandKits={brandKits}
       isSubmitting={save.isBusy}
-      onSubmit={(form) => void save.run(form)}
+      onSubmit={(form, opened) => void save.run(form, opened)}
       onCancel={close}
     />
   )

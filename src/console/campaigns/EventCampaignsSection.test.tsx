@@ -24,6 +24,29 @@ it('opens the editor of the campaign that a link names, until it is closed', asy
   await vi.waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
 })
 
+it('keeps what a colleague has changed in a campaign while its editor was open', async () => {
+  const id = 'c'.repeat(24)
+  const stored = { id, title: 'Launch week', name: 'Launch week', userId: 'me', form_title: 'Join us' }
+  const api = fakeApi({
+    'GET /entities/event': () => [{ ...stored }],
+    [`GET /entities/event/${id}`]: () => stored,
+    '*': () => [],
+  })
+  render(
+    <QueryClientProvider client={new QueryClient()}>
+      <MemoryRouter initialEntries={[`/Dashboard?tab=event-landing&edit=${id}`]}>
+        <EventCampaignsSection />
+      </MemoryRouter>
+    </QueryClientProvider>,
+  )
+  const [name] = await screen.findAllByDisplayValue('Launch week')
+  stored.form_title = 'Save your seat'
+  fireEvent.change(name!, { target: { value: 'Launch month' } })
+  fireEvent.click(screen.getByRole('button', { name: 'Save Changes' }))
+  const saved = await vi.waitUntil(() => api.find(({ method }) => method === 'PUT'))
+  expect(saved.body).toMatchObject({ name: 'Launch month', form_title: 'Save your seat' })
+})
+
 it('words a state that the editor does not offer, so that it can be translated', async () => {
   fakeApi({
     'GET /entities/event': () => [{ id: '1', title: 'Launch week', userId: 'me', status: 'published' }],

@@ -1,12 +1,15 @@
+import { normalizeRoomPreset } from '@protocol/presets/roomPreset'
 import { QueryClient } from '@tanstack/react-query'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { logger } from '@/lib/logging/logger'
 import { clearAuthStore, getAuthToken, setAuthToken } from '@/lib/session/tokenStore'
 import { fakeApi, refusal, tokenOf } from '@/lib/testing/fakeApi'
+import type { Workspace } from '../access/WorkspaceProvider'
 import { ACCOUNT_CHANGED_MESSAGE, ensureConsoleSessionToken } from '../access/sessionGuard'
 import { createConsoleClient } from './consoleClient'
 import { toConsoleRooms } from './consoleRoom'
 import { brandKitOperations } from './library'
+import { presetOperations } from './presets'
 import { roomOperations } from './roomOperations'
 import { buildRoomSavePayload } from './roomSavePayload'
 
@@ -59,6 +62,18 @@ test.each([
   })
   await ensureConsoleSessionToken('me').catch(() => {})
   expect([sent.at(-1)?.path, getAuthToken()]).toEqual(['/auth/profile', kept])
+})
+
+test('a changed preset keeps what a colleague has saved since its editor was opened', async () => {
+  const opened = normalizeRoomPreset({ id: 'p', name: 'Class', description: 'Old' })
+  const sent = fakeApi({
+    'GET /room-presets': () => ({ data: [{ ...opened, description: 'New', is_default: true }] }),
+    '*': () => ({ success: true }),
+  })
+  const { changePreset } = presetOperations({ client } as Workspace)
+  await changePreset({ ...opened, name: 'Big class' }, opened)
+  const saved = sent.find(({ method }) => method === 'POST')
+  expect(saved?.body).toMatchObject({ id: 'p', name: 'Big class', description: 'New', is_default: true })
 })
 
 test('an update with some settings keeps the others', async () => {

@@ -6,13 +6,14 @@ import { useBrandKits } from '../data/library'
 import { presetOperations, useRoomPresets } from '../data/presets'
 
 function allowedOperations(workspace: Workspace): PresetOperations {
-  const { savePreset, deletePreset, setDefaultPreset, trackPresetLaunch } = presetOperations(workspace)
+  const { savePreset, changePreset, deletePreset, setDefaultPreset, trackPresetLaunch } =
+    presetOperations(workspace)
   const { hasPermission, canLaunch } = workspace.access
   return {
     ...(canLaunch && { onTrackLaunch: trackPresetLaunch }),
     ...(hasPermission('templates', 'edit') && {
       onCreate: savePreset,
-      onUpdate: (id, preset) => savePreset({ ...preset, id }),
+      onUpdate: (id, preset, opened = preset) => changePreset({ ...preset, id }, opened),
       onSetDefault: setDefaultPreset,
     }),
     ...(hasPermission('templates', 'delete') && { onDelete: deletePreset }),

@@ -1,5 +1,6 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useAction } from '@/components/actions/useAction'
+import { layEditsOver } from '@/components/forms/layEditsOver'
 import { apiClient } from '@/lib/api/apiClient'
 import { useTranslation } from '@/lib/language/translate'
 import { useAuth } from '@/lib/session/AuthProvider'
@@ -12,6 +13,7 @@ import {
   type Campaign,
   type CampaignForm,
   campaignIdOf,
+  campaignToFormState,
   campaignTitleOf,
   sortOutCampaigns,
 } from '../record/campaign'
@@ -41,6 +43,11 @@ export function useCampaignActions(onSaved: (created?: Campaign) => void) {
     void cache.invalidateQueries({ queryKey: ['events'] })
     return result
   }
+  const change = async (form: CampaignForm, opened: CampaignForm) => {
+    const newest = await Event.get(form.id)
+    const current = newest ? layEditsOver(campaignToFormState(newest), form, opened) : form
+    return stored(Event.update(form.id, buildCampaignPayload(current, userId)))
+  }
   const saveAsTemplate = async (source: Campaign) => {
     await stored(Event.create(buildCampaignCopy(source, userId, 'Template')))
     toast.success(t('Saved “{name}” as a reusable template', { name: campaignTitleOf(source) }), {
@@ -53,14 +60,11 @@ export function useCampaignActions(onSaved: (created?: Campaign) => void) {
       failed: t('Unable to save campaign. Please try again.'),
       onDone: onSaved,
     }),
-    update: useAction(
-      (form: CampaignForm) => stored(Event.update(form.id, buildCampaignPayload(form, userId))),
-      {
-        done: t('Campaign updated'),
-        failed: t('Unable to update campaign. Please try again.'),
-        onDone: () => onSaved(),
-      },
-    ),
+    update: useAction(change, {
+      done: t('Campaign updated'),
+      failed: t('Unable to update campaign. Please try again.'),
+      onDone: () => onSaved(),
+    }),
     duplicate: useAction(
       (source: Campaign) => stored(Event.create(buildCampaignCopy(source, userId, 'Copy'))),
       {

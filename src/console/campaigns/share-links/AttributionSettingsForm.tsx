@@ -93,13 +93,18 @@ interface AttributionSettingsFormProps {
 export function AttributionSettingsForm({ eventId, settings, onSaved }: AttributionSettingsFormProps) {
   const t = useTranslation()
   const [touched, setTouched] = useState<Partial<Values>>({})
-  const stored = normalizeAttributionSettings(settings)
-  const values = { ...stored, tier2_cap: String(stored.tier2_cap ?? ''), ...touched }
+  const valuesOver = (record: AnyRecord | null): Values => {
+    const stored = normalizeAttributionSettings(record)
+    return { ...stored, tier2_cap: String(stored.tier2_cap ?? ''), ...touched }
+  }
+  const values = valuesOver(settings)
   const set = (changes: Partial<Values>) => setTouched({ ...touched, ...changes })
 
   const store = async () => {
-    const payload = buildAttributionSettingsPayload(values, eventId)
     try {
+      // A colleague may have changed other settings since they were read.
+      const newest = settings && (await EventAttributionSettings.get(textOf(settings.id)))
+      const payload = buildAttributionSettingsPayload(valuesOver(newest ?? settings), eventId)
       await (settings
         ? EventAttributionSettings.update(textOf(settings.id), payload)
         : EventAttributionSettings.create({ ...payload, created_at: payload.updated_at }))

@@ -23,7 +23,8 @@ interface CampaignSetupWizardProps {
   event: Campaign | null
   brandKits: readonly AnyRecord[]
   isSubmitting: boolean
-  onSubmit: (values: CampaignForm) => void
+  /** `opened` is what the wizard began with. */
+  onSubmit: (values: CampaignForm, opened: CampaignForm) => void
   onCancel: () => void
 }
 
@@ -45,7 +46,7 @@ export function CampaignSetupWizard({
 }: CampaignSetupWizardProps) {
   const t = useTranslation()
   const form = useForm()
-  const { values, set } = useDraft(() => campaignToFormState(event))
+  const { values, saved, set } = useDraft(() => campaignToFormState(event))
   const [preset, setPreset] = useState<CampaignTypePreset | null>(null)
   const [step, setStep] = useState(event ? 2 : 1)
   const sessions = useLinkableSessions(values.linked_meeting_id)
@@ -59,7 +60,7 @@ export function CampaignSetupWizard({
       // The wrong field must be there to get the focus.
       flushSync(() => setStep(fault.step))
       form.report(fault)
-    } else if (wanted > LAST_STEP) onSubmit(values)
+    } else if (wanted > LAST_STEP) onSubmit(values, saved)
     else setStep(wanted)
   }
   const choosePreset = (chosen: CampaignTypePreset) => {

@@ -6,6 +6,7 @@ import { flushSync } from 'react-dom'
 import { Link, useNavigate, useParams, useSearchParams } from 'react-router'
 import { useAction } from '@/components/actions/useAction'
 import { useSendOnce } from '@/components/actions/useSendOnce'
+import { layEditsOver } from '@/components/forms/layEditsOver'
 import { Button } from '@/components/ui/Button'
 import { NoticePanel } from '@/components/ui/NoticePanel'
 import { Skeleton } from '@/components/ui/Skeleton'
@@ -19,7 +20,7 @@ import { useGoogleFonts } from '@/lib/look/webFonts'
 import { readStoredRecord, removeStorageItem } from '@/lib/platform/storage'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { BRAND_KIT_DEFAULTS, getBrandKitId } from '@/stage/rules/branding/brandKit'
-import { BRAND_KITS_PATH, GENERATED_DRAFT_KEY } from '../kitRecords'
+import { BRAND_KITS_PATH, editableKit, GENERATED_DRAFT_KEY } from '../kitRecords'
 import { checkBrandKit, payloadOf, previewIdentity } from './kitRules'
 import { OverlaysPreview } from './OverlaysPreview'
 import { OverlaysTab } from './OverlaysTab'
@@ -95,7 +96,7 @@ function KitEditor({ id, stored }: { id?: string; stored: AnyRecord }) {
   const t = useTranslation()
   const navigate = useNavigate()
   const cache = useQueryClient()
-  const { kit, setValue, isChanged: isUnsaved, markSaved } = useKitForm(stored, !id)
+  const { kit, saved, setValue, isChanged: isUnsaved, markSaved } = useKitForm(stored, !id)
   const { blocker } = checkBrandKit(kit)
 
   const { BrandKit } = apiClient.entities
@@ -105,9 +106,13 @@ function KitEditor({ id, stored }: { id?: string; stored: AnyRecord }) {
     (data: object, headers) => BrandKit.create(data, { headers }),
     readAgain,
   )
+  const change = async (kitId: string) => {
+    const newest = await BrandKit.get(kitId)
+    return BrandKit.update(kitId, payloadOf(newest ? layEditsOver(editableKit(newest), kit, saved) : kit))
+  }
   const save = useAction(
     async () => {
-      const answer = await (id ? BrandKit.update(id, payloadOf(kit)) : create(payloadOf(kit)))
+      const answer = await (id ? change(id) : create(payloadOf(kit)))
       if (answer.skipped) throw new Error()
       flushSync(() => markSaved(kit))
       await readAgain()

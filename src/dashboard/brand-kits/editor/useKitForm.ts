@@ -12,6 +12,7 @@ import { withValue } from './kitRules'
 export function useKitForm(stored: AnyRecord, isNew = false) {
   const {
     values: kit,
+    saved,
     set,
     update,
     isChanged,
@@ -26,7 +27,7 @@ export function useKitForm(stored: AnyRecord, isNew = false) {
     }
   }
   const setValue = (path: string, value: unknown) => update((now: BrandKit) => withValue(now, path, value))
-  return { kit, setValue, isChanged, markSaved }
+  return { kit, saved, setValue, isChanged, markSaved }
 }
 
 /** What a group of controls needs of the form. */

@@ -1,9 +1,4 @@
-import {
-  createBlankRoomPreset,
-  normalizeRoomPreset,
-  presetContentOf,
-  type RoomPreset,
-} from '@protocol/presets/roomPreset'
+import { createBlankRoomPreset, normalizeRoomPreset, presetContentOf } from '@protocol/presets/roomPreset'
 import { cleanup, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { MemoryRouter } from 'react-router'
@@ -15,6 +10,7 @@ import { showToast } from '@/lib/toasts/showToast'
 import { exportRoomPreset, readRoomPresetFile } from './presetFile'
 import { applyCategoryDefaults, makeCopyName } from './presetRules'
 import { RoomPresetsPage, type RoomPresetsPageProps } from './RoomPresetsPage'
+import type { PresetOperations } from './usePresetActions'
 
 vi.mock('@/lib/platform/downloadBlob')
 vi.mock('@/lib/toasts/showToast', { spy: true })
@@ -120,7 +116,7 @@ describe('the presets page', () => {
       { feature: 'lasers', enabled: true },
     ]
     fakeApi({ 'POST /integrations/invoke-llm': () => ({ response: JSON.stringify({ suggestions }) }) })
-    const onUpdate = vi.fn<(id: string, preset: RoomPreset) => Promise<void>>(async () => {})
+    const onUpdate = vi.fn<NonNullable<PresetOperations['onUpdate']>>(async () => {})
     render(page({ onUpdate }))
     await pick('AI suggestions')
     await press('Analyze & Suggest')
@@ -128,7 +124,7 @@ describe('the presets page', () => {
     await press('Enable Q&A')
     await press('Apply 1 Selected')
     expect(onUpdate.mock.calls).toEqual([
-      ['p', normalizeRoomPreset({ ...BARE, core_features: { q_and_a: true } })],
+      ['p', normalizeRoomPreset({ ...BARE, core_features: { q_and_a: true } }), normalizeRoomPreset(BARE)],
     ])
   })
 

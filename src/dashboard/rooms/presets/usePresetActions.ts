@@ -14,7 +14,8 @@ import type { PresetActions } from './RoomPresetCard'
 /** The stored changes that the page may make. One that is missing is not offered. */
 export interface PresetOperations {
   onCreate?: (preset: RoomPreset) => Promise<unknown>
-  onUpdate?: (id: string, preset: RoomPreset) => Promise<unknown>
+  /** `opened` is the preset as it was when its editing began. */
+  onUpdate?: (id: string, preset: RoomPreset, opened?: RoomPreset) => Promise<unknown>
   onDelete?: (id: string) => Promise<unknown>
   onSetDefault?: (id: string) => Promise<unknown>
   onTrackLaunch?: (id: string) => Promise<unknown>
@@ -106,7 +107,10 @@ export function usePresetActions(presets: readonly RoomPreset[], operations: Pre
   )
 
   /** A preset with an id is stored over that one; any other is new. */
-  const save = async (preset: RoomPreset) => (preset.id ? onUpdate?.(preset.id, preset) : onCreate?.(preset))
+  const save = async (preset: RoomPreset) => {
+    const opened = dialog?.kind === 'editor' ? dialog.template : dialog?.source
+    return preset.id ? onUpdate?.(preset.id, preset, opened) : onCreate?.(preset)
+  }
 
   const applyProposal = (preset: RoomPreset) =>
     save(preset).catch((failure) => {

@@ -3,6 +3,8 @@ import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 
 export interface Draft<Values> {
   values: Values
+  /** Those that need no saving: at first the ones with which the form was opened. */
+  saved: Values
   /** Lays changes over the newest values, so that a late one, such as a finished upload, undoes nothing. */
   set: (changes: Partial<Values>) => void
   /** The same for a change that depends on those values. */
@@ -26,14 +28,7 @@ export function useDraft<Values extends object>(first: () => Values, onEdit?: ()
     onEdit?.()
   }
   const set = (changes: Partial<Values>) => update((before) => ({ ...before, ...changes }))
-  return { values, set, update, isChanged, markSaved, leave }
-}
-
-/** A session's newest values under the edits: what somebody else saved while the form was open stays. */
-export function layEditsOver<Values extends object>(newest: Values, edited: Values, initial: Values): Values {
-  const isEdited = ([field, value]: [string, unknown]) =>
-    JSON.stringify(value) !== JSON.stringify(initial[field as keyof Values])
-  return { ...newest, ...Object.fromEntries(Object.entries(edited).filter(isEdited)) }
+  return { values, saved, set, update, isChanged, markSaved, leave }
 }
 
 /** What a group of fields is given: the values that it shows, and the way to change them. */

@@ -1,5 +1,6 @@
 import { type AnyRecord, recordOf, textOf } from '@protocol/fields'
 import { useState } from 'react'
+import { layEditsOver } from '@/components/forms/layEditsOver'
 import { useForm } from '@/components/forms/useForm'
 import { getUnifiedRoomId } from '@/dashboard/rooms/unifiedRooms'
 import { translateErrorMessage } from '@/lib/language/errorText'
@@ -12,7 +13,7 @@ import {
   type WizardStart,
 } from '@/public/model/webinar/wizardState'
 import { reloadSession } from '../../schedule/actions/sessionRequests'
-import { layEditsOver, useDraft } from '../../schedule/form/useDraft'
+import { useDraft } from '../../schedule/form/useDraft'
 import { commitTyped, NOTHING_TYPED, type WebinarDraft } from '../fields/webinarDraft'
 import {
   buildWizardPayload,

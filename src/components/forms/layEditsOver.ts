@@ -1,0 +1,23 @@
+import type { AnyRecord } from '@protocol/fields'
+
+const isGroup = (value: unknown): value is AnyRecord =>
+  value !== null && typeof value === 'object' && Object.getPrototypeOf(value) === Object.prototype
+
+function lay(newest: unknown, edited: unknown, initial: unknown): unknown {
+  if (JSON.stringify(edited) === JSON.stringify(initial)) return newest
+  if (!isGroup(newest) || !isGroup(edited) || !isGroup(initial)) return edited
+  const fields = Object.keys({ ...newest, ...edited }).map(
+    (field) => [field, lay(newest[field], edited[field], initial[field])] as const,
+  )
+  return Object.fromEntries(fields.filter(([, value]) => value !== undefined))
+}
+
+/**
+ * A record's newest values under the edits: what a colleague has saved while the form was open stays, also within a
+ * group of fields such as a brand's colours. A list is one value.
+ */
+export const layEditsOver = <Values extends object>(
+  newest: Values,
+  edited: Values,
+  initial: Values,
+): Values => lay(newest, edited, initial) as Values
