@@ -115,6 +115,23 @@ async function order({ platform, post }: Host) {
 const latestOrder = ({ records }: TestPlatform) =>
   records.of(ORDERS).list({}, { descending: true, limit: 1 })[0]
 
+/** Each video that somebody can open is there, and no other. */
+async function findLostVideos({ records, dataFolder }: TestPlatform) {
+  const clips = records.of(CLIPS)
+  await vi.waitUntil(() => clips.count({ status: oneOf(['pending', 'processing']) }) === 0, PATIENCE)
+  const ofRecordings = records
+    .of(RECORDINGS)
+    .list()
+    .map(({ file }) => file?.key)
+  const videosIn = (keys: (string | undefined)[]) => keys.filter((key = '') => /\.(?:mp4|webm)$/.test(key))
+  const wanted = videosIn([...clips.list().map(({ fileKey }) => fileKey), ...ofRecordings])
+  const stored = videosIn(readdirSync(join(dataFolder, 'files')))
+  return {
+    lost: wanted.filter((key) => !stored.includes(key)),
+    forgotten: stored.filter((key) => !wanted.includes(key)),
+  }
+}
+
 const DEEDS: Record<string, Deed> = {
   'an order is paid': {
     prepare: async (host) => (await order(host)).pay,
@@ -273,23 +290,22 @@ const DEEDS: Record<string, Deed> = {
         await vi.waitUntil(() => left.records.of(CLIPS).get(clip.id)?.status === 'ready', PATIENCE)
       }
     },
-    /** Each video that somebody can open is there, and no other. */
-    async look({ records, dataFolder }) {
-      const clips = records.of(CLIPS)
-      await vi.waitUntil(() => clips.count({ status: oneOf(['pending', 'processing']) }) === 0, PATIENCE)
-      const ofRecordings = records
-        .of(RECORDINGS)
-        .list()
-        .map(({ file }) => file?.key)
-      const videosIn = (keys: (string | undefined)[]) =>
-        keys.filter((key = '') => /\.(?:mp4|webm)$/.test(key))
-      const wanted = videosIn([...clips.list().map(({ fileKey }) => fileKey), ...ofRecordings])
-      const stored = videosIn(readdirSync(join(dataFolder, 'files')))
-      return {
-        lost: wanted.filter((key) => !stored.includes(key)),
-        forgotten: stored.filter((key) => !wanted.includes(key)),
+    look: findLostVideos,
+    nothing: { lost: [], forgotten: [] },
+    all: { lost: [], forgotten: [] },
+  },
+
+  'a clip and the recording of another are deleted': {
+    async prepare({ platform, token }) {
+      const { records } = platform
+      const clip = await vi.waitUntil(() => records.of(CLIPS).find({ status: 'ready' }))
+      const recording = records.of(RECORDINGS).find({ ownerId: clip.ownerId, status: 'completed' })
+      return async (left) => {
+        await left.call('DELETE', `/api/entities/repurposed-clip/${clip.id}`, { token })
+        await left.call('DELETE', `/api/recording/${recording?.id}`, { token })
       }
     },
+    look: findLostVideos,
     nothing: { lost: [], forgotten: [] },
     all: { lost: [], forgotten: [] },
   },

@@ -94,5 +94,5 @@ export function deleteOrAlert(
 export function removeFile(platform: Platform, file: Stored<StoredFile>) {
   const what = `The deleted file “${file.name}” is still on the disk.`
   const alert = { type: 'storage_deletion_blocked', what, data: { cleanupId: file.id } }
-  deleteOrAlert(platform, file.ownerId, alert, () => platform.files.remove(file))
+  platform.files.remove(file, (erase) => void deleteOrAlert(platform, file.ownerId, alert, erase))
 }

@@ -95,16 +95,15 @@ async function saveTaxForm(platform: Platform, request: FastifyRequest, userId: 
     throw badRequest('Choose a signed PDF, JPG or PNG under 10 MB.')
   }
   const { id, tax: before } = affiliateOf(platform, userId)
-  const saved = records.together(() => {
+  return records.together(() => {
     // An approval rests on the form that staff have checked.
     const open = openPayoutOf(platform, userId, 'referral')
     if (open?.method === 'paypal' && open.status === 'pending')
       records.of(PAYOUTS).update(open.id, { approvedAt: undefined })
+    const replaced = before && files.find(before.fileKey)
+    if (replaced) removeFile(platform, replaced)
     return records.of(AFFILIATES).update(id, { tax: { type, uploadedAt: clock.isoNow(), fileKey: file.key } })
   })
-  const replaced = before && files.find(before.fileKey)
-  if (replaced) removeFile(platform, replaced)
-  return saved
 }
 
 /** Makes the request that the platform's own figures offer, if that is what the person saw and confirmed. */

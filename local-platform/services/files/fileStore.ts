@@ -34,6 +34,8 @@ export interface StoredFile {
   isMailed?: boolean
   /** It is still being written. */
   isComing?: true
+  /** What referred to it is deleted, and it goes next. */
+  isGoing?: true
 }
 
 /** Written to the disk itself before it counts as saved: a power cut takes nothing back. */
@@ -46,7 +48,7 @@ const KEPT_FROM_RECORDINGS = 2 ** 27
 
 const DELETED_AT_ONCE = 25
 
-export const FILES = recordKind<StoredFile>('file', ['key', 'isComing', 'shownKey'])
+export const FILES = recordKind<StoredFile>('file', ['key', 'isComing', 'isGoing', 'shownKey'])
 
 /** Files of users, in one folder. Whoever knows the address of one can read it, unless it is guarded. */
 export class FileStore {
@@ -71,6 +73,12 @@ export class FileStore {
     this.#origin = origin
     // What the end of an earlier run has cut off.
     for (const file of this.#records.list({ isComing: true })) this.#erase(file)
+    for (const file of this.#records.list({ isGoing: true }))
+      try {
+        this.#erase(file)
+      } catch (error) {
+        console.error(`The deleted file "${file.name}" is still on the disk:`, error)
+      }
   }
 
   /** Keeps a whole file or nothing of it. What `use` stores is stored with it, so that no file is left without its use. */
@@ -155,9 +163,15 @@ export class FileStore {
     if (file && !file.isMailed) this.#records.update(file.id, { isMailed: true })
   }
 
-  /** Deletes a file, unless it has been signed. */
-  remove(file: Stored<StoredFile>) {
-    if (!this.#records.get(file.id)?.isSigned) this.#erase(file)
+  /**
+   * Deletes a file, unless it has been signed, once it is stored that nothing refers to it any more: a crash or a full disk
+   * must not leave a clip without its video. `attempt` may tell somebody when the disk refuses to delete it.
+   */
+  remove({ id }: Stored<StoredFile>, attempt = (erase: () => void) => erase()) {
+    const file = this.#records.get(id)
+    if (!file || file.isSigned) return
+    this.#records.update(id, { isGoing: true })
+    this.#store.afterwards(() => attempt(() => this.#erase(file)))
   }
 
   removeAll() {

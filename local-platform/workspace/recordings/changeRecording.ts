@@ -29,15 +29,15 @@ export function changeRecording(
 export function removeRecording(platform: Platform, recording: StoredRecording): void {
   const { records, files, events } = platform
   const { id, ownerId } = recording
+  const file = recording.file && files.find(recording.file.key)
+  const what = `A file of the deleted recording “${recording.name}” is still on the disk.`
+  const alert = { type: 'recording_deletion_incomplete', what, data: { recordingId: id } } as const
   records.together(() => {
     records.of(RECORDING_WORDS).removeWhere({ recordingId: id })
     records.of(RECORDING_VIEWS).removeWhere({ recordingId: id })
     records.of(RECORDINGS).remove(id)
+    if (file) files.remove(file, (erase) => void deleteOrAlert(platform, ownerId, alert, erase))
   })
-  const file = recording.file && files.find(recording.file.key)
-  const what = `A file of the deleted recording “${recording.name}” is still on the disk.`
-  const alert = { type: 'recording_deletion_incomplete', what, data: { recordingId: id } } as const
-  if (file) deleteOrAlert(platform, ownerId, alert, () => files.remove(file))
   updateReplay(platform, recording)
   events.announce('record.deleted', ownerId ?? '', { kind: RECORDINGS.name, id })
 }

@@ -87,7 +87,7 @@ export class ClipCutter {
     const clip = this.#clips.get(id)
     if (clip?.version !== version) return removeClipFile(this.#platform, outcome)
     this.#clips.update(id, outcome)
-    if (outcome.fileKey) this.#platform.records.afterwards(() => removeClipFile(this.#platform, clip))
+    if (outcome.fileKey) removeClipFile(this.#platform, clip)
   }
 
   #countFailure({ id, version }: StoredClip): number {
