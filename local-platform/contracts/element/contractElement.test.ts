@@ -120,6 +120,15 @@ it('signs once for a repeated request, tells the host, and lets nobody sign for 
   ])
 })
 
+it('says so to a guest who has signed, and tells the host, whatever stands where an address should', async () => {
+  const { gus, sign } = await showInRoom(await createOwn({ host_email: null }))
+  expect((await sign(gus, typed('participant', 'Gus G'))).ok).toBe(true)
+  const { body: mails } = await test.platform.call('GET', '/local/outbox')
+  expect(mails).toContainEqual(
+    expect.objectContaining({ to: 'host@example.com', subject: 'Contract Signed: NDA' }),
+  )
+})
+
 it('keeps the signature of a guest from whoever takes their name in a later meeting', async () => {
   const element = await createOwn()
   const { hana, gus, sign, stored } = await showInRoom(element)

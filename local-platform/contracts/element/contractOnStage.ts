@@ -147,7 +147,7 @@ function needParty(seat: Seat, contract: ContractElement, party: ContractParty):
 /** A guest's page may send no mail and knows no addresses, so the platform tells the parties. */
 function mailGuestSignature({ live, room }: Seat, contract: ContractElement): void {
   const { records, outbox } = live.platform
-  const { host_email: named = '' } = contract
+  const named = textOf(contract.host_email)
   const isNamed = named !== '' && !hasLeftSince(live.platform, room.ownerId, named.toLowerCase(), '')
   const owner = records.of(USERS).get(room.ownerId)
   const host = isNamed ? named : owner?.email

@@ -41,7 +41,7 @@ export function describeRegistrant(platform: Platform, registration: StoredRegis
 }
 
 /** What families tell each other for their own use only. */
-const INNER_FIELDS = new Set(['channel', 'agoraUid', 'lastSeenAt'])
+const INNER_FIELDS = new Set(['channel', 'agoraUid', 'lastSeenAt', 'personKey'])
 
 /** The `data` of an event's delivery. */
 export function describeEvent(platform: Platform, { name, data }: PlatformEvent): AnyRecord {
