@@ -7,6 +7,7 @@ import { isWithSpecialist } from '../../live/clinic/visitDoor'
 import { liveOf } from '../../live/live'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import { roomKeyOf } from '../../live/rooms/roomRecords'
+import { isRehearsal } from '../../live/session/kinds'
 import { waitingRoomOf } from '../../live/waiting-room/waitingRoomOf'
 import type { Platform } from '../../platform'
 import { showAccount } from '../account/accountFamily'
@@ -29,7 +30,10 @@ function activityOf(platform: Platform, room: Room, open: LiveRoom | undefined) 
     // A room that its last person has left keeps its state for a minute.
     currentStatus: open?.state && open.places.size > 0 ? 'live' : 'active',
     // By its start, pages tell which session a running meeting belongs to.
-    ...(open?.state && { runStarts: [new Date(open.state.meetingStartedAt).toISOString()] }),
+    ...(open?.state && {
+      runStarts: [new Date(open.state.meetingStartedAt).toISOString()],
+      isRehearsal: isRehearsal(open.state),
+    }),
     liveStats: { attendees: open?.places.size ?? 0, waiting },
     stats: { total_sessions: room.launchCount ?? 0, total_participants: room.participantCount ?? 0 },
     lastLaunchedAt: room.lastLaunchedAt ?? null,

@@ -71,6 +71,7 @@ test('a live room is listed unless a live session stands for it', () => {
   const rooms = [{ id: 'lab', status: 'live' }]
   expect(liveEntries([session('on', 0, 'live')], rooms)).toMatchObject([{ id: 'on' }])
   expect(liveEntries([session('old', -900, 'completed')], rooms)).toMatchObject([{ id: 'lab' }])
+  expect(liveEntries([], [{ ...rooms[0], isRehearsal: true }]), 'only the team is in').toEqual([])
 })
 
 test('a list that could not be loaded gives no figure', async () => {

@@ -38,7 +38,7 @@ export function countToday(sessions: Sessions, now: Date): number {
     .reduce((count, one) => count + startsToday(one), 0)
 }
 
-/** Live sessions, then the live rooms for which none of them stands. */
+/** Live sessions, then the live rooms for which none of them stands. A team that sets up its webinar is not live yet. */
 export function liveEntries(sessions: Sessions, rooms: readonly Room[]): Sessions {
   const live = sessions.filter(isLive)
   const covered = new Set(
@@ -46,7 +46,10 @@ export function liveEntries(sessions: Sessions, rooms: readonly Room[]): Session
   )
   return [
     ...live,
-    ...rooms.filter((room) => isLive(room) && !roomIdentifiers(room).some((id) => covered.has(id))),
+    ...rooms.filter(
+      (room) =>
+        isLive(room) && room.isRehearsal !== true && !roomIdentifiers(room).some((id) => covered.has(id)),
+    ),
   ]
 }
 

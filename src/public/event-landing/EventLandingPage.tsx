@@ -20,7 +20,12 @@ import type { RegistrationFormValues } from '../registration-form/registrationTy
 import { useSessionNounTranslator } from '../replay/useSessionNounTranslator'
 import { LandingTemplate } from '../templates/LandingTemplate'
 import { captureReferral, readEventAttribution } from './attribution'
-import { loadEventLandingPage, readShownRecord, submitEventRegistration } from './eventPageRequests'
+import {
+  LINKED_SESSION_KEY,
+  loadEventLandingPage,
+  readShownRecord,
+  submitEventRegistration,
+} from './eventPageRequests'
 
 const NO_REPLAY = text('A replay is not available for this event.')
 const NOT_CONNECTED = text(
@@ -138,5 +143,10 @@ export default function EventLandingPage() {
     return <LoaderScene variant="screen" tone="light" brand="neutral" label={t('Loading event...')} />
   if (!eventId || isGone(error)) return <RegistrationStatePage kind="event-not-found" />
   if (!data) return <NotLoadedYet error={error} retry={refetch} />
-  return <LoadedPage page={data} eventId={eventId} refresh={refetch} />
+  const refresh = async () => {
+    // It has one seat less now.
+    await cache.invalidateQueries({ queryKey: LINKED_SESSION_KEY, refetchType: 'none' })
+    return refetch()
+  }
+  return <LoadedPage page={data} eventId={eventId} refresh={refresh} />
 }

@@ -71,11 +71,14 @@ function readSessionFields(page: AnyRecord, session: AnyRecord): AnyRecord {
   }
 }
 
+/** What is kept for a minute of the session behind a page. */
+export const LINKED_SESSION_KEY = ['event-linked-session']
+
 async function withSession(page: AnyRecord, id: string, cache: QueryClient): Promise<LandingEvent> {
   const askedAt = performance.now()
   const state = recordOf(await webinarsApi.getPublic(id, { stateOnly: true, asHost: true }))
   const target = typeof state.registration_target_id === 'string' ? state.registration_target_id : ''
-  const queryKey = ['event-linked-session', target]
+  const queryKey = [...LINKED_SESSION_KEY, target]
   const session = target
     ? await cache
         .fetchQuery({

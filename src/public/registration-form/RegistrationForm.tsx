@@ -63,6 +63,9 @@ function FormOfEvent({
   const t = useSessionNounTranslator(sessionNounOf(page.event))
   const view = chooseView(page, state)
   const View = VIEWS[view]
+  const { onListed } = page
+  const isListed = view === 'registered' || view === 'waiting' || view === 'replay'
+  useEffect(() => onListed?.(isListed), [onListed, isListed])
   const emails = chooseEmailSetting(page, state)
   const isRegistering = state.request === 'registering' || page.isSubmitting === true
   return (

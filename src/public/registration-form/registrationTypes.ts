@@ -32,6 +32,9 @@ export interface LandingProps {
   submitError?: Error | null
   /** Not empty when the page knows that nobody can register now. */
   registrationUnavailableMessage?: string
+  /** Whether the form says that this visitor is on the list: the rest of the page asks them for nothing more. */
+  isListed?: boolean
+  onListed?: (isListed: boolean) => void
 }
 
 const OUTCOME_FLAGS = [

@@ -85,7 +85,7 @@ export function EvergreenOnDemandLandingTemplate(page: LandingProps) {
         )}
         <h1 className="max-w-4xl text-4xl font-bold tracking-tight text-balance sm:text-7xl">{headline}</h1>
         {tagline && <p className="max-w-2xl text-pretty text-white/85 sm:text-lg">{tagline}</p>}
-        {isRevealed || !leadsToForm(page) ? (
+        {isRevealed || page.isListed || !leadsToForm(page) ? (
           <SlotsAndForm {...page} slots={slots} />
         ) : (
           <Button

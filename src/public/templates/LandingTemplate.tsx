@@ -1,4 +1,4 @@
-import type { ComponentType } from 'react'
+import { type ComponentType, useState } from 'react'
 import type { LandingTemplateId } from '../model/page/landingTemplate'
 import type { LandingProps } from '../registration-form/registrationTypes'
 import { AgendaFirstLandingTemplate } from './AgendaFirstLandingTemplate'
@@ -23,5 +23,6 @@ const TEMPLATES: Record<LandingTemplateId, ComponentType<LandingProps>> = {
 /** An event's page in one of the templates. */
 export function LandingTemplate({ id, ...page }: LandingProps & { id: LandingTemplateId }) {
   const Template = TEMPLATES[id]
-  return <Template {...page} />
+  const [isListed, setListed] = useState(false)
+  return <Template {...page} isListed={isListed} onListed={setListed} />
 }

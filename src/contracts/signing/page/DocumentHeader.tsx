@@ -24,7 +24,7 @@ function StatusLine({ facts }: { facts: CopyFacts }) {
   const t = useTranslation()
   const { tone, title, detail } = describeStatus(facts, t)
   const { expiresAt, status } = facts.view
-  const showsExpiry = expiresAt && (facts.isLive || status !== 'completed')
+  const showsExpiry = expiresAt && !facts.isSigned && (facts.isLive || status !== 'completed')
   return (
     <output className="flex flex-wrap items-center gap-x-3 gap-y-1.5 text-muted-foreground sideways:order-first">
       <strong

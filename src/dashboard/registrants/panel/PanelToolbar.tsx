@@ -15,7 +15,7 @@ const FILTERS = [
   ['pending_approval', text('Needs approval')],
   ['waitlisted', text('Waitlisted')],
   ['in', text('Registered{#people}')],
-  ['turned_away', text('Turned away')],
+  ['turned_away', text('Not coming')],
 ] as const
 
 /** Adds people one by one or from a file. */

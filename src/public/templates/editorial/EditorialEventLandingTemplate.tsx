@@ -111,14 +111,15 @@ export function EditorialEventLandingTemplate(page: LandingProps) {
   const { is_ended: isEnded } = eventState
   const endedLabel = hasNothingLeft(eventState) ? t(eventState.label) : t('Watch the replay')
   const registerLabel = isEnded ? endedLabel : event.open_access ? t('How to join') : t('Register')
+  const ownLabel = page.isListed && !isEnded && t('Your registration')
   const links = [
     ['agenda', segments.length > 0 ? t('Agenda') : ''],
     ['host', host ? t('Host') : ''],
-    ['register', canRegister ? registerLabel : ''],
+    ['register', canRegister ? ownLabel || registerLabel : ''],
   ] as const
   const seatLabel = readFormFacts(page).joinsWaitlist ? t('Join the waitlist') : t('Reserve seat')
   const callToAction = event.open_access ? t('How to join') : seatLabel
-  const action = isEnded ? t('Get replay access') : callToAction
+  const action = ownLabel || (isEnded ? t('Get replay access') : callToAction)
   return (
     <LandingFrame event={event} tone="light" className="editorial">
       <EditorialMarquee
@@ -156,7 +157,7 @@ export function EditorialEventLandingTemplate(page: LandingProps) {
         <Voices content={content} />
         <EditorialSection
           id="register"
-          kicker={registerLabel}
+          kicker={ownLabel || registerLabel}
           title={content.name}
           subtitle={content.startText}
         >

@@ -13,14 +13,14 @@ export const editorialShortDate = ({ event, eventState }: LandingProps, t: Trans
   }) || (eventState.is_evergreen ? t('On demand') : t('Coming Soon'))
 
 export function editorialSeatsLabel(
-  { event, eventState }: LandingProps,
+  { event, eventState, isListed }: LandingProps,
   { seats, seatsLeft }: LandingContent,
   t: Translate,
 ): string {
   const { is_ended, is_cancelled, state } = eventState
   if (is_ended || is_cancelled || state === 'registration_closed') return t(eventState.label)
   if ((seatsLeft !== null && seatsLeft <= 0) || event.no_seat_left)
-    return event.waitlist_enabled === false ? t('All spots are taken') : t('Join the waitlist')
+    return event.waitlist_enabled === false || isListed ? t('All spots are taken') : t('Join the waitlist')
   if (seatsLeft === 1) return t('1 seat left')
   if (seatsLeft !== null) return t('{count} seats left', { count: seatsLeft })
   if (seats === 1) return t('1 seat available')

@@ -118,12 +118,14 @@ export const scrollToForm = () =>
 export function callToActionLabel(page: LandingProps, t: Translate): string {
   const { event, eventState } = page
   if (eventState.is_ended) return t('Get replay access')
+  if (page.isListed) return t('Your registration')
   if (readFormFacts(page).joinsWaitlist) return t('Join the waitlist')
   return event.open_access ? t('How to join') : t(firstText(event, 'cta_text')) || t('Register Now')
 }
 
 /** Whether the form has something to offer: nobody is called to one that only says no. */
 export function leadsToForm(page: LandingProps): boolean {
+  if (page.isListed) return true
   if (page.registrationUnavailableMessage) return false
   if (page.event.open_access || page.eventState.is_ended) return true
   const { isBlocked, unavailableMessage } = readFormFacts(page)
