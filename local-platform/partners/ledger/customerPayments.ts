@@ -9,7 +9,7 @@ export interface CustomerPayment {
   /** A key of `SUBSCRIPTION_TIER_LABELS`. */
   tier: string
   isAnnual: boolean
-  /** 1 for the customer's first payment. */
+  /** The first month that it pays for: 1 for the customer's first payment, 13 after an annual one. */
   monthNumber: number
   paidCents: number
   paidAt?: string
@@ -32,6 +32,10 @@ export const CUSTOMER_PAYMENTS = recordKind<CustomerPayment>('customer-payment',
   ['state', 'maturesAt'],
   'payoutId',
 ])
+
+/** How many months some payments have paid for. */
+export const monthsPaidOf = (payments: readonly CustomerPayment[]): number =>
+  payments.reduce((months, { isAnnual }) => months + (isAnnual ? 12 : 1), 0)
 
 /** Makes the commissions available whose waiting time is over. */
 export function matureCommissions(books: Books) {

@@ -8,7 +8,7 @@ import { formatInEnglish } from '@/lib/minorUnits'
 import { USERS } from '../../accounts/users/users'
 import { Refusal } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
-import { CUSTOMER_PAYMENTS, type CustomerPayment } from '../ledger/customerPayments'
+import { CUSTOMER_PAYMENTS, type CustomerPayment, monthsPaidOf } from '../ledger/customerPayments'
 import { book, type Books, type Pocket } from '../ledger/ledger'
 import { DAY_MS } from '../ledger/payoutCalendar'
 import { holdPayout, PAYOUTS } from '../ledger/payouts'
@@ -84,7 +84,7 @@ export function recordPayment(
   payment: Pick<CustomerPayment, 'customerId' | 'tier' | 'isAnnual' | 'paidCents' | 'paidAt'>,
 ): Stored<CustomerPayment> {
   const payments = books.records.of(CUSTOMER_PAYMENTS)
-  const monthNumber = payments.count({ customerId: payment.customerId }) + 1
+  const monthNumber = monthsPaidOf(payments.list({ customerId: payment.customerId })) + 1
   return books.records.together(() =>
     creditPayment(books, payments.create({ ...payment, monthNumber, earnedCents: 0, state: 'Not earned' })),
   )

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
+import type { CommissionEvent } from '@protocol/partners/affiliateAdmin'
 import { payoutOffer } from '@protocol/partners/payoutOffer'
 import { USERS } from '../../accounts/users/users'
 import { CUSTOMER_PAYMENTS } from '../../partners/ledger/customerPayments'
@@ -236,6 +237,9 @@ it('counts all months that a customer has paid, since each of them earns commiss
   expect(await monthsPaid()).toBe(6)
   await flip({ switch: 'billing.paid', email: lena, cents: 99_000, isAnnual: true })
   expect(await monthsPaid()).toBe(18)
+  await flip({ switch: 'billing.paid', email: lena, cents: 99_000, isAnnual: true })
+  const months = (await read(`/${id}`)).commissionEvents.map((event: CommissionEvent) => event.monthNumber)
+  expect(months.toSorted((one: number, other: number) => other - one).slice(0, 3)).toEqual([19, 7, 6])
 })
 
 it('tells a referrer the rate that staff have agreed with them, and keeps that of earlier payments', async () => {

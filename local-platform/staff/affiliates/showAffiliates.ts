@@ -9,7 +9,7 @@ import type { ReferralPaymentState } from '@protocol/partners/referrals'
 import { USERS } from '../../accounts/users/users'
 import { noneOf } from '../../ground/storage/conditions'
 import { recordKind, type Stored } from '../../ground/storage/records'
-import { CUSTOMER_PAYMENTS, type CustomerPayment } from '../../partners/ledger/customerPayments'
+import { CUSTOMER_PAYMENTS, type CustomerPayment, monthsPaidOf } from '../../partners/ledger/customerPayments'
 import { balanceOf, BALANCES, lifetimeOf } from '../../partners/ledger/ledger'
 import type { StoredAffiliate } from '../../partners/referrals/affiliates'
 import { REFERRALS } from '../../partners/referrals/commissions'
@@ -90,9 +90,6 @@ function metaOf(total: number) {
   const returned = Math.min(total, NEWEST.limit)
   return { total, returned, truncated: returned < total }
 }
-
-const monthsPaidOf = (payments: readonly CustomerPayment[]): number =>
-  payments.reduce((months, { isAnnual }) => months + (isAnnual ? 12 : 1), 0)
 
 /** An affiliate with the newest of their history. */
 export function showAffiliateDetail(platform: Platform, affiliate: StoredAffiliate): AffiliateDetailRecord {

@@ -29,6 +29,18 @@ export const formatUtcShortDate = (instant: Instant): string =>
 export const formatUtcFullDate = (instant: Instant): string =>
   formatUtc(instant, { month: 'short', day: 'numeric', year: 'numeric' })
 
+const MOST_OF_A_YEAR_MS = 300 * 86_400_000
+
+/** ", 2027" after a day that is most of a year ago, else nothing: lists go back for years. */
+export function yearIfOld(instant: Instant): string {
+  const time = new Date(instant || NaN).getTime()
+  return Date.now() - time > MOST_OF_A_YEAR_MS ? `, ${formatUtc(time, { year: 'numeric' })}` : ''
+}
+
+/** "Mar 6", or "Mar 6, 2027" when that is most of a year ago. */
+export const formatUtcPastDate = (instant: Instant): string =>
+  formatUtcShortDate(instant) + yearIfOld(instant)
+
 /** "Mar 2 to 8" or "Mar 30 to Apr 5"; "Mar 2" for a single day. */
 export function formatUtcDateRange(start: Instant, end: Instant): string {
   if (formatUtcShortDate(start) === formatUtcShortDate(end)) return formatUtcShortDate(start)

@@ -1,5 +1,5 @@
 import type { PayoutRequest, TaxFormType } from '@protocol/partners/payouts'
-import { formatUtcDateRange } from '@/components/money/moneyTexts'
+import { formatUtcDateRange, yearIfOld } from '@/components/money/moneyTexts'
 import { text } from '@/lib/language/translate'
 
 /** The console's tab for a referrer. */
@@ -65,5 +65,7 @@ export const shortenWalletAddress = (address: string): string => `${address.slic
 const SIX_DAYS_MS = 6 * 24 * 60 * 60_000
 
 /** The days of a reward week: "Mar 3 to 9". */
-export const formatRewardsWeekRange = (weekStart: string): string =>
-  formatUtcDateRange(weekStart, Date.parse(weekStart) + SIX_DAYS_MS)
+export function formatRewardsWeekRange(weekStart: string): string {
+  const weekEnd = Date.parse(weekStart) + SIX_DAYS_MS
+  return formatUtcDateRange(weekStart, weekEnd) + yearIfOld(weekEnd)
+}

@@ -9,7 +9,7 @@ import { EMPTY_STUDIO_WEEK } from '@protocol/partners/rewards'
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
-import { formatUtcLongDate, formatUtcShortDate } from '@/components/money/moneyTexts'
+import { formatUtcLongDate, formatUtcPastDate, formatUtcShortDate } from '@/components/money/moneyTexts'
 import { translate } from '@/lib/language/translate'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { describeGaps, withdrawalNote } from './payouts/describeOffer'
@@ -104,11 +104,18 @@ it.each([
   [formatUtcShortDate('2026-03-06T23:30:00-05:00'), 'Mar 7'],
   [formatUtcShortDate(''), '—'],
   [formatUtcLongDate('2026-03-06'), 'Friday, March 6'],
-  [formatRewardsWeekRange('2026-03-02'), 'Mar 2 to 8'],
-  [formatRewardsWeekRange('2026-03-30'), 'Mar 30 to Apr 5'],
   [payoutStatusLabel({ status: 'completed', approvedAt: '2026-03-02' }), 'Paid'],
   [payoutStatusLabel({ approvedAt: '2026-03-02' }), 'Approved for payout run'],
 ])('writes "%s"', (written, wanted) => expect(written).toBe(wanted))
+
+it('names the year of days and weeks that are most of a year ago', () => {
+  vi.useFakeTimers({ now: Date.parse('2027-02-28') })
+  const weeks = ['2027-02-15', '2026-12-28', '2025-12-29'].map(formatRewardsWeekRange)
+  expect(weeks).toEqual(['Feb 15 to 21', 'Dec 28 to Jan 3', 'Dec 29 to Jan 4, 2026'])
+  const days = ['2027-03-15', '2027-02-27', '2026-02-28', ''].map(formatUtcPastDate)
+  expect(days).toEqual(['Mar 15', 'Feb 27', 'Feb 28, 2026', '—'])
+  vi.useRealTimers()
+})
 
 it('names what a week brought besides, but no crumbs and no debit', () => {
   const week = { ...EMPTY_STUDIO_WEEK, _id: '', inviteRewards: 0.1, attendRewards: 0.2, streakRewards: 0.5 }

@@ -1,7 +1,7 @@
 import type { ReferralPayment } from '@protocol/partners/referrals'
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
-import { formatCentsAsUsd, formatUtcShortDate } from '@/components/money/moneyTexts'
+import { formatCentsAsUsd, formatUtcPastDate, formatUtcShortDate } from '@/components/money/moneyTexts'
 import { OffsetPager } from '@/components/money/OffsetPager'
 import { QueryStatusNotice } from '@/components/money/QueryStatusNotice'
 import { type Column, ScrollingTable } from '@/components/money/ScrollingTable'
@@ -17,7 +17,7 @@ function ReferralPaymentsTable({ rows }: { rows: ReferralPayment[] }) {
     return state === 'Refunded' ? t('None') : 'Tramwick Pay'
   }
   const columns: Column<ReferralPayment>[] = [
-    { heading: text('Subscription Date'), cell: ({ date }) => formatUtcShortDate(date) },
+    { heading: text('Subscription Date'), cell: ({ date }) => formatUtcPastDate(date) },
     { heading: text('Customer'), namesRow: true, cell: ({ customer }) => customer || t('Referred customer') },
     {
       heading: text('Plan'),

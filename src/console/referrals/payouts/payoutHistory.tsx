@@ -5,7 +5,7 @@ import {
   formatCentsAsUsd,
   formatRewardAmount,
   formatUtcLongDate,
-  formatUtcShortDate,
+  formatUtcPastDate,
 } from '@/components/money/moneyTexts'
 import { OffsetPager } from '@/components/money/OffsetPager'
 import { QueryStatusNotice } from '@/components/money/QueryStatusNotice'
@@ -25,7 +25,7 @@ const METHOD_LABELS = new Map<string | undefined, string>([
 
 const unitsOf = ({ tokensRequested, amount }: PayoutRequest) => formatRewardAmount(tokensRequested ?? amount)
 const requestedOn = ({ requestedAt, initiatedAt }: PayoutRequest) =>
-  formatUtcShortDate(requestedAt ?? initiatedAt)
+  formatUtcPastDate(requestedAt ?? initiatedAt)
 
 /** What has come in the way of an open request. */
 function describeDelay(
@@ -101,7 +101,7 @@ const historyColumns = (t: Translate, isStudio: boolean): Column<PayoutRequest>[
     },
   },
   { heading: text('Method'), cell: (row) => t(methodLabel(row, isStudio)) },
-  { heading: text('Payout date'), cell: (row) => formatUtcShortDate(payDateOf(row)) },
+  { heading: text('Payout date'), cell: (row) => formatUtcPastDate(payDateOf(row)) },
   {
     heading: text('Status'),
     isFigure: true,

@@ -4,7 +4,7 @@ import {
   type UncreditedOrder,
 } from '@protocol/partners/affiliateAdmin'
 import { type FormEvent, useState } from 'react'
-import { formatCentsAsUsd, formatUtcShortDate } from '@/components/money/moneyTexts'
+import { formatCentsAsUsd, formatUtcPastDate } from '@/components/money/moneyTexts'
 import { ReferralsSectionCard } from '@/components/money/ReferralsCards'
 import { type Column, ScrollingTable } from '@/components/money/ScrollingTable'
 import { Button } from '@/components/ui/Button'
@@ -82,7 +82,7 @@ export function UncreditedOrders({ operations }: { operations: ReferralOperation
       cell: ({ program }) => (program === 'whitelabel' ? 'Halvo White Label' : 'Halvo Studio'),
     },
     { heading: text('Paid'), isFigure: true, cell: ({ amountCents }) => formatCentsAsUsd(amountCents) },
-    { heading: text('Payment date'), cell: ({ paidAt }) => formatUtcShortDate(paidAt) },
+    { heading: text('Payment date'), cell: ({ paidAt }) => formatUtcPastDate(paidAt) },
     ...(canAssign ? [REFERRER_COLUMN] : []),
   ]
   return (
