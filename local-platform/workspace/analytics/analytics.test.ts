@@ -29,6 +29,19 @@ it('counts a meeting that was held, for its host, its mode and its workspace onl
   expect(await stats({}, 'cole@example.com')).toMatchObject({ success: false })
 })
 
+it('counts who registers for a coming event, until that is cancelled', async () => {
+  const registered = async () => (await stats({ range: '7d' })).conversionFunnel.registered
+  const before = await registered()
+  const scheduledStart = new Date(Date.now() + 86_400_000).toISOString()
+  const webinar = { title: 'Scales', sessionType: 'webinar', scheduledStart, requireRegistration: true }
+  const { id } = (await ask('POST', '/entities/scheduled-meeting', webinar)).body
+  const rita = { meetingId: id, email: 'rita@example.com', firstName: 'Rita' }
+  await test.platform.call('POST', '/api/auth/pre-register', { body: rita })
+  expect(await registered()).toBe(before + 1)
+  await ask('PUT', `/entities/scheduled-meeting/${id}`, { status: 'cancelled' })
+  expect(await registered()).toBe(before)
+})
+
 it('counts the clicks on a co-host’s link, and as a conversion each browser that joined after one', async () => {
   const { records } = test.platform
   const room = records.of(ROOMS).find({ roomPermalink: 'demo' })!

@@ -117,7 +117,11 @@ export async function listOccasions(
 ): Promise<Occasion[]> {
   const { records } = platform
   const since = within({ from: new Date(sinceMs).toISOString() })
-  const events = await listInPieces(sessionsIn(platform), { ownerId, scheduledStart: since })
+  const scheduled = await listInPieces(sessionsIn(platform), { ownerId, scheduledStart: since })
+  // Nobody can come to what was called off before it began.
+  const events = scheduled.filter(
+    (event) => firstText(event, 'status') !== 'cancelled' || firstText(event, 'started_at') !== '',
+  )
   const eventsById = new Map(events.map((event) => [event.id, event]))
   const held = { ownerId, isSaved: true, startedAt: within({ from: sinceMs }) }
   const meetings = await listInPieces(records.of(SAVED_SESSIONS), held)

@@ -113,7 +113,9 @@ export function EngagementAnalytics({ roomCount }: { roomCount: number }) {
       {stats && !error && (
         <>
           <p className="-mt-2 text-xs text-muted-foreground">
-            {t('Sessions that began in this period, with all that has come of them since.')}
+            {t(
+              'Sessions that began in this period, with all that has come of them since. Visits and registrations for those to come count, too.',
+            )}
           </p>
           <KeyFigures stats={stats} />
           <div className={WIDE_AND_NARROW}>
