@@ -104,7 +104,7 @@ export function seatAttendee(live: Live, room: LiveRoom, state: RoomState, atten
   state.identities[id] = attendee.accountUserId
   state.personKeys[id] = attendee.personKeys
   if (!state.admittedIds.includes(doorId)) state.admittedIds.push(doorId)
-  if (state.letInAt) delete state.letInAt[doorId]
+  for (const one of [id, doorId]) if (state.letInAt) delete state.letInAt[one]
   if (!attendee.standing) staySilenced(room, state, id)
   room.changed()
   announce(live, room, 'joined', seat)

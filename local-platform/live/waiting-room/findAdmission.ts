@@ -24,7 +24,7 @@ export function findAdmission(
   const { state } = room
   const isLate = endedFor(platform, room, participantId) !== null
   const admitted = [...waitingRoomOf(room).entries.values()].filter(
-    (one) => isLetIn(one) && !(one.enteredAs ? isLate : hasMissedEntry(platform, room, letInAtOf(one))),
+    (one) => isLetIn(one) && !(isLate && one.enteredAs) && !hasMissedEntry(platform, room, letInAtOf(one)),
   )
   // The id that somebody waited under may be an e-mail address, which anybody can name.
   const namesakes = admitted.filter((one) => (one.enteredAs ?? calledId(one)) === participantId)

@@ -381,6 +381,9 @@ it('has a guest ask again who was let in and never came, once the host sees some
   await test.moveClock(60 * 60_000)
   for (const late of [dan, eva]) expect(await late.join()).toBe('door_changed')
   expect((await fay.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
+  const body = { viewerSessionId: fay.participantId, ...fay.settings.door }
+  const watching = await test.platform.call('POST', `/api/webinar-viewer/${room}/admit`, { body })
+  expect(watching.body).toMatchObject({ code: 'WEBINAR_WAITING_ROOM_REQUIRED' })
   await wait(fay, fay.settings.door)
   await fay.next('waiting-room-join-complete')
   await lobby.ask('admit-participant', { odId: fay.participantId })
