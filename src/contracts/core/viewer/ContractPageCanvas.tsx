@@ -79,7 +79,7 @@ export function ContractPageCanvas(props: ContractPageCanvasProps) {
       className="mx-auto last:min-h-full"
       style={{ width: `${zoom * 100}%`, maxWidth: PAGE_WIDTH_PX * zoom }}
     >
-      <p className="pt-4 pb-2 text-xs text-muted-foreground tabular-nums low:py-1">
+      <p className="pt-4 pb-2 text-xs text-muted-foreground tabular-nums low:h-2 low:overflow-hidden low:py-0 low:text-transparent">
         {t('Page {value}', number)}
       </p>
       <div

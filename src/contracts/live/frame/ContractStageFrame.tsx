@@ -8,11 +8,12 @@ import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
 import { MoreBelow } from '../../core/viewer/MoreBelow'
+import './frame.css'
 import { framePlace, shownFrames } from './framePlace'
 import { ViewControls, type ViewControlsProps } from './ViewControls'
 
 const FRAME_CLASSES = [
-  '@container [container-type:size] pointer-events-auto absolute inset-0 flex flex-col overflow-hidden rounded-2xl',
+  'contract-frame @container [container-type:size] pointer-events-auto absolute inset-0 flex flex-col overflow-hidden rounded-2xl',
   'bg-card text-sm text-card-foreground motion-safe:animate-rise',
 ].join(' ')
 
@@ -114,6 +115,7 @@ export function ContractStageFrame({ ref, ...props }: ContractStageFrameProps) {
       ref={ref}
       aria-label={t('Live contract')}
       data-live-contract=""
+      data-follows={onStop || props.onPage ? undefined : ''}
       className={FRAME_CLASSES}
       style={
         place

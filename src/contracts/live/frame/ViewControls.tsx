@@ -54,7 +54,7 @@ export function ViewControls({
   if (pages === 0) return null
   if (!onPage)
     return (
-      <p className={`${GROUP_CLASSES} px-3 text-muted-foreground`}>
+      <p className={`${GROUP_CLASSES} contract-view-place px-3 text-muted-foreground`}>
         {t('Page {value} of {pages} · {value2}%', { value: page + 1, pages, value2: percent })}
       </p>
     )

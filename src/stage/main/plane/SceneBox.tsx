@@ -36,7 +36,9 @@ export function SceneBox({ item }: { item: SceneCanvasItem }) {
         <div className="hv-scene-box bg-brand-purple">
           <p className="truncate font-bold">{words}</p>
           {item.title && (
-            <p className="truncate text-[max(0.75em,0.6875rem)] text-white/80">{t(item.title)}</p>
+            <p className="hv-scene-lesser-line truncate text-[max(0.75em,0.6875rem)] text-white/80">
+              {t(item.title)}
+            </p>
           )}
         </div>
       )
@@ -50,7 +52,7 @@ export function SceneBox({ item }: { item: SceneCanvasItem }) {
     case 'qa':
       return (
         <div className="hv-scene-box bg-stage-tile">
-          <p className="text-[max(0.65em,0.6875rem)] font-semibold tracking-wide text-white/60 uppercase">
+          <p className="hv-scene-lesser-line text-[max(0.65em,0.6875rem)] font-semibold tracking-wide text-white/60 uppercase">
             {t('Question')}
           </p>
           <p className="line-clamp-3 font-medium">{words}</p>
