@@ -2,6 +2,7 @@ import { textOf } from '@protocol/fields'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { USERS } from '../../accounts/users/users'
 import { liveOf } from '../../live/live'
+import { findRoomRecord } from '../../live/rooms/roomRecords'
 import { dueKind } from '../../ground/dueWork'
 import type { Platform } from '../../platform'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
@@ -89,7 +90,9 @@ export function followCoHosts(platform: Platform) {
   })
   events.on(['record.created', 'record.updated'], ({ data }) => {
     const session = data.kind === 'scheduled-meeting' ? sessionsIn(platform).get(textOf(data.id)) : null
-    for (const roomId of new Set([textOf(session?.roomId), textOf(session?.ownRoomId)]))
-      settleCoHosts(platform, roomId)
+    // A session may name its room by its path.
+    const ofSession = [session?.roomId, session?.ownRoomId]
+    const ids = ofSession.map((name) => findRoomRecord(platform, textOf(name))?.id)
+    for (const roomId of new Set(ids)) if (roomId) settleCoHosts(platform, roomId)
   })
 }

@@ -493,6 +493,36 @@ it.each([
   },
 )
 
+it('shows by the link also the part after a guest has closed the tab and opened another one', async () => {
+  const [browsers, hana] = [fakeBrowsers(), await test.host().enter()]
+  const { token } = hana.settings
+  const call = async (method: string, path: string, body?: object) =>
+    (await test.platform.call(method, `/api/recording/${path}`, { token, body })).body
+  const record = (action: string, more: object = {}) =>
+    call('POST', action, { meetingId: 'demo', sessionGroupId: 'one page', ...more })
+  const take = async () => {
+    const sid = await vi.waitUntil(async () => (await record('start')).sid, 10_000)
+    const browser = browsers.at(-1)
+    await record('ready', { readyToken: browser?.readyToken })
+    browser?.captures(1)
+    await record('stop', { sid })
+  }
+  const { sessionId } = (await hana.snapshot()).body.snapshot
+  const door = { registrationDevice: 'at home' }
+  const ada = await visit('Ada', { door })
+  await take()
+  await leave(ada)
+  await visit('Ada', { door })
+  await take()
+  const saved = await vi.waitUntil(() => {
+    const all = test.platform.records.of(RECORDINGS).list({ sessionId }, { orderBy: 'startedAt' })
+    return all.length === 2 && all.every(({ status }) => status === 'completed') && all
+  }, 20_000)
+  for (const { id } of saved) await call('PUT', `${id}/share`, { isPublic: true })
+  const links = saved.map(({ shareToken }) => call('GET', `share/${shareToken}`))
+  expect((await Promise.all(links)).map(({ allParts }) => allParts.length)).toEqual([2, 2])
+})
+
 it('gives each guest a recording of their own when the host leaves one running', async () => {
   const [browsers, hana] = [fakeBrowsers(), await test.host().enter()]
   const record = async (action: string, more: object = {}) => {

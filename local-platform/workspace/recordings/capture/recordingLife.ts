@@ -88,13 +88,14 @@ function listViewers({ state }: LiveRoom, companySince: number | undefined): Pic
   return { viewerIds: [...new Set(viewers)] }
 }
 
-/** The guests of a meeting who were there while it was captured. */
+/** The guests of a meeting who were there while it was captured, by the ids under which they had come first. */
 function guestIdsOf({ state }: LiveRoom, startedAt: number, stoppedAt: number): Pick<Recording, 'guestIds'> {
   if (state?.sessionType !== 'meeting') return {}
   const guests = Object.entries(state.attendance ?? {}).filter(
     ([, { isHostOf, stays }]) => !isHostOf && wasThereBetween(stays, startedAt, stoppedAt),
   )
-  return { guestIds: guests.map(([id]) => id).toSorted() }
+  const firstIds = guests.map(([id, { otherIds }]) => otherIds?.at(-1) ?? id)
+  return { guestIds: [...new Set(firstIds)].toSorted() }
 }
 
 /** A capture of the room's running session begins: it stands in the library from now on. */
