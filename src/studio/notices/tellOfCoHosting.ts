@@ -3,9 +3,9 @@ import { toast } from '@/lib/toasts/toast'
 import { watch } from '../state/watch'
 import type { Studio } from '../state/Studio'
 
-/** Tells a guest whom the host has made a co-host: new buttons alone are easily missed. */
+/** Tells somebody who was made co-host or host: new buttons alone are easily missed. */
 export function tellOfCoHosting({ room, entry }: Studio, signal: AbortSignal): void {
-  let wasGuest = false
+  let before = 'away'
   watch(
     room,
     ({ rosterIncludesSelf, currentHostId, cohostIds }) => {
@@ -15,11 +15,15 @@ export function tellOfCoHosting({ room, entry }: Studio, signal: AbortSignal): v
       return cohostIds.includes(participantId) ? 'co-host' : 'guest'
     },
     (part) => {
-      if (part === 'co-host' && wasGuest)
+      if (part === 'host' && before !== 'away')
+        toast.success(translate('You are the host now'), {
+          description: translate('You run this session from now on.'),
+        })
+      if (part === 'co-host' && before === 'guest')
         toast.success(translate('You are a co-host now'), {
           description: translate('You can help to run this session.'),
         })
-      wasGuest = part === 'guest'
+      before = part
     },
     signal,
   )
