@@ -18,6 +18,8 @@ interface BarProps {
   captions: readonly CaptionSegment[]
   /** There is something to read or to answer on stage, for which a phone has little room. */
   leavesRoom?: boolean
+  /** All is well, and nobody has spoken for a while. */
+  isSilent?: boolean
   measure?: (bar: HTMLElement | null) => void
   onOpenSettings?: () => void
   onClose: () => void
@@ -61,6 +63,7 @@ export function LiveCaptionsBar({
   captionTextSize,
   captions,
   leavesRoom = false,
+  isSilent = false,
   measure,
   onOpenSettings,
   onClose,
@@ -73,6 +76,7 @@ export function LiveCaptionsBar({
     <div
       ref={placeRef}
       data-leaves-room={leavesRoom || undefined}
+      data-silent={isSilent || undefined}
       className="captions-place dark @container mx-auto mt-2 mb-[var(--studio-canvas-bottom-inset,0px)] w-[92%] max-w-190 shrink-0"
     >
       <div

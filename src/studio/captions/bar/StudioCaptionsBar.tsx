@@ -36,13 +36,15 @@ export default function StudioCaptionsBar() {
   )
   const hasContract = useLive(shownFrames, (count) => count > 0)
   const [{ height: barHeight }, measure] = useElementSize()
+  const freshLines = useFreshLines(lines)
   useLayoutEffect(() => captions.patch({ barHeight }), [captions, barHeight])
   useLayoutEffect(() => () => captions.patch({ barHeight: 0 }), [captions])
   return (
     <LiveCaptionsBar
       measure={measure}
       leavesRoom={isAsked || hasContract}
-      captions={useFreshLines(lines)}
+      isSilent={freshLines.length === 0 && !failure && !isRecovering && health === 'waiting'}
+      captions={freshLines}
       statusMessage={failure ?? captionHealthLabel(isRecovering ? 'recovering' : health)}
       captionLanguage={useLive(captionLanguage)}
       captionTextSize={useLive(captionTextSize)}
