@@ -3,7 +3,7 @@ import { toast } from '@/lib/toasts/toast'
 import { createTestStudio } from '../testing/createTestStudio'
 import { tellOfCoHosting } from './tellOfCoHosting'
 
-it('tells whoever is made co-host or host, and nobody who comes in as one', () => {
+it('tells a guest who is made co-host, and nobody who comes in as one', () => {
   const tell = vi.spyOn(toast, 'success').mockReturnValue(undefined)
   onTestFinished(() => tell.mockRestore())
   const stay = new AbortController()
@@ -15,9 +15,4 @@ it('tells whoever is made co-host or host, and nobody who comes in as one', () =
   room.patch({ cohostIds: [] })
   room.patch({ cohostIds: ['me'] })
   expect(tell).toHaveBeenCalledOnce()
-  room.patch({ currentHostId: 'me' })
-  expect(tell).toHaveBeenLastCalledWith('You are the host now', expect.anything())
-  room.patch({ rosterIncludesSelf: false })
-  room.patch({ rosterIncludesSelf: true })
-  expect(tell).toHaveBeenCalledTimes(2)
 })

@@ -3,9 +3,9 @@ import { toast } from '@/lib/toasts/toast'
 import { watch } from '../state/watch'
 import type { Studio } from '../state/Studio'
 
-/** Tells somebody who was made co-host or host: new buttons alone are easily missed. */
+/** Tells a guest whom the host has made a co-host: new buttons alone are easily missed. */
 export function tellOfCoHosting({ room, entry }: Studio, signal: AbortSignal): void {
-  let before = 'away'
+  let wasGuest = false
   watch(
     room,
     ({ rosterIncludesSelf, currentHostId, cohostIds }) => {
@@ -15,15 +15,11 @@ export function tellOfCoHosting({ room, entry }: Studio, signal: AbortSignal): v
       return cohostIds.includes(participantId) ? 'co-host' : 'guest'
     },
     (part) => {
-      if (part === 'host' && before !== 'away')
-        toast.success(translate('You are the host now'), {
-          description: translate('You run this session from now on.'),
-        })
-      if (part === 'co-host' && before === 'guest')
+      if (part === 'co-host' && wasGuest)
         toast.success(translate('You are a co-host now'), {
           description: translate('You can help to run this session.'),
         })
-      before = part
+      wasGuest = part === 'guest'
     },
     signal,
   )
