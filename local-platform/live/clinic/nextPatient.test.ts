@@ -120,7 +120,7 @@ it('keeps a patient whose phone has slept out of the next visit, also where nobo
 })
 
 it('has a patient wait again who was let in and did not come, once the doctor sees another one', async () => {
-  const { admitPatient, seePatient } = await openConsultingHours()
+  const { doctor, admitPatient, seePatient } = await openConsultingHours()
   const [pia, paul] = [await admitPatient('Pia'), await admitPatient('Paul')]
   expect((await paul.askDoor()).status).toBe(200)
   for (const page of [pia, paul]) page.close()
@@ -129,6 +129,11 @@ it('has a patient wait again who was let in and did not come, once the doctor se
   await test.moveClock(40 * 60_000)
   expect((await pia.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
   expect(await (await paul.connect()).join()).toBe('door_changed')
+  await doctor.ask('meeting-state:leave')
+  expect((await pia.askDoor()).body, 'while the doctor is out').toMatchObject({
+    code: 'WAITING_ROOM_REQUIRED',
+  })
+  expect(await paul.join()).toBe('door_changed')
 })
 
 it('has a patient wait again by their mail once the doctor, who had ended the visit, is back', async () => {

@@ -21,18 +21,17 @@ function timeTogether(ofOne: readonly Stay[], ofOther: readonly Stay[]): number 
 /** How long a page may take to come in once a host has let it. */
 export const ON_THEIR_WAY_MS = 5 * 60_000
 
-/** Those whom a host has with them by now. Without a host, nobody could let others in. */
-function guestsWithHosts({ clock }: Platform, { state, places }: LiveRoom): Place[] {
-  const present = [...places.values()]
-  const isHostThere = state !== null && present.some((place) => runsRoom(state, place))
-  return isHostThere ? present.filter((place) => !place.standing && isExpected(place, clock.now())) : []
-}
+const guestsIn = ({ clock }: Platform, { places }: LiveRoom): Place[] =>
+  [...places.values()].filter((place) => !place.standing && isExpected(place, clock.now()))
 
-/** Whether somebody whom a host has let in has not come in time: others are there, and they would walk in on them. */
+/**
+ * Whether somebody whom a host has let in has not come in time: others are there, and they would walk in on them, also while
+ * the host has stepped out.
+ */
 export const hasMissedEntry = (platform: Platform, room: LiveRoom, letInAt: number): boolean =>
   room.state?.sessionType === 'meeting' &&
   platform.clock.now() - letInAt > ON_THEIR_WAY_MS &&
-  guestsWithHosts(platform, room).length > 0
+  guestsIn(platform, room).length > 0
 
 /**
  * Whether somebody has been away for too long to come back through a shut door without knocking. Hosts let in one guest after
@@ -43,7 +42,9 @@ function isAwayForLong(platform: Platform, room: LiveRoom, participantId: string
   const { state } = room
   // A clinic's visits have no talks, and rules of their own.
   if (state?.sessionType !== 'meeting' || !state.talks || !isDoorShut(state)) return false
-  const guests = guestsWithHosts(platform, room)
+  // Without a host, nobody could let them in.
+  if (![...room.places.values()].some((place) => runsRoom(state, place))) return false
+  const guests = guestsIn(platform, room)
   const stays = staysOf(state, participantId)
   const ends = stays.flatMap(({ to }) => to?.at ?? [])
   if (guests.length === 0 || ends.length === 0 || ends.length < stays.length) return false

@@ -13,7 +13,7 @@ beforeAll(async () => {
 })
 afterAll(() => platform.stop())
 
-async function upload(name: string, content: string, type = '') {
+async function upload(name: string, content: string | Buffer<ArrayBuffer>, type = '') {
   const form = new FormData()
   form.append('file', new Blob([content], { type }), name)
   return platform.call('POST', '/api/upload/single', { token, body: form })
@@ -34,6 +34,42 @@ it.each([
   expect(file.headers.get('access-control-allow-origin')).toBe('*')
   for (const [header, value] of Object.entries(headers)) expect(file.headers.get(header)).toMatch(value)
   expect(await file.text()).toBe('<svg onload="alert(1)"/>')
+})
+
+/** What a picture of that many dots on each side begins with, by its format. */
+function startsOfPictures(side: number): Record<string, Buffer<ArrayBuffer>> {
+  const inFront = (start: string) => Buffer.from(start, 'latin1')
+  const big = Buffer.alloc(4)
+  big.writeUInt32BE(side)
+  const little = Buffer.from(big).reverse()
+  const [high, low] = [big.subarray(2), little.subarray(0, 2)]
+  const less = Buffer.alloc(4)
+  less.writeUInt32LE(side - 1)
+  const canvas = less.subarray(0, 3)
+  const part = (size: Buffer) => [inFront('ispe\0\0\0\0'), size, size]
+  const padding = Buffer.concat([inFront('\xff\xe1\xff\xff'), Buffer.alloc(0xfffd)])
+  const pieces = {
+    png: [inFront('\x89PNG\r\n\x1a\n\0\0\0\rIHDR'), big, big],
+    jpeg: [inFront('\xff\xd8'), padding, padding, inFront('\xff\xc2\0\x11\x08'), high, high],
+    // A first picture that is larger than what the file says of itself, behind a comment.
+    gif: [inFront('GIF89a\x01\0\x01\0\0\0\0!\xfe\x02hi\0,\0\0\0\0'), low, low],
+    webp: [inFront('RIFF\0\0\0\0WEBPVP8X\x0a\0\0\0\0\0\0\0'), canvas, canvas],
+    bmp: [inFront(`BM${'\0'.repeat(16)}`), little, little],
+    avif: [inFront('\0\0\0\x20ftypavif'), ...part(Buffer.from([0, 0, 0, 9])), ...part(big)],
+  }
+  return Object.fromEntries(Object.entries(pieces).map(([format, parts]) => [format, Buffer.concat(parts)]))
+}
+
+it('takes no picture that makes pages stand still, whatever it is called', async () => {
+  const refused = async (side: number) => {
+    const answers = Object.entries(startsOfPictures(side)).map(async ([format, content]) => {
+      const { status } = await upload('photo.png', content)
+      return status === 400 ? [format] : []
+    })
+    return (await Promise.all(answers)).flat()
+  }
+  expect(await refused(12_000)).toEqual(['png', 'jpeg', 'gif', 'webp', 'bmp', 'avif'])
+  expect(await refused(7_900)).toEqual([])
 })
 
 it('gives parts of a video, so that people can jump in it', async () => {

@@ -1,8 +1,10 @@
 import { textOf } from '@protocol/fields'
 import type { FastifyRequest } from 'fastify'
+import { text } from '@/lib/language/text'
 import type { Stored } from '../../ground/storage/records'
 import { badRequest } from '../../ground/refusal'
 import type { FileStore, StoredFile } from './fileStore'
+import { isHugePicture } from './isHugePicture'
 
 export interface Upload {
   files: Stored<StoredFile>[]
@@ -37,9 +39,12 @@ export async function receiveUpload(
   try {
     for await (const part of request.parts({ limits })) {
       if (part.type === 'field') upload.fields[part.fieldname] = textOf(part.value)
-      else if (part.fieldname === field)
-        upload.files.push(await store.save(part.filename, leavingSpace(store, part.file), ownerId, more))
-      else part.file.resume()
+      else if (part.fieldname === field) {
+        const file = await store.save(part.filename, leavingSpace(store, part.file), ownerId, more)
+        upload.files.push(file)
+        if (await isHugePicture(store.pathOf(file)))
+          throw badRequest(text('This picture has too many pixels to be shown. Please make it smaller.'))
+      } else part.file.resume()
     }
   } catch (error) {
     // A form that breaks off half-way has sent nothing.

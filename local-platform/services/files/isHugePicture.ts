@@ -1,0 +1,89 @@
+import { open, readFile } from 'node:fs/promises'
+
+/**
+ * More than phones make. Pages need four bytes for each dot, however small the file is: a white picture of some kilobytes could
+ * make everybody's page stand still.
+ */
+const MOST_DOTS = 120_000_000
+/** Pictures with larger files hold what they weigh. */
+const LARGEST_BYTES = 32 * 2 ** 20
+
+type Size = readonly [width: number, height: number]
+
+/** Whether the size of a JPEG follows. Three markers only look alike. */
+const isFrame = (marker: number) => marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker)
+
+function sizeOfJpeg(bytes: Buffer): Size {
+  for (let at = 2; ;) {
+    while (bytes[at + 1] === 0xff) at += 1
+    if (isFrame(bytes.readUInt8(at + 1))) return [bytes.readUInt16BE(at + 7), bytes.readUInt16BE(at + 5)]
+    at += 2 + Math.max(2, bytes.readUInt16BE(at + 2))
+  }
+}
+
+/** The first picture of a GIF may be larger than the screen that it names. */
+function sizeOfGif(bytes: Buffer): Size {
+  const flags = bytes.readUInt8(10)
+  let at = 13 + (flags & 0x80 ? 3 * 2 ** ((flags & 7) + 1) : 0)
+  while (bytes.readUInt8(at) === 0x21) {
+    at += 2
+    while (bytes.readUInt8(at) > 0) at += 1 + bytes.readUInt8(at)
+    at += 1
+  }
+  const sides = [6, 8].map((side, index) =>
+    Math.max(bytes.readUInt16LE(side), bytes.readUInt16LE(at + 5 + 2 * index)),
+  )
+  return [sides[0] ?? 0, sides[1] ?? 0]
+}
+
+function sizeOfWebp(bytes: Buffer): Size {
+  const kind = bytes.toString('latin1', 12, 16)
+  if (kind === 'VP8X') return [bytes.readUIntLE(24, 3) + 1, bytes.readUIntLE(27, 3) + 1]
+  if (kind === 'VP8 ') return [bytes.readUInt16LE(26) & 0x3fff, bytes.readUInt16LE(28) & 0x3fff]
+  const sides = bytes.readUInt32LE(21)
+  return [(sides & 0x3fff) + 1, ((sides >> 14) & 0x3fff) + 1]
+}
+
+/** It names the size of each of its parts, such as a small copy; the largest is the picture. */
+function sizeOfAvif(bytes: Buffer): Size {
+  const size: [number, number] = [0, 0]
+  for (let at = bytes.indexOf('ispe'); at > 0; at = bytes.indexOf('ispe', at + 16)) {
+    size[0] = Math.max(size[0], bytes.readUInt32BE(at + 8))
+    size[1] = Math.max(size[1], bytes.readUInt32BE(at + 12))
+  }
+  return size
+}
+
+/** By what their files begin with: browsers look at that, and not at the name. */
+const PICTURES: readonly (readonly [start: RegExp, sizeOf: (bytes: Buffer) => Size])[] = [
+  [/^\x89PNG/, (bytes) => [bytes.readUInt32BE(16), bytes.readUInt32BE(20)]],
+  [/^\xff\xd8/, sizeOfJpeg],
+  [/^GIF8/, sizeOfGif],
+  [/^RIFF[^]{4}WEBP/, sizeOfWebp],
+  [/^BM/, (bytes) => [Math.abs(bytes.readInt32LE(18)), Math.abs(bytes.readInt32LE(22))]],
+  [/^[^]{4}ftypavi[fs]/, sizeOfAvif],
+]
+
+async function readStart(path: string) {
+  const file = await open(path)
+  try {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(12), 0, 12, 0)
+    return { start: buffer.toString('latin1', 0, bytesRead), size: (await file.stat()).size }
+  } finally {
+    await file.close()
+  }
+}
+
+/** Whether a stored file is a picture that no page should have to show. A damaged one is none: browsers don't show it either. */
+export async function isHugePicture(path: string): Promise<boolean> {
+  const { start, size } = await readStart(path)
+  const sizeOf = PICTURES.find(([pattern]) => pattern.test(start))?.[1]
+  if (!sizeOf || size > LARGEST_BYTES) return false
+  try {
+    const [width, height] = sizeOf(await readFile(path))
+    return width * height > MOST_DOTS
+  } catch (error) {
+    if (error instanceof RangeError) return false
+    throw error
+  }
+}
