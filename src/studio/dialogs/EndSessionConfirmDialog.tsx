@@ -27,14 +27,20 @@ interface OpenSales {
  * What the end of the session does to its auctions. Whoever has won one as a guest can be sent no way to pay later, so the
  * host hears of them while they are there.
  */
-function useOpenSales(): OpenSales {
+function useOpenSales(isAsked: boolean): OpenSales {
   const { room } = useStudio()
   const [sales, setSales] = useState<OpenSales>({})
   useEffect(() => {
+    if (!isAsked) return undefined
+    let isWanted = true
     const { socket, meetingId } = room.get()
     const request = emitRoomRequest(socket, 'auction:unreached-winners', { meetingId: meetingId ?? '' })
-    void request.then(setSales)
-  }, [room])
+    void request.then((answer) => isWanted && setSales(answer))
+    return () => {
+      isWanted = false
+      setSales({})
+    }
+  }, [room, isAsked])
   return sales
 }
 
@@ -50,7 +56,7 @@ export default function EndSessionConfirmDialog({
   const count = Math.max(0, liveAttendeeCount)
   const { isStream } = useStudioRole()
   const isWebinar = kind === 'webinar'
-  const { winners = [], leaders = [] } = useOpenSales()
+  const { winners = [], leaders = [] } = useOpenSales(dialog.isOpen)
   const isPlanned = useLive(studio.entry, ({ webinarId }) => !!webinarId)
   const ofWebinar = isStream
     ? {
