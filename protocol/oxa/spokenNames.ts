@@ -13,6 +13,12 @@ export const normalizeSpokenName = (name: string | null | undefined): string =>
     .replaceAll(/["'“”‘’]/g, '')
     .trim()
 
+/** The names to choose from, as the end of a question. */
+export const askWhich = (names: readonly (string | null | undefined)[]): string => {
+  const list = names.join(', ')
+  return list.endsWith('?') ? list : `${list}?`
+}
+
 const wordsIn = (name: string) => normalizeSpokenName(name).split(/\s+/)
 const holds = (name: string, other: string) => wordsIn(other).every((word) => wordsIn(name).includes(word))
 
@@ -41,7 +47,7 @@ export function matchOxaName<Item>(
   const [first] = shortlist
   if (first === undefined) return { error: null }
   if (shortlist.length === 1) return { item: first }
-  return { error: `Which one: ${shortlist.slice(0, LISTED_NAMES).map(nameOf).join(', ')}?` }
+  return { error: `Which one: ${askWhich(shortlist.slice(0, LISTED_NAMES).map(nameOf))}` }
 }
 
 const HER_NAME = /(?<![\p{L}\p{N}])(?:oxa|oksa|ocsa)(?![\p{L}\p{N}'’])[\s,.:;!?-]*/iu

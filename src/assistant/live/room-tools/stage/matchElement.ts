@@ -1,6 +1,6 @@
 import { textOf } from '@protocol/fields'
 import type { OxaActionResult } from '@protocol/oxa/tools'
-import { matchOxaName, type NameMatch, normalizeSpokenName } from '@protocol/oxa/spokenNames'
+import { askWhich, matchOxaName, type NameMatch, normalizeSpokenName } from '@protocol/oxa/spokenNames'
 import { isElementKind, resolveElementTypeAlias } from '@/elements/records/common/elementRecord'
 import { text } from '@/lib/language/text'
 import { idOfRecord, oxaActionFailed, oxaActionOk, type OxaToolContext } from '../outcomes'
@@ -58,6 +58,20 @@ export function kindFromSpokenWords(spoken: string): string | undefined {
     .find(Boolean)
 }
 
+const bare = (words: string) =>
+  ` ${normalizeSpokenName(words)
+    .replaceAll(/[^\p{L}\p{N}]+/gu, ' ')
+    .trim()} `
+
+/** The one whose whole label was said among other words, as in "the poll How was today?". */
+function labelledIn(spoken: string, elements: readonly OxaElement[]): OxaElement | undefined {
+  const lengthOf = (element: OxaElement) => bare(stageElementLabel(element)).length
+  const [longest, next] = elements
+    .filter((element) => lengthOf(element) > 2 && bare(spoken).includes(bare(stageElementLabel(element))))
+    .toSorted((one, other) => lengthOf(other) - lengthOf(one))
+  return longest && next && lengthOf(next) === lengthOf(longest) ? undefined : longest
+}
+
 /** The element that is meant: by its whole label, else as the one of its kind, else by a part of its label. */
 export function matchOxaElement(elements: readonly OxaElement[], spoken: string): NameMatch<OxaElement> {
   const wanted = normalizeSpokenName(spoken)
@@ -68,9 +82,12 @@ export function matchOxaElement(elements: readonly OxaElement[], spoken: string)
   const kind = kindFromSpokenWords(spoken)
   const ofKind = elements.filter((element) => kindOf(element) === kind)
   if (!kind || ofKind.length === 0) return matchOxaName(elements, spoken, stageElementLabel)
-  const item = ofKind.length === 1 ? ofKind[0] : matchOxaName(ofKind, spoken, stageElementLabel).item
-  const labels = ofKind.slice(0, LISTED_LABELS).map(stageElementLabel).join(', ')
-  return item ? { item } : { error: `Which ${kindLabel(kind)}: ${labels}?` }
+  const item =
+    ofKind.length === 1
+      ? ofKind[0]
+      : (labelledIn(spoken, ofKind) ?? matchOxaName(ofKind, spoken, stageElementLabel).item)
+  const labels = ofKind.slice(0, LISTED_LABELS).map(stageElementLabel)
+  return item ? { item } : { error: `Which ${kindLabel(kind)}: ${askWhich(labels)}` }
 }
 
 /** What the room shows and what this host previews, each once. */

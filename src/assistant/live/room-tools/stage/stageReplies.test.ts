@@ -14,6 +14,13 @@ const [lunch, intro, outro, script] = [
 const library = {
   page: { elements: [lunch, intro, outro, script], activateElement: agrees, activeElements: { poll: lunch } },
 }
+const polls = {
+  page: {
+    elements: [element('poll', 'What next?'), element('poll', 'How was today?')],
+    activateElement: agrees,
+    activeElements: {},
+  },
+}
 const onStage = (...activeElements: object[]) => ({
   room: { activeElements },
   page: { deactivateElement: async () => 'removed' },
@@ -41,6 +48,8 @@ it.each<ReplyCase>([
     'Opened "Notes". Only the host and co-hosts can see the teleprompter.',
   ],
   ['show_element', { element: 'the countdown' }, library, 'Which timer: Intro, The "real" end?'],
+  ['show_element', { element: 'the poll How was today' }, polls, 'Put "How was today?" on stage.'],
+  ['show_element', { element: 'the poll' }, polls, 'Which poll: What next?, How was today?'],
   [
     'show_element',
     { element: 'the prize wheel' },
