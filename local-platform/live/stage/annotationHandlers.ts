@@ -36,6 +36,10 @@ function readStroke(sent: unknown, participantId: string): AnnotationStroke {
   }
 }
 
+function needRightToDraw({ state, id }: Seat) {
+  if (!mayShowAsGuest(state, id, 'allowGuestAnnotate')) throw new Denied('disabled_by_host')
+}
+
 const mayClear = ({ id, state, place }: Seat, stage: Stage) =>
   stage.screenShare.presenterId === id || runsRoom(state, place)
 
@@ -74,8 +78,8 @@ function needStroke(seat: Seat, payload: { strokeId: unknown; stageScope?: unkno
 /** Drawings over a shared picture. They belong to that share: a new one starts empty. */
 export const annotationHandlers: Handlers = {
   'meeting-state:annotation-start': ({ stroke, shareId, ...payload }, seat) => {
-    const { state, id, room, place } = seat
-    if (!mayShowAsGuest(state, id, 'allowGuestAnnotate')) throw new Denied('disabled_by_host')
+    const { id, room, place } = seat
+    needRightToDraw(seat)
     const { scope, stage } = needStage(seat, payload)
     const share = shortText(shareId, 128) || null
     const strokes = strokesUnder(seat, stage, share)
@@ -95,6 +99,7 @@ export const annotationHandlers: Handlers = {
   },
 
   'meeting-state:annotation-point': ({ point, ...payload }, seat) => {
+    needRightToDraw(seat)
     const { stroke, scope, stage } = needStroke(seat, payload)
     const spot = readPoint(point)
     if (!spot) throw new Denied('invalid')

@@ -34,10 +34,12 @@ function ownStage({ state, place }: Seat): OnStage {
 }
 
 function move(seat: Seat, payload: Record<string, unknown>, isResting: boolean) {
-  const { id, live, room, place } = seat
+  const { id, live, room, state, place } = seat
   const { scope, stage } = ownStage(seat)
   const { laserPointer } = stage
   if (!laserPointer.isActive || laserPointer.ownerParticipantId !== id) return
+  // The host has taken that from guests meanwhile.
+  if (!mayShowAsGuest(state, id, 'allowGuestLaserPointer')) return
   const { startedAt } = laserPointer
   const seq = numberOf(payload.seq)
   const last = lastMoves.get(stage)

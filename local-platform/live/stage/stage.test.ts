@@ -307,7 +307,7 @@ it('counts the layout for a shared screen apart from that for the people', async
   expect((await hana.snapshot()).body.snapshot.stageLayout).toMatchObject(held)
 })
 
-it('lets nobody of a webinar’s audience write or point on what is shown there, until they are on stage', async () => {
+it('lets nobody of a webinar’s audience write or point on what is shown there, only while they are on stage', async () => {
   const hana = await test.host({ room: 'show' }).enter()
   await hana.ask('meeting-state:session-update', { webinarStarted: true })
   const gus = await test.page('Gus', { room: 'show' }).enter()
@@ -317,6 +317,15 @@ it('lets nobody of a webinar’s audience write or point on what is shown there,
     (await gus.ask('meeting-state:laser-pointer-claim')).allowed,
   ]
   expect(await tryBoth()).toEqual([false, false])
-  await hana.ask('meeting-state:role-assign', { participantId: gus.participantId, role: 'presenter' })
+  const makeGus = (role: string) =>
+    hana.ask('meeting-state:role-assign', { participantId: gus.participantId, role })
+  await makeGus('presenter')
   expect(await tryBoth()).toEqual([true, true])
+  // What they have begun does not go on, either.
+  await makeGus('viewer')
+  const point = { strokeId: 's1', point: { x: 0.6, y: 0.5 } }
+  expect(await gus.ask('meeting-state:annotation-point', point)).toMatchObject({ reason: 'disabled_by_host' })
+  gus.tell('laser-pointer:move', { seq: 1, x: 0.5, y: 0.5 })
+  await gus.all('')
+  expect(await hana.all('laser-pointer:move')).toEqual([])
 })
