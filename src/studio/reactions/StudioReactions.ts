@@ -1,4 +1,4 @@
-import { cutText, numberOf, recordOf, textOf } from '@protocol/fields'
+import { cutText, recordOf, textOf } from '@protocol/fields'
 import { ReactionStream } from '@/audience/reactions/ReactionStream'
 import { translate } from '@/lib/language/translate'
 import { createLive, createLiveRecord, createSignal } from '@/lib/live/Live'
@@ -96,7 +96,6 @@ class StudioReactions {
       userName: userName || translate('Guest'),
       emoji,
       boosted: details.boosted === true,
-      points: numberOf(details.points, 1),
     })
     this.activity.emit('reaction-received')
     return emoji
