@@ -170,6 +170,15 @@ test('a copy that fails is not called done', async () => {
   expect(success).not.toHaveBeenCalled()
 })
 
+test('a link names those who were asked for their address', async () => {
+  const metadata = { viewer_emails: ['ada@example.com', 'ben@example.com'] }
+  fakeApi({ '*': () => [{ id: LINK_ID, clip_id: 'c', share_token: 't', metadata }] })
+  show(<ClipShareDialog clip={clip} onClose={() => {}} />)
+  fireEvent.mouseDown(await screen.findByRole('tab', { name: 'Existing Links (1)' }))
+  await screen.findByText('2 viewers left their email address')
+  expect(screen.getByText('ada@example.com, ben@example.com')).toBeTruthy()
+})
+
 test('trends are asked for from ten views on, with the mean of the rates that are known', async () => {
   const sent = fakeApi({ '*': () => ({ response: '{}' }) })
   const rows = [

@@ -69,7 +69,7 @@ export function ClipLinkCard({ link, clip, onChanged }: ClipLinkCardProps) {
   const [isCopied, showCopied] = useBriefly()
   const revoke = useAction(() => revokeClipLink(link.id).then(onChanged), { done: t('Share link revoked') })
   const confirm = useAction(() => confirmClipLink(link.id).then(onChanged))
-  const { level, viewCount: count, maxViews: max, expiresAtMs } = link
+  const { level, viewCount: count, maxViews: max, viewerEmails, expiresAtMs } = link
   const [now] = useState(Date.now)
   const hasExpired = expiresAtMs !== null && expiresAtMs <= now
   const { Icon, word } = ACCESS_LEVELS[level]
@@ -101,6 +101,16 @@ export function ClipLinkCard({ link, clip, onChanged }: ClipLinkCardProps) {
           <Trash2 aria-hidden />
         </Button>
       </div>
+      {viewerEmails.length > 0 && (
+        <details className="text-xs">
+          <summary className="focus-ring cursor-pointer rounded-sm text-muted-foreground">
+            {viewerEmails.length === 1
+              ? t('1 viewer left their email address')
+              : t('{count} viewers left their email address', { count: viewerEmails.length })}
+          </summary>
+          <p className="mt-1.5 max-h-32 overflow-y-auto wrap-anywhere">{viewerEmails.join(', ')}</p>
+        </details>
+      )}
       {link.needsConfirmation && (
         <Alert
           severity="warning"

@@ -38,6 +38,8 @@ export interface ClipLink {
   viewCount: number
   /** 0 for no limit. */
   maxViews: number
+  /** Of those who were asked for their address before they watched. */
+  viewerEmails: string[]
   /** It shows a patient's visit, and opens for nobody until somebody who may share that confirms it. */
   needsConfirmation: boolean
 }
@@ -51,6 +53,7 @@ function readLink(record: AnyRecord): ClipLink {
     expiresAtMs: timeOf(record.expires_at),
     viewCount: numberOf(record.view_count),
     maxViews: numberOf(record.max_views),
+    viewerEmails: listOf(recordOf(record.metadata).viewer_emails).map(textOf).filter(Boolean),
     needsConfirmation: record.needs_confirmation === true,
   }
 }
