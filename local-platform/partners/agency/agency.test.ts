@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { DELETIONS } from '../../accounts/deletion/deletionRecord'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { CLIENT_MEMBERS } from '../../workspace/members/clientMembers'
 import { readLinkToken, readMessages, readSixDigits } from '../../testMailbox'
 
 let platform: TestPlatform
@@ -208,6 +209,48 @@ it('sends a repeated message once', async () => {
   expect((await read(alma, 'communications')).messages).toMatchObject([
     { subject: 'Once', recipientCount: 6 },
   ])
+})
+
+it('writes to one member alone, and not to who has no account or is another agency’s', async () => {
+  const yuki = await memberNamed('Yuki')
+  const write = async (who: typeof alma) =>
+    (
+      await who('POST', '/agency/communications', {
+        audience: `member:${yuki.id}`,
+        subject: 'Your invoice',
+        body: 'It is open.',
+      })
+    ).status
+  expect(await write(rival)).toBe(400)
+  expect(await write(alma)).toBe(200)
+  const mails = (await platform.call('GET', '/local/outbox')).body
+  expect(
+    mails.flatMap(({ to, subject }: Record<string, string>) => (subject === 'Your invoice' ? to : [])),
+  ).toEqual([yuki.email])
+})
+
+it('reads in its log, and in both lists of members, whom staff let in or keep out', async () => {
+  const stella = await as('stella@example.com')
+  const { id, email } = await memberNamed('Tom')
+  const userId = platform.records.of(USERS).find({ email })!.id
+  const decide = (mode: string) => stella('POST', `/admin/platform/users/${userId}/access`, { mode })
+  const listed = async () => {
+    const { ownerId } = platform.records.of(CLIENT_MEMBERS).need(id)
+    const { members } = (await alma('GET', `/members/client/${ownerId}`)).body.data
+    return members.find(({ memberId }: { memberId: string }) => memberId === id)
+  }
+  await alma('PATCH', `/agency/members/${id}`, { status: 'suspended' })
+  await decide('enable')
+  expect((await read(alma, 'activity-log')).activity[0]).toMatchObject({
+    actionLabel: 'Member activated',
+    actorName: 'Support',
+    targetName: 'Tomás Ferreira',
+  })
+  await decide('pause')
+  expect(await listed()).toMatchObject({ isPaused: true })
+  await decide('enable')
+  platform.records.of(USERS).update(userId, { name: 'Tom Ferreira' })
+  expect(await listed()).toMatchObject({ isPaused: false, name: 'Tom Ferreira', status: 'active' })
 })
 
 it.each([',', ';', '\t'])('judges each row of a file whose cells are parted by %j', async (delimiter) => {

@@ -1,6 +1,6 @@
 import { choiceOf } from '@protocol/fields'
 import { type AgencyCommunications, type AgencySentMessage, MESSAGE_LENGTHS } from '@protocol/partners/agency'
-import { audiencesOf, membersIn } from '@/lib/agency/agencyAudiences'
+import { audiencesOf, memberIdOf, membersIn } from '@/lib/agency/agencyAudiences'
 import { text } from '@/lib/language/text'
 import { countInvitation } from '../../accounts/invites/mailLimits'
 import { dueKind } from '../../ground/dueWork'
@@ -70,7 +70,8 @@ export async function sendCommunication(platform: Platform, visit: PortalVisit, 
   const [subject, message] = [readPart(body, 'subject'), readPart(body, 'body')]
   // Nobody is written to who has not accepted: that mail went out with the offer.
   const { joined } = await readHoldings(platform, agency)
-  const audience = audiencesOf(joined).find(({ key }) => key === body.text('audience'))
+  const segment = body.text('audience')
+  const audience = audiencesOf(joined, memberIdOf(segment)).find(({ key }) => key === segment)
   if (!audience?.recipientCount) throw badRequest(text('Nobody would get this message.'))
   const messageType = choiceOf(body.text('messageType'), ['announcement', 'alert'], 'announcement')
   const { label: audienceLabel, recipientCount } = audience

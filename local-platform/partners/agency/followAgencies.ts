@@ -3,8 +3,9 @@ import { FLAGGED_STORAGE_GB } from '@protocol/partners/agency'
 import { text } from '@/lib/language/text'
 import { formatInEnglish } from '@/lib/minorUnits'
 import { USERS } from '../../accounts/users/users'
+import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
-import { CLIENT_MEMBERS } from '../../workspace/members/clientMembers'
+import { type ClientMember, CLIENT_MEMBERS } from '../../workspace/members/clientMembers'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { SUPPORT_TICKETS } from '../../workspace/support/tickets'
 import { CUSTOMER_PAYMENTS } from '../ledger/customerPayments'
@@ -77,6 +78,19 @@ function noteLeaving(platform: Platform, clientId: string, member: Record<string
     type: 'member',
     actionLabel: isByStaff ? text('Account deleted') : text('Member left'),
     actorName: isByStaff ? 'Support' : name,
+    targetName: name,
+    summary: `${name}, ${email}`,
+  })
+}
+
+/** Staff have let in somebody whom the agency had suspended. */
+export function noteReturn(platform: Platform, { ownerId, name, email }: Stored<ClientMember>) {
+  const agency = findAgency(platform, ownerId ?? '')
+  if (!agency) return
+  logActivity(platform, agency, {
+    type: 'member',
+    actionLabel: text('Member activated'),
+    actorName: 'Support',
     targetName: name,
     summary: `${name}, ${email}`,
   })

@@ -2,6 +2,7 @@ import { numberOf } from '@protocol/fields'
 import type { FeatureUsage } from '@protocol/staff'
 import { DAY_MS } from '@/lib/time/wallClock'
 import { sessionsIn, startingWithin, STILL_TO_COME } from '../../events/eventRecords'
+import { registrationsIn } from '../../events/registrations/registration'
 import { countInTurn, showInPieces } from '../../ground/inPieces'
 import { type Condition, noneOf, within } from '../../ground/storage/conditions'
 import type { RecordKind, Stored } from '../../ground/storage/records'
@@ -42,7 +43,10 @@ export async function countHoldings(platform: Platform, ownerId: string | Condit
     rooms: await countInTurn(records.of(ROOMS), { ownerId, isStudioRoom: noneOf([true]) }),
     scheduledSessions: 0,
     recordings: await countInTurn(records.of(RECORDINGS), { ownerId }),
-    leads: await countInTurn(records.of(LEADS), { ownerId }),
+    // The host's own list of leads holds both.
+    leads:
+      (await countInTurn(records.of(LEADS), { ownerId })) +
+      (await countInTurn(registrationsIn(platform), { ownerId })),
     integrations: 0,
   }
   for (const starting of startingWithin({ from: platform.clock.now() }))

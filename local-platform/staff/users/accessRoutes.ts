@@ -9,6 +9,7 @@ import { TEAM_MEMBERS, type User, USERS } from '../../accounts/users/users'
 import { normalizeEmail } from '../../ground/http/fields'
 import { badRequest, notFound } from '../../ground/refusal'
 import { noneOf } from '../../ground/storage/conditions'
+import { noteReturn } from '../../partners/agency/followAgencies'
 import type { Platform } from '../../platform'
 import { tellOfRestingConnections } from '../../services/connections/restingConnections'
 import { CLIENT_MEMBERS, setMemberStatus } from '../../workspace/members/clientMembers'
@@ -83,7 +84,10 @@ export function accessRoutes(routes: StaffRoutes, platform: Platform) {
     users.update(user.id, { staffBlock })
     // Whoever looks after an account may have locked its owner out, in a quarrel or for ransom.
     const member = staffBlock ? null : platform.records.of(CLIENT_MEMBERS).find({ userId: user.id })
-    if (member?.status === 'suspended') setMemberStatus(platform, member, 'active')
+    if (member?.status === 'suspended') {
+      setMemberStatus(platform, member, 'active')
+      noteReturn(platform, member)
+    }
     if (staffBlock) signOutEverywhere(platform, user.id)
     for (const { ownerId } of platform.records.of(TEAM_MEMBERS).list({ userId: user.id, status: 'active' }))
       if (staffBlock && ownerId) tellOfRestingConnections(platform, { ownerId, createdBy: user.id })

@@ -127,8 +127,22 @@ export function setMemberStatus(
   return member
 }
 
-export function showClientMember(member: Stored<ClientMember>) {
-  const { id: memberId, userId, name, email, phone, notes, status, roomName, createdAt, invitedAt } = member
-  const hasAccount = userId !== null
-  return { memberId, hasAccount, name, email, phone, notes, status, roomName, createdAt, invitedAt }
+export function showClientMember({ records }: Pick<Platform, 'records'>, member: Stored<ClientMember>) {
+  const { id: memberId, userId, email, phone, notes, status, createdAt, invitedAt } = member
+  const account = userId ? records.of(USERS).get(userId) : null
+  // Members rename themselves and their rooms.
+  const room = account && records.of(ROOMS).find({ ownerId: account.id, isStudioRoom: null })
+  return {
+    memberId,
+    hasAccount: userId !== null,
+    isPaused: Boolean(account?.staffBlock),
+    name: account?.name ?? member.name,
+    email,
+    phone,
+    notes,
+    status,
+    roomName: account ? (room?.name ?? '') : member.roomName,
+    createdAt,
+    invitedAt,
+  }
 }

@@ -82,7 +82,7 @@ function listMembers(platform: Platform, request: IdRequest) {
   const { page, limit, ...listing } = readPage(request)
   const total = members.count(match)
   return {
-    members: members.list(match, { limit, ...listing }).map(showClientMember),
+    members: members.list(match, { limit, ...listing }).map((member) => showClientMember(platform, member)),
     pagination: { total, page, limit, totalPages: Math.max(1, Math.ceil(total / limit)) },
   }
 }
@@ -97,7 +97,7 @@ function importMembers(platform: Platform, request: IdRequest) {
   platform.records.together(() => {
     for (const [index, row] of rows.entries()) {
       try {
-        members.push(showClientMember(addClientMember(platform, clientId, recordOf(row))))
+        members.push(showClientMember(platform, addClientMember(platform, clientId, recordOf(row))))
       } catch (error) {
         if (!(error instanceof Refusal)) throw error
         errors.push({ index, message: error.message })
@@ -140,7 +140,7 @@ export function memberRoutes(api: FastifyInstance, platform: Platform) {
       const added = addClientMember(platform, clientId, body.all)
       return body.flag('sendWelcomeEmail') ? sendResetLink(added) : added
     })
-    return answer({ member: showClientMember(member) })
+    return answer({ member: showClientMember(platform, member) })
   })
 
   for (const [action, { from, to, reason, news }] of Object.entries(STATUS_CHANGES)) {
@@ -163,7 +163,7 @@ export function memberRoutes(api: FastifyInstance, platform: Platform) {
             lines: [changed.statusReason ?? ''],
           }),
         )
-      return answer({ member: showClientMember(changed) })
+      return answer({ member: showClientMember(platform, changed) })
     })
   }
 
@@ -174,7 +174,7 @@ export function memberRoutes(api: FastifyInstance, platform: Platform) {
   })
 
   api.post('/members/:id/send-reset-link', (request: IdRequest) =>
-    answer({ member: showClientMember(sendResetLink(needMember(platform, request))) }),
+    answer({ member: showClientMember(platform, sendResetLink(needMember(platform, request))) }),
   )
 
   api.get('/members/:id/login-history', (request: IdRequest) => {

@@ -10,7 +10,7 @@ afterEach(cleanup)
 
 const OVERVIEW = {
   agency: { name: 'Northlight', supportEmail: 'help@example.com' },
-  members: [{ id: 'm1', status: 'active' }],
+  members: [{ id: 'm1', name: 'Yuki', status: 'active' }],
 }
 const PATIENT = { timeout: 10_000 }
 
@@ -55,9 +55,9 @@ it('saves one group of settings, keeps what was typed in the others, and says a 
   expect(screen.queryByText('Settings saved.')).toBeNull()
 }, 20_000)
 
-it('keeps a message through a failed refresh, repeats its send under one key, and closes at a refusal', async () => {
+it('keeps a message to one member through a failed refresh, repeats its send under one key, and closes at a refusal', async () => {
   let status = 200
-  const { sent, refresh } = open('communications', {
+  const { sent, refresh } = open('communications&member=m1', {
     'GET /agency/me': () => (status === 200 ? { data: OVERVIEW } : refusal(status, { message: 'No agency' })),
     'GET /agency/communications': () => ({ data: { audiences: [], messages: [] } }),
     'POST /agency/communications': () => refusal(502, { message: 'Lost' }),
@@ -70,9 +70,9 @@ it('keeps a message through a failed refresh, repeats its send under one key, an
     press('Send Message')
     await screen.findByText('Lost')
   }
-  const keys = sent
-    .filter(({ method }) => method === 'POST')
-    .map(({ headers }) => new Headers(headers).get('Idempotency-Key'))
+  const posts = sent.filter(({ method }) => method === 'POST')
+  expect(posts[0]?.body).toMatchObject({ audience: 'member:m1' })
+  const keys = posts.map(({ headers }) => new Headers(headers).get('Idempotency-Key'))
   expect(keys).toEqual([expect.any(String), keys[0]])
   expect((await field('Message')).value).toBe('Half written')
   status = 403

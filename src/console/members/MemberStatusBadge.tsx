@@ -5,6 +5,7 @@ import type { ClientMember } from './membersApi'
 const MEMBER_STATUSES = {
   active: { label: text('Active'), variant: 'success' },
   waiting: { label: text('No account yet'), variant: 'secondary' },
+  paused: { label: text('Paused'), variant: 'warning' },
   flagged: { label: text('Flagged'), variant: 'warning' },
   suspended: { label: text('Suspended'), variant: 'destructive' },
   removed: { label: text('Removed'), variant: 'outline' },

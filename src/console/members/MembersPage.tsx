@@ -29,7 +29,10 @@ const FILTERS = [
   ['flagged', text('Flagged{#many}')],
   ['suspended', text('Suspended{#many}')],
   ['waiting', text('No account yet')],
+  ['paused', text('Paused')],
 ] as const
+/** Shown only while somebody is in them. */
+const RARE: readonly string[] = ['waiting', 'paused']
 
 function MemberList({
   members,
@@ -87,7 +90,7 @@ function MemberList({
         value={filter}
         onChange={setFilter}
         choices={FILTERS.filter(
-          ([status]) => status !== 'waiting' || status === filter || count(status) > 0,
+          ([status]) => !RARE.includes(status) || status === filter || count(status) > 0,
         ).map(([status, label]) => [status, chipOf(status, label)])}
       />
       {members.length > 0 ? (

@@ -43,7 +43,7 @@ function MemberActionsMenu({ member, actions }: { member: ClientMember; actions:
         {item(t('Send Message'), () => navigate(AGENCY_LINKS.message(member)))}
         {item(t('View Activity'), () => navigate(AGENCY_LINKS.activity))}
         <DropdownMenuSeparator />
-        {(member.status === 'active' || member.status === 'waiting') &&
+        {['active', 'waiting', 'paused'].includes(member.status) &&
           item(t('Flag Member'), () => changeStatus.run(member, 'flag'), 'text-warning')}
         {member.status === 'flagged' &&
           item(t('Clear Flag'), () => changeStatus.run(member, 'unflag'), 'text-success')}

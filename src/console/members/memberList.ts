@@ -39,6 +39,6 @@ export function membersCsv(members: readonly ClientMember[]): string {
 
 /** Tabs of the agency portal that a member's row leads to. */
 export const AGENCY_LINKS = {
-  message: ({ name }: ClientMember) => `/Agency?tab=communications&member=${encodeURIComponent(name)}`,
+  message: ({ id }: ClientMember) => `/Agency?tab=communications&member=${encodeURIComponent(id)}`,
   activity: '/Agency?tab=activity-log',
 }

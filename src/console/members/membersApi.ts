@@ -11,10 +11,14 @@ export interface NewMember {
   notes: string
 }
 
-/** Whoever has not accepted their account yet is "waiting", unless the client has flagged or suspended them. */
+/**
+ * Whoever has not accepted their account yet is "waiting", and whom the platform's staff keep out is "paused", unless the
+ * client has flagged or suspended them.
+ */
 export function normalizeClientMember(value: unknown) {
   const member = recordOf(value)
-  const status = choiceOf(member.status, ['flagged', 'suspended', 'removed'], 'active')
+  const withoutFlag = member.hasAccount === false ? 'waiting' : member.isPaused === true ? 'paused' : 'active'
+  const status = choiceOf(member.status, ['flagged', 'suspended', 'removed'], withoutFlag)
   return {
     id: firstText(member, 'memberId', 'id'),
     name: textOf(member.name),
@@ -22,7 +26,7 @@ export function normalizeClientMember(value: unknown) {
     phone: textOf(member.phone),
     notes: textOf(member.notes),
     room: textOf(member.roomName) || textOf(recordOf(member.assignedRoom).roomName) || '-',
-    status: status === 'active' && member.hasAccount === false ? ('waiting' as const) : status,
+    status,
     createdAt: textOf(member.createdAt),
     invitedAt: textOf(member.invitedAt),
   }

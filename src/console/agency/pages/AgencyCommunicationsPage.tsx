@@ -1,6 +1,7 @@
 import { type AgencyAudience, type AgencyCommunications, MESSAGE_LENGTHS } from '@protocol/partners/agency'
 import { type LucideIcon, Megaphone, Send, TriangleAlert, UserCheck, Users, UserX } from 'lucide-react'
 import { useState } from 'react'
+import { useSearchParams } from 'react-router'
 import { useAction } from '@/components/actions/useAction'
 import { useSendOnce } from '@/components/actions/useSendOnce'
 import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
@@ -8,7 +9,7 @@ import { Alert } from '@/components/ui/Alert'
 import { Badge } from '@/components/ui/Badge'
 import { Field } from '@/components/ui/Field'
 import { Textarea } from '@/components/ui/Textarea'
-import { audiencesOf } from '@/lib/agency/agencyAudiences'
+import { audiencesOf, memberIdOf, segmentOf } from '@/lib/agency/agencyAudiences'
 import { agencyApi } from '@/lib/api/resources/agencyApi'
 import { PRODUCT_NAME } from '@/lib/branding/productBrand'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
@@ -50,20 +51,22 @@ interface Message {
 const recipients = (t: Translate, count: number) =>
   count === 1 ? t('1 recipient') : t('{count} recipients', { count })
 
-function useComposer(audiences: readonly AgencyAudience[]) {
+function useComposer(audiences: readonly AgencyAudience[], memberId: string) {
   const t = useTranslation()
   const cache = useAgencyCache()
   const [typed, setTyped] = useState<Message>({
-    audience: 'all',
+    audience: memberId ? segmentOf(memberId) : 'all',
     messageType: 'announcement',
     subject: '',
     body: '',
   })
   useUnsavedWork(typed.body.trim() !== '')
   const [note, setNote] = useState('')
+  // What is written to one member who is gone by now must not go to all.
+  const [fallback] = memberIdOf(typed.audience) ? [] : audiences
   // The segment whose count is shown is the one that gets the message.
   const { key = '', recipientCount: count = 0 } =
-    audiences.find((one) => one.key === typed.audience) ?? audiences[0] ?? {}
+    audiences.find((one) => one.key === typed.audience) ?? fallback ?? {}
   const message = { ...typed, audience: key }
   const edit = (changes: Partial<Message>) => setTyped((before) => ({ ...before, ...changes }))
   const sendOnce = useSendOnce<Message, AgencyCommunications>(
@@ -223,8 +226,12 @@ function SentMessages({ messages, counts }: AgencyCommunications) {
 export default function AgencyCommunicationsPage({ overview }: AgencyPageProps) {
   const t = useTranslation()
   const query = useAgencyQuery('communications')
-  const audiences = query.data?.audiences.length ? query.data.audiences : audiencesOf(overview.members)
-  const composer = useComposer(audiences)
+  const [address] = useSearchParams()
+  const segments = query.data?.audiences.length ? query.data.audiences : audiencesOf(overview.members)
+  const memberId = address.get('member') ?? ''
+  const one = audiencesOf(overview.members, memberId).filter(({ key }) => memberIdOf(key))
+  const audiences = [...one, ...segments]
+  const composer = useComposer(audiences, memberId)
   return (
     <>
       <AgencyPageHeader
