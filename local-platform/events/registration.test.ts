@@ -102,6 +102,8 @@ it('reminds once, by mail and by text, and floods no telephone whose number many
   await call('POST', '/public/text-updates', { phone: '(212) 555-0123', consentVersion, consentText })
   await register(id, 'bea', { phone: '212-555-0123' })
   await register(id, 'cem', { phone: '212-555-0124' })
+  // They have asked for the texts of all events, also of those that offer none.
+  await asHost('PUT', `/entities/scheduled-meeting/${id}`, { smsReminders: false })
   const { webinar } = await call('GET', `/auth/webinar/${id}/public`)
   for (const minutes of [1400, 1300, 50, 40]) {
     await call('POST', '/local/clock', {

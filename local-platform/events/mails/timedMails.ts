@@ -74,8 +74,7 @@ function remind(platform: Platform, session: EventRecord) {
     send(registration) {
       if (isOn) outcomes.push([registration, mailRegistrant(platform, registration, kind)])
       if (!isLastHour) return
-      const signedUp = settings.offersTexts ? findSignedUpNumber(platform, registration.phone) : ''
-      const phone = registration.smsConsent?.phone ?? signedUp
+      const phone = registration.smsConsent?.phone ?? findSignedUpNumber(platform, registration.phone)
       const count = textsTo.get(phone) ?? 0
       if (!phone || count >= MOST_TEXTS_PER_NUMBER || !mayText(platform, session.ownerId, phone)) return
       textsTo.set(phone, count + 1)
