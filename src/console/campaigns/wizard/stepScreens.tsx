@@ -5,6 +5,7 @@ import { Alert } from '@/components/ui/Alert'
 import { Badge } from '@/components/ui/Badge'
 import { Field } from '@/components/ui/Field'
 import { type Choice, ChoiceField, NoteField, TextField } from '@/dashboard/schedule/fields/inputs'
+import { nextSeriesStart } from '@/dashboard/sessions/series/seriesRule'
 import { OptionCardGroup } from '@/elements/editors/shared/controls'
 import { useTranslation } from '@/lib/language/translate'
 import { formatInUiLocale } from '@/lib/time/datePatterns'
@@ -65,10 +66,11 @@ export function StartingPointStep({ chosen, onChoose }: StartingPointStepProps) 
   )
 }
 
+/** Of a series: its next meeting. */
+const startOf = (session: AnyRecord) => nextSeriesStart(session) ?? session.scheduled_start
+
 const describeSession = (session: AnyRecord) =>
-  [firstText(session, 'title', 'name'), formatInUiLocale(session.scheduled_start, 'PP')]
-    .filter(Boolean)
-    .join(' · ')
+  [firstText(session, 'title', 'name'), formatInUiLocale(startOf(session), 'PP')].filter(Boolean).join(' · ')
 
 function SessionField({ values, set, sessions }: WithSessions) {
   const t = useTranslation()
@@ -77,7 +79,8 @@ function SessionField({ values, set, sessions }: WithSessions) {
   // Older campaigns name a room, which is not among the sessions.
   const unlisted: Choice[] = linked && !choices.some(([id]) => id === linked) ? [[linked, linked]] : []
   const link = (linked_meeting_id: string) => {
-    const start = localTimeOf(sessions.find(({ id }) => id === linked_meeting_id)?.scheduled_start)
+    const session = sessions.find(({ id }) => id === linked_meeting_id)
+    const start = session && localTimeOf(startOf(session))
     set({ linked_meeting_id, date_time_start: start || values.date_time_start })
   }
   return (

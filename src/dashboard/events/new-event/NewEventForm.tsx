@@ -18,6 +18,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { createPageUrl } from '@/lib/links/pageUrl'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { toast } from '@/lib/toasts/toast'
+import { planningZoneOf } from '@/public/model/webinar/wizardState'
 import { AccessFields, EventTypeChooser, FormSection, RepeatFields } from './eventSections'
 import { DURATION_OPTIONS, eventToForm, newEventDefaults, type NewEventFormState } from './eventFormState'
 import { findEventFault, saveNewEvent } from './saveNewEvent'
@@ -29,7 +30,7 @@ function useEventForm(event: AnyRecord | null) {
   const [cache, navigate, { user }] = [useQueryClient(), useNavigate(), useAuth()]
   const form = useForm({ firstFocus: 'title' })
   const { values, set, markSaved } = useDraft<NewEventFormState>(
-    () => (event ? eventToForm(event) : newEventDefaults()),
+    () => (event ? eventToForm(event) : newEventDefaults(planningZoneOf(user))),
     form.clear,
   )
   const [created, onCreated] = useState<AnyRecord | null>(null)

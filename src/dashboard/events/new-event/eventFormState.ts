@@ -77,8 +77,8 @@ export function eventToForm(event: AnyRecord): NewEventFormState {
   }
 }
 
-/** A new event: the next nine o'clock in the zone of this device. */
-export function newEventDefaults(now = Date.now(), timezone = getBrowserTimeZone()): NewEventFormState {
+/** A new event: the next nine o'clock in the zone in which its host plans. */
+export function newEventDefaults(timezone: string, now = Date.now()): NewEventFormState {
   const untilMidnight = 15 * 3_600_000
   const date = new Date(toWallTime(now, timezone) + untilMidnight).toISOString().slice(0, 10)
   return { ...eventToForm({ timezone }), date, start_time: '09:00' }

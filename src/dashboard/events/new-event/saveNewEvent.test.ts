@@ -13,7 +13,7 @@ it.each([
   ['21:00', '2027-01-05'],
   ['22:00', '2027-01-06'],
 ])("proposes the next nine o'clock in the form's zone: at %s UTC that of %s", (time, date) => {
-  expect(newEventDefaults(Date.parse(`2027-01-04T${time}:00Z`), 'Australia/Sydney').date).toBe(date)
+  expect(newEventDefaults('Australia/Sydney', Date.parse(`2027-01-04T${time}:00Z`)).date).toBe(date)
 })
 
 it.each([
@@ -42,7 +42,7 @@ it('makes neither a destination nor the event twice when saving is tried again',
     stream_key_masked: '',
   }))
   let form: NewEventFormState = {
-    ...newEventDefaults(),
+    ...newEventDefaults('Europe/Madrid'),
     name: 'Show',
     event_type: 'live_stream',
     capacity_total: '9',
