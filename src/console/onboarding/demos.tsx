@@ -180,7 +180,7 @@ const LAYOUTS = [
   GALLERY,
   {
     name: text('Speaker'),
-    hint: '1+strip',
+    hint: '1+3',
     tiles: 4,
     grid: 'grid-cols-3 grid-rows-[3fr_1fr] *:first:col-span-3',
   },
