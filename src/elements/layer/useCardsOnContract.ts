@@ -2,10 +2,12 @@ import type { CSSProperties } from 'react'
 import type { StageElement } from '@protocol/room/records'
 import { useLive } from '@/lib/live/useLive'
 import { contentRoom } from '@/stage/contentRoom'
+import { auctionSessionIn } from '../records/auction/bidding'
 
 /**
  * A contract that is signed together takes most of the stage. Large cards that stood there before step back until it is
- * gone, and keep what was typed; one that a host shows later lies in front, on this level.
+ * gone, and keep what was typed. In front, on this level, lies one that a host shows later, and a lot that is up: it
+ * would be sold while nobody can bid.
  */
 export function useCardsOnContract(
   frontLevel: number,
@@ -13,7 +15,9 @@ export function useCardsOnContract(
   const since = useLive(contentRoom, (room) => room.contractSince)
   return (cards) => {
     if (since === null || cards.length === 0) return undefined
-    const isLater = cards.some(({ _shownAt = Infinity }) => _shownAt >= since)
-    return isLater ? { zIndex: frontLevel } : { display: 'none' }
+    const isInFront = cards.some(
+      ({ data, _shownAt = Infinity }) => _shownAt >= since || auctionSessionIn(data)?.status === 'active',
+    )
+    return isInFront ? { zIndex: frontLevel } : { display: 'none' }
   }
 }
