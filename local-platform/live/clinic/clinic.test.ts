@@ -34,10 +34,11 @@ async function openVisit() {
   const { sessionId } = await listPatients()
   const { invite } = (await call('POST', `${VISIT}/invite`, { token, body: { sessionId } })).body
 
-  async function letIn(guest: TestPage) {
+  async function letIn(guest: TestPage, { waitMs = 0 } = {}) {
     await guest.connect()
     guest.tell('join-waiting-room', { odId: guest.participantId, odName: guest.name, ...guest.settings.join })
     await guest.next('waiting-room-join-complete')
+    if (waitMs > 0) await test.moveClock(waitMs)
     await lobby.ask('admit-participant', {
       odId: guest.participantId,
       hostId: doctor.participantId,
@@ -223,6 +224,15 @@ it('asks once, lets one specialist claim, and only by the link of the mail', asy
   expect((await claimByMail('Sue')).status).toBe(409)
   await letIn(sam.page)
   await reaches('hosting')
+})
+
+it('takes in a specialist however long the doctor has let them wait', async () => {
+  const { letIn, request, reaches, invited } = await openVisit()
+  await request(await letIn(invited('Pia')))
+  const { page } = await claimByMail('Sam')
+  await letIn(page, { waitMs: 4 * 60_000 })
+  await reaches('hosting')
+  expect(await mailsToDesk()).toHaveLength(1)
 })
 
 it('has a specialist wait where the doctor sees them who has locked the visit', async () => {

@@ -194,8 +194,15 @@ function review(live: Live, room: LiveRoom) {
     waitingRoomOf(room).changed('changed')
   }
   if (!facts.isDoctorPresent) letPatientBackIn(live, room)
-  if (claim && !claim.isAdmitted && ['admitted', 'inside'].includes(facts.specialist))
-    noteEvent(live, handoff, { type: 'admission_granted' }, { claim: { ...claim, isAdmitted: true } })
+  if (claim && !claim.isAdmitted && ['admitted', 'inside'].includes(facts.specialist)) {
+    // However long they have waited for the doctor, they still need a moment to come in.
+    const changes = {
+      claim: { ...claim, isAdmitted: true },
+      dueAt: live.platform.clock.now() + (STATUS_LIMITS_MS[status] ?? 0),
+    }
+    reviewWhenDue(live, noteEvent(live, handoff, { type: 'admission_granted' }, changes))
+    facts.isDue = false
+  }
   const step = nextHandoffStep(status, facts)
   if (step) takeStep(live, handoff, step)
 }
