@@ -82,7 +82,11 @@ export async function askEveryRoute(
   const routes = ((await platform.call('GET', '/local/routes')).body as ListedRoute[]).filter(
     ({ method, url }) => method === 'GET' && /^\/api\/[^*]/.test(url),
   )
-  const headers = { ...(grant && { 'X-Halvo-Admission': grant }) }
+  const headers = {
+    ...(grant && { 'X-Halvo-Admission': grant }),
+    'X-Contract-Room': room,
+    'X-Contract-Live-Session': sessionId,
+  }
   const tellsOf = async (method: string, path: string, body?: object) =>
     isWordIn(word, (await platform.call(method, path, { token, headers, body })).body)
   const telling = []

@@ -86,7 +86,9 @@ function readRecords(ownerId?: string | null) {
   const rows = database.prepare('SELECT kind, id, owner_id, body FROM records').all() as Any[]
   database.close()
   const wanted = rows.filter((row) => !ownerId || row.owner_id === ownerId)
-  return new Map(wanted.map(({ kind, id, body }) => [`${kind} ${id}`, body]))
+  // A running auction notes every half a minute that the platform is up.
+  const contentOf = (body: string) => body.replace(/"updatedAt":"[^"]*"/, '')
+  return new Map(wanted.map(({ kind, id, body }) => [`${kind} ${id}`, contentOf(body)]))
 }
 
 /** The kinds of records that are others afterwards. */

@@ -223,6 +223,22 @@ it('tells neither of two clients of the other once the host has gone', { timeout
   }
 })
 
+it('tells the co-host of an event nothing of whom its host saw before', { timeout: 300_000 }, async () => {
+  const { platform, host, page } = test
+  const hana = await host().enter()
+  await hana.ask('oxa:invite')
+  const ada = await visit('Ada Zephyrine')
+  await leaveEverything(hana, ada, 'zephyrine')
+  await ada.ask('meeting-state:leave', { leftOnPurpose: true })
+  // Somebody else keeps the call going.
+  await visit('Dan')
+  const again = await plan(hana.settings.token, 'meeting', { co_host_emails: ['other@example.com'] })
+  const cole = await page('Cole', { token: await platform.signIn('other@example.com') }).enter()
+  const { sessionId, cohostIds } = (await again.snapshot()).body.snapshot
+  expect(cohostIds).toContain(cole.participantId)
+  expect(await listTold(cole, 'zephyrine', sessionId)).toEqual([])
+})
+
 it('lets nobody who has only watched a talk watch the next one, where newcomers have to be let in', async () => {
   const hana = await test.host().enter()
   const ada = await visit('Ada')

@@ -113,6 +113,35 @@ it('lets a guest sign their own copy and no other, and tells the room', async ()
   await expect(clientOf(gus, 'another-session').getRecipientView(copyId)).rejects.toMatchObject(REFUSED)
 })
 
+it.each(['still there', 'gone'])(
+  'shows the co-host of the next event no contract from before it, whose signer is %s',
+  async (where) => {
+    const { platform, host, page } = live
+    const email = 'other@example.com'
+    const { hana, clientOf, launch } = await openRoom()
+    const gus = await page('Gus').enter()
+    await launch()
+    const copyId = await signOwnCopy(clientOf(gus))
+    // Somebody else keeps the call going.
+    await page('Ida').enter()
+    if (where === 'gone') await gus.ask('meeting-state:leave', { leftOnPurpose: true })
+
+    const body = { title: 'Panel', room_id: 'demo', scheduled_start: new Date(), co_host_emails: [email] }
+    const { token } = hana.settings
+    const panel = await platform.call('POST', '/api/entities/scheduled-meeting', { token, body })
+    const again = await host({ join: { scheduledMeetingId: panel.body.id } }).enter()
+    const cole = await page('Cole', { token: await platform.signIn(email) }).enter()
+    expect(await clientOf(cole).cohostCopies()).toMatchObject({ items: [] })
+    await expect(clientOf(cole).cohostView(copyId)).rejects.toMatchObject(REFUSED)
+
+    const { groupId } = await launch()
+    expect(await clientOf(cole).cohostCopies()).toMatchObject({
+      items: [{ groupId }, ...(where === 'gone' ? [] : [{ groupId }])],
+    })
+    expect((await clientOf(again).cohostView(copyId)).signatures).toHaveLength(1)
+  },
+)
+
 it('gives the next one at the same computer a copy of their own, and not that of whoever sat there before', async () => {
   const { hana, clientOf, launchOnStage } = await openRoom()
   const gus = await live.page('Gus').enter()

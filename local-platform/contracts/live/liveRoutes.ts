@@ -12,6 +12,7 @@ import { isGrantGood } from '../../live/doors/isGrantGood'
 import { liveOf } from '../../live/live'
 import { personKeysOf } from '../../live/people/personKey'
 import { wasThere } from '../../live/people/stays'
+import { isHostSince } from '../../live/people/talks'
 import { runsRoom } from '../../live/rooms/roles'
 import type { Platform } from '../../platform'
 import { changeCopy } from '../copies/changeCopy'
@@ -157,14 +158,19 @@ function participantRoutes(api: FastifyInstance, platform: Platform) {
 }
 
 function cohostRoutes(api: FastifyInstance, platform: Platform) {
-  /** A guest who was made co-host, or a specialist whom a doctor has called, gets the contracts from their own time. */
+  /**
+   * Who runs the room by their account gets all contracts of the session, the co-host of an event those since it came. A guest
+   * who was made co-host, or a specialist whom a doctor has called, gets the contracts from their own time.
+   */
   function needCohost(request: FastifyRequest) {
     const { place, participantId, ...session } = needParticipant(platform, request)
     refuseUnless(place && runsRoom(session.state, place), 'not_authorized')
-    const { room } = session
+    const { room, state } = session
     const isOfVisit = (at: number) => at >= visitStartOf(room) && wasThere(room, participantId, at)
-    const isReadable = ({ createdAt }: StoredCopy) =>
-      place.standing !== null || isOfVisit(Date.parse(createdAt))
+    const isReadable = ({ createdAt }: StoredCopy) => {
+      const at = Date.parse(createdAt)
+      return isHostSince(state, place, at) || isOfVisit(at)
+    }
     return { ...session, isReadable }
   }
 

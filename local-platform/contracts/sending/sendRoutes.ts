@@ -43,7 +43,8 @@ function draftRoutes(api: FastifyInstance, platform: Platform) {
   const show = (caller: Caller, id: string) =>
     showDraft(needDraft(platform, caller.accountId, id), running.has(id))
 
-  async function sendDraft(caller: Caller, id: string, draftRevision: unknown) {
+  async function sendDraft(needSender: () => Caller, id: string, draftRevision: unknown) {
+    const caller = needSender()
     const draft = needDraft(platform, caller.accountId, id)
     refuseUnless(draft.revision === draftRevision, 'template_revision_changed')
     if (draft.isSent) return
@@ -55,6 +56,7 @@ function draftRoutes(api: FastifyInstance, platform: Platform) {
     running.add(id)
     try {
       const send = await withSignaturePages(platform, checked)
+      needSender()
       platform.records.together(() => {
         const outcomes = carryOutSend(platform, send)
         drafts.update(id, { outcomes, isSent: Object.values(outcomes).every(({ ok }) => ok) })
@@ -83,8 +85,8 @@ function draftRoutes(api: FastifyInstance, platform: Platform) {
     const id = paramOf(request, 'id')
     const { accountId } = needManager(platform, request)
     await prepareTemplate(platform, accountId, needDraft(platform, accountId, id).setup.templateId)
-    const caller = needManager(platform, request)
-    return sendDraft(caller, id, recordOf(request.body).draftRevision).then(() => show(caller, id))
+    await sendDraft(() => needManager(platform, request), id, recordOf(request.body).draftRevision)
+    return show(needManager(platform, request), id)
   })
 }
 
@@ -121,6 +123,8 @@ async function sendDirectly(platform: Platform, request: FastifyRequest, copyTyp
   const sendId = digestOf(`${caller.user.id} ${String(keyed.key)}`).slice(0, 24)
   const settings = readSendRequest(platform, caller, request.body, copyType)
   const send = await withSignaturePages(platform, checkEmailSend(platform, caller, sendId, settings))
+  // Pages take their time, and nobody sends in the name of a workspace that they have left meanwhile.
+  needManager(platform, request)
   return once(platform, keyed, () => showResult(sendId, settings, carryOutSend(platform, send)))
 }
 

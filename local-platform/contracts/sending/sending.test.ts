@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import type { SavedContractTemplate } from '@protocol/contracts/records'
 import type { SendPerson, SendSetup } from '@protocol/contracts/sending'
-import { afterAll, beforeAll, expect, it } from 'vitest'
-import { USERS } from '../../accounts/users/users'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
+import * as apart from '../../ground/apart/runApart'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readMessages } from '../../testMailbox'
 import { SAVED_SESSIONS } from '../../workspace/history/savedSessions'
@@ -144,6 +145,35 @@ it('gives a signer without a role a page of a shared copy, and sends it once whe
   expect(await measurePdf(new Uint8Array(await pdf.arrayBuffer()))).toMatchObject(view.document.pages)
   expect(view.fields.filter(({ page }) => page === 3).map(({ type }) => type)).toEqual(['signature', 'date'])
 })
+
+it.each(['/send', '/email-drafts'])(
+  'sends nothing by %s for a colleague who has left the team while pages were added',
+  async (path) => {
+    const { templateId } = template
+    const token = await platform.signIn('ada@example.com')
+    const ask = async (to: string, body: object) =>
+      platform.call('POST', `/api/contracts-v1${to}`, { token, body: { requestKey: randomUUID(), ...body } })
+    const people = [person('Ivo'), person('Jo', { roleId: 'shared-signer:jo', id: 'jo' })]
+    const setup = setupOf({ copyType: 'shared', people })
+    const draft = path === '/send' ? null : (await ask(path, { setup })).body
+
+    const members = platform.records.of(TEAM_MEMBERS)
+    const { id } = members.find({ email: 'ada@example.com' })!
+    const work = apart.runApart
+    const adding = vi.spyOn(apart, 'runApart').mockImplementation((...job) => {
+      members.update(id, { status: 'removed' })
+      return work(...job)
+    })
+    const { status } = draft
+      ? await ask(`${path}/${draft.draftId}/send`, { draftRevision: 1 })
+      : await ask(path, { templateId, templateRevision: 1, people })
+    expect(adding).toHaveBeenCalled()
+    adding.mockRestore()
+    members.update(id, { status: 'active' })
+    expect(status).toBeGreaterThanOrEqual(400)
+    expect(await mailCount('ivo@client.example')).toBe(0)
+  },
+)
 
 it('offers the account’s rooms, their past attendees and the sender’s address', async () => {
   const { sending } = host
