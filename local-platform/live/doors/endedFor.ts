@@ -1,4 +1,5 @@
 import type { Platform } from '../../platform'
+import { attendeeIdOf } from '../audience/admissionTokens'
 import { type Stay, staysOf } from '../people/stays'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Place } from '../rooms/place'
@@ -45,9 +46,13 @@ function isAwayForLong(platform: Platform, room: LiveRoom, participantId: string
   // Without a host, nobody could let them in.
   if (![...room.places.values()].some((place) => runsRoom(state, place))) return false
   const guests = guestsIn(platform, room)
+  if (guests.length === 0 || room.audience.seats.has(attendeeIdOf(platform, participantId))) return false
   const stays = staysOf(state, participantId)
+  // Whoever has only watched was with nobody for longer than they were there.
+  const { [participantId]: awayUntil = Infinity } = state.awayUntil ?? {}
+  if (stays.length === 0) return platform.clock.now() - awayUntil > BROKEN_LINK_MS
   const ends = stays.flatMap(({ to }) => to?.at ?? [])
-  if (guests.length === 0 || ends.length === 0 || ends.length < stays.length) return false
+  if (ends.length < stays.length) return false
   const together = guests.map(({ person }) => timeTogether(stays, staysOf(state, person.participantId)))
   return platform.clock.now() - Math.max(...ends) > Math.max(BROKEN_LINK_MS, Math.min(...together))
 }

@@ -19,7 +19,10 @@ export function noteAbsence(
   if (lastSeenAt !== null && standing === null) state.guestLostAt = lastSeenAt
   const awayUntil = (state.awayUntil ??= {})
   if (lastSeenAt === null) awayUntil[id] = 0
-  else awayUntil[id] = Math.max(awayUntil[id] ?? 0, lastSeenAt + (lastSeenAt - (cameAt ?? lastSeenAt)))
+  else {
+    const wasHereMs = Math.max(0, lastSeenAt - (cameAt ?? lastSeenAt))
+    awayUntil[id] = Math.max(awayUntil[id] ?? 0, lastSeenAt + wasHereMs)
+  }
 }
 
 /** The ids by which the door knows those who are there, or have their place kept for them. */

@@ -9,10 +9,15 @@ import { roleOf } from '../rooms/roles'
 import type { Removal } from '../rooms/roomState'
 import { Denied, notThere } from '../socket/denied'
 import { shortText, type Handlers, needHost, needManager, type Seat } from '../socket/seat'
+import { calledId, isLetIn } from '../waiting-room/findAdmission'
+import { personOfGuest } from '../waiting-room/guestProofs'
+import { forgetGuest } from '../waiting-room/keptGuests'
+import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { dropRoles, otherIdsOf } from './carryDecisions'
 import { removalNotice } from './identifyEntrant'
 import { leaveRoom } from './leaveRoom'
 import { needNoStandIn } from './needNoHost'
+import { isSamePerson, personKeysOf } from './personKey'
 
 function needRemovable(seat: Seat, person: { participantId?: unknown; agoraUid?: unknown }): Place {
   needManager(seat)
@@ -69,6 +74,14 @@ function admittedBeside({ live, room, state }: Seat, target: Place): string[] {
   )
 }
 
+/** Whoever was let in from the same browser, and has not come yet, knocks again: it may be their other page. */
+function forgetAdmissionsWith({ live, room }: Seat, { personKeys }: Removal) {
+  for (const entry of waitingRoomOf(room).entries.values()) {
+    const keys = personKeysOf(personOfGuest(live.platform, calledId(entry), entry.proofs))
+    if (isLetIn(entry) && isSamePerson(personKeys, keys)) forgetGuest(room, entry)
+  }
+}
+
 /** Puts a person out, on whichever pages they are in the room or watch it. Answers the ids of these pages. */
 function putOut(seat: Seat, target: Place, reason: Removal['reason']): string[] {
   const { room, state } = seat
@@ -84,6 +97,7 @@ function putOut(seat: Seat, target: Place, reason: Removal['reason']): string[] 
   })
   for (const page of others) needRightOver(seat, page)
   state.admittedIds = admittedIds
+  forgetAdmissionsWith(seat, removal)
   remove(seat, target, removal)
   for (const page of others) remove(seat, page, removalOf(seat, page, reason))
   forgetAbsentGuests(seat.live, room)

@@ -390,6 +390,14 @@ it('keeps what is said and noted with each guest apart', async () => {
     ['I am client 0'],
     ['I am client 1'],
   ])
+  const { token } = hana.settings
+  const partsByLink = kept.map(async ({ id }) => {
+    const path = `/api/recording/${id}/share`
+    const { shareToken } = (await test.platform.call('PUT', path, { token, body: { isPublic: true } })).body
+    const { body } = await test.platform.call('GET', `/api/recording/share/${shareToken}`)
+    return body.allParts.length
+  })
+  expect(await Promise.all(partsByLink)).toEqual([1, 1])
   const ask = async (path: string, token?: string) =>
     (await test.platform.call('GET', `/api/oxa/${path}`, { token })).body.data
   const listNamed = async (token?: string) => {
@@ -512,15 +520,19 @@ it('shows by the link also the part after a guest has closed the tab and opened 
   const ada = await visit('Ada', { door })
   await take()
   await leave(ada)
+  const second = await visit('Ada', { door })
+  await take()
+  // Here and there at the same time for a moment.
   await visit('Ada', { door })
+  await leave(second)
   await take()
   const saved = await vi.waitUntil(() => {
     const all = test.platform.records.of(RECORDINGS).list({ sessionId }, { orderBy: 'startedAt' })
-    return all.length === 2 && all.every(({ status }) => status === 'completed') && all
+    return all.length === 3 && all.every(({ status }) => status === 'completed') && all
   }, 20_000)
   for (const { id } of saved) await call('PUT', `${id}/share`, { isPublic: true })
   const links = saved.map(({ shareToken }) => call('GET', `share/${shareToken}`))
-  expect((await Promise.all(links)).map(({ allParts }) => allParts.length)).toEqual([2, 2])
+  expect((await Promise.all(links)).map(({ allParts }) => allParts.length)).toEqual([3, 3, 3])
 })
 
 it('gives each guest a recording of their own when the host leaves one running', async () => {

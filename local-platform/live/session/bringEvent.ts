@@ -16,6 +16,9 @@ import { isAccountDemoted } from '../rooms/rights'
 import { roleOf, runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { type Seat, shortText } from '../socket/seat'
+import { isLetIn } from '../waiting-room/findAdmission'
+import { forgetGuest } from '../waiting-room/keptGuests'
+import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { goOnWith } from './goOnWith'
 import { hasHadAudience, isOnAir, isRehearsal, plannedKindOf } from './kinds'
 import { tellSession } from './tellSession'
@@ -126,9 +129,11 @@ export function bringEvent(
     Object.assign(state, areGuestsGone(live, room, state) ? { sessionName: name } : { nextSessionName: name })
   Object.assign(state, { eventId: event.id, eventSince, webinarEndedAt: null })
   if (!isNext && !isCall) state.sessionType = sessionType
-  // Guests of the call before are its audience, and wait for its start.
-  if (isRehearsal(state))
+  // Guests of the call before are its audience, and wait for its start; so does whoever is on the way into it.
+  if (isRehearsal(state)) {
     state.admittedIds = state.admittedIds.filter((id) => isManagerRole(roleOf(state, id)))
+    for (const entry of waitingRoomOf(room).entries.values()) if (isLetIn(entry)) forgetGuest(room, entry)
+  }
   tellSession(room, state)
   return null
 }

@@ -277,6 +277,28 @@ it('has a guest who was in a call before wait for the start of the webinar', asy
   expect(again.body).toMatchObject({ code: 'WEBINAR_BROADCAST_NOT_LIVE' })
 })
 
+it('has a guest wait for the start of the webinar, too, who was let into a call before and has not come', async () => {
+  const { platform, host, page } = test
+  const token = await platform.signIn()
+  const plan = { title: 'Show', room_id: 'demo', session_type: 'webinar', scheduled_start: new Date() }
+  const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body: plan })).body
+  const hana = await host().enter()
+  await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
+  hana.tell('host-join', { hostId: hana.participantId, authToken: hana.settings.token })
+  const [gus, nia] = [page('Gus'), page('Nia')]
+  for (const guest of [gus, nia]) {
+    const { participantId: odId, name: odName } = await guest.connect()
+    guest.tell('join-waiting-room', { odId, odName })
+    await guest.next('waiting-room-join-complete')
+    expect(await hana.ask('admit-participant', { odId })).toMatchObject({ ok: true })
+  }
+  expect((await nia.askDoor()).status).toBe(200)
+  await host({ join: { scheduledMeetingId: id } }).enter()
+  expect(await nia.join()).toBe('door_changed')
+  for (const guest of [gus, nia])
+    expect((await guest.askDoor({ freshRoomEntry: true })).body.code).toBe('WEBINAR_BROADCAST_NOT_LIVE')
+})
+
 it('holds a planned meeting as one also in a room for webinars', async () => {
   const { platform, host, page } = test
   const token = await platform.signIn()

@@ -126,6 +126,7 @@ function keepWordsAlone(platform: Platform, key: SessionKey) {
   visits.forEach(({ start, said }, index) => {
     const speakers = Array.from(new Set(said.map(({ speaker }) => speaker)), (name) => ({ name }))
     keepWords(platform, session, said, {
+      companySince: start,
       startMs: start || session.startedAt,
       endMs: visits[index + 1]?.start ?? platform.clock.now(),
       participants: isOfMany ? speakers : session.participants.map(({ name }) => ({ name })),
@@ -142,9 +143,8 @@ function keepWords(
   {
     startMs,
     endMs,
-    participants,
-    name,
-  }: Pick<SpokenSegment, 'startMs' | 'endMs'> & Pick<Recording, 'participants' | 'name'>,
+    ...ofVisit
+  }: Pick<SpokenSegment, 'startMs' | 'endMs'> & Pick<Recording, 'companySince' | 'participants' | 'name'>,
 ) {
   const { ownerId, roomId, sessionId } = session
   const recording = platform.records.of(RECORDINGS).create({
@@ -152,7 +152,6 @@ function keepWords(
     roomId,
     sessionId,
     recordingType: 'transcript_only',
-    name,
     roomName: session.roomName,
     // An event's replay is a video.
     eventId: null,
@@ -161,7 +160,7 @@ function keepWords(
     status: 'completed',
     startedAt: new Date(startMs).toISOString(),
     stoppedAt: new Date(endMs).toISOString(),
-    participants,
+    ...ofVisit,
     folderId: null,
     share: NOT_SHARED,
     viewCount: 0,

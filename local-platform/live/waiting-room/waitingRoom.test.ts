@@ -86,6 +86,27 @@ it('keeps no admission for after a ban that nobody has come in on', async () => 
   expect((await spare!.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
 })
 
+it('brings nobody whom a host has removed back in by another page that was let in with the first', async () => {
+  const hana = await test.host({ room }).enter()
+  const pageOf = async (name: string) => {
+    const door = { registrationDevice: `browser-of-${name}` }
+    const page = await wait(test.page(name, { room, door }), door)
+    await page.next('waiting-room-join-complete')
+    return page
+  }
+  const mallory = await pageOf('Mallory')
+  const spare = [await pageOf('Mallory'), await pageOf('Mallory')]
+  const gus = await pageOf('Gus')
+  const { lobby } = await manage(hana)
+  await lobby.ask('admit-all-participants')
+  await mallory.enter()
+  expect((await spare[0]!.askDoor()).status).toBe(200)
+  await hana.ask('meeting-state:kick', { participantId: mallory.participantId })
+  for (const page of spare)
+    expect((await page.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
+  expect((await gus.askDoor()).status, 'who has nothing to do with them').toBe(200)
+})
+
 it('keeps a denial until the guest asks again, and chats with those who wait', async () => {
   const hana = await test.host({ room }).enter()
   const gus = await wait(test.page('Gus', { room }))
@@ -388,4 +409,41 @@ it('has a guest ask again who was let in and never came, once the host sees some
   await fay.next('waiting-room-join-complete')
   await lobby.ask('admit-participant', { odId: fay.participantId })
   await fay.enter()
+})
+
+it('has whoever has only watched, and was gone before the next guest came, ask again', async () => {
+  const hana = await test.host({ room }).enter()
+  await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
+  hana.tell('host-join', { hostId: hana.participantId, authToken: hana.settings.token })
+  const letIn = async (name: string) => {
+    const guest = await test
+      .page(name, { room, door: { registrationDevice: `browser of ${name}` } })
+      .connect()
+    await wait(guest, guest.settings.door)
+    await guest.next('waiting-room-join-complete')
+    await hana.ask('admit-participant', { odId: guest.participantId })
+    await guest.askDoor()
+    return guest
+  }
+  const watch = async (guest: TestPage) => {
+    const seat = { viewerSessionId: guest.participantId, admissionGrant: guest.grant, name: guest.name }
+    return (await guest.ask('meeting-state:viewer-join', seat)).reason ?? 'watches'
+  }
+  const vic = await letIn('Vic')
+  expect(await watch(vic)).toBe('watches')
+  vic.tell('viewer:leave')
+  await test.moveClock(10 * 60_000)
+  const ann = await letIn('Ann')
+  await ann.join()
+  const wanda = await letIn('Wanda')
+  expect(await watch(wanda)).toBe('watches')
+  await test.moveClock(40 * 60_000)
+  expect([await watch(vic), await vic.join()]).toEqual(['door_changed', 'door_changed'])
+  expect((await vic.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
+
+  // Who is there goes on, also after a lost link.
+  expect(await watch(wanda)).toBe('watches')
+  wanda.close()
+  await test.moveClock(60 * 60_000)
+  expect(await watch(await wanda.connect())).toBe('watches')
 })

@@ -88,14 +88,14 @@ function listViewers({ state }: LiveRoom, companySince: number | undefined): Pic
   return { viewerIds: [...new Set(viewers)] }
 }
 
-/** The guests of a meeting who were there while it was captured, by the ids under which they had come first. */
+/** The guests of a meeting who were there while it was captured, by the moments at which they first came. */
 function guestIdsOf({ state }: LiveRoom, startedAt: number, stoppedAt: number): Pick<Recording, 'guestIds'> {
   if (state?.sessionType !== 'meeting') return {}
   const guests = Object.entries(state.attendance ?? {}).filter(
     ([, { isHostOf, stays }]) => !isHostOf && wasThereBetween(stays, startedAt, stoppedAt),
   )
-  const firstIds = guests.map(([id, { otherIds }]) => otherIds?.at(-1) ?? id)
-  return { guestIds: [...new Set(firstIds)].toSorted() }
+  const arrivals = guests.flatMap(([, { stays }]) => stays[0]?.from.id ?? [])
+  return { guestIds: [...new Set(arrivals)].toSorted() }
 }
 
 /** A capture of the room's running session begins: it stands in the library from now on. */
