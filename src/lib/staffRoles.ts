@@ -27,3 +27,7 @@ export const isPlatformAdmin = (user: AnyUser): boolean =>
 /** Whether the record names the user's address as its owner's. It decides menus; the server decides rights. */
 export const isRecordOwner = (user: AnyUser, record: { owner_email?: string } | null | undefined): boolean =>
   !!user?.email && user.email.toLowerCase() === record?.owner_email?.toLowerCase()
+
+/** Whoever runs members under a brand of their own has the agency's portal. */
+export const isAgencyUser = (user: AnyUser): boolean =>
+  Boolean(user?.whitelabel_enabled ?? user?.whitelabelEnabled)

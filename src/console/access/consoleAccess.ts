@@ -10,7 +10,7 @@ import { getRoomIdCandidates, type Room } from '@/dashboard/rooms/room'
 import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
 import type { TeamAccess } from '@/lib/session/teamMembership'
 import type { User } from '@/lib/session/user'
-import { isPlatformAdmin, isRecordOwner, isSuperAdmin } from '@/lib/staffRoles'
+import { isAgencyUser, isPlatformAdmin, isRecordOwner, isSuperAdmin } from '@/lib/staffRoles'
 import type { WorkspaceAccount } from '../data/account'
 import { canAccessConsoleSection } from './sectionAccess'
 
@@ -73,7 +73,7 @@ export function describeAccess({ user, account, membership }: AccessFacts) {
     isKeptFromVisits: currentMember !== null && isClinic && clinicRole !== 'clinician',
     isPlatformAdmin: sectionFacts.isPlatformAdmin,
     isSuperAdmin: isSuperAdmin(user),
-    isAgencyUser: Boolean(user?.whitelabel_enabled ?? user?.whitelabelEnabled),
+    isAgencyUser: isAgencyUser(user),
     tabAccessUnresolved: isUnresolved,
     /** True while unresolved too: the launch then asks to wait instead of doing nothing. */
     canLaunch: isUnresolved || currentRole !== null,

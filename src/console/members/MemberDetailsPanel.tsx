@@ -9,8 +9,10 @@ import { Button } from '@/components/ui/Button'
 import { ReadFailure } from '@/components/ui/ReadFailure'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { useTranslation } from '@/lib/language/translate'
+import { useAuth } from '@/lib/session/AuthProvider'
+import { isAgencyUser } from '@/lib/staffRoles'
 import { formatInUiLocale } from '@/lib/time/datePatterns'
-import { AGENCY_LINKS, formatMemberDate } from './memberList'
+import { formatMemberDate, messageAddressOf } from './memberList'
 import { type ClientMember, getMemberLoginHistory, getMemberRoomDetails } from './membersApi'
 import { MemberStatusBadge } from './MemberStatusBadge'
 import type { MemberActions } from './useMembers'
@@ -90,6 +92,8 @@ export function MemberDetailsPanel({
     queryFn: () => getMemberRoomDetails(id),
   })
   const rooms = listOf(details?.rooms).map(recordOf)
+  const hasPortal = isAgencyUser(useAuth().user)
+  const address = messageAddressOf(member, hasPortal)
   const roomUse =
     details && [numberOf(details.roomCount), numberOrNull(details.roomLimit) ?? []].flat().join(' / ')
   return (
@@ -148,7 +152,11 @@ export function MemberDetailsPanel({
         <Alert severity="warning" title={t('Storage Flag Active')}>
           <p>{t('This member is flagged for their storage. Ask them to free some space.')}</p>
           <Button asChild variant="outline" size="sm" className="mt-2">
-            <Link to={AGENCY_LINKS.message(member)}>{t('Send Storage Warning')}</Link>
+            {hasPortal ? (
+              <Link to={address}>{t('Send Storage Warning')}</Link>
+            ) : (
+              <a href={address}>{t('Send Storage Warning')}</a>
+            )}
           </Button>
         </Alert>
       )}

@@ -13,9 +13,11 @@ import {
 } from '@/components/ui/DropdownMenu'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { useTranslation } from '@/lib/language/translate'
+import { useAuth } from '@/lib/session/AuthProvider'
+import { isAgencyUser } from '@/lib/staffRoles'
 import { PersonLine } from '../settings/PersonLine'
 import { MemberDetailsPanel } from './MemberDetailsPanel'
-import { AGENCY_LINKS, formatMemberDate, memberInitials } from './memberList'
+import { formatMemberDate, memberInitials, messageAddressOf } from './memberList'
 import type { ClientMember } from './membersApi'
 import { MemberStatusBadge } from './MemberStatusBadge'
 import type { MemberActions } from './useMembers'
@@ -23,6 +25,7 @@ import type { MemberActions } from './useMembers'
 function MemberActionsMenu({ member, actions }: { member: ClientMember; actions: MemberActions }) {
   const t = useTranslation()
   const navigate = useNavigate()
+  const hasPortal = isAgencyUser(useAuth().user)
   const { changeStatus, forceLogout, sendResetLink } = actions
   const item = (label: string, run: () => unknown, className?: string) => (
     <DropdownMenuItem className={className} onSelect={() => void run()}>
@@ -40,8 +43,11 @@ function MemberActionsMenu({ member, actions }: { member: ClientMember; actions:
       <DropdownMenuContent align="end">
         {item(t('Send Password Reset Email'), () => sendResetLink.run(member))}
         {item(t('Force Logout'), () => forceLogout.run(member), 'text-warning')}
-        {item(t('Send Message'), () => navigate(AGENCY_LINKS.message(member)))}
-        {item(t('View Activity'), () => navigate(AGENCY_LINKS.activity))}
+        {item(t('Send Message'), () => {
+          const address = messageAddressOf(member, hasPortal)
+          return hasPortal ? navigate(address) : window.location.assign(address)
+        })}
+        {hasPortal && item(t('View Activity'), () => navigate('/Agency?tab=activity-log'))}
         <DropdownMenuSeparator />
         {['active', 'waiting', 'paused'].includes(member.status) &&
           item(t('Flag Member'), () => changeStatus.run(member, 'flag'), 'text-warning')}

@@ -37,8 +37,8 @@ export function membersCsv(members: readonly ClientMember[]): string {
   return toCsv([['Name', 'Email', 'Phone', 'Status', 'Joined'], ...rows], { guardsNumbers: true })
 }
 
-/** Tabs of the agency portal that a member's row leads to. */
-export const AGENCY_LINKS = {
-  message: ({ id }: ClientMember) => `/Agency?tab=communications&member=${encodeURIComponent(id)}`,
-  activity: '/Agency?tab=activity-log',
-}
+/** Where a member is written to: in the agency's portal, or, for whoever has none, in their mail program. */
+export const messageAddressOf = ({ id, email }: ClientMember, hasPortal: boolean) =>
+  hasPortal
+    ? `/Agency?tab=communications&member=${encodeURIComponent(id)}`
+    : `mailto:${encodeURIComponent(email)}`
