@@ -32,7 +32,7 @@ export const describeIntakeWebinar = (platform: Platform, session: EventRecord):
   ended: session.status === 'cancelled' || pageStateOf(platform, session).is_ended,
 })
 
-/** Those of some sessions that are webinars and can still take people. */
+/** Those of some sessions that are webinars to come whose registration is open. */
 const upcomingOf = (platform: Platform, sessions: readonly EventRecord[]): IntakeWebinar[] =>
   sessions
     .filter((session) => nounOf(session) === 'webinar')
@@ -44,7 +44,7 @@ const upcomingOf = (platform: Platform, sessions: readonly EventRecord[]): Intak
 export const isUpcomingWebinar = (platform: Platform, ownerId: string, id: string): boolean =>
   upcomingOf(platform, sessionsIn(platform).list({ ...STILL_TO_COME, id, ownerId })).length > 0
 
-/** The webinars of a workspace that can still take people, soonest first. */
+/** The webinars of a workspace whose registration is open, soonest first. Full ones are among them. */
 export async function listUpcomingWebinars(platform: Platform, ownerId: string): Promise<IntakeWebinar[]> {
   const sessions = sessionsIn(platform)
   const upcoming: IntakeWebinar[] = []
