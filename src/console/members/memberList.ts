@@ -41,4 +41,4 @@ export function membersCsv(members: readonly ClientMember[]): string {
 export const messageAddressOf = ({ id, email }: ClientMember, hasPortal: boolean) =>
   hasPortal
     ? `/Agency?tab=communications&member=${encodeURIComponent(id)}`
-    : `mailto:${encodeURIComponent(email)}`
+    : `mailto:${encodeURIComponent(email).replace('%40', '@')}`
