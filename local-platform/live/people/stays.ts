@@ -207,3 +207,11 @@ export function hadCome(room: LiveRoom, participantId: string, at: number): bool
   const first = room.state?.attendance?.[participantId]?.stays[0]
   return first ? first.from.at <= at : wasThere(room, participantId, at)
 }
+
+/** The last moment up to a time at which somebody was there; null when they had not come by then. */
+export function lastMomentThere(room: LiveRoom, participantId: string, at: number): number | null {
+  if (wasThere(room, participantId, at)) return at
+  const stays = room.state?.attendance?.[participantId]?.stays ?? []
+  const ends = stays.flatMap(({ to }) => (to && to.at <= at ? to.at - 1 : []))
+  return ends.length > 0 ? Math.max(...ends) : null
+}

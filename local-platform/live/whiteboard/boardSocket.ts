@@ -8,7 +8,9 @@ import {
   WHITEBOARD_NAMESPACE,
 } from '@protocol/whiteboard'
 import type { Namespace, Socket } from 'socket.io'
+import { TryLimit } from '../../ground/http/tryLimit'
 import type { Live } from '../live'
+import { lastMomentThere } from '../people/stays'
 import { boardRoleOf, type BoardTicket, boardViewOf, isPresent, readTicket, seesPast } from './boardAccess'
 import { BOARDS, type BoardView, changeBoard, marksOf, noteTaken, wasTaken } from './boards'
 
@@ -20,6 +22,9 @@ interface Visit {
   enter?: () => void
 }
 
+/** Each is answered with the whole board, which may be large. Pages stay far below. */
+const MOST_JOINS = { allowed: 10, windowMs: 10_000 }
+
 type BoardSocket = Socket<BoardRequests, BoardNotices, object, Visit>
 
 const hostsAt = (boardId: string) => `${boardId} hosts`
@@ -30,8 +35,8 @@ function shownTo(live: Live, ticket: BoardTicket, { since, past, isWithGuests }:
   return JSON.stringify([since, isForHost, isForHost && !isWithGuests ? [] : past])
 }
 
-function answerBoardSocket(live: Live, socket: BoardSocket) {
-  const { records, clock } = live.platform
+function answerBoardSocket(live: Live, socket: BoardSocket, joins: TryLimit) {
+  const { records } = live.platform
   /** Rights can end while a page stays: the token and the room must both allow it. */
   const writersTicket = () => {
     const { ticket } = socket.data
@@ -45,6 +50,12 @@ function answerBoardSocket(live: Live, socket: BoardSocket) {
     const { uuid, roomToken } = recordOf(asked)
     const ticket = readTicket(live, roomToken)
     if (socket.data.ticket || !ticket || ticket.boardId !== uuid) return answer({ ok: false })
+    if ('grant' in ticket.proof) {
+      const { participantId } = ticket.proof.grant
+      // Not a farewell: the page comes back by itself.
+      if (joins.waitSeconds(participantId) > 0) return socket.conn.close()
+      joins.failed(participantId)
+    }
     if (!boardRoleOf(live, ticket))
       return answer({ ok: false, isGone: records.of(BOARDS).get(ticket.boardId) === null })
     const enter = () => {
@@ -74,7 +85,7 @@ function answerBoardSocket(live: Live, socket: BoardSocket) {
     const { boardId, roomId, proof } = ticket
     const participantId = 'grant' in proof ? proof.grant.participantId : ''
     const origin = postmark && { boardId, participantId, page: postmark.page, order: postmark.order }
-    const drawnAt = clock.now() - (postmark?.agoMs ?? 0)
+    const drawnAt = whenDrawn(live, roomId, participantId, postmark?.agoMs)
     const view = boardViewOf(live, roomId, drawnAt)
     // With a patient's visit goes all that was drawn in it.
     const isOver = 'put' in change && drawnAt < view.since
@@ -105,6 +116,16 @@ function answerBoardSocket(live: Live, socket: BoardSocket) {
   socket.on('disconnect', endDrawing)
 }
 
+/**
+ * When a page has made a change, as far as its person was in the room: what they draw while their link is broken belongs to
+ * the talk that they were in, and nobody draws in one before they came.
+ */
+function whenDrawn(live: Live, roomId: string, participantId: string, agoMs = 0): number {
+  const now = live.platform.clock.now()
+  const room = live.rooms.byId(roomId)
+  return (room && lastMomentThere(room, participantId, now - agoMs)) ?? now
+}
+
 /** Lets somebody at the board who has come into the room, and takes it from those who are there no more. */
 function review(live: Live, socket: BoardSocket, view: BoardView) {
   const { ticket, enter } = socket.data
@@ -125,9 +146,10 @@ function review(live: Live, socket: BoardSocket, view: BoardView) {
 
 /** Carries what is drawn between the pages at a board, for as long as their people are in the room. */
 export function openBoardSockets(live: Live) {
-  const { sockets, events } = live.platform
+  const { sockets, events, clock } = live.platform
   const boards: Namespace<BoardRequests, BoardNotices, object, Visit> = sockets.of(WHITEBOARD_NAMESPACE)
-  boards.on('connection', (socket) => answerBoardSocket(live, socket))
+  const joins = new TryLimit(clock.now, MOST_JOINS)
+  boards.on('connection', (socket) => answerBoardSocket(live, socket, joins))
 
   live.rooms.followChanges(({ id }) => {
     const sockets = [...boards.sockets.values()].filter(({ data }) => data.ticket?.roomId === id)
@@ -135,5 +157,8 @@ export function openBoardSockets(live: Live) {
     const view = boardViewOf(live, id)
     for (const socket of sockets) review(live, socket, view)
   })
-  events.on('platform.reset', () => boards.disconnectSockets())
+  events.on('platform.reset', () => {
+    boards.disconnectSockets()
+    joins.clear()
+  })
 }

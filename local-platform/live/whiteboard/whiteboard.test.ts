@@ -194,6 +194,27 @@ it('lets no eraser take away what was drawn with others, who find it as they lef
   expect(await layersFor(await come('Ada'))).toEqual(all)
 })
 
+it('lets nobody draw or rub out in the talk before they came, whenever they say that they did', async () => {
+  const { hana, uuid, visit } = await openBoard()
+  await hana.ask('meeting-state:whiteboard-session', { session: { roomUUID: uuid, interactive: true } })
+  const come = (name: string) => test.page(name, { door: { registrationDevice: name } }).enter()
+  const ada = await come('Ada')
+  await (await visit(ada)).change({ put: line('ofAda') })
+  await test.moveClock(60_000)
+  await ada.ask('meeting-state:leave')
+  await hana.next('meeting-state:participant-left')
+  const ofBea = await visit(await come('Bea'))
+  const long = { page: 'p', agoMs: 30_000 }
+  await ofBea.change({ put: { ...line('rubbed'), kind: 'rub' }, ...long, order: 1 })
+  await ofBea.change({ put: line('drawn'), ...long, order: 2 })
+  const marks = (await visit(hana)).answer.marks.map(({ id, isPast, spares }: Any) => [id, isPast ?? spares])
+  expect(marks).toEqual([
+    ['ofAda', true],
+    ['rubbed', [0]],
+    ['drawn', undefined],
+  ])
+})
+
 it('lets a guest draw only while the board is interactive, whatever token he still holds', async () => {
   const { hana, uuid, visit } = await openBoard()
   const gus = await test.page('Gus').enter()
@@ -251,6 +272,15 @@ it('holds no more than reaches every page, and has room again once something is 
   expect(draw(0)).toBe(true)
   changeBoard(records, id, { remove: ['m0', 'm1'] })
   expect([draw(count), draw(count + 1), draw(count + 2)]).toEqual([true, true, false])
+})
+
+it('sends the whole board to nobody who asks for it all the time, and to everybody else', async () => {
+  const { hana, uuid, visit } = await openBoard()
+  const gus = await test.page('Gus').enter()
+  const { token } = (await ask(gus, 'room-token', { roomUUID: uuid })).body
+  const visits = await Promise.allSettled(Array.from({ length: 14 }, () => join(uuid, token)))
+  expect(visits.filter(({ status }) => status === 'fulfilled')).toHaveLength(10)
+  expect((await visit(hana)).answer.ok).toBe(true)
 })
 
 it('shows a board to nobody outside its room, nor to somebody who was removed', async () => {

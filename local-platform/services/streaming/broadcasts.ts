@@ -60,6 +60,11 @@ class Broadcasts {
     this.#platform = platform
     platform.events.on('room.ended', ({ data }) => this.stop(String(data.roomId)))
     platform.events.on('room.event-changed', ({ data }) => this.#followWebinar(String(data.roomId)))
+    // Players get the seconds before they come, too.
+    liveOf(platform).nextTalkBegins.subscribe(({ id }) => {
+      const broadcast = this.#byRoom.get(id)
+      if (broadcast) this.#beginAnew(broadcast)
+    })
     platform.events.on('platform.reset', () => this.#byRoom.forEach(({ room }) => this.stop(room.id)))
   }
 

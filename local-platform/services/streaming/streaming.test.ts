@@ -104,6 +104,26 @@ it('plays nothing of what was captured before it went on air', async () => {
   await expect.poll(readPlaylist).toBe(200)
 })
 
+it('plays for the next guest nothing of the talk before', async () => {
+  const browsers = fakeBrowsers()
+  const { ask } = await hostInRoom()
+  const ann = await test.page('Ann').enter()
+  const { playbackUrl } = (await ask('/webinar-broadcast/demo/start')).body
+  const master = fetch(playbackUrl)
+  const browser = await vi.waitUntil(() => browsers[0])
+  await ask('/recording/ready', { readyToken: browser.readyToken })
+  browser.captures(20)
+  expect((await master).status).toBe(200)
+  const playlistName = (await (await fetch(playbackUrl)).text()).trim().split('\n').at(-1)
+  const readPlaylist = async () => (await fetch(new URL(playlistName ?? '', playbackUrl))).status
+  expect(await readPlaylist()).toBe(200)
+  await ann.ask('meeting-state:leave', { leftOnPurpose: true })
+  await test.page('Ben').enter()
+  expect(await readPlaylist()).toBe(503)
+  browser.captures(20)
+  await expect.poll(readPlaylist).toBe(200)
+})
+
 it('starts no webinar again whose audience is at its replay', async () => {
   fakeBrowsers()
   const plan = { title: 'Glaze', room_id: 'demo', session_type: 'webinar', scheduled_start: new Date() }
