@@ -14,6 +14,7 @@ import { CRM_LINKS } from '../../services/connections/crm/leadDelivery'
 import { QUENTA_LINKS } from '../../services/connections/quenta/quentaLinks'
 import { STREAMING_DESTINATIONS } from '../../services/streaming/destinations'
 import { CLIPS } from '../../workspace/clips/clipRecords'
+import { entityKind } from '../../workspace/entities/entityRules'
 import { LEADS } from '../../workspace/leads/leads'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
@@ -78,10 +79,18 @@ export async function readFeatureUsage(platform: Platform, ownerId: string): Pro
     return { feature, daily_count, monthly_count: total(uses), events: uses.length }
   }
 
+  const forms = await usageOf('leads', LEADS)
+  const seats = await usageOf('leads', entityKind('webinar-registration'))
+  const leads = {
+    feature: 'leads',
+    daily_count: forms.daily_count + seats.daily_count,
+    monthly_count: forms.monthly_count + seats.monthly_count,
+    events: forms.events + seats.events,
+  }
   return [
     await usageOf('live_minutes', RUNS, ({ startedAt, endedAt }) => (endedAt - startedAt) / 60_000),
     await usageOf('recording_minutes', RECORDINGS, ({ file }) => numberOf(file?.duration) / 60),
     await usageOf('clips', CLIPS),
-    await usageOf('leads', LEADS),
+    leads,
   ].filter(({ events }) => events > 0)
 }
