@@ -75,6 +75,14 @@ describe('users', () => {
     expect(JSON.stringify((await host('GET', '/auth/profile')).body)).not.toMatch(/"QA"|isSynthetic/)
   })
 
+  it('have as many leads for staff as in their own list', async () => {
+    const leads = (await host('GET', '/leads')).body
+    const { user, featureUsage } = await read(`/users/${idOf('host')}`)
+    expect(user.counts.leads).toBe(leads.length)
+    expect(leads.some(({ source }: { source: string }) => source === 'webinar_registration')).toBe(true)
+    expect(featureUsage).toContainEqual(expect.objectContaining({ feature: 'leads', events: leads.length }))
+  })
+
   it('keep their own address when staff save a profile', async () => {
     await admin('PUT', `/users/${idOf('host')}/profile`, {
       name: 'Hanna Host',
