@@ -32,7 +32,7 @@ const guestsIn = ({ clock }: Platform, { places }: LiveRoom): Place[] =>
 export const hasMissedEntry = (platform: Platform, room: LiveRoom, letInAt: number): boolean =>
   room.state?.sessionType === 'meeting' &&
   platform.clock.now() - letInAt > ON_THEIR_WAY_MS &&
-  guestsIn(platform, room).length > 0
+  (guestsIn(platform, room).length > 0 || room.audience.present().some(({ place }) => !place.standing))
 
 /**
  * Whether somebody has been away for too long to come back through a shut door without knocking. Hosts let in one guest after

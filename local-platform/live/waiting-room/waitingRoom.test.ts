@@ -429,21 +429,24 @@ it('has whoever has only watched, and was gone before the next guest came, ask a
     const seat = { viewerSessionId: guest.participantId, admissionGrant: guest.grant, name: guest.name }
     return (await guest.ask('meeting-state:viewer-join', seat)).reason ?? 'watches'
   }
+  const late = await letIn('Lea')
+  await test.moveClock(3 * 3_600_000)
   const vic = await letIn('Vic')
   expect(await watch(vic)).toBe('watches')
+  expect((await late.askDoor()).body, 'who has not come').toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
   vic.tell('viewer:leave')
-  await test.moveClock(10 * 60_000)
+  await test.moveClock(4 * 3_600_000)
   const ann = await letIn('Ann')
   await ann.join()
   const wanda = await letIn('Wanda')
   expect(await watch(wanda)).toBe('watches')
-  await test.moveClock(40 * 60_000)
+  await test.moveClock(5 * 3_600_000)
   expect([await watch(vic), await vic.join()]).toEqual(['door_changed', 'door_changed'])
   expect((await vic.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
 
   // Who is there goes on, also after a lost link.
   expect(await watch(wanda)).toBe('watches')
   wanda.close()
-  await test.moveClock(60 * 60_000)
+  await test.moveClock(6 * 3_600_000)
   expect(await watch(await wanda.connect())).toBe('watches')
 })
