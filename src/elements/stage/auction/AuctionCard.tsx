@@ -140,6 +140,8 @@ export function AuctionCard({ facts, stage, desk, standing, onInitiatePayment }:
           role="status"
           className={cn(
             'flex items-center justify-center gap-2 text-center text-sm font-medium wrap-anywhere',
+            // A refused bid says enough, and price and time need the room.
+            'sideways:has-[+form_[role=alert]]:hidden',
             own.isGood ? 'text-success' : 'text-muted-foreground',
           )}
         >

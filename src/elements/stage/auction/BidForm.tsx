@@ -103,7 +103,7 @@ export function BidForm({ facts, desk, standing, isHost, onPlaceBid, onPurchaseF
         if (!isSealed || !placed) void run(placeAuctionBid)
       }}
     >
-      {refusal && <Alert>{formatBidError(t, refusal)}</Alert>}
+      {refusal && <Alert className="sideways:py-1.5">{formatBidError(t, refusal)}</Alert>}
       <div className="flex items-end gap-2">
         <AmountField
           label={t('Your bid')}
