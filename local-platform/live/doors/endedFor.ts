@@ -20,19 +20,14 @@ function timeTogether(ofOne: readonly Stay[], ofOther: readonly Stay[]): number 
 }
 
 /** How long a page may take to come in once a host has let it. */
-export const ON_THEIR_WAY_MS = 5 * 60_000
+const ON_THEIR_WAY_MS = 5 * 60_000
 
 const guestsIn = ({ clock }: Platform, { places }: LiveRoom): Place[] =>
   [...places.values()].filter((place) => !place.standing && isExpected(place, clock.now()))
 
-/**
- * Whether somebody whom a host has let in has not come in time: others are there, and they would walk in on them, also while
- * the host has stepped out.
- */
-export const hasMissedEntry = (platform: Platform, room: LiveRoom, letInAt: number): boolean =>
-  room.state?.sessionType === 'meeting' &&
-  platform.clock.now() - letInAt > ON_THEIR_WAY_MS &&
-  (guestsIn(platform, room).length > 0 || room.audience.present().some(({ place }) => !place.standing))
+/** Whether somebody whom a host has let in has not come in time: hosts may see others by then, or be about to. */
+export const hasMissedEntry = ({ clock }: Platform, { state }: LiveRoom, letInAt: number): boolean =>
+  state?.sessionType === 'meeting' && clock.now() - letInAt > ON_THEIR_WAY_MS
 
 /**
  * Whether somebody has been away for too long to come back through a shut door without knocking. Hosts let in one guest after

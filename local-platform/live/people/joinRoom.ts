@@ -21,7 +21,6 @@ import { tellSession } from '../session/tellSession'
 import { Denied } from '../socket/denied'
 import { shortText } from '../socket/seat'
 import { tellHostPresence } from '../waiting-room/hostPresence'
-import { forgetUnusedAdmissions } from '../waiting-room/keptGuests'
 import { arrived, askAgainForNext } from '../waiting-room/reviewWaitingRoom'
 import { carryDecisions } from './carryDecisions'
 import { changeHost } from './changeHost'
@@ -99,7 +98,6 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
     Object.assign(state, { sessionName: nextName, nextSessionName: undefined })
     tellSession(room, state)
   }
-  if (beginsTalk) forgetUnusedAdmissions(live, room)
   room.listen(place)
   if (isHostNow(room, state, place) || state.hostId !== hostBefore) changeHost(room, place)
 

@@ -1,6 +1,4 @@
 import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
-import { idTimeOf } from '../../ground/storage/ids'
-import { ON_THEIR_WAY_MS } from '../doors/endedFor'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { WaitingEntry, WaitingRoom } from './waitingRoom'
@@ -17,16 +15,6 @@ export function forgetGuest(room: LiveRoom, entry: WaitingEntry) {
   if (waiting.entries.get(entry.guest.odId) !== entry) return
   waiting.entries.delete(entry.guest.odId)
   waiting.changed('left')
-}
-
-/** Hosts see somebody else by now: whoever was let in long before, and never came, asks again. */
-export function forgetUnusedAdmissions({ platform }: Live, room: LiveRoom) {
-  const now = platform.clock.now()
-  for (const entry of waitingRoomOf(room).entries.values()) {
-    const { decision, enteredAs, socket } = entry
-    const isOnTheirWay = decision?.admitted === true && !enteredAs && !socket
-    if (isOnTheirWay && idTimeOf(decision.eventId ?? '') < now - ON_THEIR_WAY_MS) forgetGuest(room, entry)
-  }
 }
 
 export function keepGuestForAWhile(live: Live, room: LiveRoom, entry: WaitingEntry) {
