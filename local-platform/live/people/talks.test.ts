@@ -412,9 +412,11 @@ it('keeps what is said and noted with each guest apart', async () => {
   ])
 })
 
-it('shows whoever has the link to the recording of their own talk no other one', async () => {
-  const [browsers, hana] = [fakeBrowsers(), await test.host().enter()]
+/** The recorder of a host's page, and what each of its recordings opens for whoever has the link to it. */
+async function recordAs(hana: TestPage) {
+  const browsers = fakeBrowsers()
   const { token } = hana.settings
+  const { sessionId } = (await hana.snapshot()).body.snapshot
   const call = async (method: string, path: string, body?: object) =>
     (await test.platform.call(method, `/api/recording/${path}`, { token, body })).body
   const record = (action: string, more: object = {}) =>
@@ -428,7 +430,25 @@ it('shows whoever has the link to the recording of their own talk no other one',
     await meanwhile?.()
     expect(await record('stop', { sid })).toMatchObject({ captureStopped: true })
   }
-  const { sessionId } = (await hana.snapshot()).body.snapshot
+  /** By the places that the recordings have in their order. */
+  const partsByLink = async (): Promise<number[][]> => {
+    const saved = await vi.waitUntil(() => {
+      const all = test.platform.records.of(RECORDINGS).list({ sessionId }, { orderBy: 'startedAt' })
+      return all.every(({ status }) => status === 'completed') && all
+    }, 20_000)
+    const ids = saved.map(({ id }) => id)
+    for (const id of ids) await call('PUT', `${id}/share`, { isPublic: true })
+    const links = await Promise.all(saved.map(({ shareToken }) => call('GET', `share/${shareToken}`)))
+    return links.map(({ allParts }) =>
+      allParts.map((part: { id?: string; _id?: string }) => ids.indexOf(part.id ?? part._id ?? '')),
+    )
+  }
+  return { sessionId, take, partsByLink }
+}
+
+it('shows whoever has the link to the recording of their own talk no other one', async () => {
+  const hana = await test.host().enter()
+  const { sessionId, take, partsByLink } = await recordAs(hana)
   const ada = await visit('Ada')
   await take()
   // She presses Stop only when the next one is there, and then Record before the third one is.
@@ -440,44 +460,31 @@ it('shows whoever has the link to the recording of their own talk no other one',
   await take()
   await leave(bea)
   await take(() => visit('Cem'))
-  const saved = await vi.waitUntil(() => {
-    const all = test.platform.records.of(RECORDINGS).list({ sessionId }, { orderBy: 'startedAt' })
-    return all.every(({ status }) => status === 'completed') && all
-  }, 20_000)
-  const ids = saved.map(({ id }) => id)
-  for (const id of ids) await call('PUT', `${id}/share`, { isPublic: true })
-  const partsBy = async (at: number) => {
-    const { allParts } = await call('GET', `share/${saved[at]?.shareToken}`)
-    return allParts.map((part: { id?: string; _id?: string }) => part.id ?? part._id)
-  }
-  expect(await Promise.all([0, 2, 3].map(partsBy))).toEqual([ids.slice(0, 2), [ids[2]], [ids[3]]])
+  const parts = await partsByLink()
+  expect([0, 2, 3].map((at) => parts[at])).toEqual([[0, 1], [2], [3]])
   // Nor does the history take the first one's link for that of them all.
   await hana.ask('meeting-state:end')
   const path = `/api/rooms/get-saved-session-by-id/${encodeURIComponent(sessionId)}`
-  const { data } = (await test.platform.call('GET', path, { token })).body
+  const { data } = (await test.platform.call('GET', path, { token: hana.settings.token })).body
   expect([data.recordings.length, data.shareToken]).toEqual([4, undefined])
 })
 
 it.each([
-  ['said goodbye', [2, 2, 1]],
-  ['shut their laptop', [2, 2, 2, 2]],
+  ['said goodbye', [[0, 1], [0, 1], [2]]],
+  [
+    'shut their laptop',
+    [
+      [0, 1],
+      [0, 1],
+      [2, 3],
+      [2, 3],
+    ],
+  ],
 ])(
   'plays no recording of the guest before to the next one, who had come before they %s',
   async (how, parts) => {
-    const [browsers, hana] = [fakeBrowsers(), await test.host().enter()]
-    const { token } = hana.settings
-    const call = async (method: string, path: string, body?: object) =>
-      (await test.platform.call(method, `/api/recording/${path}`, { token, body })).body
-    const record = (action: string, more: object = {}) =>
-      call('POST', action, { meetingId: 'demo', sessionGroupId: 'one page', ...more })
-    const take = async () => {
-      const sid = await vi.waitUntil(async () => (await record('start')).sid, 10_000)
-      const browser = browsers.at(-1)
-      await record('ready', { readyToken: browser?.readyToken })
-      browser?.captures(1)
-      await record('stop', { sid })
-    }
-    const { sessionId } = (await hana.snapshot()).body.snapshot
+    const hana = await test.host().enter()
+    const { take, partsByLink } = await recordAs(hana)
     const ada = await visit('Ada', { door: { registrationDevice: 'at home' } })
     await test.moveClock(40 * 60_000)
     await take()
@@ -491,31 +498,12 @@ it.each([
     }
     await test.moveClock(50 * 60_000)
     await take()
-    const saved = await vi.waitUntil(() => {
-      const all = test.platform.records.of(RECORDINGS).list({ sessionId }, { orderBy: 'startedAt' })
-      return all.every(({ status }) => status === 'completed') && all
-    }, 20_000)
-    for (const { id } of saved) await call('PUT', `${id}/share`, { isPublic: true })
-    const links = saved.map(({ shareToken }) => call('GET', `share/${shareToken}`))
-    expect((await Promise.all(links)).map(({ allParts }) => allParts.length)).toEqual(parts)
+    expect(await partsByLink()).toEqual(parts)
   },
 )
 
 it('shows by the link also the part after a guest has closed the tab and opened another one', async () => {
-  const [browsers, hana] = [fakeBrowsers(), await test.host().enter()]
-  const { token } = hana.settings
-  const call = async (method: string, path: string, body?: object) =>
-    (await test.platform.call(method, `/api/recording/${path}`, { token, body })).body
-  const record = (action: string, more: object = {}) =>
-    call('POST', action, { meetingId: 'demo', sessionGroupId: 'one page', ...more })
-  const take = async () => {
-    const sid = await vi.waitUntil(async () => (await record('start')).sid, 10_000)
-    const browser = browsers.at(-1)
-    await record('ready', { readyToken: browser?.readyToken })
-    browser?.captures(1)
-    await record('stop', { sid })
-  }
-  const { sessionId } = (await hana.snapshot()).body.snapshot
+  const { take, partsByLink } = await recordAs(await test.host().enter())
   const door = { registrationDevice: 'at home' }
   const ada = await visit('Ada', { door })
   await take()
@@ -526,13 +514,8 @@ it('shows by the link also the part after a guest has closed the tab and opened 
   await visit('Ada', { door })
   await leave(second)
   await take()
-  const saved = await vi.waitUntil(() => {
-    const all = test.platform.records.of(RECORDINGS).list({ sessionId }, { orderBy: 'startedAt' })
-    return all.length === 3 && all.every(({ status }) => status === 'completed') && all
-  }, 20_000)
-  for (const { id } of saved) await call('PUT', `${id}/share`, { isPublic: true })
-  const links = saved.map(({ shareToken }) => call('GET', `share/${shareToken}`))
-  expect((await Promise.all(links)).map(({ allParts }) => allParts.length)).toEqual([3, 3, 3])
+  const all = [0, 1, 2]
+  expect(await partsByLink()).toEqual([all, all, all])
 })
 
 it('gives each guest a recording of their own when the host leaves one running', async () => {
