@@ -1,6 +1,6 @@
 import { type ChannelMember, NO_WISH, type Wish } from '@protocol/mediaSignalling'
 import { isSameUid, type MediaUid } from '@protocol/mediaUids'
-import { isSameRights, limitTo, type MediaRights, mayReceive } from './MediaRights'
+import { hearsMore, isSameRights, limitTo, type MediaRights, mayReceive } from './MediaRights'
 import type { Seat } from './Seat'
 
 /** A test holds this medium back, while everybody believes that it flows. */
@@ -15,19 +15,25 @@ export class MediaChannel {
   readonly name: string
   readonly seats = new Map<string, Seat>()
   readonly #isHeldBack: IsHeldBack
+  readonly #now: () => number
 
-  constructor(roomId: string, name: string, isHeldBack: IsHeldBack) {
+  constructor(roomId: string, name: string, now: () => number, isHeldBack: IsHeldBack) {
     this.roomId = roomId
     this.name = name
+    this.#now = now
     this.#isHeldBack = isHeldBack
   }
 
   seatOf = (uid: MediaUid) => [...this.seats.values()].find((seat) => isSameUid(seat.uid, uid))
 
   /** Sends a message to everybody who is there and meant, as the service with that uid. */
-  say(uid: MediaUid, message: Uint8Array, isMeant = (_listener: MediaRights) => true) {
-    for (const { socket, rights } of this.seats.values()) {
-      if (!rights || !isMeant(rights)) continue
+  say(
+    uid: MediaUid,
+    message: Uint8Array,
+    isMeant = (_listener: Pick<Seat, 'hearsSince'> & { rights: MediaRights }) => true,
+  ) {
+    for (const { socket, rights, hearsSince } of this.seats.values()) {
+      if (!rights || !isMeant({ rights, hearsSince })) continue
       // Pages expect a buffer of its own, not a view into a larger one.
       socket?.emit('stream-message', uid, new Uint8Array(message).buffer)
     }
@@ -55,6 +61,7 @@ export class MediaChannel {
     if (isSameRights(seat.rights, rights)) return
     const wasThere = seat.rights !== null
     const wasOnStage = isOnStage(seat)
+    if (hearsMore(seat.rights, rights)) seat.hearsSince = this.#now()
     seat.rights = rights
     if (rights && wasThere && wasOnStage && !isOnStage(seat)) this.#leaveStage(seat)
     for (const other of this.#othersOf(seat)) {

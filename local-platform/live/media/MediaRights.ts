@@ -29,6 +29,11 @@ export const limitTo = (most: SendState, sent: SendState): SendState =>
 export const mayReceive = ({ hears }: MediaRights, sender: Pick<MediaRights, 'isBackstage'>): boolean =>
   hears === 'backstage' || (hears === 'stage' && !sender.isBackstage)
 
+const EARS: readonly (MediaRights['hears'] | undefined)[] = [undefined, 'nobody', 'stage', 'backstage']
+
+export const hearsMore = (before: MediaRights | null, now: MediaRights | null): boolean =>
+  EARS.indexOf(now?.hears) > EARS.indexOf(before?.hears)
+
 export const isSameRights = (one: MediaRights | null, other: MediaRights | null): boolean =>
   one === other ||
   (one !== null &&

@@ -23,6 +23,8 @@ export interface Seat {
   token: MediaTokenContent
   /** Null while its person has no place in the room: the others then do not know of it, nor it of them. */
   rights: MediaRights | null
+  /** Since when it hears all that it hears now. */
+  hearsSince: number
   sent: SentMedia
   /** What this client wants of the others, by their stays. */
   readonly wishes: Map<string, Wish>

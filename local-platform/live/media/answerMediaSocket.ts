@@ -188,6 +188,7 @@ function takeSeat(
         role: 'audience',
         token,
         rights,
+        hearsSince: network.platform.clock.now(),
         sent: readSent(request),
         wishes: new Map(),
         socket,

@@ -41,7 +41,7 @@ export class MediaNetwork {
     const [roomId, name] = [roomIdOf(token), token.channel]
     const known = this.find(roomId, name)
     if (known) return known
-    const channel = new MediaChannel(roomId, name, ({ uid }, media) =>
+    const channel = new MediaChannel(roomId, name, this.platform.clock.now, ({ uid }, media) =>
       this.switches.isHeldBack({ channel: name, uid, media }),
     )
     this.#channels.set(keyOf(channel), channel)

@@ -24,6 +24,10 @@ interface Sentence {
   id: number
   startMs: number
   isFinished: boolean
+  /** To whom it was begun. */
+  circle: string
+  /** Its speaker has gone to others before its end: nobody may read all of it. */
+  isTorn: boolean
 }
 
 type Phase = { at: 'idle' } | { at: 'running'; id: string; isHung: boolean } | { at: 'stopped' }
@@ -40,7 +44,7 @@ export class SpeechAgent {
   readonly #state: RoomState
   readonly #subscribers = new Map<string, { channelName: string; enabled: boolean }>()
   readonly #sentences = new Map<string, Sentence>()
-  readonly #heard = new Map<string, SpokenSegment>()
+  readonly #heard = new Map<string, SpokenSegment | null>()
   #phase: Phase = { at: 'idle' }
   #status: CaptionHealthStatus = 'waiting'
   #lastSentenceId = 0
@@ -99,29 +103,35 @@ export class SpeechAgent {
     return this.#healthIn(channelName)
   }
 
-  /** The sentence that a speaker calls so, or a new one. Ids grow with the clock, so no restart uses one twice. */
-  sentenceOf(participantId: string, name: string = randomUUID()): Sentence {
+  /**
+   * The sentence that a speaker calls so, or a new one, as it goes on in a circle of people. Ids grow with the clock, so no
+   * restart uses one twice.
+   */
+  sentenceOf(participantId: string, circle: string, name: string = randomUUID()): Sentence {
     const key = `${participantId}|${name}`
     const known = this.#sentences.get(key)
-    if (known) return known
+    if (known) {
+      known.isTorn ||= known.circle !== circle
+      return known
+    }
     const startMs = this.#platform.clock.now()
     this.#lastSentenceId = Math.max(this.#lastSentenceId + 1, startMs)
-    const sentence = { id: this.#lastSentenceId, startMs, isFinished: false }
+    const sentence = { id: this.#lastSentenceId, startMs, isFinished: false, circle, isTorn: false }
     this.#sentences.set(key, sentence)
     const [oldest = ''] = this.#sentences.keys()
     if (this.#sentences.size > REMEMBERED_SENTENCES) this.#sentences.delete(oldest)
     return sentence
   }
 
-  /** Keeps what the whole meeting hears, to compare with what pages hand in. */
-  remember(segment: SpokenSegment): void {
-    this.#heard.set(segment.id, segment)
+  /** Keeps what the whole meeting hears, to compare with what pages hand in; null for what only some of them do. */
+  remember(id: string, segment: SpokenSegment | null): void {
+    if (segment || !this.#heard.has(id)) this.#heard.set(id, segment)
     const [oldest = ''] = this.#heard.keys()
     if (this.#heard.size > REMEMBERED_SENTENCES) this.#heard.delete(oldest)
   }
 
   /** A sentence as it was said; undefined when it was not heard, or too long ago. */
-  recall = (segmentId: string): SpokenSegment | undefined => this.#heard.get(segmentId)
+  recall = (segmentId: string): SpokenSegment | null | undefined => this.#heard.get(segmentId)
 
   /** Somebody speaks to the whole meeting. */
   noteSpeech(): void {

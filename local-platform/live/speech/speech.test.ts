@@ -94,6 +94,43 @@ test('captions reach those who hear the voice: what is said backstage stays ther
   expect(await hana.ask('meeting-state:transcript-ended')).toEqual({ ok: true, segments: 0 })
 })
 
+test('whoever speaks on to others, as when breakout rooms close, tells them nothing of what they have begun to say', async () => {
+  const [hana, gus] = [await live.host().enter(), await live.page('Gus').enter()]
+  await askAgent(hana, 'ensure-auto')
+  const hanaHears = await listen(hana)
+  const says = async (sentence: string, text: string, isFinal: boolean) => {
+    gus.tell('speech:recognized', { sentence, text, isFinal })
+    await gus.all('')
+  }
+  const backstage = (inGreenRoom: boolean) =>
+    hana.ask('meeting-state:green-room', { participantId: gus.participantId, inGreenRoom })
+  await hana.ask('breakout:add-rooms', {
+    rooms: [{ name: 'Red', participants: [{ odId: String(gus.uid) }] }],
+  })
+  await hana.ask('breakout:open-rooms')
+  await says('1', 'Our limit', false)
+  await hana.ask('breakout:close-rooms')
+  await says('1', 'Our limit is 200', true)
+  await says('2', 'Back again', true)
+
+  await says('3', 'Nice to', false)
+  const niaHears = await listen(await live.page('Nia').enter())
+  await says('3', 'Nice to see you', true)
+  await says('4', 'Hello Nia', true)
+  await vi.waitFor(() => expect(niaHears.map(({ text }) => text)).toEqual(['Hello Nia']))
+  expect(hanaHears.map(({ text }) => text)).toEqual(['Back again', 'Nice to', 'Nice to see you', 'Hello Nia'])
+
+  await backstage(true)
+  await says('5', 'Is she gone?', true)
+  const { sentenceId } = await vi.waitFor(() => {
+    expect(hanaHears.at(-1).text).toBe('Is she gone?')
+    return hanaHears.at(-1)
+  })
+  await backstage(false)
+  await store(gus, gus, sentenceId, 'Is she gone?')
+  expect(await hana.ask('meeting-state:transcript-ended')).toEqual({ ok: true, segments: 0 })
+})
+
 test('nobody is taken down any more once Oxa rests, unless somebody reads captions', async () => {
   const [hana, gus] = [await live.host().enter(), await live.page('Gus').enter()]
   const agent = async (page: TestPage, enabled: boolean) =>

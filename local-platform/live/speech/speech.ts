@@ -33,6 +33,9 @@ type Spoken = Pick<RecognizedWords, 'text'> & Partial<RecognizedWords> & { langu
 export const isHeardByAll = (state: RoomState, place: Place): boolean =>
   !breakoutOf(state, place) && !state.greenRoomParticipants.includes(place.person.participantId)
 
+/** The id by which pages name a sentence. */
+export const segmentIdOf = ({ person }: Place, sentenceId: number) => `${person.agoraUid}|${sentenceId}`
+
 function encodeSpeech({ place, sentenceId, text, language, isFinal, startMs, endMs }: HeardSpeech) {
   const words = text.split(/(?= )/)
   const lastsMs = Math.max(1, Math.floor((endMs - startMs) / words.length))
@@ -91,20 +94,22 @@ class Speech {
     if (!state || !agent?.id || !isCaptionText(text)) return false
     const { participantId } = place.person
     const { isFinal = true, language = agent.languages.get(participantId) ?? 'en-US' } = spoken
-    const sentence = agent.sentenceOf(participantId, spoken.sentence)
+    const isPublic = isHeardByAll(state, place)
+    const circle = isPublic ? 'all' : (breakoutOf(state, place)?.roomId ?? 'backstage')
+    const sentence = agent.sentenceOf(participantId, circle, spoken.sentence)
     const { id: sentenceId, startMs } = sentence
     const endMs = this.#platform.clock.now()
     const speech = { room, place, sentenceId, text, language, isFinal, startMs, endMs }
-    const isPublic = isHeardByAll(state, place)
     if (isPublic) agent.noteSpeech()
-    if (agent.isHung) return true
+    if (!isPublic || sentence.isTorn) agent.remember(segmentIdOf(place, sentenceId), null)
+    if (agent.isHung || sentence.isTorn) return true
     this.#sendToListeners(state, speech)
     if (isPublic && !sentence.isFinished) this.heard.emit(speech)
     sentence.isFinished ||= isFinal
     return true
   }
 
-  /** Captions reach exactly those who hear the voice. */
+  /** Captions reach exactly those who hear the voice, and have heard it since the sentence began. */
   #sendToListeners(state: RoomState, speech: HeardSpeech) {
     const { room, place } = speech
     const breakout = breakoutOf(state, place)
@@ -112,7 +117,11 @@ class Speech {
     const isBackstage = state.greenRoomParticipants.includes(place.person.participantId)
     mediaNetworkOf(this.#platform)
       .find(room.id, channel)
-      ?.say(SPEECH_AGENT_UID, encodeSpeech(speech), (listener) => mayReceive(listener, { isBackstage }))
+      ?.say(
+        SPEECH_AGENT_UID,
+        encodeSpeech(speech),
+        ({ rights, hearsSince }) => mayReceive(rights, { isBackstage }) && hearsSince <= speech.startMs,
+      )
   }
 }
 

@@ -41,7 +41,7 @@ function readSegment(seat: Seat, sent: unknown): SpokenSegment | null {
   const isOwn = place.person.agoraUid === baseUid
   if (!isOwn) needManager(seat)
   const heard = agentAt(seat).recall(id)
-  if (heard) return heard
+  if (heard !== undefined) return heard
   if (!isOwn && room.uidOwners.get(baseUid) !== undefined) throw notAllowed()
   if (isOwn && !(isHeardByAll(state, place) && mayTalk(state, place))) return null
 

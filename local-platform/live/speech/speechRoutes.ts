@@ -11,7 +11,7 @@ import type { Platform } from '../../platform'
 import { needGrant } from '../doors/tokenRoutes'
 import { type Live, liveOf } from '../live'
 import { runsRoom } from '../rooms/roles'
-import { type HeardSpeech, speechOf } from './speech'
+import { type HeardSpeech, segmentIdOf, speechOf } from './speech'
 import { closeTranscriptsWithSessions, takeFirstWords } from './transcripts'
 
 /** Whoever asks must be in the room whose channel they name. */
@@ -25,9 +25,8 @@ function needPlace(live: Live, request: FastifyRequest) {
   return { room, state: room.state, place }
 }
 
-/** A sentence under the id by which pages name it. */
 const segmentOf = ({ place, sentenceId, text, language, startMs, endMs }: HeardSpeech): SpokenSegment => ({
-  id: `${place.person.agoraUid}|${sentenceId}`,
+  id: segmentIdOf(place, sentenceId),
   speakerUid: place.person.agoraUid,
   participantId: place.person.participantId,
   speaker: place.person.name,
@@ -59,7 +58,8 @@ export function speechRoutes(api: FastifyInstance, live: Live) {
 
   speech.heard.subscribe((heard) => {
     const { room } = heard
-    if (room.state) speech.agentOf(room, room.state).remember(segmentOf(heard))
+    const segment = segmentOf(heard)
+    if (room.state) speech.agentOf(room, room.state).remember(segment.id, segment)
   })
   platform.events.on('recording.started', ({ data }) => takeFirstWords(platform, textOf(data.recordingId)))
   closeTranscriptsWithSessions(platform)

@@ -157,14 +157,14 @@ export const translationHandlers: Handlers = {
 /** Native pages replace a growing line; legacy pages would add each draft, so they get finished sentences only. */
 function sendCaptions(
   live: Live,
-  { room, place: speaker, sentenceId, text, language, isFinal }: HeardSpeech,
+  { room, place: speaker, sentenceId, text, language, isFinal, startMs }: HeardSpeech,
 ) {
   const { state } = room
   if (!state) return
   const speakerId = speaker.person.participantId
   for (const { place, language: targetLang, captions } of listenersOf(room, state, speaker)) {
     const isDue = isNative(live) ? voicesOf(live.platform, room, state).find(speakerId, targetLang) : isFinal
-    if (!captions || !isDue) continue
+    if (!captions || !isDue || (place.cameAt ?? 0) > startMs) continue
     const line = {
       speakerId,
       sequence: sentenceId,
