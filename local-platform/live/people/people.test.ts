@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { USERS } from '../../accounts/users/users'
+import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
 import type { Any, TestPage } from '../TestPage'
@@ -184,6 +184,23 @@ it('gives the owner the room back once the host whom they chose has left it or t
   // Nor does the guest run it on whom they had made co-host.
   const isNia = (notice: Any) => notice.participantId === participantId && !notice.isCohost
   await gus.next('meeting-state:cohost-changed', isNia)
+})
+
+it('has whoever was taken off the team while they were away knock like a guest, or wait for the webinar', async () => {
+  const { call, records, signIn } = test.platform
+  const [lobby, show] = [test.host({ room: 'lobby' }), test.host({ room: 'show' })]
+  const token = await signIn('ada@example.com')
+  const pages = [lobby, show].map(({ room }) => test.page('Ada', { room, token }))
+  for (const page of [lobby, show, ...pages]) await page.enter()
+  for (const page of pages) page.tell('meeting-state:leave')
+  for (const page of [lobby, show]) await page.next('meeting-state:participant-left')
+  const { id } = records.of(TEAM_MEMBERS).find({ email: 'ada@example.com' })!
+  await call('DELETE', `/api/team/members/${id}`, { token: lobby.settings.token })
+  const answers = await Promise.all(pages.map((page) => page.askDoor()))
+  expect(answers.map(({ body }) => body.code)).toEqual([
+    'WAITING_ROOM_REQUIRED',
+    'WEBINAR_BROADCAST_NOT_LIVE',
+  ])
 })
 
 it('keeps a colleague in the room, with their controls, whom a guest who stands in for the host would rather be rid of', async () => {

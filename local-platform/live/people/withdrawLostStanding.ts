@@ -68,11 +68,14 @@ export function withdrawLostStanding(live: Live, ownerId: string | null, userId:
     // Also what they held on a visit that is over: it would be theirs again when they come back.
     for (const [participantId, accountId] of Object.entries(state.identities)) {
       if (accountId !== userId) continue
+      const cameByAccount = state.attendance?.[participantId]?.isHostOf !== undefined
       forgetHost(state, participantId)
       const place = room.placeOf(participantId)
       if (place && !place.standing) continue
       if (place) demote(room, state, place)
       else dropRole(state, participantId)
+      // Whoever is away knocks like a guest: no host has ever let them in.
+      if (!place && cameByAccount) state.admittedIds = state.admittedIds.filter((id) => id !== participantId)
       if (live.rooms.find(room.id)?.record.kind === 'visit') putOutOfVisit(live, room, state, participantId)
     }
     withdrawGiven(room, ({ accountUserId }) => accountUserId === userId)
