@@ -98,7 +98,8 @@ test("an action waits for its owner's go-ahead, runs once, and a refusal is not 
   expect(await rooms()).toBe(before + 2)
 })
 
-test("a meeting is scheduled on the asker's clocks", async () => {
+test('a meeting is scheduled on the clocks by which its workspace plans', async () => {
+  await ask('PUT', '/team/account', host, { timezone: 'America/Lima' })
   await decide(await chat('Schedule a 45-minute call about Budget tomorrow at 2:30pm'), 'confirm')
   expect((await chat('Schedule a call with Ana tomorrow at noon for 1.5 hours')).pendingAction).toMatchObject(
     {
@@ -112,7 +113,11 @@ test("a meeting is scheduled on the asker's clocks", async () => {
   ).toBe('Roadmap')
   const sessions: { id: string; title: string }[] = (await ask('GET', '/entities/scheduled-meeting')).body
   const call = sessions.find(({ title }) => title === 'Budget')
-  expect(call).toMatchObject({ scheduledStart: expect.stringContaining('T05:30'), durationMinutes: 45 })
+  expect(call).toMatchObject({
+    timezone: 'America/Lima',
+    scheduledStart: expect.stringContaining('T19:30'),
+    durationMinutes: 45,
+  })
   const listed = async () => (await chat('What meetings do I have tomorrow?')).reply.text
   expect(await listed()).toContain('Budget')
   await ask('PUT', `/entities/scheduled-meeting/${call?.id}`, host, { status: 'completed' })
@@ -126,6 +131,7 @@ test('a call that a clinic plans is a visit, with a link that lets its patient i
   const readRoom = () => platform.records.of(ROOMS).get(call.roomId)
   expect(readRoom()).toMatchObject({ kind: 'visit' })
   expect(call.meetingLink).toContain('#visitInvite=')
+  expect(call.scheduledStart, "the browser's clocks, as the clinic has chosen none").toContain('T03:00')
   await ask('PUT', `/entities/scheduled-meeting/${call.id}`, doctor, { title: 'Call with Pia Patient' })
   expect(JSON.stringify(readRoom()), 'rooms are listed for people who know no patients').not.toContain('Pia')
 })

@@ -1,11 +1,13 @@
 import { cutText } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { readZonedInstant } from '@/lib/time/wallClock'
+import { resolveUserTimezone, type ZoneUser } from '@/lib/time/zonePreference'
 import type { Caller } from '../../accounts/users/callers'
 import { announceSession } from '../../events/schedule/sessionRoutes'
 import { storeSession } from '../../events/schedule/storeSession'
 import { forbidden } from '../../ground/refusal'
 import type { Platform } from '../../platform'
+import { showAccount } from '../../workspace/account/accountFamily'
 import { mayByRole } from '../../workspace/entities/entityReach'
 import { ENTITY_RULES } from '../../workspace/entities/entityRules'
 import { needFreeName, proposePermalink } from '../../workspace/rooms/readRoomChanges'
@@ -52,7 +54,15 @@ function readMinutes(words: string): number {
 const OTHER_KIND =
   /\b(?:schedule|book|set up) (?:(?!(?:about|called|for|named|on|with) )[\w-]+ ){0,4}?(?:webinar|live ?stream)\b/i
 
-function proposeMeeting(question: Question): Answer {
+/** The question in the zone in which its asker plans everywhere else: the browser's counts only while none is chosen. */
+function inPlanningZone(question: Question): Question {
+  const { platform, caller } = question
+  const chosen = resolveUserTimezone(caller.user as ZoneUser, showAccount(platform, caller))
+  return chosen ? { ...question, zone: chosen } : question
+}
+
+function proposeMeeting(asked: Question): Answer {
+  const question = inPlanningZone(asked)
   const { text: words, zone, meeting, platform } = question
   if (OTHER_KIND.test(words))
     return {
@@ -138,7 +148,7 @@ export function carryOut(platform: Platform, caller: Caller, deed: Deed): Answer
     storeSession(platform, { ownerId, createdBy: user.id }, fields, { needsRoom: true }),
   )
   return {
-    text: `**${plain(title)}** is on [your schedule](/Dashboard?tab=schedule) for ${formatMoment(startMs, zone)}.`,
+    text: `**${plain(title)}** is on [your schedule](/Dashboard?tab=schedule) for ${formatMoment(startMs, zone)} (${zone}).`,
     steps: [{ text: text('Scheduled the meeting') }],
   }
 }
