@@ -114,12 +114,14 @@ export interface FailedRecording {
 
 export type ChecklistStatus = 'pass' | 'fail' | 'warn' | 'info'
 
+/** A sentence, or one with the values of its placeholders. Addresses and code stand between backticks. */
+export type ChecklistLine = string | { text: string; vars: Record<string, string | number> }
+
 export interface LaunchChecklistItem {
   id: string
   label: string
   status: string
-  /** Addresses and code stand between backticks. */
-  lines?: string[]
+  lines?: ChecklistLine[]
   detail?: string
 }
 

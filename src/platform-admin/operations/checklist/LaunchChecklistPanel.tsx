@@ -39,11 +39,12 @@ function ChecklistDetailLines({
 }: {
   checkItem: LaunchChecklistItem
 }) {
+  const t = useTranslation()
   return (
     <ul className="flex flex-col gap-1.5 text-sm leading-6 text-muted-foreground">
       {(lines?.length ? lines : detail.split(/\r?\n/).filter(Boolean)).map((line, at) => (
         <li key={at} className={cn('border-l-2 pl-3 wrap-anywhere', lookOf(status).accent)}>
-          <ChecklistRichText text={line} />
+          <ChecklistRichText text={typeof line === 'string' ? t(line) : t(line.text, line.vars)} />
         </li>
       ))}
     </ul>
@@ -136,7 +137,7 @@ export default function LaunchChecklistPanel() {
       )}
       {categories.map(({ category, items }) => (
         <section key={category} className="mt-2 flex flex-col gap-3">
-          <h2 className="font-semibold tracking-tight">{category}</h2>
+          <h2 className="font-semibold tracking-tight">{t(category)}</h2>
           <ul className="grid gap-4 @2xl:grid-cols-2">
             {items.map((item) => (
               <ItemCard key={item.id} item={item} />
