@@ -65,5 +65,6 @@ it('takes all addresses for one that the same line has', () => {
   const crowd = crowdFrom('2001:db8:1:2::5')
   expect(crowdFrom('2001:db8:1:2:a:b:c:d')).toBe(crowd)
   expect(crowdFrom('2001:db8:1:3::5')).not.toBe(crowd)
+  expect(crowdFrom('2001:db8::5:0:0:6')).toBe(crowdFrom('2001:db8::a:b:c:d'))
   expect(crowdFrom('::ffff:192.0.2.3')).not.toBe(crowdFrom('::ffff:192.0.2.4'))
 })

@@ -131,9 +131,17 @@ const emptied = new FinalizationRegistry<string>((place) => {
   if (!crowds.get(place)?.deref()) crowds.delete(place)
 })
 
-/** What the addresses of one connection have in common: of the new kind, it has as many as it likes. */
-export const placeOf = (address: string): string =>
-  address.includes('.') ? address : address.split(':', 4).join(':')
+/**
+ * What the addresses of one connection have in common: of the new kind, it has as many as it likes. Whoever counts what
+ * strangers do counts it by this, and never by the address alone.
+ */
+export function placeOf(address: string): string {
+  if (address.includes('.')) return address
+  // "2001:db8::5" leaves out as many groups of zeros as are missing.
+  const [start = [], end] = address.split('::').map((part) => part.split(':').filter(Boolean))
+  const groups = end ? [...start, ...Array<string>(8).fill('0')].slice(0, 8 - end.length).concat(end) : start
+  return groups.slice(0, 4).join(':')
+}
 
 /** All who come from one address. */
 export function crowdFrom(address: string): Crowd {

@@ -1,5 +1,7 @@
+import { subscribe, unsubscribe } from 'node:diagnostics_channel'
 import { readFileSync } from 'node:fs'
 import { get } from 'node:http'
+import type { Socket } from 'node:net'
 import { join } from 'node:path'
 import { describe, expect, it } from 'vitest'
 import { settleBody } from '../ground/storage/spellings'
@@ -83,6 +85,29 @@ User question: ${words.join(' ')}`
     expect(process.cpuUsage(startedAt).user / 1000).toBeLessThan(2_000)
   })
 })
+
+it.each([
+  ['/auth/login', { email: 'host@example.com', password: 'a guess' }],
+  ['/auth/mfa/help-request', { email: 'host@example.com' }],
+  ['/public/text-updates', { phone: '' }],
+])(
+  'counts tries at %s by the line that they come from, however many addresses it has',
+  async (path, body) => {
+    let host = 0
+    const comeFromElsewhere = (request: unknown) =>
+      Object.defineProperty((request as { socket: Socket }).socket, 'remoteAddress', {
+        value: `2001:db8:1:2::${(host += 1).toString(16)}`,
+        configurable: true,
+      })
+    subscribe('http.server.request.start', comeFromElsewhere)
+    const statuses = []
+    for (let tries = 0; tries < 20; tries += 1)
+      statuses.push((await test.platform.call('POST', `/api${path}`, { body })).status)
+    unsubscribe('http.server.request.start', comeFromElsewhere)
+    expect(statuses[0]).not.toBe(429)
+    expect(statuses.at(-1)).toBe(429)
+  },
+)
 
 it('opens the test controls to no other site and no other name', async () => {
   const { call, origin } = test.platform

@@ -1,4 +1,5 @@
 import type { FastifyInstance } from 'fastify'
+import { placeOf } from '../../ground/effort'
 import { bodyOf } from '../../ground/http/fields'
 import { TryLimit } from '../../ground/http/tryLimit'
 import { badRequest, tooManyTries } from '../../ground/refusal'
@@ -40,9 +41,10 @@ export function textUpdateRoutes(api: FastifyInstance, { records, outbox, clock,
 
   api.post('/public/text-updates', (request) => {
     const body = bodyOf(request)
-    const seconds = tries.waitSeconds(request.ip)
+    const place = placeOf(request.ip)
+    const seconds = tries.waitSeconds(place)
     if (seconds > 0) throw tooManyTries(seconds, 'Too many attempts.', 'too_many_attempts')
-    tries.failed(request.ip)
+    tries.failed(place)
     // Only robots fill in the hidden field; they are not told.
     if (body.text('website')) return { success: true }
     const phone = readMobileNumber(body.text('phone'))

@@ -1,3 +1,4 @@
+import { placeOf } from '../../ground/effort'
 import { TryLimit } from '../../ground/http/tryLimit'
 import { tooManyTries } from '../../ground/refusal'
 import type { Platform } from '../../platform'
@@ -24,7 +25,7 @@ export class WrongGuesses {
 
   /** Refuses another guess after too many wrong ones; else answers how to count what was guessed now. */
   needTry(sessionId: string, ip: string, email: string): (guess: string) => void {
-    const place = `${sessionId} ${ip}`
+    const place = `${sessionId} ${placeOf(ip)}`
     const person = `${place} ${email}`
     const seconds = Math.max(this.#byPerson.waitSeconds(person), this.#byPlace.waitSeconds(place))
     if (seconds > 0)

@@ -1,6 +1,7 @@
 import { cutText, textOf } from '@protocol/fields'
 import { needEmail } from '../../accounts/users/newAccounts'
 import { USERS } from '../../accounts/users/users'
+import { placeOf } from '../../ground/effort'
 import { badRequest } from '../../ground/refusal'
 import { bodyOf, type Fields, normalizeEmail, queryOf } from '../../ground/http/fields'
 import { countTry, TryLimit } from '../../ground/http/tryLimit'
@@ -102,8 +103,9 @@ export const referralsFamily: Family = {
     api.get('/affiliate/redirect', (request) => {
       const query = queryOf(request)
       const slug = needCode(query, 'slug')
-      if (clicks.waitSeconds(request.ip) > 0) return { success: true, click_id: platform.records.nextId() }
-      clicks.failed(request.ip)
+      const place = placeOf(request.ip)
+      if (clicks.waitSeconds(place) > 0) return { success: true, click_id: platform.records.nextId() }
+      clicks.failed(place)
       const destination = cutText(query.text('dest'), LONGEST_DESTINATION)
       const visit = { slug, destination, ownerId: referrerOf(platform, slug) }
       const click = platform.records.of(CLICKS).create(visit)
@@ -116,7 +118,7 @@ export const referralsFamily: Family = {
       const { ip } = request
       const email = needEmail(normalizeEmail(body.text('email')))
       const intent = { email, refCode: needCode(body), ip }
-      countTry(intents, ip)
+      countTry(intents, placeOf(ip))
       // The first code stays.
       if (!intendedReferral(platform, intent.email, ip)) intentsIn(platform).create(intent)
       noteKnownCustomer(platform, intent)

@@ -1,5 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { USERS } from '../../users/users'
+import { placeOf } from '../../../ground/effort'
 import { badRequest } from '../../../ground/refusal'
 import { bodyOf, normalizeEmail } from '../../../ground/http/fields'
 import { TryLimit } from '../../../ground/http/tryLimit'
@@ -50,9 +51,10 @@ export function recoveryRoutes(api: FastifyInstance, platform: Platform) {
     const body = bodyOf(request)
     const email = normalizeEmail(body.text('email'))
     if (!email.includes('@')) throw badRequest('Enter the email address you sign in with.')
-    const waitSeconds = helpAsked.waitSeconds(request.ip)
+    const place = placeOf(request.ip)
+    const waitSeconds = helpAsked.waitSeconds(place)
     if (waitSeconds > 0) throw rateLimited(waitSeconds)
-    helpAsked.failed(request.ip)
+    helpAsked.failed(place)
     const phone = body.text('phone').trim().slice(0, 40)
     records.of(HELP_REQUESTS).create({ email, phone, status: 'open' })
     return { success: true }
