@@ -1,5 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { openSharedPasswords } from '../../accounts/users/sharedPasswords'
+import { placeOf } from '../../ground/effort'
 import { bodyOf } from '../../ground/http/fields'
 import type { Platform } from '../../platform'
 import type { Room } from '../../workspace/rooms/roomRecord'
@@ -38,7 +39,7 @@ export function roomPasswordRoutes(api: FastifyInstance, { platform }: Live) {
     const room = findRoomRecord(platform, body.text('name'))
     if (!room || !isProtected(room)) return WRONG
     // By the room, which has many names. The password counts exactly as typed: blanks may belong to it.
-    const asker = { place: `${request.ip} ${room.id}`, browser: body.text('registrationDevice') }
+    const asker = { place: `${placeOf(request.ip)} ${room.id}`, browser: body.text('registrationDevice') }
     const isRight = await isRightPassword(asker, body.text('password'), room.passwordHash)
     if (!isRight) return WRONG
     const content: PasswordToken = { roomId: room.id, passwordMark: markOf(platform, room.passwordHash) }
