@@ -129,7 +129,13 @@ export function refusalSinceEntry(
 ): EntryRefusal | null {
   const record = live.rooms.find(room.id)?.record
   const knowsPassword = !record || passwordMarkOf(live.platform, record) === passwordMark
-  const entrant = { ...describeEntrant(live, room, person), isIdentityInUse: false, knowsPassword }
+  const lacksAccount = record?.privacyMode === true && !person.accountUserId
+  const entrant = {
+    ...describeEntrant(live, room, person),
+    isIdentityInUse: false,
+    knowsPassword,
+    lacksAccount,
+  }
   // A page comes back by itself, also when its phone has slept until the next patient was there.
   const mustWait =
     record?.kind === 'visit' &&

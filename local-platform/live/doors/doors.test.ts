@@ -150,6 +150,15 @@ it('lets nobody into a private room who is signed out, and everybody else as usu
   expect(await test.page('Other', { room: 'board-room', token }).askDoor()).not.toMatchObject(
     refusal('PRIVACY_AUTH_REQUIRED'),
   )
+
+  // Nor by what the door has given them while the room was open to everybody.
+  const { settings } = await test.host().enter()
+  const [sid, gus] = [test.page('Sid'), await test.page('Gus').enter()]
+  await sid.askDoor()
+  const id = test.platform.records.of(ROOMS).find({ roomPermalink: 'demo' })?.id
+  await test.platform.call('POST', `/api/rooms/${id}`, { token: settings.token, body: { privacyMode: true } })
+  await sid.connect()
+  expect([await sid.join(), await gus.join()]).toEqual(['door_changed', 'in'])
 })
 
 it('keeps newcomers out of a locked room, but not those who were inside', async () => {

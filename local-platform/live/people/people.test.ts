@@ -194,10 +194,19 @@ it('has whoever was taken off the team while they were away knock like a guest, 
   for (const page of [lobby, show, ...pages]) await page.enter()
   for (const page of pages) page.tell('meeting-state:leave')
   for (const page of [lobby, show]) await page.next('meeting-state:participant-left')
+  const watching = test.page('Ada', { room: 'lobby', token, door: { role: 'audience' } })
+  await watching.askDoor()
+  await watching.connect()
+  const { participantId: viewerSessionId, grant: admissionGrant } = watching
+  const seat = { viewerSessionId, admissionGrant, authToken: token }
+  expect(await watching.ask('meeting-state:viewer-join', seat)).toMatchObject({ ok: true })
+  watching.close()
+  await test.moveClock(100_000)
   const { id } = records.of(TEAM_MEMBERS).find({ email: 'ada@example.com' })!
   await call('DELETE', `/api/team/members/${id}`, { token: lobby.settings.token })
-  const answers = await Promise.all(pages.map((page) => page.askDoor()))
+  const answers = await Promise.all([watching, ...pages].map((page) => page.askDoor()))
   expect(answers.map(({ body }) => body.code)).toEqual([
+    'WAITING_ROOM_REQUIRED',
     'WAITING_ROOM_REQUIRED',
     'WEBINAR_BROADCAST_NOT_LIVE',
   ])

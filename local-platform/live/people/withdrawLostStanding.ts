@@ -1,4 +1,6 @@
 import { isManagerRole } from '@protocol/roles'
+import { isViewerId } from '@protocol/room/viewers'
+import { attendeeIdOf } from '../audience/admissionTokens'
 import { putOffViewer } from '../audience/seats'
 import { withdrawUids } from '../doors/mediaUidOwners'
 import type { Live } from '../live'
@@ -40,6 +42,16 @@ function putOutOfVisit(live: Live, room: LiveRoom, state: RoomState, targetParti
   withdrawUids(room, targetParticipantId)
 }
 
+/** Whoever is away knocks like a guest: no host has ever let them in. */
+function forgetEntryByAccount({ platform }: Live, state: RoomState, participantId: string) {
+  const hasOnlyWatched = isViewerId(participantId)
+  if (!hasOnlyWatched && !state.attendance?.[participantId]?.isHostOf) return
+  // Whoever watches a meeting is known to its door by another id.
+  const isTheirs = (id: string) =>
+    id === participantId || (hasOnlyWatched && attendeeIdOf(platform, id) === participantId)
+  state.admittedIds = state.admittedIds.filter((id) => !isTheirs(id))
+}
+
 /** Takes the controls of a room from the guests to whom some account's pages have given them. */
 export function withdrawGiven(room: LiveRoom, isMeant: (giver: Giver) => boolean) {
   const { state } = room
@@ -68,14 +80,12 @@ export function withdrawLostStanding(live: Live, ownerId: string | null, userId:
     // Also what they held on a visit that is over: it would be theirs again when they come back.
     for (const [participantId, accountId] of Object.entries(state.identities)) {
       if (accountId !== userId) continue
-      const cameByAccount = state.attendance?.[participantId]?.isHostOf !== undefined
+      if (!room.placeOfAnybody(participantId)) forgetEntryByAccount(live, state, participantId)
       forgetHost(state, participantId)
       const place = room.placeOf(participantId)
       if (place && !place.standing) continue
       if (place) demote(room, state, place)
       else dropRole(state, participantId)
-      // Whoever is away knocks like a guest: no host has ever let them in.
-      if (!place && cameByAccount) state.admittedIds = state.admittedIds.filter((id) => id !== participantId)
       if (live.rooms.find(room.id)?.record.kind === 'visit') putOutOfVisit(live, room, state, participantId)
     }
     withdrawGiven(room, ({ accountUserId }) => accountUserId === userId)
