@@ -13,9 +13,10 @@ const stats = async (filters: object, email?: string) =>
 
 it('counts a meeting that was held, for its host, its mode and its workspace only', async () => {
   const before = await stats({ range: '7d' })
-  await test.page('Ada', { token: await test.platform.signIn('ada@example.com') }).enter()
-  await test.page('Gus').enter()
+  const ada = await test.page('Ada', { token: await test.platform.signIn('ada@example.com') }).enter()
+  const gus = await test.page('Gus').enter()
   await test.page('Nia').enter()
+  for (const one of [ada, gus]) await one.ask('meeting-state:reaction', { reaction: '🎉' })
   await ask('POST', '/agora/force-end-meeting/demo', {})
   const after = await stats({ range: '7d' })
   expect(after.totalAttendees).toBe(before.totalAttendees + 2)
@@ -23,7 +24,8 @@ it('counts a meeting that was held, for its host, its mode and its workspace onl
   expect(after.conversionFunnel).toEqual(before.conversionFunnel)
   expect((await stats({ range: '12m' })).totalAttendees).toBeGreaterThan(after.totalAttendees)
   const host = after.filterOptions.hosts.find(({ label }: { label: string }) => label === 'Ada Admin').id
-  expect(await stats({ host })).toMatchObject({ totalAttendees: 2 })
+  // Of her two guests, one has reacted.
+  expect(await stats({ host })).toMatchObject({ totalAttendees: 2, engagementRate: 50 })
   expect(await stats({ host, mode: 'webinar' })).toMatchObject({ totalAttendees: 0 })
   expect(await stats({}, 'other@example.com')).toMatchObject({ totalAttendees: 0, topSessions: [] })
   expect(await stats({}, 'cole@example.com')).toMatchObject({ success: false })

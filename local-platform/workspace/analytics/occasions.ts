@@ -50,7 +50,11 @@ function ofMeeting(platform: Platform, meeting: StoredSession, recordings: Store
   const { ownerId, roomId, eventId, startedAt, participants } = meeting
   const starter = records.of(USERS).find({ email: participants[0]?.email ?? '' })
   const questions = records.of(QUESTIONS).list({ roomId, sessionStartedAt: startedAt })
-  const askers = new Set(questions.map((one) => one.askerParticipantId ?? one.askerName))
+  const engaged = new Set([
+    ...questions.map((one) => one.askerParticipantId ?? one.askerName),
+    ...participants.filter((one) => one.tookPart).map(({ uid }) => uid),
+  ])
+  engaged.delete(participants[0]?.uid ?? '')
   const event = eventId ? sessionsIn(platform).get(eventId) : null
   const came = event
     ? listEarlierAttendance(platform, event.id, startedAt).filter((one) => one.attendedLive)
@@ -64,7 +68,7 @@ function ofMeeting(platform: Platform, meeting: StoredSession, recordings: Store
     hostId: starter?.id ?? ownerId ?? '',
     startMs: startedAt,
     attendees: countGuests(meeting),
-    engaged: { count: Math.min(askers.size, countGuests(meeting)), of: countGuests(meeting) },
+    engaged: { count: Math.min(engaged.size, countGuests(meeting)), of: countGuests(meeting) },
     funnel: NOBODY_REGISTERED,
     watch: seconds > 0 ? { seconds, people: came.length, curve: [] } : NOT_WATCHED,
   }

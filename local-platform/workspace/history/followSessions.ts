@@ -92,6 +92,19 @@ export function followSessions(platform: Platform) {
     keepSession(platform, running.key, { participants: named })
   })
 
+  events.on('participant.engaged', ({ data }) => {
+    const running = readRunning(platform, data.roomId)
+    const participants = (running && findSavedSession(platform, running.key)?.participants) ?? []
+    if (!running || participants.length === 0) return
+    const people = peopleOf(running.state)
+    const personOf = (uid: string) => people.get(uid) ?? uid
+    const engaged = personOf(textOf(data.participantId))
+    const person = participants.find(({ uid }) => personOf(uid) === engaged)
+    if (!person || person.tookPart) return
+    const noted = participants.map((one) => (one === person ? { ...one, tookPart: true } : one))
+    keepSession(platform, running.key, { participants: noted })
+  })
+
   events.on('room.event-changed', ({ data }) => {
     const running = readRunning(platform, data.roomId)
     if (running?.state.webinarLaunchedAt) keepSession(platform, running.key, running.facts)

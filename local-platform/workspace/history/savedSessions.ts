@@ -3,6 +3,14 @@ import type { Platform } from '../../platform'
 import { RECORDINGS } from '../recordings/recordingRecords'
 import { ROOMS } from '../rooms/roomRecord'
 
+interface SavedParticipant {
+  name: string
+  email: string
+  uid: string
+  /** They wrote, voted or reacted. */
+  tookPart?: boolean
+}
+
 /** A meeting in its workspace's history. */
 export interface SavedSession {
   roomId: string
@@ -16,7 +24,7 @@ export interface SavedSession {
   launchedAt?: number | null
   /** The last moment at which it is known to have run. */
   lastSeenAt: number
-  participants: { name: string; email: string; uid: string }[]
+  participants: SavedParticipant[]
   /** False until a host has left it or it has ended: it is not listed before. */
   isSaved: boolean
   /** Its room has ended it, so nothing makes it longer. */
