@@ -196,9 +196,12 @@ it('lets nobody replace their own second factor, but for the last super admin', 
 it('shows a customer the new status of a ticket, and never its notes', async () => {
   const { items, counts } = await read('/support-tickets?status=active&search=ECHO')
   expect(counts).toMatchObject({ active: 1, in_progress: 1, open: 0 })
+  const listOwn = async () => (await host('GET', '/support/tickets')).body.data
+  const before = await listOwn()
   await admin('PATCH', `/support-tickets/${items[0].id}`, { note: 'A difficult caller' })
+  expect(await listOwn()).toEqual(before)
   await admin('PATCH', `/support-tickets/${items[0].id}`, { status: 'resolved' })
-  const own = (await host('GET', '/support/tickets')).body.data
+  const own = await listOwn()
   expect(own).toContainEqual(
     expect.objectContaining({ id: items[0].id, status: 'resolved', resolvedAt: expect.any(String) }),
   )

@@ -44,6 +44,28 @@ it('shows an agency its own members, rooms and tickets, and nobody else any', as
   expect(JSON.stringify(await read(rival, 'support'))).not.toContain('Maya')
 })
 
+it('counts only those of its tickets as resolved that were', async () => {
+  const stella = await as('stella@example.com')
+  const { tickets } = await read(alma, 'support')
+  const decide = async (status: string) => {
+    await stella('PATCH', `/admin/platform/support-tickets/${tickets[0].id}`, { status })
+    return (await read(alma, 'support')).counts.resolved
+  }
+  expect([await decide('closed'), await decide('resolved'), await decide('closed')]).toEqual([0, 1, 1])
+  expect(await decide('open')).toBe(0)
+})
+
+it('is a cancelled partner for staff once its subscription has ended, until it pays again', async () => {
+  const stella = await as('stella@example.com')
+  const statusAfter = async (fault: object) => {
+    await platform.call('POST', '/local/faults', { body: [{ email: 'other@example.com', ...fault }] })
+    const { partners } = (await stella('GET', '/admin/platform/partners?search=other@example.com')).body.data
+    return partners[0].status
+  }
+  expect(await statusAfter({ switch: 'billing.cancelled' })).toBe('cancelled')
+  expect(await statusAfter({ switch: 'billing.paid', tier: 'Whitelabel', cents: 23_000 })).toBe('active')
+})
+
 it('suspends a member at once, but no stranger’s, not the owner, and lifts no pause of the staff', async () => {
   const yuki = await as('yuki@northlight.example.com')
   const change = async (who: typeof alma, name: string, status: string) =>

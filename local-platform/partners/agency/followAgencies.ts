@@ -10,7 +10,7 @@ import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { SUPPORT_TICKETS } from '../../workspace/support/tickets'
 import { CUSTOMER_PAYMENTS } from '../ledger/customerPayments'
 import { logActivity } from './activity'
-import { agencyOf, findAgency, findAgencyAbove, notifyAgency } from './agencies'
+import { AGENCIES, agencyOf, findAgency, findAgencyAbove, notifyAgency } from './agencies'
 import { storageOf } from './holdings'
 
 function noteTicket(platform: Platform, ticketId: string) {
@@ -33,6 +33,7 @@ function notePayment(platform: Platform, paymentId: string) {
   if (tier !== 'Whitelabel') return
   const { name } = platform.records.of(USERS).update(customerId, { whitelabelEnabled: true })
   const agency = agencyOf(platform, customerId)
+  platform.records.of(AGENCIES).update(agency.id, { status: 'active' })
   const summary = formatInEnglish(paidCents, 'USD')
   logActivity(platform, agency, {
     type: 'billing',

@@ -1,7 +1,7 @@
 import type { AgencySupport } from '@protocol/partners/agency'
 import type { TicketStatus } from '@protocol/support'
 import { AGENCY_TICKET_CATEGORIES, AGENCY_TICKET_STATUSES } from '@/lib/agency/agencyTickets'
-import { oneOf } from '../../ground/storage/conditions'
+import { noneOf, oneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
 import { SUPPORT_TICKETS } from '../../workspace/support/tickets'
 import { TEAM_MEMBERS } from '../../accounts/users/users'
@@ -20,7 +20,7 @@ export async function showSupport(platform: Platform, agency: StoredAgency): Pro
     ownerId: oneOf([...accountIds, ...admins.map(({ userId }) => userId)]),
     anyOf: [{ ownerId: oneOf(accountIds) }, { surface: portalSurfaceOf(agency) }],
   }
-  const count = (...statuses: TicketStatus[]) => tickets.count({ ...scope, status: oneOf(statuses) })
+  const count = (status: TicketStatus) => tickets.count({ ...scope, status })
   return {
     tickets: tickets.list(scope, { descending: true, limit: MOST_SHOWN }).map((ticket) => ({
       id: ticket.id,
@@ -39,7 +39,8 @@ export async function showSupport(platform: Platform, agency: StoredAgency): Pro
       total: tickets.count(scope),
       open: count('open'),
       inProgress: count('in_progress'),
-      resolved: count('resolved', 'closed'),
+      // Also one that was closed since, but none that was closed unanswered.
+      resolved: tickets.count({ ...scope, resolvedAt: noneOf([null]) }),
     },
   }
 }

@@ -2,6 +2,7 @@ import { numberOf, textOf } from '@protocol/fields'
 import { USERS } from '../../accounts/users/users'
 import type { Fault } from '../../ground/faults'
 import type { Platform } from '../../platform'
+import { AGENCIES } from '../agency/agencies'
 import { CUSTOMER_PAYMENTS } from '../ledger/customerPayments'
 import { recordPayment, REFERRALS, refundCustomerPayment } from './commissions'
 
@@ -27,6 +28,8 @@ const SWITCHES: Record<string, Act> = {
   'billing.cancelled': ({ records }, customerId) => {
     const referral = records.of(REFERRALS).find({ customerId })
     if (referral) records.of(REFERRALS).update(referral.id, { status: 'churned', nextRenewalAt: undefined })
+    const agency = records.of(AGENCIES).find({ ownerId: customerId })
+    if (agency) records.of(AGENCIES).update(agency.id, { status: 'cancelled' })
   },
 }
 

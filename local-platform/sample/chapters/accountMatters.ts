@@ -65,7 +65,10 @@ export function addAccountMatters(story: Story) {
     subject: 'Invoice with our VAT number',
     description: 'Our accountant needs the VAT number on every invoice. Where can we enter it?',
   })
-  records.of(SUPPORT_TICKETS).update(solved.id, { status: 'resolved', resolvedAt: clock.isoNow() })
+  const solvedAt = clock.isoNow()
+  records
+    .of(SUPPORT_TICKETS)
+    .update(solved.id, { status: 'resolved', resolvedAt: solvedAt, changedAt: solvedAt })
   story.goTo(2)
   storeTicket(platform, owner, {
     category: 'feature',

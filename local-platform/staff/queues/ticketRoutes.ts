@@ -25,6 +25,7 @@ const SEARCHED = ['requesterEmail', 'requesterName', 'subject', 'reference', 'ze
 
 const showToStaff = (ticket: Ticket): StaffTicket => ({
   ...showTicket(ticket),
+  updatedAt: ticket.updatedAt,
   adminNotes: ticket.adminNotes,
 })
 
@@ -58,7 +59,10 @@ function readChange({ clock, records }: Platform, { body, staff }: StaffCall, ti
   const solvedAt = status === 'resolved' ? clock.isoNow() : null
   // What is closed without an answer was never resolved.
   const resolvedAt = status === 'resolved' || status === 'closed' ? (ticket.resolvedAt ?? solvedAt) : null
-  return { changes: { status, resolvedAt }, summary: `Status: ${ticket.status} → ${status}` }
+  return {
+    changes: { status, resolvedAt, changedAt: clock.isoNow() },
+    summary: `Status: ${ticket.status} → ${status}`,
+  }
 }
 
 /** The queue of all customers' tickets. */

@@ -23,6 +23,8 @@ export interface StoredTicket extends Omit<SupportTicket, 'id' | 'createdAt' | '
   surface: string
   /** For staff alone. */
   adminNotes: readonly TicketNote[]
+  /** The last change that its requester sees; null before the first. */
+  changedAt: string | null
 }
 
 export const SUPPORT_TICKETS = recordKind<StoredTicket>('support-ticket', ['status'])
@@ -80,6 +82,7 @@ export const storeTicket = (
       status: 'open',
       resolvedAt: null,
       adminNotes: [],
+      changedAt: null,
       userId: user.id,
       ownerId: user.id,
       requesterName: user.name,
@@ -120,6 +123,6 @@ export const showTicket = (ticket: Stored<StoredTicket>): SupportTicket => ({
   requesterName: ticket.requesterName,
   requesterEmail: ticket.requesterEmail,
   createdAt: ticket.createdAt,
-  updatedAt: ticket.updatedAt,
+  updatedAt: ticket.changedAt ?? ticket.createdAt,
   resolvedAt: ticket.resolvedAt,
 })

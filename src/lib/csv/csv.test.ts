@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { parseCsv, readCsvFile } from './readCsv'
+import { parseCsv, parseNumberedCsv, readCsvFile } from './readCsv'
 import { toCsv, toCsvCell } from './toCsv'
 
 test.each([
@@ -29,4 +29,9 @@ test('a UTF-16 file with semicolons and empty lines is read', async () => {
     ['a,b,c', 'mail'],
     ['João', 'j@example.com'],
   ])
+})
+
+test.each(['\n', '\r\n'])('rows are numbered as in a spreadsheet, with %j within a cell', (lineBreak) => {
+  const csv = ['name,note', `Ada,"two${lineBreak}lines"`, '', 'Ben,'].join('\r\n')
+  expect(parseNumberedCsv(csv).map(({ line }) => line)).toEqual([1, 2, 4])
 })

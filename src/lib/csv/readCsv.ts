@@ -29,14 +29,20 @@ const optionsFor = (csv: string) => ({
 /** The rows of a CSV text, trimmed and without empty ones. Throws when a quote is never closed. */
 export const parseCsv = (csv: string): string[][] => parse(csv, optionsFor(csv))
 
-/** As `parseCsv`, with the line on which each row ends, for reports that name a row. No more than `most` rows are read. */
+/**
+ * As `parseCsv`, with the number that each row has in a spreadsheet, where a cell of several lines takes one row. No more
+ * than `most` rows are read.
+ */
 export function parseNumberedCsv(csv: string, most?: number): { cells: string[]; line: number }[] {
   const lines: number[] = []
+  let linesInCells = 0
   const rows = parse(csv, {
     ...optionsFor(csv),
     to: most,
-    on_record(cells, context) {
-      lines.push(context.lines)
+    on_record(cells: string[], context) {
+      // Within quotes, "\r\n" counts as two lines.
+      for (const cell of cells) linesInCells += cell.match(/[\r\n]/g)?.length ?? 0
+      lines.push(context.lines - linesInCells)
       return cells
     },
   })

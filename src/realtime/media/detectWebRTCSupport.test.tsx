@@ -17,7 +17,8 @@ test.each([
   // browser, wants to speak, supported, blocked, part of the reason
   [{}, true, true, undefined, null],
   [{ connections: false }, false, false, undefined, 'does not support live video'],
-  [{ devices: null }, true, true, true, 'view-only mode'],
+  [{ devices: null }, true, true, true, 'Open the link in Safari or Chrome'],
+  [{ devices: null, isSecure: false }, true, true, true, 'secure (https) pages only'],
   [{ devices: null }, false, true, undefined, null],
   [{ isSecure: false }, true, false, undefined, 'secure (https)'],
   [{ isSecure: false }, false, true, undefined, null],

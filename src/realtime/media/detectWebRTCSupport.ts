@@ -32,9 +32,14 @@ export function detectWebRTCSupport(
       return {
         supported: true,
         captureBlocked: true,
-        reason: text(
-          'This browser blocks camera and microphone access, so you joined in view-only mode. Open the link in Safari or Chrome to speak.',
-        ),
+        reason:
+          window.isSecureContext === false
+            ? text(
+                'Browsers give camera and microphone to secure (https) pages only, so you joined in view-only mode.',
+              )
+            : text(
+                'This browser blocks camera and microphone access, so you joined in view-only mode. Open the link in Safari or Chrome to speak.',
+              ),
       }
     if (requireCapture && window.isSecureContext === false)
       return refused(text('Live video requires a secure (https) connection.'))

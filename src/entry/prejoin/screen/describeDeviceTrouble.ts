@@ -2,6 +2,7 @@ import { text } from '@/lib/language/translate'
 import { isNativeShellHost } from '@/lib/platform/hostKind'
 import { CAPTURE_KINDS } from '@/realtime/local-media/devices/watchDevices'
 import { isCaptureStartTimeout, type CaptureKind } from '@/realtime/local-media/publishing/boundedCapture'
+import { NO_CAPTURE_HELP } from '@/realtime/media/captureHelp'
 import { hasErrorName, isDeviceNotFoundError, isPermissionDeniedError } from '@/realtime/media/mediaErrors'
 import type { PreviewDevice } from '../preview/previewState'
 
@@ -26,10 +27,10 @@ const TROUBLES = {
     help: text('Unplug it and plug it in again, or pick a different one.'),
   },
   unsupported: {
-    camera: text("This browser can't use a camera"),
-    microphone: text("This browser can't use a microphone"),
-    both: text("This browser can't use a camera or microphone"),
-    help: text('Open this page in an up-to-date Chrome, Edge, Firefox or Safari.'),
+    camera: text("This page can't use a camera"),
+    microphone: text("This page can't use a microphone"),
+    both: text("This page can't use a camera or microphone"),
+    help: NO_CAPTURE_HELP,
   },
   busy: {
     camera: text("Couldn't start your camera"),

@@ -1,5 +1,6 @@
 import { text, translate } from '@/lib/language/translate'
 import type { ShowToastOptions } from '@/lib/toasts/showToast'
+import { NO_CAPTURE_HELP } from '@/realtime/media/captureHelp'
 import {
   errorMessageOf,
   hasErrorName,
@@ -22,7 +23,6 @@ type Problem =
   | 'connection'
   | 'other'
 
-const UNSUPPORTED = text('Open this page in an up-to-date Chrome, Edge, Firefox or Safari.')
 const NOT_CONNECTED = text('You are not connected right now. Try again once the connection is back.')
 const START_FAILED = text("We couldn't start your device. Try again, or pick a different device in Settings.")
 const SWITCH_FAILED = text(
@@ -50,7 +50,7 @@ const DEVICE_ERROR_TEXTS: Record<CaptureKind, Record<Problem, [title: string, de
       text("This camera can't be used"),
       text('Choose a lower resolution or a different camera in Settings.'),
     ],
-    unsupported: [text("This browser can't use a camera"), UNSUPPORTED],
+    unsupported: [text("This page can't use a camera"), NO_CAPTURE_HELP],
     connection: [text("Couldn't start your camera"), NOT_CONNECTED],
     other: [text("Couldn't start your camera"), START_FAILED],
   },
@@ -74,7 +74,7 @@ const DEVICE_ERROR_TEXTS: Record<CaptureKind, Record<Problem, [title: string, de
       text('Close other apps or tabs that use your microphone, then try again.'),
     ],
     incompatible: [text("This microphone can't be used"), text('Pick a different microphone in Settings.')],
-    unsupported: [text("This browser can't use a microphone"), UNSUPPORTED],
+    unsupported: [text("This page can't use a microphone"), NO_CAPTURE_HELP],
     connection: [text("Couldn't start your microphone"), NOT_CONNECTED],
     other: [text("Couldn't start your microphone"), START_FAILED],
   },
