@@ -1,11 +1,7 @@
-import {
-  DragDropContext,
-  Draggable,
-  Droppable,
-  type DraggableProvidedDragHandleProps,
-} from '@hello-pangea/dnd'
+import { Draggable, Droppable, type DraggableProvidedDragHandleProps } from '@hello-pangea/dnd'
 import { GripVertical } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { SortContext } from '@/components/sorting/SortContext'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { withMoved } from '../../records/common/folderRules'
@@ -54,7 +50,7 @@ interface SortableListProps<Item> {
 /** Rows that can be dragged into another order by their handles. */
 export function SortableList<Item>({ id, items, keyOf, onReorder, children }: SortableListProps<Item>) {
   return (
-    <DragDropContext
+    <SortContext
       autoScrollerOptions={SCROLL_AT_THE_EDGE}
       onDragEnd={({ source, destination }) => {
         if (destination && destination.index !== source.index)
@@ -86,6 +82,6 @@ export function SortableList<Item>({ id, items, keyOf, onReorder, children }: So
           </ul>
         )}
       </Droppable>
-    </DragDropContext>
+    </SortContext>
   )
 }

@@ -1,4 +1,5 @@
-import { DragDropContext, Draggable, Droppable, type DropResult } from '@hello-pangea/dnd'
+import { Draggable, Droppable, type DropResult } from '@hello-pangea/dnd'
+import { SortContext } from '@/components/sorting/SortContext'
 import { isWritableLibraryItem } from '@/lib/elements/elementFolders'
 import { translate } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
@@ -39,7 +40,7 @@ export function FolderList() {
   const ungrouped = groups.get(UNGROUPED_FOLDER_KEY) ?? []
   const isEditor = library.store.source.access === 'editor'
   return (
-    <DragDropContext onDragEnd={(drop) => endDrag(library, drop)}>
+    <SortContext onDragEnd={(drop) => endDrag(library, drop)}>
       <Droppable droppableId="folders" type="folder">
         {(list) => (
           <div ref={list.innerRef} {...list.droppableProps}>
@@ -70,6 +71,6 @@ export function FolderList() {
         )}
       </Droppable>
       {ungrouped.length > 0 && <FolderGroup folder={null} elements={ungrouped} />}
-    </DragDropContext>
+    </SortContext>
   )
 }

@@ -1,6 +1,7 @@
-import { DragDropContext, Draggable, Droppable } from '@hello-pangea/dnd'
+import { Draggable, Droppable } from '@hello-pangea/dnd'
 import { GripVertical } from 'lucide-react'
 import type { KeyboardEvent, ReactNode } from 'react'
+import { SortContext } from '@/components/sorting/SortContext'
 import { useTranslation } from '@/lib/language/translate'
 
 interface SortableListProps<Item> {
@@ -36,7 +37,7 @@ export function SortableList<Item extends { id: string; name: string }>({
   }
 
   return (
-    <DragDropContext onDragEnd={({ source, destination }) => move(source.index, destination?.index)}>
+    <SortContext onDragEnd={({ source, destination }) => move(source.index, destination?.index)}>
       <Droppable droppableId={id}>
         {(list) => (
           <ul ref={list.innerRef} {...list.droppableProps}>
@@ -66,6 +67,6 @@ export function SortableList<Item extends { id: string; name: string }>({
           </ul>
         )}
       </Droppable>
-    </DragDropContext>
+    </SortContext>
   )
 }
