@@ -43,8 +43,7 @@ interface Mark {
 }
 
 function marksOf(row: PeopleListRow): Mark[] {
-  const hasDevices =
-    !row.isAudience && row.mediaConnectionState === 'connected' && (row.isLocal || !row.breakoutRoom)
+  const hasDevices = !row.isAudience && row.mediaConnectionState === 'connected' && row.areDevicesKnown
   const marks: (Mark | false)[] = [
     row.raisedHandParticipantId !== null && { icon: Hand, label: text('Hand raised'), ink: 'text-warning' },
     row.isSpotlighted && { icon: Star, label: text('Spotlighted'), ink: 'text-highlight' },

@@ -22,6 +22,8 @@ export interface PeopleListRow {
   canBeStaged: boolean
   mediaConnectionState: 'connected' | 'connecting' | 'failed'
   networkQuality: NetworkQualityWord
+  /** False while they are in another breakout room, or backstage: then nothing tells of their microphone and camera. */
+  areDevicesKnown: boolean
   isMuted: boolean
   isCameraOn: boolean
   isSpeaking: boolean
