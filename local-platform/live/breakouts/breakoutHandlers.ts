@@ -5,7 +5,7 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { Denied, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, needSize, type Seat } from '../socket/seat'
-import { breakoutOf } from './breakoutPlaces'
+import { breakoutOf, pagesOf } from './breakoutPlaces'
 import { closeBreakouts, closeStage, runTimers } from './breakoutTimers'
 
 const MOST_ROOMS = 100
@@ -72,9 +72,9 @@ function seatMember(
   }
   // Whoever has gone comes back to where they have been moved meanwhile.
   const { leftBreakouts = {} } = seat.state
-  const goneId = seat.room.uidOwners.get(uid) ?? ''
-  if (target && goneId in leftBreakouts) leftBreakouts[goneId] = target.roomId
-  else delete leftBreakouts[goneId]
+  for (const id of pagesOf(seat.state, seat.room.uidOwners.get(uid) ?? ''))
+    if (target && id in leftBreakouts) leftBreakouts[id] = target.roomId
+    else delete leftBreakouts[id]
   target?.participants.push({
     odId: uid,
     odName: shortText(odName, 100) || 'Guest',

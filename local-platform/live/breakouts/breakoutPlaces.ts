@@ -109,6 +109,12 @@ export function keepBreakoutSeat(room: LiveRoom, before: string, now: string) {
   room.tell('breakout:session-updated', breakouts)
 }
 
+/** The ids under which somebody has come, on this page and on earlier ones. */
+export const pagesOf = ({ attendance }: RoomState, participantId: string): string[] => [
+  participantId,
+  ...(attendance?.[participantId]?.otherIds ?? []),
+]
+
 /**
  * Whom a host has sent to a breakout room is still there on a new page. Else whoever waits in it, sees nobody and opens the link
  * again would walk in on what is said without them.
@@ -118,12 +124,14 @@ export function returnToBreakout(room: LiveRoom, { person }: Place, now: number)
   const { participantId, agoraUid, name } = person
   if (state?.breakouts?.status !== 'active') return
   const { leftBreakouts = {}, breakouts } = state
-  const ids = [participantId, ...(state.attendance?.[participantId]?.otherIds ?? [])]
-  const seatOf = (id: string) => {
-    const other = room.placeOf(id)
-    return other ? breakoutOf(state, other)?.roomId : leftBreakouts[id]
-  }
-  const roomId = ids.map(seatOf).find((one) => one !== undefined)
+  const ids = pagesOf(state, participantId)
+  // Hosts move whoever is there now, and no page that has been closed.
+  const [latest] = ids
+    .flatMap((id) => (id === participantId ? [] : (room.placeOf(id) ?? [])))
+    .toSorted((one, other) => (other.cameAt ?? 0) - (one.cameAt ?? 0))
+  const roomId = latest
+    ? breakoutOf(state, latest)?.roomId
+    : ids.map((id) => leftBreakouts[id]).find((one) => one !== undefined)
   state.leftBreakouts = Object.fromEntries(Object.entries(leftBreakouts).filter(([id]) => !ids.includes(id)))
   const target = breakouts.rooms.find((one) => one.isActive && one.roomId === roomId)
   if (!target || target.participants.some(({ odId }) => odId === agoraUid)) return

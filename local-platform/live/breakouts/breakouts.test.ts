@@ -244,8 +244,21 @@ it('brings whoever has gone back to where a host has moved them meanwhile', asyn
   await test.moveClock(60_000)
   await hana.ask('breakout:assign-participant', { ...member, roomId })
   const again = await test.page('Bob', device).enter()
-  const { breakoutAssignments } = (await hana.snapshot()).body.snapshot
-  expect(breakoutAssignments[again.uid]).toMatchObject({ roomName: 'B' })
+  const assignmentOf = async ({ uid }: TestPage) =>
+    (await hana.snapshot()).body.snapshot.breakoutAssignments[uid]
+  expect(await assignmentOf(again)).toMatchObject({ roomName: 'B' })
+
+  // Whoever was moved back to the main room stays there, whatever pages they have had before, lately or long ago.
+  await hana.ask('breakout:assign-participant', { odId: String(again.uid), roomId: null })
+  const third = await test.page('Bob', device).enter()
+  expect(await assignmentOf(third)).toBeUndefined()
+  await hana.ask('breakout:assign-participant', { odId: String(third.uid), roomId })
+  const fourth = await test.page('Bob', device).enter()
+  for (const page of [again, third]) await page.closeTab()
+  await test.moveClock(120_000)
+  await hana.ask('breakout:assign-participant', { odId: String(fourth.uid), roomId: null })
+  await fourth.closeTab()
+  expect(await assignmentOf(await test.page('Bob', device).enter())).toBeUndefined()
 })
 
 it('ends the visit of a co-host together with their role', async () => {
