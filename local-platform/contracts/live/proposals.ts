@@ -1,6 +1,7 @@
 import { listOf, textOf, trimmedTextOf } from '@protocol/fields'
 import type { FastifyInstance } from 'fastify'
 import { canProposeChanges, isDesignatedSigner, MAX_PROPOSAL_LENGTH } from '@/elements/records/contract'
+import { TEAM_MEMBERS } from '../../accounts/users/users'
 import { bodyOf } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { Refusal } from '../../ground/refusal'
@@ -12,6 +13,7 @@ import { runsRoom } from '../../live/rooms/roles'
 import { Denied, notAllowed } from '../../live/socket/denied'
 import { type Handlers, needManager, type Seat, shortText } from '../../live/socket/seat'
 import type { Platform } from '../../platform'
+import { mayLookInto } from '../../workspace/rooms/pastMeetings'
 import { findShownContract, signerOf } from '../element/contractOnStage'
 import { isOfWorkspace } from '../element/storedContracts'
 import { paramOf } from '../requests'
@@ -36,9 +38,20 @@ const PROPOSALS = recordKind<Proposal>('contract-element-proposal', [['roomId', 
 
 const proposalsOf = ({ live }: Seat) => live.platform.records.of(PROPOSALS)
 
-function scopeIn({ room }: Seat, contractId: unknown) {
+/** What a colleague may read: who may not look into past meetings, as a clinic's receptionist, only that of this session. */
+function scopeIn({ live, room, state, place }: Seat, contractId: unknown) {
+  const { platform } = live
+  const { ownerId } = room
+  const userId = place.person.accountUserId
+  const member = platform.records.of(TEAM_MEMBERS).find({ ownerId, userId, status: 'active' })
+  const seesBefore = mayLookInto(platform, { accountId: ownerId ?? '', member }, room.id)
+  const from = new Date(state.meetingStartedAt).toISOString()
   const id = shortText(contractId, 128)
-  return { roomId: room.id, ...(id && { contractId: id }) }
+  return {
+    roomId: room.id,
+    ...(id && { contractId: id }),
+    ...(!seesBefore && { createdAt: within({ from }) }),
+  }
 }
 
 /** The version grows with each proposal and with each one that is read. */

@@ -155,6 +155,38 @@ it('shows a receptionist a doctor’s quick meeting only once everybody there se
   for (const page of [klara!, silvia!]) page.close()
 })
 
+it('tells a receptionist of no change that a patient has proposed to a contract in an earlier meeting', async () => {
+  await silviaAs({ ...ADMIN, telehealthRole: undefined })
+  const room = platform.records.of(ROOMS).find({ name: 'Quick Meeting' })?.id ?? ''
+  const token = await platform.signIn('klara@example.com')
+  const contract = { type: 'contract', name: 'Treatment', data: { content: 'Terms', allow_proposals: true } }
+  const made = await platform.call('POST', '/api/entities/element', { token, body: contract })
+  const element = { ...contract, id: made.body.id }
+  const readBy = async (page: TestPage) =>
+    (await page.ask('meeting-state:contract-proposals', {})).proposals.map(
+      ({ message }: { message: string }) => message,
+    )
+  const meet = async (message: string) => {
+    const klara = await new TestPage(platform, 'Klara', { room, token }).enter()
+    const pia = await new TestPage(platform, 'Pia', { room }).enter()
+    await klara.ask('meeting-state:element-add', { element, stageScope: '' })
+    const proposal = { contractId: element.id, message, requestId: message }
+    expect(await pia.ask('meeting-state:contract-proposal', proposal)).toEqual({ ok: true })
+    const ofSilvia = { room, token: await platform.signIn('silvia@example.com') }
+    const silvia = await new TestPage(platform, 'Silvia', ofSilvia).enter()
+    const read = [await readBy(klara), await readBy(silvia)]
+    klara.tell('meeting-state:end')
+    await silvia.next('meeting-state:ended')
+    for (const page of [klara, pia, silvia]) page.close()
+    return read
+  }
+  await meet('Nothing on my illness')
+  expect(await meet('Two weeks more')).toEqual([
+    ['Two weeks more', 'Nothing on my illness'],
+    ['Two weeks more'],
+  ])
+})
+
 it('lets a receptionist copy the form that a doctor has connected to a webhook', async () => {
   const data = { submitBehavior: { webhookUrl: 'https://hooks.example.com/of-a-doctor' } }
   const copy = { type: 'lead_capture', name: 'Before your visit', data }
