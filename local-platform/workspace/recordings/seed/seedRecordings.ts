@@ -47,7 +47,7 @@ export async function seedRecordings(platform: Platform, { hostId: ownerId, isFo
       'Episode 24',
       'The Lumen Podcast',
       170,
-      { share: expired, partialReason: 'The recorder lost its connection before the end.' },
+      { share: expired, partialReason: 'The server stopped during this recording, so its end is missing.' },
     ],
     ['Friday Live', 'Friday Live', 200, { status: 'failed', transcriptStatus: 'disabled' }],
   ]
