@@ -159,7 +159,7 @@ function newsOf(copy: Copy, event: CopyEvent): Pick<Letter, 'subject' | 'lines'>
   return {
     subject: `${signer.name} signed ${copy.title}`,
     lines: isCompleted(copy)
-      ? ['Everyone has signed. The signed PDF follows in a moment.']
+      ? ['Everyone has signed. The signed PDF will be among your contracts in a moment.']
       : describeProgress(copy),
   }
 }

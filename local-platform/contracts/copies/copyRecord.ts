@@ -111,11 +111,14 @@ export const COPIES = recordKind<Copy>('contract-copy', [
   'templateId',
 ])
 
+/** The pictures that a signer has drawn. */
+export const drawingsIn = ({ values }: Pick<Signature, 'values'>): string[] =>
+  Object.values(values).flatMap((value) =>
+    typeof value === 'object' && value?.method === 'drawn' ? [value.sha256] : [],
+  )
+
 /** The pictures of the drawn signatures on a copy. */
-export const drawnDigestsOf = ({ signatures }: Copy): string[] =>
-  signatures
-    .flatMap(({ values }) => Object.values(values))
-    .flatMap((value) => (typeof value === 'object' && value?.method === 'drawn' ? [value.sha256] : []))
+export const drawnDigestsOf = ({ signatures }: Copy): string[] => signatures.flatMap(drawingsIn)
 
 /** Whether a signer has added to what the others sign: a text, or a tick. */
 export const hasWrittenTerms = ({ fields }: Copy, { values }: Signature): boolean =>

@@ -4,7 +4,7 @@ import { type ContractFieldValue, type ContractViewField, SIGNATURE_FONTS } from
 import { isRecord } from '@protocol/fields'
 import { isValidContractEmail } from '@/contracts/core/document/isValidContractEmail'
 import { resolveTimeZoneName } from '@/lib/time/timeZones'
-import type { Copy, Signature } from '../copies/copyRecord'
+import { type Copy, drawingsIn, type Signature } from '../copies/copyRecord'
 import { readSent, refuseUnless } from '../refusals'
 import { isVisibleText } from './isVisible'
 
@@ -27,6 +27,9 @@ const DRAWN = read.shape({
   sha256: read.digest,
   mimeType: read.exactly('image/png'),
 })
+
+/** A signature and initials: with others on each page, two signers could make the signed PDF too large to be kept. */
+const MOST_DRAWINGS = 2
 
 /** Who signs, and what the platform itself knows of the moment. */
 export interface Signing extends Pick<Signature, 'roleId' | 'road' | 'accountEmail' | 'address'> {
@@ -78,6 +81,7 @@ export function readSignature(sent: unknown, copy: Copy, signing: Signing): Sign
       values[field.id] = readValue(field, given[field.id], copy, signing)
     else refuseUnless(!field.required, 'required_field_missing')
   }
+  refuseUnless(new Set(drawingsIn({ values })).size <= MOST_DRAWINGS, 'invalid_signature')
   const signedAt = new Date(now).toISOString()
   const proof = { road, ...(accountEmail && { accountEmail }), address }
   return {

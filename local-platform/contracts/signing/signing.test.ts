@@ -8,9 +8,9 @@ import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import * as apart from '../../ground/apart/runApart'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readMessages, readSixDigits } from '../../testMailbox'
-import { COPIES } from '../copies/copyRecord'
+import { COPIES, type Copy } from '../copies/copyRecord'
 import { PDFDocument, PDFName } from '../pdf/pdfLib'
-import { sampleSignValue } from '../samples/sampleContract'
+import { makeSampleContract, sampleSignValue } from '../samples/sampleContract'
 import { connectTestClients, freshKey, loseNextAnswer, type TestClients } from '../testing/connectTestClients'
 import {
   drawTestSignature,
@@ -20,6 +20,7 @@ import {
   signAsTestHost,
   signByTestLink,
 } from '../testing/sendTestContract'
+import { readSignature } from './readSignature'
 
 const MINUTE_MS = 60_000
 const PATIENT = { timeout: 60_000, interval: 200 }
@@ -288,6 +289,24 @@ it('takes only values that the signer’s own fields allow, and dates them in th
   expect(signature?.legalName).toBe('Ada Hana Host')
   const there = new Date(Date.parse(signature?.signedAt ?? '') + 14 * 60 * MINUTE_MS)
   expect(signature?.values['client:date']).toBe(there.toISOString().slice(0, 10))
+})
+
+it('takes one drawing of each kind: many large ones would keep the signed PDF from everybody', async () => {
+  const { template } = await makeSampleContract([{ name: 'Client', kind: 'signer' }])
+  const initials = template.fields.find(({ type }) => type === 'initials')!
+  const fields = [...template.fields, { ...initials, id: 'next page' }]
+  const copy = { fields, settings: template.settings } as unknown as Copy
+  const value = sampleSignValue(fields, 'client', 'Ada', 'ada@example.com')
+  const signing = { roleId: 'client', road: 'link', address: '::1', now: 0, hasUploaded: () => true } as const
+  const signWith = (...drawings: string[]) => {
+    const marks = Object.keys(value.values).map((id, index) => [
+      id,
+      { method: 'drawn', sha256: drawings[index]?.repeat(64), mimeType: 'image/png' },
+    ])
+    return () => readSignature({ ...value, values: Object.fromEntries(marks) }, copy, signing)
+  }
+  expect(signWith('a', 'b', 'a')).not.toThrow()
+  expect(signWith('a', 'b', 'c')).toThrow('invalid signature')
 })
 
 it('lets the holder of an expired link ask for a new one, which replaces the old', async () => {
