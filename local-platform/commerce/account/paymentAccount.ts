@@ -17,13 +17,19 @@ export const PAYMENT_ACCOUNTS = recordKind<PaymentAccount>('payment-account', []
 export const findPaymentAccount = ({ records }: Platform, ownerId: string): Stored<PaymentAccount> | null =>
   records.of(PAYMENT_ACCOUNTS).find({ ownerId })
 
-export const takesCards = (platform: Platform, ownerId: string): boolean =>
-  findPaymentAccount(platform, ownerId)?.status === 'connected'
+/** The id of a seller's connected account at Stripe; null while there is none. */
+export function findStripeAccount(platform: Platform, ownerId: string | null): string | null {
+  const account = findPaymentAccount(platform, ownerId ?? '')
+  return account?.status === 'connected' ? `acct_${account.id}` : null
+}
 
-/** The id of a seller's connected account at Stripe, or the refusal that pages know. */
+export const takesCards = (platform: Platform, ownerId: string): boolean =>
+  findStripeAccount(platform, ownerId) !== null
+
+/** The same, or the refusal that pages know. */
 export function needPaymentAccount(platform: Platform, ownerId: string): string {
-  const account = findPaymentAccount(platform, ownerId)
-  if (account?.status === 'connected') return `acct_${account.id}`
+  const account = findStripeAccount(platform, ownerId)
+  if (account) return account
   const code = 'STRIPE_NOT_CONNECTED'
   throw badRequest('Stripe is not connected. Connect a Stripe account first.', { code })
 }

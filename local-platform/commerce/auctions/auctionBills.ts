@@ -22,7 +22,7 @@ import { checkRefunds, refundOrder, retryRefund } from '../orders/orderRefunds'
 import { type Order, ORDERS } from '../orders/orders'
 import { createOrder, openOrderPayment } from '../orders/placeOrder'
 import { tellOfUnpaidOrder } from '../orders/tellOfUnpaidOrder'
-import { PAYMENTS, paymentUrlOf, sessionIdOf } from '../payments/payments'
+import { isTooLate, PAYMENTS, paymentUrlOf, sessionIdOf } from '../payments/payments'
 import {
   areOfOneLot,
   type Bill,
@@ -94,8 +94,11 @@ export function findSale(platform: Platform, runId: string): Sale | null {
 function payPageOf(platform: Platform, { terms, ownerId }: Stored<Run>, order: Stored<Order>) {
   const payments = platform.records.of(PAYMENTS)
   const last = payments.get(order.paymentId ?? '')
-  if (last?.status === 'open') return paymentUrlOf(platform, last)
+  const isOpen = last?.status === 'open'
+  if (isOpen && !isTooLate(platform, last)) return paymentUrlOf(platform, last)
   if (!ownerId || !terms.payment_methods.includes('card') || !takesCards(platform, ownerId)) return undefined
+  // Whoever still has the old page must not end the order by it.
+  if (isOpen) payments.update(last.id, { status: 'cancelled' })
   const { paymentId = '' } = openOrderPayment(platform, order, 'stripe', order.promises.sellerName)
   return paymentUrlOf(platform, payments.need(paymentId))
 }

@@ -688,6 +688,21 @@ describe('buying and paying', () => {
     expect(await readMessages(live.platform, WINNER.email)).toEqual([])
   })
 
+  it('is paid into the account that is connected now, not into one that its host has disconnected', async () => {
+    const { request } = await soldToGus()
+    const accounts = live.platform.records.of(PAYMENT_ACCOUNTS)
+    const [{ id, ownerId } = { id: '', ownerId: '' }] = accounts.list()
+    const former = await request()
+    accounts.remove(id)
+    const { id: now } = accounts.create({ ownerId, status: 'connected', isViaOAuth: true })
+    const page = await request()
+    await press(former, 'pay')
+    expect(await (await fetch(former)).text()).toContain('Nothing was charged')
+    await press(page, 'pay')
+    const order = live.platform.records.of(ORDERS).find({}, { descending: true })
+    expect(order).toMatchObject({ status: 'paid', stripeAccountId: `acct_${now}` })
+  })
+
   it('can be marked as paid where the host takes no cards', async () => {
     live.platform.records.of(PAYMENT_ACCOUNTS).removeWhere({})
     const { request, payment } = await soldToGus()

@@ -129,6 +129,7 @@ export function openOrderPayment(
 ): Stored<Order> {
   const { id: subjectId, currency, totalMinor: amountMinor } = order
   const ownerId = order.ownerId ?? ''
+  const account = provider === 'stripe' ? needPaymentAccount(platform, ownerId) : undefined
   const payment = openPayment(platform, {
     ownerId,
     provider,
@@ -138,6 +139,7 @@ export function openOrderPayment(
     amountMinor,
     lines: billOf(order),
     payee,
+    account,
     untilMs,
   })
   cancelWhenTooLate(platform, payment)
@@ -145,7 +147,7 @@ export function openOrderPayment(
     status: 'pending',
     paymentMethod: provider,
     paymentId: payment.id,
-    stripeAccountId: provider === 'stripe' ? needPaymentAccount(platform, ownerId) : undefined,
+    stripeAccountId: account,
   })
 }
 

@@ -2,6 +2,7 @@ import { digestOf } from '../../ground/oneTimeSecrets'
 import { notFound } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
+import { findStripeAccount } from '../account/paymentAccount'
 
 /** One refund in the books of the payment service. */
 export interface PaymentRefund {
@@ -28,6 +29,8 @@ export interface PaymentRequest {
   lines: readonly { label: string; amountMinor: number }[]
   /** Who is paid, as the page names them. */
   payee: string
+  /** The seller's account at Stripe into which the money goes. Its page ends when they disconnect that. */
+  account?: string
   /** Until when it can be paid; absent where its price holds for good. */
   untilMs?: number
 }
@@ -91,9 +94,15 @@ export function bookPaymentsOf(platform: Platform, purpose: string, keeper: Book
 
 const isSettled = ({ status }: Payment): boolean => ['paid', 'failed', 'cancelled'].includes(status)
 
-/** Whether it is too late to pay. What PayPal has taken in time may still clear. */
-export const isTooLate = ({ clock }: Platform, { status, untilMs = Infinity }: Payment): boolean =>
-  (status === 'open' || status === 'approved') && untilMs < clock.now()
+/**
+ * Whether it is too late to pay: what it costs may have changed by now, or the account that it pays into was a colleague's who
+ * has left. What PayPal has taken in time may still clear.
+ */
+export function isTooLate(platform: Platform, payment: Stored<Payment>): boolean {
+  const { status, untilMs = Infinity, account, ownerId } = payment
+  if (status !== 'open' && status !== 'approved') return false
+  return untilMs < platform.clock.now() || (!!account && account !== findStripeAccount(platform, ownerId))
+}
 
 /**
  * Ends a payment, or lets PayPal hold it; one that comes too late is cancelled. The first outcome stands, whatever is
