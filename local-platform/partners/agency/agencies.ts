@@ -10,6 +10,7 @@ import { AGENCY_BRAND_COLOR_DEFAULTS } from '@/lib/agency/agencyBrand'
 import { PRODUCT_NAME } from '@/lib/branding/productBrand'
 import { text } from '@/lib/language/text'
 import { type Caller, isRoomScoped } from '../../accounts/users/callers'
+import { mayTellOf } from '../../accounts/invites/mailLimits'
 import { TEAM_MEMBERS, type User, USERS } from '../../accounts/users/users'
 import { letter } from '../../ground/letters'
 import { showInPieces } from '../../ground/inPieces'
@@ -170,13 +171,17 @@ export function takeAgencyMail({ records }: Ground, owner: Stored<User>, leaver:
     .update(id, { supportEmail: settle(supportEmail), handoffSender: { ...handoffSender, replyToEmail } })
 }
 
-/** Mails the agency's support address, unless it has switched off news of this kind. */
+/**
+ * Mails the agency's support address, unless it has switched off news of this kind. That address can be anybody's, and members
+ * choose what their tickets say: the portal lists those that are more than a mailbox should get.
+ */
 export function notifyAgency(
-  { outbox }: Platform,
-  agency: Agency,
+  platform: Platform,
+  { emailNotifications, supportEmail: to }: Agency,
   kind: AgencyNotification,
   subject: string,
   ...lines: string[]
 ) {
-  if (agency.emailNotifications[kind]) outbox.send(letter({ to: agency.supportEmail, subject, lines }))
+  if (emailNotifications[kind] && mayTellOf(platform, `agency ${kind} ${to}`))
+    platform.outbox.send(letter({ to, subject, lines }))
 }

@@ -380,6 +380,16 @@ it('mails neither strangers nor its own members without end', async () => {
     subject?.includes('suspended'),
   )
   expect(told).toHaveLength(20)
+
+  // Its support address can be anybody's.
+  const maya = await as((await memberNamed('Maya')).email)
+  const ticket = { category: 'other', subject: 'Lamps on sale', description: 'They cost half for a week.' }
+  for (let time = 0; time < 25; time += 1) await maya('POST', '/support/tickets', ticket)
+  const { supportEmail } = (await read(alma, 'overview')).agency
+  const lamps = (await readMessages(platform, supportEmail)).filter(({ text }) =>
+    text.includes(ticket.subject),
+  )
+  expect(lamps.length).toBeLessThan(21)
 })
 
 it('adds five hundred a few at a time: others are answered meanwhile, and a second press adds nobody twice', async () => {

@@ -79,7 +79,9 @@ it('lets only people of a workspace write, co-hosts to those whom it knows, and 
     Array<number>(39).fill(200),
     429,
   ])
-  expect((await ask('send-email', { to: known.email, text: 'Hi' })).status).toBe(200)
+  const toKnown = []
+  while (toKnown.length < 25) toKnown.push((await ask('send-email', { to: known.email, text: 'Hi' })).status)
+  expect([toKnown[0], toKnown.at(-1)], 'a host has put them on the list').toEqual([200, 429])
 })
 
 it('answers a language model’s question in the shape that was asked for', async () => {

@@ -61,15 +61,17 @@ export function openOwnMessages(platform: Platform) {
       if (receivers.length > MOST_RECEIVERS)
         throw badRequest(`An email goes to ${MOST_RECEIVERS} people at most.`)
       if (!receivers.every((to) => EMAIL.test(to))) throw badRequest('Check the email address.')
+      const { email } = caller.user
       for (const to of receivers) {
         const isKnown = knowsAddress(platform, caller, to)
         if (!isKnown && caller.role === 'cohost')
           throw forbidden('You can only write to people of this workspace, its registrants and its leads.')
         if (isKnown) countTry(sent, caller.accountId)
-        // Guests of a meeting, to whom a host sends its recap: a team has many of them each day.
-        else countInvitation(platform, caller.accountId, to)
+        // Guests of a meeting, to whom a host sends its recap: a team has many of them each day. Hosts put people on their
+        // lists themselves, so a mailbox is no fuller for being known.
+        if (to !== email || !hasProvedAddress(caller.user))
+          countInvitation(platform, caller.accountId, to, { isNew: !isKnown })
       }
-      const { email } = caller.user
       // Whoever has only typed an address does not write in its name.
       const replyTo = hasProvedAddress(caller.user) ? email : undefined
       const text = body.text('text') || body.text('body')
