@@ -23,6 +23,9 @@ test('staff find a customer, look at their account, and sign their open page out
   await adam.presses('Audit Log')
   await adam.reads('Ended all sessions')
   await adam.reads('Closed the read-only view')
+
+  await hana.follows('Sign in')
+  await expect(hana.page).toHaveURL('/Login?returnTo=%2Fdemo')
 })
 
 test('a resolved ticket and an announcement reach the customer', async ({ person }) => {

@@ -31,7 +31,7 @@ export function GuestHelp({ roomReference, onClose }: { roomReference: string; o
         <section>
           <h3 className="text-sm font-medium">{t('Room reference')}</h3>
           <p className="mt-1 text-xs text-muted-foreground">
-            {t('Include this if you contact the Halvo team after the session, so they can find this room.')}
+            {t('Include this if you contact the support team after the session, so they can find this room.')}
           </p>
           <div className="mt-2 flex items-center gap-2">
             <code className="min-w-0 flex-1 rounded-lg border bg-field px-3 py-2 text-sm wrap-anywhere select-all">

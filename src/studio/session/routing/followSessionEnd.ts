@@ -79,6 +79,10 @@ function obey(studio: Studio, details: ForcedLeave): void {
         route.reason === 'handoff_changed' ? 'Error leaving a closed specialist request:' : FORCED_LABEL,
         exitOptions(studio, route.reason, details),
       )
+    case 'sign-in': {
+      const { pathname, search, hash } = window.location
+      return leave(FORCED_LABEL, { destination: pathname + search + hash, keepDestination: true })
+    }
     case 'home':
       return leave(FORCED_LABEL)
   }

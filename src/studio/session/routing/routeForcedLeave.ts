@@ -30,6 +30,8 @@ export type ForcedRoute =
   | { to: 'address'; address: string }
   | { to: 'refusal'; screen: string }
   | { to: 'exit'; reason: string }
+  /** The page's own address: the sign-in that now covers it leads back to it. */
+  | { to: 'sign-in' }
   | { to: 'home' }
 
 export interface ForcedFacts {
@@ -61,6 +63,7 @@ export function routeForcedLeave(details: ForcedLeave, facts: ForcedFacts): Forc
   }
   const screen = reason === 'registration_seat_in_use' ? 'seat-in-use' : registrationRefusalScreen(reason)
   if (screen) return { to: 'refusal', screen }
+  if (reason === 'signed_out') return { to: 'sign-in' }
   if (EXPLAINED_AT_EXIT.includes(reason)) return { to: 'exit', reason }
   const category = exitCategoryOf(reason)
   return category ? { to: 'exit', reason: category } : { to: 'home' }

@@ -28,6 +28,7 @@ it.each([
   ['registration_link_invalid', {}, { to: 'refusal', screen: 'link-invalid' }],
   ['registration_seat_in_use', {}, { to: 'refusal', screen: 'seat-in-use' }],
   ['banned_by_host', {}, { to: 'exit', reason: 'banned' }],
+  ['signed_out', {}, { to: 'sign-in' }],
 ])('routes %s with %o', (reason, facts, route) => {
   const details = { reason, targetParticipantId: null, viewOnlyOverflowAllowed: true }
   expect(routeForcedLeave(details, { ...ATTENDEE, ...facts })).toEqual(route)
