@@ -17,6 +17,7 @@ import { leaveForSignIn } from '@/lib/session/leaveForSignIn'
 import { ACCOUNT_DELETED_NOTICE, broadcastAuthNotice } from '@/lib/session/tabs/authNotices'
 import { getStoredUser } from '@/lib/session/tokenStore'
 import { getUserId } from '@/lib/session/user'
+import { isAgencyUser } from '@/lib/staffRoles'
 
 const CONFIRMATION = 'DELETE'
 const COMPLETED: AccountDeletionStatus = { completed: true }
@@ -29,6 +30,8 @@ const WHAT_GOES = [
   text('Your webinar registrations and lead submissions'),
   text('Your recordings, along with their stored video, transcript, notes, and chat files'),
 ]
+
+const AGENCY_GOES = text('Your agency’s site and brand. Its members keep their accounts')
 
 async function findPendingDeletion(): Promise<AccountDeletionStatus | null> {
   const status = await authApi.getAccountDeletionStatus().catch(() => null)
@@ -66,11 +69,12 @@ async function deleteAccount(password: string): Promise<AccountDeletionStatus> {
 
 function WhatGoes() {
   const t = useTranslation()
+  const items = isAgencyUser(getStoredUser()) ? [...WHAT_GOES, AGENCY_GOES] : WHAT_GOES
   return (
     <div className="flex flex-col gap-2 rounded-lg border border-destructive/40 bg-destructive/8 p-3 text-sm">
       <p className="font-medium">{t('What gets deleted:')}</p>
       <ul className="list-disc pl-5">
-        {WHAT_GOES.map((item) => (
+        {items.map((item) => (
           <li key={item}>{t(item)}</li>
         ))}
       </ul>
