@@ -112,7 +112,9 @@ export function needAgency(platform: Platform, request: FastifyRequest): PortalV
   if (!agency) throw forbidden(text('The agency portal is for white-label partners.'))
   if (caller.role !== 'owner' && (caller.role !== 'admin' || isRoomScoped(caller)))
     throw forbidden(
-      text('Only the owner of an agency, and admins of its whole workspace, can open its portal.'),
+      text(
+        'Only the owner of an agency, and admins who are not limited to certain rooms, can open its portal.',
+      ),
     )
   return { caller, agency }
 }

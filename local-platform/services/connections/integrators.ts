@@ -56,7 +56,9 @@ export function needIntegratedAccount(platform: Platform, request: FastifyReques
   const accountId = findIntegratedAccount(platform, caller.user.id)
   if (accountId) return accountId
   needPatientsTrust(platform, caller)
-  throw forbidden('Only the workspace owner and admins of all rooms can manage integrations.')
+  throw forbidden(
+    'Only the workspace owner, and admins who are not limited to certain rooms, can manage integrations.',
+  )
 }
 
 /** A service that rests because nobody knows who linked it; null when there is none. */

@@ -25,7 +25,9 @@ export default function IntegrationsSection() {
             ? t(
                 'Integrations learn who visits the clinic, so only its owner and admins who are clinicians can manage them.',
               )
-            : t('Only the workspace owner and admins of all rooms can manage integrations.')}
+            : t(
+                'Only the workspace owner, and admins who are not limited to certain rooms, can manage integrations.',
+              )}
         </Alert>
       )}
       <h2 className="col-span-full -mb-2 flex items-center gap-2.5 text-xl font-semibold tracking-tight">
