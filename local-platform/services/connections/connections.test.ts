@@ -83,6 +83,16 @@ describe('webhooks', () => {
     for (const secret of [webhook.secret, intake.secret]) expect(readable).not.toContain(secret)
   })
 
+  it('tells whoever tries a webhook when nothing of it leaves this machine', async () => {
+    for (const [url, notice] of [
+      [receiver.url, ''],
+      ['https://hooks.example.org/in', expect.stringContaining('its own machine')],
+    ]) {
+      const { id } = (await ask('POST', '/webhooks', { url, events: ['room.ended'] })).data
+      expect(await ask('POST', `/webhooks/${id}/test`)).toMatchObject({ notice })
+    }
+  })
+
   it('refuses an old secret, an unusable person, and an intake that is off or gone', async () => {
     const intake = await openIntake(await scheduleWebinar('Launch'))
     const path = `/inbound-webhooks/${intake.id}`

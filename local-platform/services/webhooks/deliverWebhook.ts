@@ -1,9 +1,27 @@
 import { createHmac } from 'node:crypto'
 import { parseUrl } from '@/lib/links/parseUrl'
+import { text } from '@/lib/language/text'
 import type { Platform } from '../../platform'
+import { REHEARSAL_NOTICE } from '../streaming/destinations'
 
 const TIMEOUT_MS = 10_000
 const LOOPBACK = /^(?:localhost|127\.0\.0\.1|\[::1\])$/
+
+type Reach = Pick<Platform, 'hasLocalWebhooks'>
+
+/** Whether webhooks to an address are posted at all. */
+const isInReach = ({ hasLocalWebhooks }: Reach, address: string): boolean =>
+  hasLocalWebhooks && LOOPBACK.test(parseUrl(address)?.hostname ?? '')
+
+/** What hosts are told of where webhooks go, or of why one does not arrive. */
+export const reachNotice = ({ hasLocalWebhooks }: Reach): string =>
+  hasLocalWebhooks
+    ? text('This installation sends webhooks only to receivers on its own machine.')
+    : REHEARSAL_NOTICE
+
+/** The notice for a webhook that does not arrive; empty for one that is posted. */
+export const noticeOf = (reach: Reach, address: string): string =>
+  isInReach(reach, address) ? '' : reachNotice(reach)
 
 /**
  * Posts a record to a host's address, and answers whether it was taken. With a secret, the request is signed. Nothing
@@ -19,7 +37,7 @@ export async function deliverWebhook(
   const url = parseUrl(address)
   if (!url || !/^https?:$/.test(url.protocol)) return false
   const body = JSON.stringify(payload, null, 2)
-  if (!hasLocalWebhooks || !LOOPBACK.test(url.hostname)) {
+  if (!isInReach({ hasLocalWebhooks }, address)) {
     // The rest of such an address is often its secret.
     outbox.send({ channel: 'webhook', to: url.host, subject: 'Webhook', text: body })
     return true

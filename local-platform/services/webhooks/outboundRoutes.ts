@@ -7,6 +7,7 @@ import type { Platform } from '../../platform'
 import { FORM_WEBHOOKS } from '../../workspace/leads/needKnownWebhook'
 import { isMakerUnknown, needIntegratedAccount } from '../connections/integrators'
 import { tellOfConnection } from '../connections/tellOfConnection'
+import { noticeOf, reachNotice } from './deliverWebhook'
 import {
   addWebhook,
   issueSecret,
@@ -39,7 +40,8 @@ export function outboundRoutes(api: FastifyInstance, platform: Platform) {
 
   api.get('/webhooks', (request) => {
     const own = webhooks.list({ ownerId: needIntegratedAccount(platform, request) })
-    return { success: true, data: own.filter(({ accessId }) => accessId === null).map(show) }
+    const data = own.filter(({ accessId }) => accessId === null).map(show)
+    return { success: true, data, notice: reachNotice(platform) }
   })
 
   const ofForms = platform.records.of(FORM_WEBHOOKS)
@@ -108,10 +110,10 @@ export function outboundRoutes(api: FastifyInstance, platform: Platform) {
   })
 
   api.post('/webhooks/:id/test', (request: IdRequest) => {
-    const { id, enabled } = show(needWebhook(request))
+    const { id, url, enabled } = show(needWebhook(request))
     if (!enabled) throw new Refusal(409, 'This webhook is switched off.')
     sendToWebhook(platform, id, 'test.ping', { webhook_id: id })
-    return { success: true }
+    return { success: true, notice: noticeOf(platform, url) }
   })
 
   api.delete('/webhooks/:id', (request: IdRequest) => {

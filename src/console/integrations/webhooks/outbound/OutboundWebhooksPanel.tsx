@@ -1,5 +1,6 @@
 import { type OutboundWebhook, WEBHOOK_EVENT_IDS, type WebhookEventId } from '@protocol/webhooks'
 import { type FormEvent, useEffect, useRef, useState } from 'react'
+import { Alert } from '@/components/ui/Alert'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'
@@ -128,7 +129,7 @@ function WebhookForm({ outbound, reconnected, onSaved, onCancel }: WebhookFormPr
 export function OutboundWebhooksPanel({ outbound }: { outbound: OutboundWebhooks }) {
   const t = useTranslation()
   const top = useRef<HTMLDivElement>(null)
-  const { data: webhooks = [], isError, isFetching, refetch } = outbound.list
+  const { data: { data: webhooks = [], notice = '' } = {}, isError, isFetching, refetch } = outbound.list
   const [form, setForm] = useState<{ key: number; reconnected: OutboundWebhook | null }>({
     key: 0,
     reconnected: null,
@@ -141,6 +142,11 @@ export function OutboundWebhooksPanel({ outbound }: { outbound: OutboundWebhooks
   }
   return (
     <div ref={top} className="flex scroll-mt-20 flex-col gap-6">
+      {notice && (
+        <Alert severity="info" role="note">
+          {t(notice)}
+        </Alert>
+      )}
       {isError && (
         <ReadFailure
           message={t('Could not load webhooks.')}

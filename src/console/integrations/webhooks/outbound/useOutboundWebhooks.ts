@@ -27,7 +27,7 @@ export interface WebhookTarget {
 export function useOutboundWebhooks() {
   const list = useQuery({
     queryKey: ['webhooks'],
-    queryFn: async () => (await webhooksApi.list<{ data: OutboundWebhook[] }>()).data,
+    queryFn: () => webhooksApi.list<{ data: OutboundWebhook[]; notice?: string }>(),
     staleTime: 0,
     retry: false,
   })
@@ -62,8 +62,10 @@ export function useOutboundWebhooks() {
 
     test: (id: string) =>
       void run('test', async () => {
-        await webhooksApi.test(id)
-        toast.success(translate('Test event queued. Check your endpoint for an event of type "test.ping".'))
+        const { notice } = await webhooksApi.test<{ notice?: string }>(id)
+        if (notice) toast.warning(translate(notice))
+        else
+          toast.success(translate('Test event queued. Check your endpoint for an event of type "test.ping".'))
       }),
 
     async askToRotate(id: string) {
