@@ -12,7 +12,7 @@ export interface PaymentAccount {
   connectedBy?: string
 }
 
-export const PAYMENT_ACCOUNTS = recordKind<PaymentAccount>('payment-account', [])
+export const PAYMENT_ACCOUNTS = recordKind<PaymentAccount>('payment-account', ['status'])
 
 export const findPaymentAccount = ({ records }: Platform, ownerId: string): Stored<PaymentAccount> | null =>
   records.of(PAYMENT_ACCOUNTS).find({ ownerId })

@@ -1,6 +1,7 @@
 import { numberOf } from '@protocol/fields'
 import type { FeatureUsage } from '@protocol/staff'
 import { DAY_MS } from '@/lib/time/wallClock'
+import { PAYMENT_ACCOUNTS } from '../../commerce/account/paymentAccount'
 import { sessionsIn, startingWithin, STILL_TO_COME } from '../../events/eventRecords'
 import { registrationsIn } from '../../events/registrations/registration'
 import { countInTurn, showInPieces } from '../../ground/inPieces'
@@ -48,7 +49,8 @@ export async function countHoldings(platform: Platform, ownerId: string | Condit
     leads:
       (await countInTurn(records.of(LEADS), { ownerId })) +
       (await countInTurn(registrationsIn(platform), { ownerId })),
-    integrations: 0,
+    // Its place is there before its owner has finished at the payment service.
+    integrations: await countInTurn(records.of(PAYMENT_ACCOUNTS), { ownerId, status: 'connected' }),
   }
   for (const starting of startingWithin({ from: platform.clock.now() }))
     holdings.scheduledSessions += await countInTurn(sessionsIn(platform), {
