@@ -175,7 +175,7 @@ const countOf = (value: unknown, fallback: number) =>
   Math.min(MOST_PIECES, Math.max(1, Math.floor(numberOf(value, fallback))))
 
 function readProduct(source: AnyRecord, position: number, name: string): CheckoutProduct {
-  const shown = { name, description: 'Live offer', price: 0, image: '', isRecurring: false as boolean }
+  const shown = { name, description: text('Live offer'), price: 0, image: '', isRecurring: false as boolean }
   const productId = idText(fieldOf(source, 'productId'))
   const download = textOf(fieldOf(source, 'downloadUrl'))
   const maxQuantity = countOf(fieldOf(source, 'maxQuantity'), 10)
