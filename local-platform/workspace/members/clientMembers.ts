@@ -141,7 +141,8 @@ export function showClientMember({ records }: Pick<Platform, 'records'>, member:
     phone,
     notes,
     status,
-    roomName: account ? (room?.name ?? '') : member.roomName,
+    // Whoever has not accepted has none yet.
+    roomName: room?.name ?? '',
     createdAt,
     invitedAt,
   }

@@ -45,6 +45,7 @@ it('owns nobody who has not agreed: the address stays free for its owner', async
   const [other, host] = [await as('other@example.com'), await as()]
   const email = 'nia@example.com'
   const made = await other.call('POST', `/members/${other.id}`, { name: 'Nia', email })
+  expect(made.body.data.member).toMatchObject({ hasAccount: false, roomName: '' })
   const path = `/members/${made.body.data.member.memberId}`
   const { id: roomId } = (await host.call('GET', '/rooms')).body.data[0]
   await host.call('POST', '/team/members', { email, role: 'cohost', roomIds: [roomId] })

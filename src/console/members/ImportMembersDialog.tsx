@@ -32,7 +32,7 @@ function Report({ report: { total, imported, faults } }: { report: ImportReport 
         >
           {faults.map(({ line, label, message }) => (
             <li key={line} className="px-3 py-2 wrap-anywhere">
-              <span className="font-medium">{t('Line {line}', { line })}</span>{' '}
+              <span className="font-medium">{t('Row {line}', { line })}</span>{' '}
               <span className="text-muted-foreground">{label}</span>
               <p className="text-xs text-warning">{translateErrorMessage(t, message)}</p>
             </li>

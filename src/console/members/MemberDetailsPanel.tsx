@@ -119,15 +119,17 @@ export function MemberDetailsPanel({
           >
             {sendResetLink.isBusy ? t('Sending...') : t('Send Password Reset Email')}
           </Button>
-          <Button
-            variant="outline"
-            size="sm"
-            className="text-warning"
-            disabled={forceLogout.isBusy}
-            onClick={() => void forceLogout.run(member)}
-          >
-            {forceLogout.isBusy ? t('Logging out...') : t('Force Logout')}
-          </Button>
+          {member.hasAccount && (
+            <Button
+              variant="outline"
+              size="sm"
+              className="text-warning"
+              disabled={forceLogout.isBusy}
+              onClick={() => void forceLogout.run(member)}
+            >
+              {forceLogout.isBusy ? t('Logging out...') : t('Force Logout')}
+            </Button>
+          )}
         </Block>
       </div>
       <Block title={t('Recent Login History')}>

@@ -42,7 +42,7 @@ function MemberActionsMenu({ member, actions }: { member: ClientMember; actions:
       </DropdownMenuTrigger>
       <DropdownMenuContent align="end">
         {item(t('Send Password Reset Email'), () => sendResetLink.run(member))}
-        {item(t('Force Logout'), () => forceLogout.run(member), 'text-warning')}
+        {member.hasAccount && item(t('Force Logout'), () => forceLogout.run(member), 'text-warning')}
         {item(t('Send Message'), () => {
           const address = messageAddressOf(member, hasPortal)
           return hasPortal ? navigate(address) : window.location.assign(address)

@@ -7,7 +7,7 @@ const ROWS_PER_REQUEST = 250
 export interface ImportReport {
   total: number
   imported: number
-  /** The rows that were left out, by their line in the file. */
+  /** The rows that were left out, by their numbers in a spreadsheet. */
   faults: { line: number; label: string; message: string }[]
 }
 

@@ -17,7 +17,8 @@ export interface NewMember {
  */
 export function normalizeClientMember(value: unknown) {
   const member = recordOf(value)
-  const withoutFlag = member.hasAccount === false ? 'waiting' : member.isPaused === true ? 'paused' : 'active'
+  const hasAccount = member.hasAccount !== false
+  const withoutFlag = !hasAccount ? 'waiting' : member.isPaused === true ? 'paused' : 'active'
   const status = choiceOf(member.status, ['flagged', 'suspended', 'removed'], withoutFlag)
   return {
     id: firstText(member, 'memberId', 'id'),
@@ -27,6 +28,7 @@ export function normalizeClientMember(value: unknown) {
     notes: textOf(member.notes),
     room: textOf(member.roomName) || textOf(recordOf(member.assignedRoom).roomName) || '-',
     status,
+    hasAccount,
     createdAt: textOf(member.createdAt),
     invitedAt: textOf(member.invitedAt),
   }

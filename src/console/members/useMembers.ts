@@ -57,10 +57,17 @@ export function useMembers() {
   const update = (id: string, changes: Partial<ClientMember>) =>
     rewrite((members) => members.map((member) => (member.id === id ? { ...member, ...changes } : member)))
 
-  const changeStatus = useAction(async ({ id, name }: ClientMember, change: keyof typeof STATUS_CHANGES) => {
+  const changeStatus = useAction(async (member: ClientMember, change: keyof typeof STATUS_CHANGES) => {
+    const { id, name, hasAccount } = member
     const { send, status, done } = STATUS_CHANGES[change]
-    const title = t('Suspend {name}?', { name })
-    if (change === 'suspend' && !(await confirmDialog({ title, ...BULK_CHANGES.suspend.look }))) return
+    const question = {
+      ...BULK_CHANGES.suspend.look,
+      title: t('Suspend {name}?', { name }),
+      ...(!hasAccount && {
+        description: text('They cannot accept their account until you activate them again.'),
+      }),
+    }
+    if (change === 'suspend' && !(await confirmDialog(question))) return
     update(id, { status: statusAfter(await send(id), status) })
     toast.success(t(done, { name }))
   })

@@ -59,7 +59,9 @@ export function CohostAttributionLinks({
             </div>
             <p className="text-right font-semibold tabular-nums">
               {grouped(numberOf(clickCount))}
-              <span className="block text-xs font-normal text-muted-foreground">{t('clicks')}</span>
+              <span className="block text-xs font-normal text-muted-foreground">
+                {numberOf(clickCount) === 1 ? t('click') : t('clicks')}
+              </span>
             </p>
           </li>
         ))}

@@ -9,7 +9,7 @@ export interface ImportRow {
   lastName: string
   email: string
   phone: string
-  /** Its line in the file, counted from 1. */
+  /** Its row in the file, counted from 1. */
   rowNumber: number
 }
 
