@@ -7,6 +7,9 @@ export const isId = (value: unknown): value is string => typeof value === 'strin
 /** When an id was made, to the second. */
 export const idTimeOf = (id: string): number => parseInt(id.slice(0, 8), 16) * 1000
 
+/** The id as if it had been made at another time. */
+export const idMadeAt = (time: number, id: string): string => hex(Math.floor(time / 1000), 8) + id.slice(8)
+
 /**
  * Makes ids that grow with time, so that the newer of two records is the one with the greater id: seconds, a count
  * within the second, chance. A clock that is set back does not make them smaller, and neither does a new start after the

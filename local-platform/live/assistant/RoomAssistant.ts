@@ -4,6 +4,7 @@ import { wordsToOxa } from '@protocol/oxa/spokenNames'
 import type { OxaPerson } from '@protocol/oxa/tools'
 import { applyWorkspaceEdit } from '@protocol/oxa/workspaceEdits'
 import { text } from '@/lib/language/text'
+import { idMadeAt } from '../../ground/storage/ids'
 import type { Platform } from '../../platform'
 import { translateWords } from '../../services/translation/translateWords'
 import { areGuestsApart } from '../breakouts/breakoutPlaces'
@@ -91,7 +92,7 @@ export class RoomAssistant {
   }
 
   /** A finished sentence is a request to her, or something for her notes. While she is paused it is neither: then people type. */
-  hear(place: Place, sentence: string): void {
+  hear(place: Place, sentence: string, startMs: number): void {
     const { presence } = this
     const { visit, room, platform } = presence
     if (!visit || visit.paused || !room.state) return
@@ -99,7 +100,7 @@ export class RoomAssistant {
     const wasCalled = this.#called?.place === place && now - this.#called.at < FOLLOW_UP_MS
     const words = wordsToOxa(sentence) ?? (wasCalled ? sentence : null)
     if (words === null || !canCommand(room.state, place.person.participantId))
-      return this.#takeNote(place, sentence)
+      return this.#takeNote(place, sentence, startMs)
     this.#called = words ? null : { place, at: now }
     if (!words) return presence.listen()
     // Each request puts an answer into the chat, as one that was typed.
@@ -118,11 +119,14 @@ export class RoomAssistant {
     if (!this.#workOn(errand)) this.#actOn(errand, state)
   }
 
-  #takeNote({ person }: Place, sentence: string): void {
+  #takeNote({ person }: Place, sentence: string, startMs: number): void {
     const { visit, editor, room } = this.presence
     // Everybody reads her notes at once, and a host may have sent somebody out to talk without them.
     if (areGuestsApart(room)) return
-    const quote = this.#notes.hear(person.name, sentence, editor.newId())
+    // People read notes from their own time, and hosts may have begun to speak about whoever was let in meanwhile.
+    const hasComeMeanwhile = [...room.places.values()].some(({ cameAt = 0 }) => cameAt > startMs)
+    const noteId = hasComeMeanwhile ? idMadeAt(startMs, editor.newId()) : editor.newId()
+    const quote = this.#notes.hear(person.name, sentence, noteId)
     if (!quote || !visit) return
     const { id, ...block } = quote
     const result = applyWorkspaceEdit(

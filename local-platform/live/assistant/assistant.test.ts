@@ -90,6 +90,22 @@ it('takes notes, does what is said and written, and hands it all to the recap', 
   })
 })
 
+it('shows nobody a note of what was begun before they came', async () => {
+  const { hana, gus } = await meet()
+  const says = async (sentence: string, text: string, isFinal: boolean) => {
+    hana.tell('speech:recognized', { sentence, text, isFinal })
+    await hana.all('')
+  }
+  await says('1', 'We decided to drop', false)
+  await test.moveClock(3_000)
+  const nia = await test.page('Nia').enter()
+  await says('1', 'We decided to drop Nia. Let her in.', true)
+  await test.moveClock(6_000)
+  await says('2', 'We decided on May.', true)
+  const notesOf = async (page: TestPage) => (await workspaceOf(page)).notes.blocks.length
+  expect([await notesOf(gus), await notesOf(nia)]).toEqual([2, 1])
+})
+
 it('answers nobody so often that the words of others leave the chat', async () => {
   const { hana, gus } = await meet()
   await writes(hana, 'Our address is on page 2.')

@@ -157,8 +157,8 @@ function readChat({ live, room, state, place, id }: Seat, { message, recipientId
 /** Lets the assistant hear the rooms, read their chats, and come and go with their sessions. */
 export function followRoomsAsAssistant(live: Live) {
   const { platform } = live
-  speechOf(platform).heard.subscribe(({ room, place, text: sentence, isFinal }) => {
-    if (isFinal) assistantOf(platform, room).hear(place, sentence)
+  speechOf(platform).heard.subscribe(({ room, place, text: sentence, isFinal, startMs }) => {
+    if (isFinal) assistantOf(platform, room).hear(place, sentence, startMs)
   })
   live.messageAccepted.subscribe(readChat)
   live.nextTalkBegins.subscribe((room) => assistantOf(platform, room).beginNextTalk())

@@ -132,7 +132,8 @@ function admit(
   const isTheirs = owner !== null && owner !== undefined && owner === accountUserId
   const admission = findAdmission(live, room, participantId, proofsIn(body.all, accountUserId))
   const knowsPassword = opensWithPassword(platform, record, body.text('roomPasswordToken'))
-  const isAdmitted = admission.isAdmitted && (knowsPassword || !admission.isByRule)
+  const lacksAccount = record.privacyMode && !caller
+  const isAdmitted = admission.isAdmitted && ((knowsPassword && !lacksAccount) || !admission.isByRule)
   // Who was let in with everybody else still needs their own seat.
   const isChosen = isAdmitted && !admission.isByRule
   const registrationId = standing
@@ -148,7 +149,7 @@ function admit(
       isAdmitted,
       isIdentityInUse: owner !== undefined && !held && !isTheirs,
       knowsPassword,
-      lacksAccount: record.privacyMode && !caller,
+      lacksAccount,
     },
     describeDoor(live, room, wall),
   )

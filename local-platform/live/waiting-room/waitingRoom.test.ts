@@ -291,7 +291,7 @@ it('no longer holds a guest for the host whom an earlier version held without ne
   expect(await gus.next('admission-response')).toMatchObject({ admitted: true })
 })
 
-it('asks for the room’s password also when nobody has to wait any more', async () => {
+it('asks for the room’s password, and an account in a private one, also when nobody has to wait any more', async () => {
   const room = 'secret'
   test.platform.records.of(ROOMS).update(roomOf(room).id, { waitingRoomEnabled: true })
   const hana = await test.host({ room }).enter()
@@ -302,7 +302,11 @@ it('asks for the room’s password also when nobody has to wait any more', async
   expect((await gus.askDoor()).body).toMatchObject({ code: 'ROOM_PASSWORD_REQUIRED' })
   const verify = { body: { name: room, password: 'open sesame' } }
   const { accessToken } = (await test.platform.call('POST', '/api/element/verify-room-password', verify)).body
-  expect(await gus.askDoor({ roomPasswordToken: accessToken })).toMatchObject({ status: 200 })
+  const knock = async (privacyMode: boolean) => {
+    test.platform.records.of(ROOMS).update(roomOf(room).id, { privacyMode })
+    return (await gus.askDoor({ roomPasswordToken: accessToken })).body.code
+  }
+  expect([await knock(true), await knock(false)]).toEqual(['PRIVACY_AUTH_REQUIRED', undefined])
 })
 
 it('holds a patient who is early for the doctor, whatever else opens the door, and nobody else', async () => {
