@@ -52,6 +52,16 @@ test.each([
   expect((await chat(message)).reply.text).toContain(words)
 })
 
+test('she answers in the language of the workspace, and says which she understands', async () => {
+  await ask('PUT', '/team/account', host, { locale: 'es' })
+  const answerTo = async (message: string) => (await chat(message)).reply.text
+  expect(await answerTo('¿Qué reuniones tengo esta semana?')).toMatch(
+    /^Esto es lo que tienes[^]* [a-z]{3}, \d/,
+  )
+  expect(await answerTo('Programa una reunión mañana a las 10')).toContain('only understand English')
+  await ask('PUT', '/team/account', host, { locale: 'en' })
+})
+
 test('she answers from the notes of a meeting, in any offered language, to those who may read them', async () => {
   const [{ id: oxaSessionId }] = (await ask('GET', '/oxa/recaps')).body.data
   const { conversation, reply } = await chat('List the action items and who owns them', { oxaSessionId })

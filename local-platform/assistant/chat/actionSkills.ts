@@ -13,7 +13,8 @@ import { ENTITY_RULES } from '../../workspace/entities/entityRules'
 import { needFreeName, proposePermalink } from '../../workspace/rooms/readRoomChanges'
 import { addRoom, needPermission } from '../../workspace/rooms/roomAccess'
 import { type Answer, type Deed, plain, type Question, type Skill } from './conversations'
-import { dayIn, formatMoment } from './lookUpSkills'
+import { dayIn } from './lookUpSkills'
+import type { Writer } from './writer'
 
 const WEEKDAYS = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday']
 const DEFAULT_MINUTES = 30
@@ -63,7 +64,7 @@ function inPlanningZone(question: Question): Question {
 
 function proposeMeeting(asked: Question): Answer {
   const question = inPlanningZone(asked)
-  const { text: words, zone, meeting, platform } = question
+  const { text: words, zone, meeting, platform, writer } = question
   if (OTHER_KIND.test(words))
     return {
       text: text(
@@ -94,7 +95,7 @@ function proposeMeeting(asked: Question): Answer {
         title: text('Schedule “{title}”'),
         titleVars: { title },
         lines: [
-          `${formatMoment(startMs, zone)} (${zone})`,
+          `${writer.when(startMs, zone)} (${zone})`,
           { text: text('{count} min'), vars: { count: minutes } },
         ],
       },
@@ -119,14 +120,16 @@ export const ACTION_SKILLS: readonly Skill[] = [
 ]
 
 /** Does a confirmed deed with the rights that the caller has now. What stands in its way is thrown as a refusal. */
-export function carryOut(platform: Platform, caller: Caller, deed: Deed): Answer {
+export function carryOut(platform: Platform, caller: Caller, deed: Deed, { say, when }: Writer): Answer {
   const { accountId: ownerId, user } = caller
   if (deed.kind === 'create-room') {
     needPermission(caller, 'rooms.create')
     const name = needFreeName(platform, ownerId, deed.name)
     addRoom(platform, caller, { name, roomPermalink: proposePermalink(platform, name, ownerId) })
     return {
-      text: `**${plain(name)}** is ready. You'll find it in [your rooms](/Dashboard?tab=rooms).`,
+      text: say(text("**{name}** is ready. You'll find it in [your rooms](/Dashboard?tab=rooms)."), {
+        name: plain(name),
+      }),
       steps: [{ text: text('Created the room') }],
     }
   }
@@ -148,7 +151,11 @@ export function carryOut(platform: Platform, caller: Caller, deed: Deed): Answer
     storeSession(platform, { ownerId, createdBy: user.id }, fields, { needsRoom: true }),
   )
   return {
-    text: `**${plain(title)}** is on [your schedule](/Dashboard?tab=schedule) for ${formatMoment(startMs, zone)} (${zone}).`,
+    text: say(text('**{title}** is on [your schedule](/Dashboard?tab=schedule) for {when} ({zone}).'), {
+      title: plain(title),
+      when: when(startMs, zone),
+      zone,
+    }),
     steps: [{ text: text('Scheduled the meeting') }],
   }
 }

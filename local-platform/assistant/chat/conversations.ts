@@ -9,6 +9,7 @@ import type { Caller } from '../../accounts/users/callers'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import type { MeetingFacts } from './meetingFacts'
+import type { Writer } from './writer'
 
 /** What the assistant does once it is confirmed. Pages see only the card that words it. */
 export type Deed =
@@ -44,6 +45,7 @@ export interface Question {
   zone: string
   /** The meeting that the conversation is about. */
   meeting: MeetingFacts | null
+  writer: Writer
 }
 
 export interface Answer {

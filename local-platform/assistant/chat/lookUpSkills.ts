@@ -1,6 +1,5 @@
 import { firstField, textOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
-import { dateFormatOf } from '@/lib/time/dateFormatOf'
 import { createRecurrence, isRecurrenceFrequency } from '@/lib/time/recurrence'
 import { DAY_MS, isoToZonedLocal, readZonedInstant } from '@/lib/time/wallClock'
 import { type EventRecord, sessionsIn, startingWithin } from '../../events/eventRecords'
@@ -15,17 +14,6 @@ import { type Answer, bullets, plain, type Question, type Skill } from './conver
 
 const MOST_RECENT = 5
 const MOST_MEETINGS = 15
-
-/** A moment on the asker's clocks: "Tue, Mar 4, 10:00 AM". */
-export const formatMoment = (instant: number | string, timeZone: string) =>
-  dateFormatOf('en-US', {
-    weekday: 'short',
-    month: 'short',
-    day: 'numeric',
-    hour: 'numeric',
-    minute: '2-digit',
-    timeZone,
-  }).format(new Date(instant))
 
 /** The asker's calendar day, some days from now, as YYYY-MM-DD. */
 export function dayIn({ platform, zone }: Question, days: number): string {
@@ -46,13 +34,28 @@ function startsBetween(session: EventRecord, from: number, before: number): numb
   return starts
 }
 
+/** Which days a question is about: the first, how many, and what is said of them. */
+function readSpan(words: string): [first: number, days: number, something: string, nothing: string] {
+  if (/\btomorrow\b/i.test(words))
+    return [1, 1, text('Here is what you have tomorrow:'), text('You have nothing scheduled tomorrow.')]
+  if (/\btoday\b/i.test(words))
+    return [
+      0,
+      1,
+      text('Here is what you have for the rest of today:'),
+      text('You have nothing scheduled for the rest of today.'),
+    ]
+  return [
+    0,
+    7,
+    text('Here is what you have in the next seven days:'),
+    text('You have nothing scheduled in the next seven days.'),
+  ]
+}
+
 function listMeetings(question: Question): Answer {
-  const { platform, caller, zone } = question
-  const [first, days, when] = /\btomorrow\b/i.test(question.text)
-    ? ([1, 1, 'tomorrow'] as const)
-    : /\btoday\b/i.test(question.text)
-      ? ([0, 1, 'for the rest of today'] as const)
-      : ([0, 7, 'in the next seven days'] as const)
+  const { platform, caller, zone, writer } = question
+  const [first, days, something, nothing] = readSpan(question.text)
   const midnight = (day: number) => readZonedInstant(`${dayIn(question, day)}T00:00`, zone)
   const [from, before] = [Math.max(platform.clock.now(), midnight(first)), midnight(first + days)]
   const rule = ENTITY_RULES.get('scheduled-meeting')
@@ -66,19 +69,20 @@ function listMeetings(question: Question): Answer {
     .toSorted((one, other) => one.start - other.start)
     .map(
       ({ session, start }) =>
-        `[${plain(titleOf(session))}](/Dashboard?tab=schedule) · ${formatMoment(start, zone)}`,
+        `[${plain(titleOf(session))}](/Dashboard?tab=schedule) · ${writer.when(start, zone)}`,
     )
-  const rest = lines.length > MOST_MEETINGS ? `\n\n…and ${lines.length - MOST_MEETINGS} more.` : ''
+  const count = lines.length - MOST_MEETINGS
+  const rest = count > 0 ? `\n\n${writer.say(text('…and {count} more.'), { count })}` : ''
   return {
     steps: [{ text: text('Checking your schedule') }],
     text:
       lines.length > 0
-        ? `Here is what you have ${when}:\n\n${bullets(lines.slice(0, MOST_MEETINGS))}${rest}`
-        : `You have nothing scheduled ${when}.`,
+        ? `${writer.say(something)}\n\n${bullets(lines.slice(0, MOST_MEETINGS))}${rest}`
+        : nothing,
   }
 }
 
-function listRecordings({ platform, caller, zone }: Question): Answer {
+function listRecordings({ platform, caller, zone, writer }: Question): Answer {
   const lines = platform.records
     .of(RECORDINGS)
     .list(
@@ -88,23 +92,23 @@ function listRecordings({ platform, caller, zone }: Question): Answer {
     )
     .map(
       ({ id, name, startedAt }) =>
-        `[${plain(name)}](/Dashboard/recordings/${id}) · ${formatMoment(startedAt, zone)}`,
+        `[${plain(name)}](/Dashboard/recordings/${id}) · ${writer.when(startedAt, zone)}`,
     )
   return {
     steps: [{ text: text('Looking through your recordings') }],
     text:
       lines.length > 0
-        ? `Your most recent recordings:\n\n${bullets(lines)}`
+        ? `${writer.say(text('Your most recent recordings:'))}\n\n${bullets(lines)}`
         : text("You don't have any recordings yet."),
   }
 }
 
-function describeLeads({ platform, caller, zone }: Question): Answer {
+function describeLeads({ platform, caller, zone, writer }: Question): Answer {
   const lines = listLatestLeads(platform, caller, MOST_RECENT).map(({ formData, createdAt }) =>
     [
-      `**${plain(textOf(firstField(formData, 'name', 'full_name')) || 'Guest')}**`,
+      `**${plain(textOf(firstField(formData, 'name', 'full_name')) || writer.say(text('Guest')))}**`,
       plain(textOf(firstField(formData, 'email'))),
-      formatMoment(createdAt, zone),
+      writer.when(createdAt, zone),
     ]
       .filter(Boolean)
       .join(' · '),
@@ -113,7 +117,11 @@ function describeLeads({ platform, caller, zone }: Question): Answer {
     steps: [{ text: text('Looking up your leads') }],
     text:
       lines.length > 0
-        ? `Your latest leads:\n\n${bullets(lines)}\n\n[Open all leads](/Dashboard?tab=leads)`
+        ? [
+            writer.say(text('Your latest leads:')),
+            bullets(lines),
+            `[${writer.say(text('Open all leads'))}](/Dashboard?tab=leads)`,
+          ].join('\n\n')
         : text("You don't have any leads yet."),
   }
 }

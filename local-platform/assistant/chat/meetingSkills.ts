@@ -2,36 +2,43 @@ import type { OxaActionItem } from '@protocol/oxa/records'
 import { text } from '@/lib/language/text'
 import { bullets, plain, type Skill } from './conversations'
 import type { MeetingFacts } from './meetingFacts'
+import type { Writer } from './writer'
 
-const section = (heading: string, lines: readonly string[]) =>
-  lines.length > 0 ? `**${heading}**\n\n${bullets(lines.map(plain))}` : ''
+const section = ({ say }: Writer, heading: string, lines: readonly string[]) =>
+  lines.length > 0 ? `**${say(heading)}**\n\n${bullets(lines.map(plain))}` : ''
 const paragraphs = (...parts: string[]) => parts.filter(Boolean).join('\n\n')
 const taskLine = ({ text: task, owner, due }: OxaActionItem) => [task, owner, due].filter(Boolean).join(' · ')
 const openTasks = ({ actionItems }: MeetingFacts) => actionItems.filter(({ done }) => !done).map(taskLine)
 
-const summarize = (meeting: MeetingFacts) =>
+const summarize = (meeting: MeetingFacts, writer: Writer) =>
   paragraphs(
     plain(meeting.summary),
-    section('Decisions', meeting.decisions),
-    section('Next steps', openTasks(meeting)),
+    section(writer, text('Decisions'), meeting.decisions),
+    section(writer, text('Next steps'), openTasks(meeting)),
   )
 
-function tabulateTasks({ actionItems }: MeetingFacts): string {
+function tabulateTasks({ actionItems }: MeetingFacts, { say }: Writer): string {
+  const heads = [text('Action item'), text('Owner{#task}'), text('Due')]
   const rows = actionItems.map(
     ({ text: task, owner, due, done }) =>
       `| ${plain(task)}${done ? ' ✓' : ''} | ${plain(owner || '–')} | ${plain(due || '–')} |`,
   )
-  return rows.length > 0 ? ['| Action item | Owner | Due |', '|---|---|---|', ...rows].join('\n') : ''
+  return rows.length > 0
+    ? [`| ${heads.map((head) => say(head)).join(' | ')} |`, '|---|---|---|', ...rows].join('\n')
+    : ''
 }
 
 /** A skill that answers from a meeting's notes; `write` gives nothing when they hold no answer. */
-const fromNotes = (words: RegExp, write: (meeting: MeetingFacts, asker: string) => string): Skill => ({
+const fromNotes = (
+  words: RegExp,
+  write: (meeting: MeetingFacts, writer: Writer, asker: string) => string,
+): Skill => ({
   words,
-  answer: ({ meeting, caller }) =>
+  answer: ({ meeting, caller, writer }) =>
     meeting
       ? {
           text:
-            write(meeting, caller.user.name) ||
+            write(meeting, writer, caller.user.name) ||
             text("I don't have anything about that in this meeting's notes."),
           steps: [{ text: text('Reading the notes of {name}'), vars: { name: meeting.title } }],
         }
@@ -44,24 +51,27 @@ const fromNotes = (words: RegExp, write: (meeting: MeetingFacts, asker: string) 
 
 /** What she answers about one meeting. */
 export const MEETING_SKILLS: readonly Skill[] = [
-  fromNotes(/\be-?mail\b/i, (meeting, asker) => {
-    const body = summarize(meeting)
-    const subject = `**Subject:** Follow-up: ${plain(meeting.title)}`
-    return (
-      body && paragraphs(subject, 'Hi everyone,', 'Thank you for joining.', body, `Best,  \n${plain(asker)}`)
-    )
+  fromNotes(/\be-?mail\b/i, (meeting, writer, asker) => {
+    const { say } = writer
+    const body = summarize(meeting, writer)
+    const subject = say(text('**Subject:** Follow-up: {title}'), { title: plain(meeting.title) })
+    const opening = [say(text('Hi everyone,')), say(text('Thank you for joining.'))]
+    return body && paragraphs(subject, ...opening, body, `${say(text('Best,'))}  \n${plain(asker)}`)
   }),
   fromNotes(/\bdecid|\bdecision/i, ({ decisions }) => bullets(decisions.map(plain))),
   fromNotes(/\baction items?\b|\bto-?dos?\b/i, tabulateTasks),
-  fromNotes(/\bnext time\b|\bopen questions?\b/i, (meeting) =>
-    paragraphs(section('Still open', meeting.openQuestions), section('To check on', openTasks(meeting))),
+  fromNotes(/\bnext time\b|\bopen questions?\b/i, (meeting, writer) =>
+    paragraphs(
+      section(writer, text('Still open'), meeting.openQuestions),
+      section(writer, text('To check on'), openTasks(meeting)),
+    ),
   ),
-  fromNotes(/\bhow did\b.*\bgo\b/i, ({ summary, decisions, actionItems, openQuestions }) => {
+  fromNotes(/\bhow did\b.*\bgo\b/i, ({ summary, decisions, actionItems, openQuestions }, { say }) => {
     const done = actionItems.filter((item) => item.done).length
     const figures = [
-      `Decisions made: ${decisions.length}`,
-      `Action items: ${actionItems.length}, ${done} done`,
-      `Questions left open: ${openQuestions.length}`,
+      say(text('Decisions made: {count}'), { count: decisions.length }),
+      say(text('Action items: {count}, {done} done'), { count: actionItems.length, done }),
+      say(text('Questions left open: {count}'), { count: openQuestions.length }),
     ]
     return summary && paragraphs(plain(summary), bullets(figures))
   }),

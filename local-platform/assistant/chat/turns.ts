@@ -11,6 +11,7 @@ import { type Answer, type Conversation, CONVERSATIONS, type Question } from './
 import { LOOK_UP_SKILLS } from './lookUpSkills'
 import { findMeetingFacts } from './meetingFacts'
 import { MEETING_SKILLS } from './meetingSkills'
+import { writerFor } from './writer'
 
 const MOST_MESSAGES = 200
 const LONGEST_TITLE = 80
@@ -23,6 +24,10 @@ const NOT_UNDERSTOOD = text(
   "I didn't understand that. Here I can list your meetings, recordings and leads, create a room, schedule a meeting, and answer from a meeting's notes.",
 )
 
+const ONLY_IN_ENGLISH = text(
+  "I didn't understand that. Besides the suggestions of a new chat, I only understand English here. In English you can ask for your meetings, recordings and leads, a new room, a meeting, and what a meeting's notes say.",
+)
+
 /** No model runs here: the first skill whose words fit answers. The prompts that pages offer are known in each language. */
 function answerQuestion(question: Question): Answer {
   const english = translateWords(question.text, 'auto', 'en')
@@ -31,7 +36,7 @@ function answerQuestion(question: Question): Answer {
     const found = words.exec(asked.text)
     if (found) return answer(asked, found.groups ?? {})
   }
-  return { text: NOT_UNDERSTOOD }
+  return { text: question.writer.isEnglish ? NOT_UNDERSTOOD : ONLY_IN_ENGLISH }
 }
 
 const replyOf = ({ clock }: Platform, { text: words, steps = [] }: Answer): OxaChatMessage => ({
@@ -58,7 +63,7 @@ function settle(
   platform.records.of(CONVERSATIONS).update(id, { pending: null })
   if (!isConfirmed || !pending) return { ok: true, answer: { text: text('Okay, I left it.') } }
   try {
-    return { ok: true, answer: carryOut(platform, caller, pending.deed) }
+    return { ok: true, answer: carryOut(platform, caller, pending.deed, writerFor(platform, caller)) }
   } catch (error) {
     if (error instanceof Refusal) return { ok: false, answer: { text: error.message } }
     throw error
@@ -102,7 +107,14 @@ export function takeTurn(
   const isDecision = !!known && waits(platform, known) && (YES.test(message) || NO.test(message))
   const answer = isDecision
     ? settle(platform, caller, known, YES.test(message)).answer
-    : answerQuestion({ platform, caller, text: message, zone, meeting })
+    : answerQuestion({
+        platform,
+        caller,
+        text: message,
+        zone,
+        meeting,
+        writer: writerFor(platform, caller),
+      })
   const reply = replyOf(platform, answer)
   const changes = {
     messages: [...(known?.messages ?? []), { role: 'user', text: message, at: reply.at } as const, reply],

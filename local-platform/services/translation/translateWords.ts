@@ -29,6 +29,10 @@ function findPhrase(sentence: string): readonly string[] | undefined {
   return phrases.get(keyOf(sentence))
 }
 
+/** A sentence of the interface in one of its languages, with its placeholders; one that no catalog holds stays English. */
+export const translateText = (sentence: string, target: string): string =>
+  findPhrase(sentence)?.[LANGUAGES.indexOf(target.toLowerCase())] ?? sentence
+
 function translateSentence(sentence: string, target: string): string | null {
   const known = findPhrase(sentence)?.[LANGUAGES.indexOf(target)]
   if (!known) return null
