@@ -407,6 +407,39 @@ it('adds five hundred a few at a time: others are answered meanwhile, and a seco
   expect(one + other).toBe(500)
 })
 
+it('reads in its log what its owner has done on the page of client members', async () => {
+  const { id: clientId } = (await alma('GET', '/auth/profile')).body.user
+  const made = await alma('POST', `/members/${clientId}`, { name: 'Tilda', email: 'tilda@example.org' })
+  const path = `/members/${made.body.data.member.memberId}`
+  for (const action of ['flag', 'suspend', 'suspend']) await alma('POST', `${path}/${action}`)
+  const { activity } = await read(alma, 'activity-log')
+  expect(
+    activity
+      .slice(0, 3)
+      .map(({ actionLabel, actorName, targetName }: Record<string, string>) =>
+        [actionLabel, actorName, targetName].join(', '),
+      ),
+  ).toEqual([
+    'Member suspended, Alma Berg, Tilda',
+    'Member flagged, Alma Berg, Tilda',
+    'Member added, Alma Berg, Tilda',
+  ])
+})
+
+it('reads in its log who has an account without it, though it had offered them one', async () => {
+  const email = 'zed@clients.example.org'
+  await alma('POST', '/agency/bulk-onboard/commit', { rows: [{ firstName: 'Zed', email }] })
+  const stella = await as('stella@example.com')
+  await stella('POST', '/admin/platform/users', { name: 'Zed', email, sendWelcome: true })
+  const code = await readSixDigits(platform, email)
+  await platform.call('POST', '/api/auth/recoveryWithCode', { body: { email, code, password: PASSWORD } })
+  expect(await memberNamed('Zed')).toBeUndefined()
+  expect((await read(alma, 'activity-log')).activity[0]).toMatchObject({
+    actionLabel: 'Opened an account of their own',
+    targetName: 'Zed',
+  })
+})
+
 it('reads in its log that a member has left', async () => {
   const body = { password: PASSWORD, confirmation: 'DELETE' }
   await (

@@ -70,14 +70,18 @@ function noteStorage(platform: Platform, ownerId: string, recordingId: string) {
   )
 }
 
-/** A member's account has been deleted: without a word, the list of members would just be shorter. */
+/**
+ * A member's account has been deleted, or somebody who was offered one has an account without the agency: without a word,
+ * the list of members would just be shorter.
+ */
 function noteLeaving(platform: Platform, clientId: string, member: Record<string, unknown>) {
   const [name, email, isByStaff] = [textOf(member.name), textOf(member.email), member.isByStaff === true]
   const agency = findAgency(platform, clientId)
   if (!agency) return
+  const left = member.hadJoined === true ? text('Member left') : text('Opened an account of their own')
   logActivity(platform, agency, {
     type: 'member',
-    actionLabel: isByStaff ? text('Account deleted') : text('Member left'),
+    actionLabel: isByStaff ? text('Account deleted') : left,
     actorName: isByStaff ? 'Support' : name,
     targetName: name,
     summary: `${name}, ${email}`,

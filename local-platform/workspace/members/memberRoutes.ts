@@ -1,9 +1,11 @@
-import { listOf, recordOf } from '@protocol/fields'
+import { type AnyRecord, listOf, recordOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { text } from '@/lib/language/text'
 import { countInvitation, delayMail } from '../../accounts/invites/mailLimits'
 import { openResets } from '../../accounts/password-reset/resets'
 import { senderName } from '../../accounts/users/senderName'
 import { SIGN_INS } from '../../accounts/users/signIns'
+import { USERS } from '../../accounts/users/users'
 import { MB, upTo } from '../../ground/http/bodyLimits'
 import { bodyOf, queryOf } from '../../ground/http/fields'
 import { TryLimit } from '../../ground/http/tryLimit'
@@ -12,7 +14,8 @@ import { badRequest, forbidden, notFound, Refusal, tooManyTries } from '../../gr
 import { containing } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
-import { brandNameOf } from '../../partners/agency/agencies'
+import { logActivity } from '../../partners/agency/activity'
+import { brandNameOf, findAgency } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
 import { ROOMS } from '../rooms/roomRecord'
 import {
@@ -31,20 +34,37 @@ const MOST_IMPORTED = 250
 
 type Status = ClientMember['status']
 
-/** Each action: the statuses it starts from, the one it leads to, the field with its reason, and what the member is told. */
-const STATUS_CHANGES: Record<string, { from: Status[]; to: Status; reason: string; news?: string }> = {
-  flag: { from: ['active', 'flagged'], to: 'flagged', reason: 'reason' },
-  unflag: { from: ['active', 'flagged'], to: 'active', reason: 'resolutionNote' },
+interface StatusChange {
+  from: Status[]
+  to: Status
+  /** The field with its reason. */
+  reason: string
+  /** What an agency's log calls it. */
+  done: string
+  /** What the member is told. */
+  news?: string
+}
+
+const STATUS_CHANGES: Record<string, StatusChange> = {
+  flag: { from: ['active', 'flagged'], to: 'flagged', reason: 'reason', done: text('Member flagged') },
+  unflag: {
+    from: ['active', 'flagged'],
+    to: 'active',
+    reason: 'resolutionNote',
+    done: text('Flag cleared'),
+  },
   suspend: {
     from: ['active', 'flagged', 'suspended'],
     to: 'suspended',
     reason: 'reason',
+    done: text('Member suspended'),
     news: 'Your account has been suspended',
   },
   reactivate: {
     from: ['active', 'suspended'],
     to: 'active',
     reason: 'notes',
+    done: text('Member activated'),
     news: 'Your account is active again',
   },
 }
@@ -60,6 +80,21 @@ function needMember({ callers, records }: Platform, request: IdRequest): Stored<
   const { user } = callers.need(request)
   const member = records.of(CLIENT_MEMBERS).get(request.params.id)
   if (member?.ownerId !== user.id) throw notFound('This member does not exist.')
+  return member
+}
+
+/** What an agency's owner does here stands in its portal's log, as if it had been done there. */
+function logChange(platform: Platform, { ownerId, name, email }: Stored<ClientMember>, actionLabel: string) {
+  const agency = findAgency(platform, ownerId ?? '')
+  if (!agency) return
+  const actorName = platform.records.of(USERS).need(agency.ownerId).name
+  const summary = `${name}, ${email}`
+  logActivity(platform, agency, { type: 'member', actionLabel, actorName, targetName: name, summary })
+}
+
+function addMember(platform: Platform, clientId: string, sent: AnyRecord): Stored<ClientMember> {
+  const member = addClientMember(platform, clientId, sent)
+  logChange(platform, member, text('Member added'))
   return member
 }
 
@@ -97,7 +132,7 @@ function importMembers(platform: Platform, request: IdRequest) {
   platform.records.together(() => {
     for (const [index, row] of rows.entries()) {
       try {
-        members.push(showClientMember(platform, addClientMember(platform, clientId, recordOf(row))))
+        members.push(showClientMember(platform, addMember(platform, clientId, recordOf(row))))
       } catch (error) {
         if (!(error instanceof Refusal)) throw error
         errors.push({ index, message: error.message })
@@ -137,13 +172,13 @@ export function memberRoutes(api: FastifyInstance, platform: Platform) {
     const clientId = needClientId(platform, request)
     // A member whose mail is refused is not there either, so that the form can be sent again.
     const member = records.together(() => {
-      const added = addClientMember(platform, clientId, body.all)
+      const added = addMember(platform, clientId, body.all)
       return body.flag('sendWelcomeEmail') ? sendResetLink(added) : added
     })
     return answer({ member: showClientMember(platform, member) })
   })
 
-  for (const [action, { from, to, reason, news }] of Object.entries(STATUS_CHANGES)) {
+  for (const [action, { from, to, reason, done, news }] of Object.entries(STATUS_CHANGES)) {
     api.post(`/members/:id/${action}`, (request: IdRequest) => {
       const member = needMember(platform, request)
       if (!from.includes(member.status))
@@ -153,6 +188,7 @@ export function memberRoutes(api: FastifyInstance, platform: Platform) {
         )
       const body = bodyOf(request)
       const changed = setMemberStatus(platform, member, to, body.text(reason))
+      if (member.status !== to) logChange(platform, member, done)
       const isToBeTold = news && member.userId && body.flag('notifyMember')
       if (isToBeTold && delayMail(platform, member.ownerId, member.email, { isNew: false }) === 0)
         outbox.send(

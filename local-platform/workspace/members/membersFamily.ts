@@ -15,11 +15,12 @@ const SEEDED = [
 
 function removeMember(
   { records, events }: Platform,
-  { id, ownerId, name, email }: Stored<ClientMember>,
+  { id, ownerId, userId, name, email }: Stored<ClientMember>,
   { isByStaff = false } = {},
 ) {
   records.of(CLIENT_MEMBERS).remove(id)
-  events.announce('record.deleted', ownerId ?? '', { kind: CLIENT_MEMBERS.name, id, name, email, isByStaff })
+  const member = { id, name, email, hadJoined: userId !== null, isByStaff }
+  events.announce('record.deleted', ownerId ?? '', { kind: CLIENT_MEMBERS.name, ...member })
 }
 
 /** Accounts that a client offers to others and looks after. */
