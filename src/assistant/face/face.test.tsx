@@ -64,7 +64,7 @@ test('her words', () => {
     'Thinking',
     'Paused',
     'Taking notes',
-    'Listening',
+    'Listening in the main room',
   ])
   const line = { text: 'Shall I {action}?', vars: { action: 'mute {name}', name: 'Gus' } }
   expect(translateOxaLine(line, translate)).toBe('Shall I mute Gus?')

@@ -44,5 +44,6 @@ export function oxaStatusWord(state: OxaMoodState): string {
   const mood = oxaMood(state)
   if (mood !== 'idle') return OXA_STATUS_WORDS[mood]
   if (state?.deaf) return text('Reading chat')
-  return state?.guestsApart ? OXA_STATUS_WORDS.listening : OXA_STATUS_WORDS.idle
+  // Everybody reads it, also those in breakout rooms, where she hears nothing.
+  return state?.guestsApart ? text('Listening in the main room') : OXA_STATUS_WORDS.idle
 }
