@@ -409,14 +409,17 @@ describe('what staff close', () => {
       scheduled_start: '2037-03-02T14:00:00Z',
     }
     const { id: meetingId } = (await other('POST', '/entities/scheduled-meeting', plan)).body
+    const landing = { title: plan.title, status: 'published', linked_meeting_id: meetingId }
+    const { id: landingId } = (await other('POST', '/entities/event', landing)).body
+    const readLanding = async () => (await platform.call('GET', `/api/entities/event/${landingId}`)).status
     const page = async () => (await platform.call('GET', `/api/auth/webinar/${meetingId}/public`)).body
     const register = async (firstName: string) => {
       const body = { meetingId, email: `${firstName}@example.org`, firstName, lastName: 'Vega' }
       return (await platform.call('POST', '/api/auth/pre-register', { body })).status
     }
-    expect(await register('Ann')).toBe(200)
+    expect([await register('Ann'), await readLanding()]).toEqual([200, 200])
     await access('other', 'disable')
-    expect(await register('Bob')).toBe(400)
+    expect([await register('Bob'), await readLanding()]).toEqual([400, 404])
     expect(JSON.stringify(await page())).not.toContain(plan.title)
     // Whoever has registered reads that it is gone, not that it is yet to be published.
     expect(JSON.stringify(await page())).toContain('"page_unavailable":true')

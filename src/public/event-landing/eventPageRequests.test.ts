@@ -50,3 +50,9 @@ it('a campaign without seats left is full, whatever its session has, and as long
     duration_minutes: 90,
   })
 })
+
+it('announces nothing on a page that has been closed', async () => {
+  const webinar = { id: 's', status: 'draft', page_unavailable: true }
+  fakeApi({ 'GET /auth/webinar/s/public': () => ({ webinar }) })
+  await expect(loadEventLandingPage('s', new QueryClient())).rejects.toMatchObject({ status: 404 })
+})

@@ -120,7 +120,8 @@ export async function loadEventLandingPage(eventId: string, cache: QueryClient):
   })
   const record = [answer.webinar, recordOf(answer.data).webinar].find(isRecord)
   const webinar = webinarToEventPage(record)
-  if (!webinar) throw new ApiError('Event not found', { status: 404 })
+  // Of a page that has been closed nothing is told: there is nothing to announce.
+  if (!webinar || record?.page_unavailable) throw new ApiError('Event not found', { status: 404 })
   return { ...webinar, open_access: isOpenAccessWebinar(record), registration_settings_revision }
 }
 

@@ -7,6 +7,6 @@ import { text } from '@/lib/language/translate'
 export const NO_CAPTURE_HELP =
   globalThis.isSecureContext === false
     ? text(
-        'Browsers give camera and microphone to secure pages only. Open this one at an address that begins with https://',
+        'Browsers give camera and microphone to secure pages only. Use the address that begins with https.',
       )
     : text('Open this page in an up-to-date Chrome, Edge, Firefox or Safari.')

@@ -45,6 +45,7 @@ test.each([
   [{ replay_status: 'processing' }, '', 'Replay is being prepared'],
   [{ replay_status: 'ready', room_id: 'r1' }, '', 'The replay opens once the webinar has ended.'],
   [{ is_ended: true, session_noun: 'meeting' }, '', 'This meeting has ended'],
+  [{ status: 'draft', page_unavailable: true }, '', 'Replay unavailable'],
 ])('%j%s leads to "%s"', async (webinar, query, shown) => {
   open(webinar, { query })
   expect(await screen.findByText(shown)).toBeTruthy()

@@ -77,7 +77,7 @@ interface ReplayUnavailableProps {
 export function ReplayUnavailableNotice({ webinar, ended, retry }: ReplayUnavailableProps) {
   const t = useSessionNounTranslator(sessionNounOf(webinar ?? {}))
   const subject = textOf(webinar?.title)
-  if (webinar && !ended && webinar.status !== 'cancelled') {
+  if (webinar && !ended && !webinar.page_unavailable && webinar.status !== 'cancelled') {
     const body = t('The replay opens once the webinar has ended.')
     return (
       <ReplayCard
