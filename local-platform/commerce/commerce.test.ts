@@ -123,13 +123,15 @@ describe('buying', () => {
     ])
   })
 
-  it('calls a subscription and a tax in the receipt what the checkout calls them', async () => {
+  it('calls a subscription and a tax what the checkout calls them, in the receipt and in the order', async () => {
     const shop = await openShop({
       products: [{ id: 'line', name: 'Club', price: 20, isRecurring: true }],
       pricing: { taxEnabled: true, taxRate: 19, taxLabel: 'VAT' },
     })
-    const { checkoutUrl } = await shop.order(undefined, { discountCode: '' })
+    const { checkoutUrl, orderId } = await shop.order(undefined, { discountCode: '' })
     await shop.press(checkoutUrl, 'pay')
+    const { items } = (await shop.asHost('GET', `/orders/${orderId}`)).body.data
+    expect(items).toMatchObject([{ name: 'Club', interval: 'monthly' }])
     const [receipt] = await mails()
     expect(receipt?.html).toContain('Club (monthly) × 2')
     expect(receipt?.html).toContain('VAT')

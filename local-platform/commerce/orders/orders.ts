@@ -174,10 +174,11 @@ export function showOrder(platform: Platform, order: Stored<Order>): CommerceOrd
     currency,
     ...priceLinesOf(order),
     refundedAmount: toMajorUnits(order.refundedMinor, currency),
-    items: order.lines.map(({ name, quantity, priceMinor, image }) => ({
+    items: order.lines.map(({ name, quantity, priceMinor, image, interval }) => ({
       name,
       quantity,
       image,
+      interval,
       price: toMajorUnits(priceMinor, currency),
     })),
     customerName,

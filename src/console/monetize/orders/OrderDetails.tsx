@@ -6,6 +6,7 @@ import { Button } from '@/components/ui/Button'
 import type { CommerceOrder } from '@/elements/records/selling/commerce'
 import { PAYMENT_KINDS } from '@/elements/selling/paymentKinds'
 import { PriceSummary } from '@/elements/selling/PriceSummary'
+import { priceText } from '@/elements/selling/productLabels'
 import { ProductPicture } from '@/elements/selling/ProductPicture'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { useTranslation } from '@/lib/language/translate'
@@ -115,13 +116,15 @@ export function OrderDetails({ order, actions }: OrderProps) {
     <div className="flex flex-col gap-5 border-t bg-muted/30 p-4 sm:p-5">
       <div className="grid gap-x-12 gap-y-5 md:grid-cols-[3fr_2fr]">
         <Group title={t('Items')}>
-          {order.items?.map(({ name, image, quantity, price }, at) => (
+          {order.items?.map(({ name, image, quantity, price, interval }, at) => (
             <p key={at} className="flex items-center gap-3">
               {image && <ProductPicture image={image} className="size-9" />}
               <span className="flex-1">
                 {name} <span className="text-muted-foreground">{`x${quantity}`}</span>
               </span>
-              <span className="shrink-0 tabular-nums">{formatMoney(price * quantity, currency)}</span>
+              <span className="shrink-0 tabular-nums">
+                {priceText(t, formatMoney(price * quantity, currency), interval)}
+              </span>
             </p>
           ))}
           <PriceSummary prices={order} currency={currency} className="mt-1.5 border-t pt-3" />

@@ -4,7 +4,7 @@ import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { type CommerceProduct, productFormOf } from '@/elements/records/selling/commerce'
 import { commerceApi } from '@/elements/selling/commerceApi'
-import { PRODUCT_TYPE_OPTIONS } from '@/elements/selling/productLabels'
+import { priceText, PRODUCT_TYPE_OPTIONS } from '@/elements/selling/productLabels'
 import { ProductPicture } from '@/elements/selling/ProductPicture'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
@@ -25,8 +25,6 @@ const confirmDeletion = (t: Translate, name: string) =>
     tone: 'danger',
     icon: 'product',
   })
-
-const PRICES_BY_INTERVAL = { monthly: text('{price} / month'), yearly: text('{price} / year') }
 
 interface ProductRowProps {
   product: CommerceProduct
@@ -73,7 +71,7 @@ export function ProductRow({ product, onEdit, onChanged }: ProductRowProps) {
         </div>
         <p className="mt-1 flex flex-wrap gap-x-2 text-sm text-muted-foreground tabular-nums">
           <span className="font-medium text-foreground">
-            {terms.isRecurring ? t(PRICES_BY_INTERVAL[terms.recurringInterval], { price: amount }) : amount}
+            {priceText(t, amount, terms.isRecurring ? terms.recurringInterval : undefined)}
           </span>
           {compareAtPrice && <s>{formatMoney(compareAtPrice, currency)}</s>}
           {category && <span className="wrap-anywhere">{`· ${category}`}</span>}

@@ -91,7 +91,14 @@ export interface CommerceOrder extends Partial<PriceLines> {
   total: number
   refundedAmount?: number | null
   currency?: string
-  items?: readonly { name: string; quantity: number; price: number; image?: string }[]
+  items?: readonly {
+    name: string
+    quantity: number
+    price: number
+    image?: string
+    /** Set for a subscription. */
+    interval?: RecurringInterval
+  }[]
   customerName?: string
   customerEmail?: string
   /** What the buyer entered besides name and e-mail. */

@@ -12,6 +12,7 @@ import { formatMoney } from '@/lib/money'
 import { shippingOptionOf } from '../../../records/selling/cartPrice'
 import type { CheckoutProduct } from '../../../records/selling/checkout'
 import { PriceSummary } from '../../../selling/PriceSummary'
+import { priceText } from '../../../selling/productLabels'
 import { ProductPicture } from '../../../selling/ProductPicture'
 import type { Cart } from '../Cart'
 import type { Checkout } from '../Checkout'
@@ -29,8 +30,6 @@ function CartLine({
   const t = useTranslation()
   const { name, description, image, quantity, maxQuantity, isRecurring, recurringInterval } = line
   const price = formatMoney(line.price, line.currency)
-  const perPeriod =
-    recurringInterval === 'yearly' ? t('{price} / year', { price }) : t('{price} / month', { price })
   return (
     <li className="flex gap-3">
       <ProductPicture image={image} className={cn('size-18 rounded-xl', quantity === 0 && 'opacity-50')} />
@@ -39,7 +38,7 @@ function CartLine({
         <p className="line-clamp-2 text-xs text-muted-foreground">{t(description)}</p>
         <div className="mt-auto flex flex-wrap items-center justify-between gap-2 pt-1.5">
           <span className="font-semibold whitespace-nowrap tabular-nums">
-            {isRecurring ? perPeriod : price}
+            {priceText(t, price, isRecurring ? recurringInterval : undefined)}
           </span>
           {maxQuantity > fewest && (
             <span className="flex shrink-0 items-center rounded-lg border">

@@ -9,6 +9,7 @@ import { formatMoney } from '@/lib/money'
 import { openLinkInNewWindow } from '@/lib/platform/openLinks'
 import type { CheckoutConfirmation } from '../../../records/selling/checkout'
 import { PriceSummary } from '../../../selling/PriceSummary'
+import { priceText } from '../../../selling/productLabels'
 import { sanitizeRedirectUrl } from '../../../selling/sanitizeRedirectUrl'
 import type { Checkout } from '../Checkout'
 import { DownloadLinks, downloadsOfOrder } from '../DownloadLinks'
@@ -183,10 +184,16 @@ export function ConfirmationStep(props: ConfirmationStepProps) {
       {redirect && <Redirect order={order} address={redirect} delaySeconds={confirmation.redirectDelay} />}
       {confirmation.showOrderSummary && bill?.quote && (
         <div className="flex flex-col gap-1 border-t pt-3 text-sm">
-          {bill.lines.map(({ id, name, quantity, price, currency }) => (
+          {bill.lines.map(({ id, name, quantity, price, currency, isRecurring, recurringInterval }) => (
             <p key={id} className="flex justify-between gap-4">
               <span className="wrap-anywhere">{`${name} × ${quantity}`}</span>
-              <span className="shrink-0 tabular-nums">{formatMoney(price * quantity, currency)}</span>
+              <span className="shrink-0 tabular-nums">
+                {priceText(
+                  t,
+                  formatMoney(price * quantity, currency),
+                  isRecurring ? recurringInterval : undefined,
+                )}
+              </span>
             </p>
           ))}
           <PriceSummary
