@@ -25,7 +25,7 @@ export class SessionParts {
 
   /** All changes or none; null removes a part. */
   write(roomId: string, changes: readonly (readonly [name: string, body: string | null])[]) {
-    this.#records.together(() => {
+    this.#records.needStored(() => {
       for (const [name, body] of changes) {
         if (body === null)
           this.#sql.run('DELETE FROM session_parts WHERE room_id = ? AND name = ?', [roomId, name])

@@ -40,12 +40,17 @@ export class Transactions {
       : this.#begin(work, (late) => (this.#late = [...this.#late, late]))
   }
 
+  /** The same for what is no record and is never repeated: it must not pass for somebody who only reads. */
+  needStored<T>(work: () => T): T {
+    return this.#isInside() ? this.#carryOut(work, PART) : this.#begin(work, () => {}, { mustStore: true })
+  }
+
   /** Whether something that has happened is not stored yet. */
   get isLate(): boolean {
     return this.#late.length > 0
   }
 
-  #begin<T>(work: () => T, keep: (own: Late) => void): T {
+  #begin<T>(work: () => T, keep: (own: Late) => void, { mustStore = false } = {}): T {
     this.#catchUp()
     const late = this.#late
     let own: (Late & { result: T }) | undefined
@@ -63,7 +68,7 @@ export class Transactions {
     } catch (error) {
       if (own && own.changes.length > 0) keep(own)
       // Whoever only reads need not wait for space.
-      else if (own && late.length > 0) return own.result
+      else if (own && late.length > 0 && !mustStore) return own.result
       throw error
     }
     this.#late = []
