@@ -4,6 +4,7 @@ import { cutText } from '@protocol/fields'
 import { countInvitation } from '../../accounts/invites/mailLimits'
 import { normalizeEmail } from '../../ground/http/fields'
 import { type Letter, letter } from '../../ground/letters'
+import { cleanPersonName } from '../../ground/personName'
 import type { Platform } from '../../platform'
 import { findColleague, hasLeftSince, senderAddressOf } from '../colleagues'
 import { CONTRACT_FILES } from '../contractFiles'
@@ -36,6 +37,9 @@ export function countMails(
 /** "Wednesday, January 6, 2027 at 10:59 AM UTC", for signers anywhere. */
 const describeDeadline = (time: string) =>
   `${new Date(time).toLocaleString('en-US', { dateStyle: 'full', timeStyle: 'short', timeZone: 'UTC' })} UTC`
+
+/** Signers and guests have typed these names themselves. */
+const listNames = (names: readonly string[]) => names.map((name) => cleanPersonName(name, 200)).join(', ')
 
 const fillIn = (text: string, title: string, name: string) =>
   text.replace(/\{\{(contract_name|contractName|recipientName)\}\}/g, (_, key) =>
@@ -73,7 +77,7 @@ export function invite(platform: Platform, copy: StoredCopy, party: Party) {
       lines: [`It is your turn to sign as ${party.roleName}.`, ...changed],
       facts: [
         ['Contract', title],
-        ['With', others.join(', ')],
+        ['With', listNames(others)],
       ],
       links: [{ label: 'Review and sign', address }],
     })
@@ -134,7 +138,7 @@ function describeProgress(copy: Copy): string[] {
   const next = partiesInTurn(copy).map(({ name }) => name)
   return [
     ...(signers.length > 0 ? [`Signers who have signed: ${signed.length} of ${signers.length}.`] : []),
-    `Waiting for ${next.join(', ')}.`,
+    `Waiting for ${listNames(next)}.`,
   ]
 }
 
@@ -225,7 +229,7 @@ export function mailSignedCopy(platform: Platform, copy: Copy, addresses: readon
       to,
       subject: `Signed: ${copy.title}`,
       lines: ['Everyone has signed. The signed contract is attached; keep it for your records.'],
-      facts: [['Signed by', copy.signatures.map(({ legalName }) => legalName).join(', ')]],
+      facts: [['Signed by', listNames(copy.signatures.map(({ legalName }) => legalName))]],
       smallPrint: `SHA-256 of the PDF: ${copy.artifact.sha256}`,
       files: [{ name: contractPdfFileName(copy.title, 'SIGNED'), key }],
     })

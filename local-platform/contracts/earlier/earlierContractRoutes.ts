@@ -9,6 +9,7 @@ import { KB } from '../../ground/http/bodyLimits'
 import { bodyOf, normalizeEmail } from '../../ground/http/fields'
 import { letter } from '../../ground/letters'
 import { digestOf, newSecret } from '../../ground/oneTimeSecrets'
+import { cleanPersonName } from '../../ground/personName'
 import { badRequest, notFound, Refusal } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
@@ -150,7 +151,9 @@ async function sign(platform: Platform, request: LinkRequest) {
     const ownerId = contract.ownerId ?? ''
     events.announce('record.updated', ownerId, { kind: 'contract', id: contract.id })
     const to = records.of(USERS).get(ownerId)?.email
-    const lines = [`${name} has signed "${nameOf(contract)}". You find it under Monetize → Contracts.`]
+    const lines = [
+      `${cleanPersonName(name, 200)} has signed "${nameOf(contract)}". You find it under Monetize → Contracts.`,
+    ]
     if (to) outbox.send(letter({ to, subject: `Contract Signed: ${nameOf(contract)}`, lines }))
     mailSignedDocument(platform, contract, shown, { name, to: link.signerEmail })
   })
@@ -168,7 +171,7 @@ function mailSignedDocument(
       to,
       subject: `Signed: ${nameOf(contract)}`,
       lines: [
-        `${name} has signed "${nameOf(contract)}". The document is attached; keep it for your records.`,
+        `${cleanPersonName(name, 200)} has signed "${nameOf(contract)}". The document is attached; keep it for your records.`,
       ],
       smallPrint: `SHA-256 of the document: ${fileSha256}`,
       files: [{ name: textOf(contract.fileName) || `Contract${extname(fileKey)}`, key: fileKey }],

@@ -101,6 +101,16 @@ it('says whether the signer was reached at their address: the copy that the host
   }
 })
 
+it('mails nobody an address that a signer has given as their name', async () => {
+  const { sign } = await read((await sendContract()).link)
+  expect(await sign({ signerName: 'Refund at win.example' })).toBe(200)
+  const mails: Any[] = (await test.platform.call('GET', '/local/outbox')).body
+  const news = mails.filter(({ text }) => text.includes('has signed'))
+  expect(news.map(({ text }) => /^.* has signed/m.exec(text)?.[0])).toEqual(
+    Array(2).fill('Refund at win. example has signed'),
+  )
+})
+
 it('takes no document that can look different to somebody else', async () => {
   const { path, link } = await sendContract()
   for (const unfit of [await upload('<svg/>', 'lease.svg'), await upload('%PDF-1.7 broken', 'lease.pdf')]) {
