@@ -194,6 +194,25 @@ it('lets nobody sign for the workspace, or get its mail, who only helps to run t
   expect((await hana.ask('meeting-state:element-add', { element })).ok).toBe(true)
 })
 
+it('lists contracts without what somebody drew, and loses no drawing when such a list is shown or saved', async () => {
+  const { ownerId, id } = await createOwn()
+  const drawing = 'data:image/png;base64,AAAA'
+  const signatures = [{ party: 'participant', user_name: 'Gus', signature_data: drawing }]
+  test.platform.records.of(ELEMENTS).update(id, { data: { content: 'Terms', status: 'signed', signatures } })
+  const isIt = (element: Any) => element.id === id
+  const { folders } = await asHost('GET', '/element/all-elements?meetingId=demo')
+  const lists = [folders.flatMap(({ elements }: Any) => elements), await asHost('GET', '/entities/element')]
+  const [listed, again] = lists.map((list) => list.find(isIt))
+  expect(listed).toMatchObject({ ownerId, data: { signatures: [{ user_name: 'Gus', signature_data: '' }] } })
+  expect(again.data).toEqual(listed.data)
+
+  const { hana, stored } = await showInRoom(listed)
+  const { elements } = await hana.ask('meeting-state:stage-sync')
+  expect(elements.find(isIt).data).toMatchObject({ signatures })
+  await asHost('PUT', `/entities/element/${id}`, { data: { ...listed.data, allow_proposals: true } })
+  expect(await stored()).toMatchObject({ allow_proposals: true, signatures })
+})
+
 it('takes no signature on a contract that is for review only', async () => {
   const { gus, sign } = await showInRoom(await createOwn({ mode: 'static' }))
   expect((await sign(gus, typed('participant', 'Gus'))).ok).toBe(false)

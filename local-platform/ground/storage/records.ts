@@ -42,8 +42,8 @@ export interface RecordsOf<T> {
   /** The ids of the same list, as many together as are read in a moment. */
   listPieces: (match?: Match<Stored<T>>, listing?: Listing<T>) => string[][]
   count: (match?: Match<Stored<T>>) => number
-  /** How many bytes all those of an account take; the smallest count as a kilobyte. */
-  weigh: (ownerId: string) => number
+  /** How many bytes those of an account take; the smallest count as a kilobyte. */
+  weigh: (ownerId: string, match?: Match<Stored<T>>) => number
   /** The total of a field that holds numbers. */
   sum: (field: FieldOf<T>, match: Match<Stored<T>>) => number
   /** How many there are, the total of each of these numbers or flags, and how many have each of the other fields: in one look. */
@@ -111,8 +111,8 @@ export class Records extends Transactions {
       return [sql, [...values, limit, skip]]
     }
     const list: RecordsOf<T>['list'] = (match, listing) => read(...listSql('body', match, listing))
-    const weigh = (ownerId: string) => {
-      const { text, values } = this.#from(kind, { ownerId })
+    const weigh: RecordsOf<T>['weigh'] = (ownerId, match) => {
+      const { text, values } = this.#from(kind, { ...match, ownerId })
       return (
         this.#sql.rows<{ sum: number }>(`SELECT total(${WEIGHT_SQL}) AS sum ${text}`, values)[0]?.sum ?? 0
       )

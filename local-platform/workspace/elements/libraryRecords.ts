@@ -1,5 +1,5 @@
-import type { AnyRecord } from '@protocol/fields'
-import { unsignedContract } from '@/elements/records/contract'
+import { type AnyRecord, isRecord } from '@protocol/fields'
+import { contractSignatureList, isDrawnSignature, unsignedContract } from '@/elements/records/contract'
 import { holding } from '../../ground/storage/conditions'
 import { MADE_BY_HAND, recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
@@ -37,6 +37,17 @@ export function dataForOthers({ type, data }: ElementRecord): AnyRecord | undefi
   if (type !== 'contract' || !data) return data
   const { participant_email: _, ...terms } = unsignedContract(data)
   return terms
+}
+
+/** An element as it stands in a list: the drawings under hundreds of contracts would take longer to load than a film. */
+export function withoutDrawings<Element extends AnyRecord>(element: Element): Element {
+  const { type, data } = element
+  const signatures = type === 'contract' && isRecord(data) ? contractSignatureList(data) : []
+  if (!isRecord(data) || signatures.length === 0) return element
+  const listed = signatures.map((signature) =>
+    isDrawnSignature(signature.signature_data) ? { ...signature, signature_data: '' } : signature,
+  )
+  return { ...element, data: { ...data, signatures: listed } }
 }
 
 /** A shared folder with its elements as others get them; nothing when the folder is gone. */

@@ -14,7 +14,14 @@ import { mayByRole, reachOf } from '../entities/entityReach'
 import { entityKind, LIBRARY } from '../entities/entityRules'
 import { anyColleagueOf, type Colleague } from '../rooms/pastMeetings'
 import type { Room } from '../rooms/roomRecord'
-import { dataForOthers, ELEMENT_FOLDERS, ELEMENTS, sharedWith, type ElementRecord } from './libraryRecords'
+import {
+  dataForOthers,
+  ELEMENT_FOLDERS,
+  ELEMENTS,
+  sharedWith,
+  type ElementRecord,
+  withoutDrawings,
+} from './libraryRecords'
 import { withoutPatients } from './withoutPatients'
 
 /** The owner's folders with their elements, as far as they belong to this room. */
@@ -32,7 +39,7 @@ async function foldersOf(
   )
   const hidden = new Set(folders.filter(({ roomId }) => roomId && roomId !== id).map((folder) => folder.id))
   const unfiled: ElementRecord[] = []
-  const show = (stored: Stored<ElementRecord>) => withoutPatients(platform, reader, stored)
+  const show = (stored: Stored<ElementRecord>) => withoutDrawings(withoutPatients(platform, reader, stored))
   for (const element of await showInPieces(records.of(ELEMENTS), { ownerId }, show)) {
     const folderId = idText(element.folderId)
     const folder = shown.get(folderId)

@@ -109,7 +109,7 @@ const SEARCHES: Readonly<Record<string, Searches>> = {
     ['device', 'clickedAt'],
   ],
   contract: [['ownerId', 'signedAt']],
-  element: ['sharedSourceElementId'],
+  element: ['sharedSourceElementId', ['ownerId', 'type']],
 }
 
 const kinds = new Map<string, RecordKind<AnyRecord>>()

@@ -1,22 +1,36 @@
-import type { AnyRecord } from '@protocol/fields'
-import type { FastifyRequest } from 'fastify'
-import { expect, it } from 'vitest'
+import { expect, it, onTestFinished } from 'vitest'
 import { MB } from '../../ground/http/bodyLimits'
-import type { RecordsOf } from '../../ground/storage/records'
-import type { Platform } from '../../platform'
-import { needSpaceFor } from './needSpaceFor'
+import { startTestPlatform } from '../../startTestPlatform'
+import { entityKind } from './entityRules'
 
-it('lets a library grow until it could not be searched in a moment, and again once something is deleted', () => {
-  let stored = 40 * MB
-  const ground = { records: {} as Platform['records'] }
-  const kind = { weigh: () => stored } as unknown as RecordsOf<AnyRecord>
-  const add = () => {
-    const request = { headers: { 'content-length': String(MB) } } as unknown as FastifyRequest
-    needSpaceFor(ground, request, { name: 'element', ownerId: 'hana', kind, rule: { isLibrary: true } })
-    stored += MB
-  }
-  for (let count = 0; count < 10; count += 1) add()
-  expect(add).toThrow('too large')
-  stored -= 2 * MB
-  add()
+it('lets a library grow until it could not be searched in a moment, beside all contracts that guests have signed', async () => {
+  const platform = await startTestPlatform()
+  onTestFinished(platform.stop)
+  const token = await platform.signIn()
+  const ask = (method: string, path = '', body?: object) =>
+    platform.call(method, `/api/entities/element${path}`, { token, body })
+  const { ownerId } = (await ask('POST', '', { type: 'poll' })).body
+  await platform.restart()
+  const fill = (type: string, count: number) =>
+    Array.from(
+      { length: count },
+      () =>
+        platform.records.of(entityKind('element')).create({ ownerId, type, data: { notes: 'a'.repeat(MB) } })
+          .id,
+    )
+
+  const [contract = ''] = fill('contract', 60)
+  const [deck = ''] = fill('presentation', 49)
+  expect(await ask('POST', '', { type: 'poll' })).toMatchObject({ status: 201 })
+  fill('presentation', 1)
+  await platform.restart()
+
+  expect(await ask('POST', '', { type: 'poll' })).toMatchObject({
+    status: 413,
+    body: { message: expect.stringContaining('Delete some') },
+  })
+  expect(await ask('PUT', `/${contract}`, { name: 'Terms' })).toMatchObject({ status: 200 })
+  expect(await ask('POST', '', { type: 'contract' })).toMatchObject({ status: 201 })
+  await ask('DELETE', `/${deck}`)
+  expect(await ask('POST', '', { type: 'poll' })).toMatchObject({ status: 201 })
 })

@@ -1,9 +1,10 @@
-import type { AnyRecord } from '@protocol/fields'
-import type { FastifyRequest } from 'fastify'
+import { type AnyRecord, recordOf } from '@protocol/fields'
 import { KB, MB } from '../../ground/http/bodyLimits'
-import { tooLarge } from '../../ground/refusal'
+import { noSpaceForMore } from '../../ground/refusal'
+import { sameText } from '../../ground/storage/conditions'
 import type { RecordsOf } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
+import type { EntityRequest } from './entitiesFamily'
 import type { EntityRule } from './entityRules'
 
 /** What an account may have of one kind: a hundred thousand appointments. More could not be searched in a moment. */
@@ -18,22 +19,31 @@ interface Addition {
   rule: Pick<EntityRule, 'isLibrary'>
 }
 
+const CONTRACT = 'contract'
+
 const weights = new WeakMap<Platform['records'], Map<string, number>>()
 
 /** Refuses to add to what could not be searched any more without holding everybody up. */
 export function needSpaceFor(
   { records }: Pick<Platform, 'records'>,
-  { headers }: FastifyRequest,
+  { method, headers, params, body }: Pick<EntityRequest, 'method' | 'headers' | 'params' | 'body'>,
   { name, ownerId, kind, rule }: Addition,
 ) {
-  const most = rule.isLibrary ? MOST_OF_A_LIBRARY : MOST_BYTES
+  // Those that guests have signed stay for good. They take no space from what can be deleted.
+  const stored = name === 'element' && method === 'PUT' ? kind.get(params.id) : null
+  const isContract = name === 'element' && { ...stored, ...recordOf(body) }.type === CONTRACT
+  const most = rule.isLibrary && !isContract ? MOST_OF_A_LIBRARY : MOST_BYTES
+  const weigh = () => {
+    const contracts = name === 'element' ? kind.weigh(ownerId, { type: sameText(CONTRACT) }) : 0
+    return isContract ? contracts : kind.weigh(ownerId) - contracts
+  }
   const known = weights.get(records) ?? new Map<string, number>()
   weights.set(records, known)
-  const key = `${name} ${ownerId}`
+  const key = `${isContract ? CONTRACT : ''} ${name} ${ownerId}`
   const added = Math.max(KB, Number(headers['content-length'] ?? MB))
   // Weighed anew only when it may be too much: changes replace what was there.
-  const sum = (known.get(key) ?? kind.weigh(ownerId)) + added
-  const weight = sum > most ? kind.weigh(ownerId) + added : sum
+  const sum = (known.get(key) ?? weigh()) + added
+  const weight = sum > most ? weigh() + added : sum
   known.set(key, weight)
-  if (weight > most) throw tooLarge()
+  if (weight > most) throw noSpaceForMore()
 }

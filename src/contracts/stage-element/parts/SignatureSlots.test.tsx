@@ -1,6 +1,8 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { readContract } from '@/elements/records/contract'
+import { apiClient } from '@/lib/api/apiClient'
 import type { PdfCanvasViewerProps } from '@/components/pdf/PdfCanvasViewer'
 import { ContractStageRenderer } from '../card/ContractStageRenderer'
 import { SignatureSlots } from './SignatureSlots'
@@ -95,4 +97,18 @@ it('has a signer read a signature that was replaced, and says which one came whi
   const own = of('participant', 'Gus', second, { seen_signature: '' })
   rerender(slots(of('host', 'Hana', second), own))
   expect(screen.getByText('Signed before seeing the signature of Hana')).toBeTruthy()
+})
+
+it('reads a drawing that the list of a library has left out', async () => {
+  const signature = { party: 'host', user_name: 'Hana', signed_at: '2037-01-01T10:00:00.000Z' }
+  const data = (signature_data: string) => ({ signatures: [{ ...signature, signature_data }] })
+  const drawing = 'data:image/png;base64,AAAA'
+  const read = vi.spyOn(apiClient.entities.Element, 'get').mockResolvedValue({ data: data(drawing) })
+  render(
+    <QueryClientProvider client={new QueryClient()}>
+      <ContractStageRenderer contract={{ ...data(''), id: 'nda', name: 'Deal' }} isPreview />
+    </QueryClientProvider>,
+  )
+  expect((await screen.findByRole('img', { name: 'Host signature' })).getAttribute('src')).toBe(drawing)
+  expect(read).toHaveBeenCalledWith('nda')
 })

@@ -1,9 +1,13 @@
+import { recordOf } from '@protocol/fields'
+import { useQuery } from '@tanstack/react-query'
 import { CircleCheck, PenLine } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '@/components/ui/Button'
+import { Skeleton } from '@/components/ui/Skeleton'
 import {
   CONTRACT_PARTIES,
   type ContractParty,
+  type ContractSignature,
   contractSignatureList,
   labelOfParty,
   signatureMethodsOf,
@@ -12,6 +16,7 @@ import {
   signatureOfParty,
   takesSignatures,
 } from '@/elements/records/contract'
+import { apiClient } from '@/lib/api/apiClient'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { useTranslation } from '@/lib/language/translate'
 import { dateFormatOf } from '@/lib/time/dateFormatOf'
@@ -31,6 +36,27 @@ interface SignatureSlotsProps {
 function formatSigningTime(at: string): string {
   const time = Date.parse(at)
   return time ? dateFormatOf(getIntlLocale(), { dateStyle: 'medium', timeStyle: 'short' }).format(time) : ''
+}
+
+/** A library's list leaves out what was drawn: that comes with the one contract. */
+function ListedSignature({
+  contractId = '',
+  signature: { party, signed_at },
+  label,
+}: {
+  contractId?: string
+  signature: ContractSignature
+  label: string
+}) {
+  const { data, isPending } = useQuery({
+    queryKey: ['contractSignature', contractId, party, signed_at],
+    queryFn: async () => {
+      const stored = await apiClient.entities.Element.get(contractId)
+      return signatureOfParty(recordOf(stored?.data), party)?.signature_data ?? ''
+    },
+  })
+  if (isPending) return <Skeleton className="h-20 rounded-lg" />
+  return data ? <SignatureInk data={data} label={label} /> : null
 }
 
 function SignatureSlot({
@@ -67,9 +93,13 @@ function SignatureSlot({
         />
       ) : (
         <>
-          {signature && !view.maskSignatures && (
-            <SignatureInk data={signature.signature_data} label={label} />
-          )}
+          {signature &&
+            !view.maskSignatures &&
+            (signature.signature_data ? (
+              <SignatureInk data={signature.signature_data} label={label} />
+            ) : (
+              <ListedSignature contractId={contract.id} signature={signature} label={label} />
+            ))}
           {signature && (
             <p className="flex flex-wrap justify-between gap-x-3 text-xs">
               <span className="min-w-0 font-medium wrap-anywhere">{signature.user_name}</span>
