@@ -29,8 +29,16 @@ export type RowAction = keyof typeof ACTION_LABELS
 
 const BY_STATUS: Record<ListedCopyStatus, readonly RowAction[]> = {
   sent: ['onResend', 'onCopyLink', 'onEdit', 'onAmend', 'onDeleteCopy'],
-  changes_requested: ['onViewProposal', 'onAmend', 'onDismiss', 'onEdit', 'onResend', 'onCopyLink'],
-  partially_signed: ['onResend', 'onCopyLink', 'onAmend', 'onDownload'],
+  changes_requested: [
+    'onViewProposal',
+    'onAmend',
+    'onDismiss',
+    'onEdit',
+    'onResend',
+    'onCopyLink',
+    'onResendExpired',
+  ],
+  partially_signed: ['onResend', 'onCopyLink', 'onAmend', 'onDownload', 'onResendExpired'],
   completed: ['onDownload', 'onSendSignedCopy'],
   expired: ['onResendExpired', 'onEdit', 'onDeleteCopy'],
 }
@@ -46,13 +54,15 @@ function copyActions(copy: ContractCopy, eligibility: HostSignEligibility | unde
   const isOpen = status !== 'completed' && status !== 'expired' && isContractLinkOpen(copy.expiresAt)
   const isUntouched = copy.editable === true && copy.signedCount === 0
   const hasPdf = copy.artifactStatus !== 'failed'
+  const needsNewLink = status !== 'completed' && (!isOpen || Boolean(copy.linkRequestedAt))
   const isOffered: Partial<Record<RowAction, boolean>> = {
     onHostSign:
       isOpen &&
       status !== 'changes_requested' &&
       eligibility?.canSign === true &&
       eligibility.revision === revision,
-    onResendExpired: status !== 'completed' && (!isOpen || Boolean(copy.linkRequestedAt)),
+    // It also mends a mistyped address, where sending the contract anew would cost the signatures of others.
+    onResendExpired: needsNewLink || copy.signedCount > 0,
     onResend: isOpen,
     onCopyLink: isOpen,
     onAmend: isOpen,
@@ -65,7 +75,7 @@ function copyActions(copy: ContractCopy, eligibility: HostSignEligibility | unde
   }
   const all = new Set<RowAction>([
     'onHostSign',
-    'onResendExpired',
+    ...(needsNewLink ? (['onResendExpired'] as const) : []),
     ...BY_STATUS[status],
     'onAddEmail',
     'onHistory',

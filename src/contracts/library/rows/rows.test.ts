@@ -14,7 +14,11 @@ describe('the actions of a copy', () => {
   it.each<[string, Partial<ContractCopy>, string]>([
     ['sent', {}, 'Resend CopyLink Edit Amend DeleteCopy'],
     ['with a proposal', { status: 'changes_requested' }, 'ViewProposal Amend Dismiss Edit Resend CopyLink'],
-    ['signed by one', { status: 'partially_signed', signedCount: 1 }, 'Resend CopyLink Amend Download'],
+    [
+      'signed by one',
+      { status: 'partially_signed', signedCount: 1 },
+      'Resend CopyLink Amend Download ResendExpired',
+    ],
     ['completed', { status: 'completed', revision: 2 }, 'Download SendSignedCopy History'],
     ['completed without a PDF', { status: 'completed', artifactStatus: 'failed' }, ''],
     ['expired', { status: 'expired', expiresAt: PAST }, 'ResendExpired Edit DeleteCopy'],
