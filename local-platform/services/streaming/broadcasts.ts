@@ -6,6 +6,7 @@ import { hasSignedOut } from '../../live/doors/isGrantGood'
 import { liveOf } from '../../live/live'
 import { presentStandingOf } from '../../live/people/standingOfAccount'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
+import { countTry, TryLimit } from '../../ground/http/tryLimit'
 import { Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { capturesOf } from '../recorder/capture/captures'
@@ -38,6 +39,9 @@ interface Ticket {
 
 const TICKET = 'broadcast'
 
+/** In ten seconds: as often as three players ask for playlists and segments, which one does that begins anew. */
+const REQUESTS_OF_A_SEAT = 80
+
 /** Whether somebody is on the room's list of people, on whichever page: nobody watches a meeting unseen. */
 export const isThere = (
   { places }: LiveRoom,
@@ -55,9 +59,11 @@ class Broadcasts {
   readonly changed = createSignal<[LiveRoom]>()
   readonly #platform: Platform
   readonly #byRoom = new Map<string, Broadcast>()
+  readonly #requests: TryLimit
 
   constructor(platform: Platform) {
     this.#platform = platform
+    this.#requests = new TryLimit(platform.clock.now, { allowed: REQUESTS_OF_A_SEAT, windowMs: 10_000 })
     platform.events.on('room.ended', ({ data }) => this.stop(String(data.roomId)))
     platform.events.on('room.event-changed', ({ data }) => this.#followWebinar(String(data.roomId)))
     // Players get the seconds before they come, too.
@@ -93,6 +99,14 @@ class Broadcasts {
     if (!ticket || !broadcast) throw new Refusal(410, 'This stream has ended.')
     // Not "gone": a player whose link was cut tries on, and its page takes the seat again.
     if (!this.#isInside(broadcast, ticket.watcherId)) throw noSeat()
+    return broadcast
+  }
+
+  /** The same for a player's request. A seat is no stream for everybody to whom its address is sent; hosts may share theirs. */
+  needForPlayer(sent: string): Broadcast {
+    const broadcast = this.needByTicket(sent)
+    const { watcherId = '' } = this.#platform.seals.open<Ticket>(TICKET, sent) ?? {}
+    if (!broadcast.hosts.has(watcherId)) countTry(this.#requests, watcherId)
     return broadcast
   }
 

@@ -118,7 +118,7 @@ export function broadcastRoutes(api: FastifyInstance, platform: Platform) {
   )
 
   api.get('/webinar-stream/:ticket/:file', async ({ params: { ticket, file } }: FileRequest, reply) => {
-    const broadcast = broadcasts.needByTicket(ticket)
+    const broadcast = broadcasts.needForPlayer(ticket)
     if (file === MASTER_PLAYLIST && !broadcast.feed?.stream.isPlayable) {
       const waiting = new AbortController()
       await Promise.race([broadcasts.feed(broadcast), wait(FIRST_SEGMENT_WAIT_MS, waiting.signal)])

@@ -172,6 +172,10 @@ it('plays for nobody with the address of somebody who was put out, or of a guest
   const playing = () =>
     Promise.all([ann, sam, ofGus, ofLea].map(async ({ playbackUrl }) => (await fetch(playbackUrl)).status))
   expect(await playing()).toEqual([200, 200, 200, 200])
+  const friends = await Promise.all(Array.from({ length: 200 }, () => fetch(ann.playbackUrl)))
+  expect(friends.filter(({ ok }) => ok).length, 'one seat serves no crowd').toBeLessThan(100)
+  expect((await fetch(sam.playbackUrl)).status).toBe(200)
+  await test.moveClock(11_000)
   await lea.ask('meeting-state:leave')
   for (const put of [participantId, gus.participantId])
     expect(await hana.ask('meeting-state:ban', { participantId: put })).toMatchObject({ ok: true })

@@ -1,5 +1,6 @@
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import { numberOf, recordOf, textOf } from '@protocol/fields'
+import { placeOf } from '../../ground/effort'
 import { TryLimit } from '../../ground/http/tryLimit'
 import { badRequest, forbidden, notSignedIn, Refusal, tooManyTries } from '../../ground/refusal'
 import type { Family, Platform } from '../../platform'
@@ -66,9 +67,11 @@ export const webPagesFamily: Family = {
       const caller = platform.callers.find(request)
       const pass: ProxyPass | null = caller ? { holder: caller.user.id } : readProxyToken(platform, pt)
       if (!pass || (pass.site !== undefined && pass.site !== siteOf(url))) throw notSignedIn()
-      const waitSeconds = requests.waitSeconds(pass.holder)
+      // Everybody in a room has the same token: one of them must not use up the turns of all.
+      const asker = caller ? pass.holder : `${pass.holder} ${placeOf(request.ip)}`
+      const waitSeconds = requests.waitSeconds(asker)
       if (waitSeconds > 0) throw tooManyTries(waitSeconds, 'Too many webpage requests.', 'rate_limited')
-      requests.failed(pass.holder)
+      requests.failed(asker)
       return textOf(url)
     }
 
