@@ -1,4 +1,5 @@
 import { translate } from '@/lib/language/translate'
+import { easeBursts } from '@/lib/live/easeBursts'
 import type { ContractActions, RoomActions } from './actions/RoomActions'
 import type { RoomSocket } from './Room'
 import type { RoomClient } from './RoomClient'
@@ -51,7 +52,7 @@ export function createMeetingStateSource(client: RoomClient): MeetingStateSource
       }
       return last.value
     },
-    subscribe: client.store.subscribe,
+    subscribe: easeBursts(client.store.subscribe),
   }
 }
 
