@@ -87,6 +87,8 @@ export class Presence {
   #pushedPresented = ''
   /** What the room was last told of it. */
   #areGuestsApart = false
+  /** When guests were last back from breakout rooms. */
+  guestsBackAt = 0
   #isPushDue = false
   /** By the machine's clock. */
   #nextPushAt = 0
@@ -242,7 +244,9 @@ export class Presence {
 
   /** While guests sit in breakout rooms she takes no notes, and says so. */
   reviewGuests(): void {
-    if (this.visit && areGuestsApart(this.room) !== this.#areGuestsApart) this.publishState()
+    if (!this.visit || areGuestsApart(this.room) === this.#areGuestsApart) return
+    if (this.#areGuestsApart) this.guestsBackAt = this.platform.clock.now()
+    this.publishState()
   }
 
   #settle(): void {

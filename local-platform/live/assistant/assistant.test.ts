@@ -435,8 +435,11 @@ describe('of people who were there only for a time', () => {
     await hana.ask('breakout:open-rooms')
     await gus.next('oxa:state', ({ guestsApart }) => guestsApart)
     await says('Gus', 'We decided that I leave Bob in May.')
+    hana.tell('speech:recognized', { sentence: 's', text: 'We decided to', isFinal: false })
     await hana.ask('breakout:close-rooms')
     await gus.next('oxa:state', ({ guestsApart }) => !guestsApart)
+    hana.tell('speech:recognized', { sentence: 's', text: 'We decided to sue Bob.', isFinal: true })
+    await hana.all('')
     await says('Gus', 'We decided to meet again on Friday.')
     for (const page of [hana, gus, bob])
       expect((await workspaceOf(page)).notes.blocks).toMatchObject([

@@ -69,6 +69,12 @@ export function tellNeighbours<Name extends RoomNoticeName>(
   }
 }
 
+/** Everybody gets all rooms with their people each time. */
+const tellOfPlaces = (room: LiveRoom) =>
+  room.tellInSteps('breakouts', () => {
+    if (room.state?.breakouts) room.tell('breakout:session-updated', room.state.breakouts)
+  })
+
 /**
  * Somebody has left the meeting: nobody waits for them in a breakout room, or goes there to help them. Whoever only lost
  * their link keeps the seat, and comes back to their group.
@@ -77,17 +83,19 @@ export function leaveBreakouts(room: LiveRoom, place: Place, keepsSeat: boolean)
   const { state } = room
   const breakouts = state?.breakouts
   const { agoraUid, participantId } = place.person
-  const left = state && !runsRoom(state, place) ? breakoutOf(state, place) : null
+  // On a new page they have a seat of their own.
+  const isBack =
+    !!breakouts &&
+    [...room.places.values()].some(({ person }) =>
+      state.attendance?.[person.participantId]?.otherIds?.includes(participantId),
+    )
+  const left = state && !isBack && !runsRoom(state, place) ? breakoutOf(state, place) : null
   if (state && left) state.leftBreakouts = { ...state.leftBreakouts, [participantId]: left.roomId }
   const isThere = breakouts?.rooms.some(
     ({ participants, visitingHostUids }) =>
       visitingHostUids.includes(agoraUid) || participants.some(({ odId }) => odId === agoraUid),
   )
   if (!breakouts || !isThere) return
-  // On a new page they have a seat of their own.
-  const isBack = [...room.places.values()].some(({ person }) =>
-    state.attendance?.[person.participantId]?.otherIds?.includes(participantId),
-  )
   for (const one of breakouts.rooms) {
     one.visitingHostUids = one.visitingHostUids.filter((uid) => uid !== agoraUid)
     one.participants = one.participants.flatMap((member) => {
@@ -95,7 +103,7 @@ export function leaveBreakouts(room: LiveRoom, place: Place, keepsSeat: boolean)
       return keepsSeat && !isBack ? { ...member, helpRequestedAt: null } : []
     })
   }
-  room.tell('breakout:session-updated', breakouts)
+  tellOfPlaces(room)
 }
 
 /** Somebody's page has come back under another media uid: they are still where a host has sent them. */
@@ -106,13 +114,14 @@ export function keepBreakoutSeat(room: LiveRoom, before: string, now: string) {
     .find(({ odId }) => odId === before)
   if (!breakouts || !member) return
   member.odId = now
-  room.tell('breakout:session-updated', breakouts)
+  tellOfPlaces(room)
 }
 
-/** The ids under which somebody has come, on this page and on earlier ones. */
-export const pagesOf = ({ attendance }: RoomState, participantId: string): string[] => [
+/** The ids under which somebody has come, on this page and on others: the later one knows of the earlier. */
+export const pagesOf = ({ attendance = {} }: RoomState, participantId: string): string[] => [
   participantId,
-  ...(attendance?.[participantId]?.otherIds ?? []),
+  ...(attendance[participantId]?.otherIds ?? []),
+  ...Object.keys(attendance).filter((id) => attendance[id]?.otherIds?.includes(participantId)),
 ]
 
 /**
@@ -125,13 +134,12 @@ export function returnToBreakout(room: LiveRoom, { person }: Place, now: number)
   if (state?.breakouts?.status !== 'active') return
   const { leftBreakouts = {}, breakouts } = state
   const ids = pagesOf(state, participantId)
-  // Hosts move whoever is there now, and no page that has been closed.
+  // Of those who are there still, hosts move the latest page; the places of closed ones are kept for a while.
   const [latest] = ids
     .flatMap((id) => (id === participantId ? [] : (room.placeOf(id) ?? [])))
     .toSorted((one, other) => (other.cameAt ?? 0) - (one.cameAt ?? 0))
-  const roomId = latest
-    ? breakoutOf(state, latest)?.roomId
-    : ids.map((id) => leftBreakouts[id]).find((one) => one !== undefined)
+  const leftId = ids.map((id) => leftBreakouts[id]).find((one) => one !== undefined)
+  const roomId = leftId ?? (latest && breakoutOf(state, latest)?.roomId)
   state.leftBreakouts = Object.fromEntries(Object.entries(leftBreakouts).filter(([id]) => !ids.includes(id)))
   const target = breakouts.rooms.find((one) => one.isActive && one.roomId === roomId)
   if (!target || target.participants.some(({ odId }) => odId === agoraUid)) return
@@ -141,7 +149,7 @@ export function returnToBreakout(room: LiveRoom, { person }: Place, now: number)
     ...target.participants.filter(({ odId }) => !isLeft(odId)),
     { odId: agoraUid, odName: name ?? 'Guest', role: 'participant', joinedAt: now, helpRequestedAt: null },
   ]
-  room.tell('breakout:session-updated', breakouts)
+  tellOfPlaces(room)
 }
 
 /** Keeps no seat any more for those whose link was lost. */
@@ -151,5 +159,5 @@ export function freeKeptSeats(room: LiveRoom) {
   delete room.state?.leftBreakouts
   for (const one of breakouts.rooms)
     one.participants = one.participants.filter(({ odId }) => room.places.has(odId))
-  room.tell('breakout:session-updated', breakouts)
+  tellOfPlaces(room)
 }

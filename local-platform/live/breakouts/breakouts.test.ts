@@ -232,6 +232,21 @@ it('brings whoever opens the link anew back to their breakout room', async () =>
   expect(rooms[0].participants).toHaveLength(1)
 })
 
+it('brings whoever has left right after they had opened the link anew back to their breakout room', async () => {
+  const hana = await test.host().enter()
+  const device = { door: { registrationDevice: 'bob', freshRoomEntry: true } }
+  const first = await test.page('Bob', device).enter()
+  const bob = await test.page('Bob', device).enter()
+  await first.closeTab()
+  const participants = [{ odId: String(bob.uid), odName: 'Bob' }]
+  await hana.ask('breakout:add-rooms', { rooms: [{ name: 'Alone', participants }] })
+  await hana.ask('breakout:open-rooms')
+  await bob.ask('meeting-state:leave', { leftOnPurpose: true })
+  const { uid } = await test.page('Bob', device).enter()
+  const { breakoutAssignments } = (await hana.snapshot()).body.snapshot
+  expect(breakoutAssignments[uid]).toMatchObject({ roomName: 'Alone' })
+})
+
 it('brings whoever has gone back to where a host has moved them meanwhile', async () => {
   const hana = await test.host().enter()
   const device = { door: { registrationDevice: 'bob', freshRoomEntry: true } }

@@ -1,6 +1,7 @@
 import { CHAT_FILE_LIMIT_BYTES, chatFileTypeOf } from '@protocol/room/chatFiles'
 import type { FastifyInstance } from 'fastify'
 import { receiveUpload } from '../../services/files/receiveUpload'
+import { placeOf } from '../../ground/effort'
 import { countTry, TryLimit } from '../../ground/http/tryLimit'
 import { badRequest, forbidden } from '../../ground/refusal'
 import { placeByGrant } from '../audience/placeByGrant'
@@ -9,16 +10,28 @@ import type { Live } from '../live'
 import { personKeysOf } from '../people/personKey'
 import { chatRefusal } from './chatHandlers'
 
+const MEGABYTE = 2 ** 20
+/** In an hour: a whole school in its classes, and a small part of a disk. */
+const MEGABYTES_FROM_ONE_PLACE = 4_000
+
 /** Files for the chat: from people who are in the room and may write there. */
 export function attachmentRoute(api: FastifyInstance, live: Live) {
+  const { clock, events } = live.platform
   // Far more than anybody shares in a meeting, and too little to fill the host's disk.
-  const limit = new TryLimit(live.platform.clock.now, { allowed: 100, windowMs: 3_600_000 })
-  live.platform.events.on('platform.reset', () => limit.clear())
+  const limit = new TryLimit(clock.now, { allowed: 100, windowMs: 3_600_000 })
+  // Whoever comes as somebody new each time still comes from the same place.
+  const megabytes = new TryLimit(clock.now, { allowed: MEGABYTES_FROM_ONE_PLACE, windowMs: 3_600_000 })
+  events.on('platform.reset', () => [limit, megabytes].forEach((one) => one.clear()))
 
   api.post('/upload/chat', async (request) => {
     const { room, grant } = needGrant(live, request)
     if (!placeByGrant(live, room, grant)) throw forbidden('You are not in this room.')
     countTry(limit, `${room.id} ${personKeysOf(grant)[0]}`)
+    const place = placeOf(request.ip)
+    countTry(megabytes, place)
+    // What does not say how large it is may be as large as any.
+    const length = Math.min(Number(request.headers['content-length']) || Infinity, CHAT_FILE_LIMIT_BYTES)
+    for (let counted = MEGABYTE; counted < length; counted += MEGABYTE) megabytes.failed(place)
     const reason = room.state && chatRefusal(room.state, grant.participantId)
     if (reason) throw badRequest('Chat is disabled by the host.', { code: reason })
     const { files: store } = live.platform

@@ -131,6 +131,27 @@ it("lets nobody fill the host's disk", async () => {
   expect((await send(nia.grant)).body).toMatchObject({ code: 'DISK_FULL' })
 })
 
+it('lets nobody fill the disk by coming as somebody else for each lot of files', async () => {
+  await test.host().enter()
+  // Sent piece by piece, a file does not say how large it is.
+  const sendInPieces = async ({ grant }: TestPage) => {
+    const { body, headers } = new Response(formWith('notes.txt'))
+    const answer = await fetch(`${test.platform.origin}/api/upload/chat`, {
+      method: 'POST',
+      headers: { 'Content-Type': headers.get('content-type') ?? '', 'X-Halvo-Admission': grant ?? '' },
+      body,
+      duplex: 'half',
+    } as RequestInit)
+    return answer.status
+  }
+  const statuses: number[] = []
+  for (let guest = 0; guest < 3; guest += 1) {
+    const eve = await test.page(`Eve ${guest}`).enter()
+    for (let count = 0; count < 60; count += 1) statuses.push(await sendInPieces(eve))
+  }
+  expect([statuses.filter((status) => status === 200).length, statuses.at(-1)]).toEqual([160, 429])
+})
+
 it('shows only files that were uploaded for this room, as what they are', async () => {
   const [hana, elsewhere] = [await test.host().enter(), await test.host({ room: 'lobby' }).enter()]
   const gus = await test.page('Gus').enter()

@@ -10,7 +10,7 @@ import { io, type Socket } from 'socket.io-client'
 import type { Any, TestPage } from '../TestPage'
 
 export const LOUD = { audio: 'on', video: 'on', hasLowStream: true } as const
-const SILENT = { audio: 'off', video: 'off', hasLowStream: false } as const
+export const SILENT = { audio: 'off', video: 'off', hasLowStream: false } as const
 
 /** A client of the media as anybody could write one: it sends and asks for whatever it likes. */
 export class TestLine {

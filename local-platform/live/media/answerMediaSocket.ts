@@ -22,6 +22,7 @@ const SEAT_KEPT_MS = 10_000
 
 const refuse = (code: string, message: string): MediaRefusal => ({ ok: false, code, message })
 const NOT_JOINED = refuse('INVALID_OPERATION', 'The client is not joined to a channel.')
+const TOO_FAST = refuse('INVALID_OPERATION', 'This client changes too often. Try again in a moment.')
 const NO_HOST = refuse('INVALID_OPERATION', 'The audience cannot publish.')
 
 /** Answers one client for as long as it is connected. */
@@ -36,6 +37,7 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
     if (here()) return answer(refuse('INVALID_OPERATION', 'The client has joined already.'))
     const pass = readToken(network, request)
     if ('ok' in pass) return answer(pass)
+    if (changesTooOften(network, pass.token, JOIN_COUNTS)) return answer(TOO_FAST)
     if (network.switches.isCut(pass.token.channel, pass.token.uid)) {
       socket.conn.close()
       return
@@ -75,6 +77,7 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
   on('set-role', ({ role }, answer) => {
     const current = here()
     if (!current) return answer(NOT_JOINED)
+    if (changesTooOften(network, current.seat.token)) return answer(TOO_FAST)
     current.channel.setRole(current.seat, role === 'host' ? 'host' : 'audience')
     answer({ ok: true })
   })
@@ -91,6 +94,7 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
         (!isOnStage(seat) || seat.rights?.[media] === 'off'),
     )
     if (sendsInVain) return answer(NO_HOST)
+    if (changesTooOften(network, seat.token)) return answer(TOO_FAST)
     seat.sent = wanted
     channel.tellAbout(seat)
     answer({ ok: true })
@@ -202,6 +206,17 @@ function takeSeat(
   channel.seats.set(seat.stay, seat)
   channel.setRights(seat, rights)
   return { channel, seat }
+}
+
+/** Each speaker's page opens a connection for whoever is new. */
+const JOIN_COUNTS = 2
+
+/** On all of their clients together: a new one is there at once. */
+function changesTooOften({ changes }: MediaNetwork, { uid, holder }: MediaTokenContent, weight = 1): boolean {
+  const person = 'participantId' in holder ? `${holder.roomId} ${holder.participantId}` : uid
+  if (changes.waitSeconds(person) > 0) return true
+  for (let counted = 0; counted < weight; counted += 1) changes.failed(person)
+  return false
 }
 
 const LARGEST_CANDIDATE = 2_000

@@ -22,6 +22,8 @@ export class MediaNetwork {
   readonly lost = createSignal<[Seat]>()
   /** How often one client describes a connection to another: at its start, and anew whenever it breaks. */
   readonly descriptions: TryLimit
+  /** How often somebody comes, or starts and stops what they send: everybody's page follows each time. */
+  readonly changes: TryLimit
   /** The one place that says who may send and receive what. The live room sets it; without it nobody gets in. */
   judge: (token: MediaTokenContent) => MediaVerdict = () => 'out'
 
@@ -30,6 +32,7 @@ export class MediaNetwork {
     this.sockets = platform.sockets.of(MEDIA_NAMESPACE)
     this.switches = createMediaSwitches(this)
     this.descriptions = new TryLimit(platform.clock.now, { allowed: 20, windowMs: 10_000 })
+    this.changes = new TryLimit(platform.clock.now, { allowed: 100, windowMs: 10_000 })
   }
 
   get channels(): Iterable<MediaChannel> {

@@ -25,10 +25,12 @@ function setListed(seat: Seat, list: PeopleList, person: unknown, isListed: bool
 }
 
 function tellHands({ state, room }: Seat) {
-  const { raisedHands } = marksForOthers(state)
-  room.tell('meeting-state:raised-hands-changed', { raisedHands: state.raisedHands }, { to: 'managers' })
-  room.tell('meeting-state:raised-hands-changed', { raisedHands }, { to: 'others' })
   room.changed()
+  room.tellInSteps('hands', () => {
+    const { raisedHands } = marksForOthers(state)
+    room.tell('meeting-state:raised-hands-changed', { raisedHands: state.raisedHands }, { to: 'managers' })
+    room.tell('meeting-state:raised-hands-changed', { raisedHands }, { to: 'others' })
+  })
 }
 
 /** Raised hands, and everything that is said of single people: away, spotlight, green room, locks, categories. */
@@ -76,10 +78,16 @@ export const listHandlers: Handlers = {
     const others = state.brbParticipants.filter((entry) => entry.participantId !== awayId)
     const entry = { participantId: awayId, agoraUid, name, since: live.platform.clock.now() }
     state.brbParticipants = isAway ? [...others, entry] : others
-    const { brbParticipants } = marksForOthers(state)
-    room.tell('meeting-state:people-changed', { brbParticipants: state.brbParticipants }, { to: 'managers' })
-    room.tell('meeting-state:people-changed', { brbParticipants }, { to: 'others' })
     room.changed()
+    room.tellInSteps('away', () => {
+      const { brbParticipants } = marksForOthers(state)
+      room.tell(
+        'meeting-state:people-changed',
+        { brbParticipants: state.brbParticipants },
+        { to: 'managers' },
+      )
+      room.tell('meeting-state:people-changed', { brbParticipants }, { to: 'others' })
+    })
     return { ok: true }
   },
 

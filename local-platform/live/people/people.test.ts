@@ -762,3 +762,16 @@ it('keeps a locked microphone muted for somebody who comes back on a new page', 
   expect(reason).toBe('host_microphone_locked')
   expect(await back.ask('meeting-state:self-unmuted', { forceMuteVersion })).toMatchObject({ ok: false })
 })
+
+it('tells of a crowd that takes a break in steps: everybody gets the whole list each time', async () => {
+  const hana = await test.host().enter()
+  const guests = []
+  for (let count = 0; count < 40; count += 1) guests.push(await test.page(`Guest ${count}`).enter())
+  await Promise.all(guests.map((guest) => guest.ask('meeting-state:brb', { isAway: true })))
+  await hana.next(
+    'meeting-state:people-changed',
+    (notice) => notice.brbParticipants?.length === guests.length,
+  )
+  const told = hana.everHeard.filter(({ event }) => event === 'meeting-state:people-changed')
+  expect(told.length).toBeLessThan(25)
+})

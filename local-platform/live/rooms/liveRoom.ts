@@ -3,6 +3,7 @@ import { OXA_PARTICIPANT_ID } from '@protocol/oxa/live'
 import type { RoomNoticeName, RoomNotices, Roster } from '@protocol/room/events'
 import type { Server as SocketServer, Socket } from 'socket.io'
 import { TryLimit } from '../../ground/http/tryLimit'
+import { Steps } from '../../ground/Steps'
 import type { Platform } from '../../platform'
 import type { Room } from '../../workspace/rooms/roomRecord'
 import type { Stored } from '../../ground/storage/records'
@@ -28,6 +29,9 @@ export interface Addressees {
 }
 
 const KEPT_RECEIPTS = 10_000
+/** Of a list that everybody gets whole: few notice the first number, and a crowd is told of in steps. */
+const TOLD_AT_ONCE = 10
+const STEP_MS = 500
 
 /** One room while people may be in it: its running session, who is there, and how they are told. */
 export class LiveRoom {
@@ -47,6 +51,10 @@ export class LiveRoom {
   readonly presses = new OnceOnly(() => this.changed())
   readonly reactionLimit: TryLimit
   readonly chatLimit: TryLimit
+  /** Of whatever guests do that others hear of, by person. */
+  readonly changeLimit: TryLimit
+  /** How many notices have gone to more than one person. */
+  noticeCount = 0
   /** When messages were accepted, by sender and message: one that arrives again is not said again. */
   readonly acceptedMessages = new Receipts<number>(KEPT_RECEIPTS)
   /** By media uid. */
@@ -65,6 +73,7 @@ export class LiveRoom {
   readonly #keep: () => void
   readonly #now: () => number
   readonly #joinLimit: TryLimit
+  readonly #lists = new Map<string, { steps: Steps; tell: () => void }>()
 
   constructor(
     record: Stored<Room>,
@@ -85,6 +94,8 @@ export class LiveRoom {
     this.nextSittingId = records.nextId()
     this.reactionLimit = new TryLimit(clock.now, { allowed: 30, windowMs: 3_000 })
     this.chatLimit = new TryLimit(clock.now, { allowed: 40, windowMs: 10_000 })
+    // Far above the two before, which count here, too: a class may share one account.
+    this.changeLimit = new TryLimit(clock.now, { allowed: 300, windowMs: 10_000 })
     // After a restart all come back at once, and a class may share one account.
     this.#joinLimit = new TryLimit(clock.now, { allowed: 40, windowMs: 10_000 })
   }
@@ -99,7 +110,7 @@ export class LiveRoom {
     this.#keep()
   }
 
-  /** Whether somebody joins more often than any page does. Each join is answered with all that the room holds. */
+  /** Whether somebody joins, or reads a stage, more often than any page does. Each is answered with all that is there. */
   joinsTooOften(personKey: string): boolean {
     if (this.#joinLimit.waitSeconds(personKey) > 0) return true
     this.#joinLimit.failed(personKey)
@@ -115,7 +126,9 @@ export class LiveRoom {
     for (const receipts of this.receipts.values()) receipts.clear()
     this.reactionLimit.clear()
     this.chatLimit.clear()
+    this.changeLimit.clear()
     this.#joinLimit.clear()
+    this.#lists.clear()
     this.state = null
   }
 
@@ -149,7 +162,23 @@ export class LiveRoom {
     if (to === 'others') target = target.except(managers)
     if (except?.socket) target = target.except(except.socket.id)
     target.emit(name as string, notice)
+    this.noticeCount += 1
     if (to !== 'managers') this.audience.hear(name, notice, except)
+  }
+
+  /**
+   * Tells of a change to what is sent whole each time, such as a list or the votes of a poll: when hundreds change it at once,
+   * one by one would be more than many a line can carry. `tell` says how it stands then.
+   */
+  tellInSteps(name: string, tell: () => void) {
+    const known = this.#lists.get(name)
+    if (known) known.tell = tell
+    const list = known ?? {
+      tell,
+      steps: new Steps(() => this.#lists.get(name) === list && list.tell(), STEP_MS, TOLD_AT_ONCE),
+    }
+    this.#lists.set(name, list)
+    list.steps.ask()
   }
 
   tellOne<Name extends RoomNoticeName>(place: Place, name: Name, notice: RoomNotices[Name]) {

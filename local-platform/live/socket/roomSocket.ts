@@ -6,6 +6,7 @@ import type { Live } from '../live'
 import { loseLink } from '../people/leaveRoom'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
+import { atPace } from './atPace'
 import { Denied, refusalOf } from './denied'
 import type { Handlers, Seat } from './seat'
 import { viewerSeatOf } from '../audience/viewerSocket'
@@ -113,8 +114,9 @@ async function carryOut(
   if (!seat) throw new Denied('not_joined', 'You are not in this room.', { retryable: true })
   if (live.isPaused) throw unavailable()
   const { actionDelivery } = payload
-  if (!isDelivery(actionDelivery)) return handle(payload, seat)
-  return seat.room.presses.run(seat.id, actionDelivery, seat.state.sessionId, () => handle(payload, seat))
+  const change = () => atPace(seat, name, () => handle(payload, seat))
+  if (!isDelivery(actionDelivery)) return change()
+  return seat.room.presses.run(seat.id, actionDelivery, seat.state.sessionId, change)
 }
 
 const isDelivery = (value: unknown): value is ActionDelivery =>

@@ -17,6 +17,8 @@ import { keepSegment, transcriptOf } from './transcripts'
 const LONGEST_SENTENCE = 10_000
 /** A longer one counts as several: all of them are read at once for the notes of a meeting. */
 const USUAL_SENTENCE = 200
+/** Everybody gets each draft whole: one that is longer counts as several. */
+const USUAL_DRAFT = 1_000
 /** Pages try for a minute to hand in a sentence. */
 const LATEST_MS = 2 * 60_000
 
@@ -75,11 +77,14 @@ export const speechHandlers: Handlers = {
   'speech:recognized': ({ sentence, text, isFinal }, seat) => {
     const { live, room, state, place } = seat
     const { draftLimit } = agentAt(seat)
-    if (!mayTalk(state, place) || draftLimit.waitSeconds(place.personKey) > 0) return
-    draftLimit.failed(place.personKey)
+    const words = shortText(text, LONGEST_SENTENCE)
+    // No draft is missed as much as a sentence would be.
+    const counted = `${place.personKey} ${isFinal === true}`
+    if (!mayTalk(state, place) || draftLimit.waitSeconds(counted) > 0) return
+    for (let length = 0; length <= words.length; length += USUAL_DRAFT) draftLimit.failed(counted)
     speechOf(live.platform).say(room, place, {
       sentence: shortText(sentence, 80),
-      text: shortText(text, LONGEST_SENTENCE),
+      text: words,
       isFinal: isFinal === true,
     })
   },

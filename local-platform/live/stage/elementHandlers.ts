@@ -66,21 +66,48 @@ function needElement(stage: Stage, elementId: unknown): StageElement {
   return element
 }
 
-/** Changes the running data of an element for everybody. What only hosts may see goes to them alone. */
-export function changeElementData(
+interface OnStage {
+  scope: string
+  stage: Stage
+}
+
+function keepElementData(room: LiveRoom, stage: Stage, element: StageElement, data: Record<string, unknown>) {
+  element.data = needSize({ ...element.data, ...data }, LARGEST_ELEMENT + LARGEST_CHANGE)
+  nextRevision(stage)
+  room.changed()
+}
+
+function tellElementData(
   room: LiveRoom,
-  { scope, stage }: { scope: string; stage: Stage },
+  { scope, stage }: OnStage,
   element: StageElement,
   data: Record<string, unknown>,
 ) {
-  element.data = needSize({ ...element.data, ...data }, LARGEST_ELEMENT + LARGEST_CHANGE)
-  const marks = { elementId: element.id, _stageScope: scope, _stageRevision: nextRevision(stage) }
+  const marks = { elementId: element.id, _stageScope: scope, _stageRevision: stage.revision }
   const shown = publicFields(element, data)
   const [those, others] = readersOf(element)
   room.tell('meeting-state:element-runtime-changed', { ...marks, data }, those)
   room.tell('meeting-state:element-runtime-changed', { ...marks, data: shown }, others)
-  room.changed()
 }
+
+/** Changes the running data of an element for everybody. What only hosts may see goes to them alone. */
+export function changeElementData(
+  room: LiveRoom,
+  on: OnStage,
+  element: StageElement,
+  data: Record<string, unknown>,
+) {
+  keepElementData(room, on.stage, element, data)
+  tellElementData(room, on, element, data)
+}
+
+/** Hosts get all votes each time. */
+const tellVotes = (room: LiveRoom, on: OnStage, { id }: StageElement) =>
+  room.tellInSteps(`votes ${on.scope} ${id}`, () => {
+    const poll = on.stage.elements.find((element) => element.id === id && element.type === 'poll')
+    if (poll && room.state?.stages[on.scope] === on.stage)
+      tellElementData(room, on, poll, { options: poll.data.options, votes: poll.data.votes })
+  })
 
 /** Notes that a person has pressed a link of the element; false when they had before, also on another page. */
 function noteFirstClick({ id, state }: Seat, element: StageElement, productId = ''): boolean {
@@ -249,6 +276,8 @@ export const elementHandlers: Handlers = {
 
   'meeting-state:stage-sync': (payload, seat) => {
     const { scope, stage } = needStage(seat, payload)
+    if (seat.room.joinsTooOften(`stage ${seat.place.personKey}`))
+      throw new Denied('throttled', '', { retryable: true })
     const { elements, revision, ...surface } = stage
     const viewer = rightsOf(seat.state, seat.place)
     return { ok: true, scope, elements: elementsFor(elements, viewer), stageRevision: revision, surface }
@@ -270,7 +299,8 @@ export const elementHandlers: Handlers = {
       answers: optionIndices,
       timestamp: seat.live.platform.clock.now(),
     }
-    changeElementData(seat.room, on, element, { options, votes: [...votes, vote] })
+    keepElementData(seat.room, on.stage, element, { options, votes: [...votes, vote] })
+    tellVotes(seat.room, on, element)
     noteEngagement(seat)
     recordPollVote(seat.live.platform, element, {
       ownerId: seat.room.ownerId,

@@ -329,3 +329,24 @@ it('lets nobody of a webinar’s audience write or point on what is shown there,
   await gus.all('')
   expect(await hana.all('laser-pointer:move')).toEqual([])
 })
+
+it('tells hosts of a full hall’s votes in steps, for they get all of them each time', async () => {
+  const hana = await test.host().enter()
+  await test.fault({ switch: 'broadcast.withheld' })
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const poll = { id: 'p1', type: 'poll', data: { question: 'Tea?', options: ['Yes', 'No'] } }
+  await hana.ask('meeting-state:element-add', { element: poll })
+  const viewers = Array.from({ length: 150 }, (_, at) => `viewer-${at}`)
+  const { call } = test.platform
+  for (const viewerSessionId of viewers)
+    await call('POST', '/api/webinar-viewer/demo/admit', {
+      body: { viewerSessionId, registrationDevice: viewerSessionId, name: 'Vic' },
+    })
+  const votes = viewers.map((sessionId) =>
+    call('POST', '/api/polls/p1/vote', { body: { meetingId: 'demo', sessionId, optionIndices: [0] } }),
+  )
+  expect((await Promise.all(votes)).every(({ status }) => status === 200)).toBe(true)
+  await hana.next('meeting-state:element-runtime-changed', ({ data }) => data.votes.length === viewers.length)
+  const told = hana.everHeard.filter(({ event }) => event === 'meeting-state:element-runtime-changed')
+  expect(told.length).toBeLessThan(50)
+})

@@ -5,6 +5,7 @@ import type {
   TranslationTrack,
   TranslationVoice,
 } from '@protocol/room/translation'
+import { TryLimit } from '../../ground/http/tryLimit'
 import type { Platform } from '../../platform'
 import { mediaNetworkOf } from '../media/mediaNetwork'
 import { issueMediaToken } from '../media/tokens'
@@ -16,6 +17,8 @@ import { listenersOf, settingsOf } from './translationChoices'
 
 /** A short mute does not cost a speaker their voices. */
 const KEPT_UNPUBLISHED_MS = 10_000
+/** A speaker's page opens a client for each voice. Whoever tries one language after the other soon gets only the last. */
+const STARTS = { allowed: 5, windowMs: 3_000 }
 const ECHO_REPORT_GAP_MS = 10_000
 const ECHO_FRESH_MS = 5_000
 /** A voice has its speaker's place in the room and no more, so its token may outlast any meeting. */
@@ -43,12 +46,15 @@ export class RoomVoices {
   readonly #publishedUntil = new Map<string, number>()
   readonly #echoReportedAt = new Map<string, number>()
   #voices: Voice[] = []
+  readonly #starts: TryLimit
+  #isStartDue = false
   #revision = 0
 
   constructor(platform: Platform, room: LiveRoom, state: RoomState) {
     this.#platform = platform
     this.#room = room
     this.#state = state
+    this.#starts = new TryLimit(platform.clock.now, STARTS)
   }
 
   get list() {
@@ -76,7 +82,8 @@ export class RoomVoices {
     const isRunning = this.#room.state === this.#state
     const wanted = isRunning ? [...this.#room.places.values()].flatMap((place) => this.#wantedOf(place)) : []
     const ended = this.#voices.filter((voice) => !wanted.some((one) => fits(voice, one)))
-    const started = wanted.filter((one) => !this.#voices.some((voice) => fits(voice, one))).map(this.#order)
+    const missing = wanted.filter((one) => !this.#voices.some((voice) => fits(voice, one)))
+    const started = missing.length > 0 && this.#mayStart() ? missing.map(this.#order) : []
     if (ended.length + started.length === 0) return
     this.#voices = [...this.#voices.filter((voice) => !ended.includes(voice)), ...started]
     for (const { order } of ended)
@@ -88,6 +95,20 @@ export class RoomVoices {
       this.sendOrders(id)
     }
     if (isRunning) this.#tellTracks()
+  }
+
+  /** Else it looks again as soon as voices may be started. */
+  #mayStart(): boolean {
+    const seconds = this.#starts.waitSeconds('')
+    if (seconds === 0) this.#starts.failed('')
+    else if (!this.#isStartDue) {
+      this.#isStartDue = true
+      this.#platform.clock.after(seconds * 1_000, () => {
+        this.#isStartDue = false
+        this.review()
+      })
+    }
+    return seconds === 0
   }
 
   sendOrders(participantId: string): void {

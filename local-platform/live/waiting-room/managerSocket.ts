@@ -86,7 +86,11 @@ async function carryOut(
   if (!room?.state || !waiting || !manager) return refuse('manager_unverified', OFFLINE)
   if (!manager.mayManage())
     return refuse('manager_denied', 'You do not have permission to manage the waiting room.')
-  const work = () => run({ live, room, waiting, manager, payload })
+  const work = () => {
+    const answer = run({ live, room, waiting, manager, payload })
+    waiting.news.tellNow()
+    return answer
+  }
   const issuedAt = numberOrNull(payload.issuedAt)
   // A command is sent again until its answer gets through, and acts once.
   const id = `${event}:${shortText(payload.odId, 320)}:${issuedAt}`

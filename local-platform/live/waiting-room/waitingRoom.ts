@@ -5,6 +5,7 @@ import type {
   WaitingRoomMessage,
 } from '@protocol/room/waitingRoom'
 import type { Socket } from 'socket.io'
+import { Steps } from '../../ground/Steps'
 
 /** What a guest can prove besides the id they wait under: webinar attendees come to the door under another one. */
 export interface GuestProofs {
@@ -46,6 +47,9 @@ export interface WaitingManager {
   mayManage: () => boolean
 }
 
+/** A host's page follows a list that changes all the time: strangers may come, go and rename themselves without end. */
+const TOLD_EVERY_MS = 250
+
 /** Who waits before one room, and who decides about them. */
 export class WaitingRoom {
   readonly entries = new Map<string, WaitingEntry>()
@@ -57,6 +61,12 @@ export class WaitingRoom {
   /** Numbers the lists that hosts get. */
   revision = 0
   readonly #keep: () => void
+  #latest: 'joined' | 'left' | 'changed' = 'changed'
+  /** Tells hosts the list. They see their own decisions at once. */
+  readonly news = new Steps(
+    () => this.tellManagers('waiting-room-update', { type: this.#latest, ...this.list() }),
+    TOLD_EVERY_MS,
+  )
 
   constructor(keep: () => void) {
     this.#keep = keep
@@ -78,11 +88,12 @@ export class WaitingRoom {
   /** A guest who was made co-host also gets them, and has nothing to do with those who were turned away. */
   chats = () => Object.fromEntries(this.#listed().map(([odId, { messages }]) => [odId, messages]))
 
-  /** Tells all hosts the new list, and numbers it. */
+  /** Tells all hosts the new list, at once or soon, and numbers it. */
   changed(type: 'joined' | 'left' | 'changed') {
     this.revision += 1
     this.#keep()
-    this.tellManagers('waiting-room-update', { type, ...this.list() })
+    this.#latest = type
+    this.news.ask()
   }
 
   tellManagers(event: string, notice: object) {

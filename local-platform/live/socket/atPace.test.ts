@@ -1,0 +1,79 @@
+import { expect, it } from 'vitest'
+import { LOUD, SILENT, TestLine } from '../media/TestLine'
+import { startLiveTest } from '../startLiveTest'
+
+const test = startLiveTest()
+const OFTEN = 400
+
+/** What a guest can change again and again. Each of these reaches everybody. */
+const CHANGES: [event: string, payload: (count: number, id: string) => Record<string, unknown>][] = [
+  ['meeting-state:hand-raise', () => ({})],
+  ['meeting-state:brb', (count) => ({ isAway: count % 2 === 0 })],
+  ['meeting-state:participant-rename', (count, participantId) => ({ participantId, name: `Gus ${count}` })],
+  ['meeting-state:mic-state', (count) => ({ micMuted: count % 2 === 0 })],
+  ['meeting-state:presence-update', (count) => ({ callInterrupted: count % 2 === 0 })],
+  ['meeting-state:laser-pointer-claim', () => ({ target: 'screen' })],
+]
+
+it('no guest keeps the pages of all others busy with what they change', async () => {
+  const hana = await test.host().enter()
+  const pia = await test.page('Pia').enter()
+  await hana.ask('meeting-state:host-controls-update', { controls: { allowGuestLaserPointer: true } })
+  for (const [event, payload] of CHANGES) {
+    const gus = await test.page('Gus').enter()
+    await pia.all('')
+    pia.heard = []
+    for (let count = 0; count < OFTEN; count += 1) gus.tell(event, payload(count, gus.participantId))
+    await gus.all('')
+    await pia.all('')
+    expect(pia.heard.length, event).toBeGreaterThan(5)
+    expect(pia.heard.length, event).toBeLessThan(310)
+    gus.close()
+  }
+})
+
+it('nobody opens a voice in another language each time that somebody changes their mind', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  const policy = { enabled: true, allowAudio: true, allowCaptions: true, allowedTargets: ['es', 'fr'] }
+  await hana.ask('translation:set-host-policy', policy)
+  await hana.ask('translation:set-speaker-consent', { consented: true, spokenLang: 'en' })
+  await hana.ask('translation:publication', { published: true })
+  const listen = (targetLang: string) => gus.ask('translation:set-listener', { targetLang })
+  for (let count = 0; count < 40; count += 1) await listen(count % 2 === 0 ? 'es' : 'fr')
+  const orders = (await hana.all('translation:local-voices')).filter((notice) => notice.orders.length > 0)
+  expect(orders.length).toBeLessThan(12)
+  await test.moveClock(4_000)
+  await expect
+    .poll(async () => (await gus.ask('translation:get-state')).tracks, { timeout: 12_000 })
+    .toMatchObject([{ language: 'fr' }])
+})
+
+it('nobody keeps the others busy by starting and stopping their microphone', async () => {
+  const [pia, gus] = [test.page('Pia'), test.page('Gus')]
+  await test.host().enter()
+  const [piasDoor, door] = [(await pia.askDoor()).body, (await gus.askDoor()).body]
+  for (const page of [pia, gus]) await (await page.connect()).join()
+  const [listener, line] = [new TestLine(test.platform.origin), new TestLine(test.platform.origin)]
+  await listener.join(piasDoor)
+  await line.join(door)
+  let heard = 0
+  listener.socket.on('member', () => (heard += 1))
+  for (let count = 0; count < OFTEN; count += 1) await line.send(count % 2 === 0 ? LOUD : SILENT)
+  await listener.send(SILENT)
+  expect(heard).toBeGreaterThan(50)
+  expect(heard).toBeLessThan(110)
+  for (const { socket } of [listener, line]) socket.disconnect()
+})
+
+it('no stranger at the door keeps the host busy by coming and going', async () => {
+  const hana = await test.host({ room: 'lobby' }).enter()
+  const lobby = await test.page('Lobby', { room: 'lobby' }).connect()
+  lobby.tell('host-join', { hostId: hana.participantId, authToken: hana.settings.token })
+  const eve = await test.page('Eve', { room: 'lobby' }).connect()
+  for (let count = 0; count < OFTEN; count += 1)
+    eve.tell('join-waiting-room', { odId: `guest-${count}`, odName: `Eve ${count}` })
+  const isLast = ({ odName }: { odName: string }) => odName === `Eve ${OFTEN - 1}`
+  await lobby.next('waiting-room-update', ({ waitingList }) => waitingList.some(isLast))
+  expect(lobby.everHeard.length).toBeLessThan(30)
+})
