@@ -147,6 +147,8 @@ it.each(['a guest who was made co-host', 'a co-host by their account'])(
     const cole = await test.page('Cole', { token }).enter()
     if (isGuest)
       await hana.ask('meeting-state:cohost-set', { participantId: cole.participantId, isCohost: true })
+    // The history notes once of everybody that they have taken part.
+    await cole.ask('meeting-state:chat-message', { message: { id: 'first', message: 'Hello' } })
     const readRoles = async () => {
       const { hostId, cohostIds, hostControls } = (await hana.snapshot()).body.snapshot
       return JSON.stringify([hostId, cohostIds, hostControls.recordingOff])

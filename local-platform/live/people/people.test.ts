@@ -212,6 +212,20 @@ it('has whoever was taken off the team while they were away knock like a guest, 
   ])
 })
 
+it('sends whoever is taken off the team out of a rehearsal, and lets them stay in a meeting', async () => {
+  const { call, records, signIn } = test.platform
+  const token = await signIn('ada@example.com')
+  const hosts = [test.host(), test.host({ room: 'show' })]
+  const [meeting, show] = ['demo', 'show'].map((room) => test.page('Ada', { room, token }))
+  for (const page of [...hosts, meeting!, show!]) await page.enter()
+  const { id } = records.of(TEAM_MEMBERS).find({ email: 'ada@example.com' })!
+  await call('DELETE', `/api/team/members/${id}`, { token: hosts[0]!.settings.token })
+  await show!.next('meeting-state:force-disconnect')
+  expect(
+    await meeting!.ask('meeting-state:chat-message', { message: { id: '1', message: 'Bye' } }),
+  ).toMatchObject({ ok: true })
+})
+
 it('keeps a colleague in the room, with their controls, whom a guest who stands in for the host would rather be rid of', async () => {
   const hana = await test.host().enter()
   const [gus, kim] = [await test.page('Gus').enter(), await test.page('Kim').enter()]

@@ -9,6 +9,7 @@ import type { Place } from '../rooms/place'
 import { isDoorShut, maySend } from '../rooms/rights'
 import { dropRole, roleOf } from '../rooms/roles'
 import type { Giver, RoomState } from '../rooms/roomState'
+import { isRehearsal } from '../session/kinds'
 import { tellHostPresence } from '../waiting-room/hostPresence'
 import { otherIdsOf } from './carryDecisions'
 import { passHostOn } from './changeHost'
@@ -31,8 +32,8 @@ function demote(room: LiveRoom, state: RoomState, place: Place) {
   tellHostPresence(room)
 }
 
-/** A patient's visit is no meeting to stay in: its door would not let them in any more either. */
-function putOutOfVisit(live: Live, room: LiveRoom, state: RoomState, targetParticipantId: string) {
+/** Neither a patient's visit nor a rehearsal is for guests: its door would not let them in any more either. */
+function putOut(live: Live, room: LiveRoom, state: RoomState, targetParticipantId: string) {
   state.admittedIds = state.admittedIds.filter((id) => id !== targetParticipantId)
   const place = room.placeOf(targetParticipantId)
   if (place) {
@@ -86,7 +87,8 @@ export function withdrawLostStanding(live: Live, ownerId: string | null, userId:
       if (place && !place.standing) continue
       if (place) demote(room, state, place)
       else dropRole(state, participantId)
-      if (live.rooms.find(room.id)?.record.kind === 'visit') putOutOfVisit(live, room, state, participantId)
+      if (live.rooms.find(room.id)?.record.kind === 'visit' || isRehearsal(state))
+        putOut(live, room, state, participantId)
     }
     withdrawGiven(room, ({ accountUserId }) => accountUserId === userId)
     room.changed()

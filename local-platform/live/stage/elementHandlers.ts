@@ -276,10 +276,11 @@ export const elementHandlers: Handlers = {
 
   'meeting-state:stage-sync': (payload, seat) => {
     const { scope, stage } = needStage(seat, payload)
-    if (seat.room.joinsTooOften(`stage ${seat.place.personKey}`))
+    const { room, state, place } = seat
+    if (!runsRoom(state, place) && room.joinsTooOften(`stage ${place.personKey}`))
       throw new Denied('throttled', '', { retryable: true })
     const { elements, revision, ...surface } = stage
-    const viewer = rightsOf(seat.state, seat.place)
+    const viewer = rightsOf(state, place)
     return { ok: true, scope, elements: elementsFor(elements, viewer), stageRevision: revision, surface }
   },
 
