@@ -30,6 +30,7 @@ it('lets a library grow until it could not be searched in a moment, beside all c
     body: { message: expect.stringContaining('Delete some') },
   })
   expect(await ask('PUT', `/${contract}`, { name: 'Terms' })).toMatchObject({ status: 200 })
+  expect(await ask('PUT', `/${deck}`, { type: 'contract' })).toMatchObject({ status: 413 })
   expect(await ask('POST', '', { type: 'contract' })).toMatchObject({ status: 201 })
   await ask('DELETE', `/${deck}`)
   expect(await ask('POST', '', { type: 'poll' })).toMatchObject({ status: 201 })

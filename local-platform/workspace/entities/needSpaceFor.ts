@@ -31,7 +31,7 @@ export function needSpaceFor(
 ) {
   // Those that guests have signed stay for good. They take no space from what can be deleted.
   const stored = name === 'element' && method === 'PUT' ? kind.get(params.id) : null
-  const isContract = name === 'element' && { ...stored, ...recordOf(body) }.type === CONTRACT
+  const isContract = name === 'element' && recordOf(stored ?? body).type === CONTRACT
   const most = rule.isLibrary && !isContract ? MOST_OF_A_LIBRARY : MOST_BYTES
   const weigh = () => {
     const contracts = name === 'element' ? kind.weigh(ownerId, { type: sameText(CONTRACT) }) : 0
