@@ -42,8 +42,8 @@ export interface RecordsOf<T> {
   /** The ids of the same list, as many together as are read in a moment. */
   listPieces: (match?: Match<Stored<T>>, listing?: Listing<T>) => string[][]
   count: (match?: Match<Stored<T>>) => number
-  /** How many bytes those of an account take; the smallest count as a kilobyte. */
-  weigh: (ownerId: string, match?: Match<Stored<T>>) => number
+  /** How many bytes those of an account take, `without` these parts of each ("$.data.list[0]"); the smallest count as a kilobyte. */
+  weigh: (ownerId: string, match?: Match<Stored<T>>, without?: readonly string[]) => number
   /** The total of a field that holds numbers. */
   sum: (field: FieldOf<T>, match: Match<Stored<T>>) => number
   /** How many there are, the total of each of these numbers or flags, and how many have each of the other fields: in one look. */
@@ -65,8 +65,9 @@ const BYTES_IN_A_PIECE = 100_000
 const REMOVED_AT_ONCE = 100
 const FEW_PAGES = 10_000
 const USUAL_RECORD = 1_000
-/** The bytes of a record, whose reading costs something in any case. */
-const WEIGHT_SQL = `max(octet_length(body), ${USUAL_RECORD})`
+/** What a record weighs that has so many bytes: reading it costs something in any case. */
+const weightSql = (bytes: string) => `max(${bytes}, ${USUAL_RECORD})`
+const WEIGHT_SQL = weightSql('octet_length(body)')
 
 /** The platform's records: JSON texts in one table, by kind and id. */
 export class Records extends Transactions {
@@ -111,11 +112,11 @@ export class Records extends Transactions {
       return [sql, [...values, limit, skip]]
     }
     const list: RecordsOf<T>['list'] = (match, listing) => read(...listSql('body', match, listing))
-    const weigh: RecordsOf<T>['weigh'] = (ownerId, match) => {
+    const weigh: RecordsOf<T>['weigh'] = (ownerId, match, without = []) => {
       const { text, values } = this.#from(kind, { ...match, ownerId })
-      return (
-        this.#sql.rows<{ sum: number }>(`SELECT total(${WEIGHT_SQL}) AS sum ${text}`, values)[0]?.sum ?? 0
-      )
+      const parts = without.map(() => ' - ifnull(octet_length(json_extract(body, ?)), 0)').join('')
+      const sql = `SELECT total(${weightSql(`octet_length(body)${parts}`)}) AS sum ${text}`
+      return this.#sql.rows<{ sum: number }>(sql, [...without, ...values])[0]?.sum ?? 0
     }
     const { mostBytes } = kind
     const write = (record: Stored<T>, before?: Stored<T>) => {

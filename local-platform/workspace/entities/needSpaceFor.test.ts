@@ -11,18 +11,17 @@ it('lets a library grow until it could not be searched in a moment, beside all c
     platform.call(method, `/api/entities/element${path}`, { token, body })
   const { ownerId } = (await ask('POST', '', { type: 'poll' })).body
   await platform.restart()
-  const fill = (type: string, count: number) =>
+  const fill = (type: string, count: number, data: object = { notes: 'a'.repeat(MB) }) =>
     Array.from(
       { length: count },
-      () =>
-        platform.records.of(entityKind('element')).create({ ownerId, type, data: { notes: 'a'.repeat(MB) } })
-          .id,
+      () => platform.records.of(entityKind('element')).create({ ownerId, type, data }).id,
     )
 
   const [contract = ''] = fill('contract', 60)
   const [deck = ''] = fill('presentation', 49)
   expect(await ask('POST', '', { type: 'poll' })).toMatchObject({ status: 201 })
   fill('presentation', 1)
+  fill('contract', 60, { signatures: [{ party: 'participant', signature_data: 'a'.repeat(3 * MB) }] })
   await platform.restart()
 
   expect(await ask('POST', '', { type: 'poll' })).toMatchObject({

@@ -20,6 +20,8 @@ interface Addition {
 }
 
 const CONTRACT = 'contract'
+/** Where a contract holds its signatures, which no host can delete: twenty a day would soon leave no space for a new one. */
+const SIGNED = ['$.data.signatures[0]', '$.data.signatures[1]']
 
 const weights = new WeakMap<Platform['records'], Map<string, number>>()
 
@@ -34,8 +36,9 @@ export function needSpaceFor(
   const isContract = name === 'element' && recordOf(stored ?? body).type === CONTRACT
   const most = rule.isLibrary && !isContract ? MOST_OF_A_LIBRARY : MOST_BYTES
   const weigh = () => {
-    const contracts = name === 'element' ? kind.weigh(ownerId, { type: sameText(CONTRACT) }) : 0
-    return isContract ? contracts : kind.weigh(ownerId) - contracts
+    const contracts = { type: sameText(CONTRACT) }
+    if (isContract) return kind.weigh(ownerId, contracts, SIGNED)
+    return kind.weigh(ownerId) - (name === 'element' ? kind.weigh(ownerId, contracts) : 0)
   }
   const known = weights.get(records) ?? new Map<string, number>()
   weights.set(records, known)
