@@ -39,6 +39,18 @@ test('a history that fails to load does not claim to be empty', async () => {
   expect(screen.queryByText('No meeting history yet')).toBeNull()
 })
 
+test.each([
+  ['one of two came, and the host', { people: 2, registrants: 2, attended: 1 }, '1 / 2 registered'],
+  ['both came, and the host', { people: 3, registrants: 2, attended: 2 }, '2 / 2 registered'],
+  ['everybody there had registered', { people: 3, registrants: 3, attended: 3 }, '3'],
+])('the history says who came: %s', async (_, { people, registrants, attended }, shown) => {
+  const participants = Array.from({ length: people }, (_one, place) => ({ name: `Guest ${place}` }))
+  const row = { ...ROW, participants, registrantCount: registrants, attendedCount: attended }
+  fakeApi({ [LIST]: () => ({ data: [row] }) })
+  show(<MeetingHistory />)
+  expect((await screen.findByTitle(/attended$/)).textContent).toBe(shown)
+})
+
 test('a search begins at the first page, and two presses ask for a meeting once', async () => {
   const sent = fakeApi({
     [LIST]: () => ({ data: [ROW], pagination: { nextCursor: 'c2' } }),

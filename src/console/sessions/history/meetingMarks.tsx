@@ -45,9 +45,10 @@ function describePeople(session: MeetingHistorySession, t: Translate): Fact {
   const ofRegistered = t('/ {count} registered', { count: registered })
   const attendance = t('{registered} registered, {attended} attended', { registered, attended })
   if (count === 0) return { words: `${attended} ${ofRegistered}`, hint: attendance }
+  // The host is a participant and no registrant, so participants may outnumber those who registered.
+  const came = Math.min(count, attended)
   return {
-    // The host is a participant and no registrant, so participants may outnumber those who registered.
-    words: registered === count ? String(count) : `${Math.min(count, attended)} ${ofRegistered}`,
+    words: came === count && count === registered ? String(count) : `${came} ${ofRegistered}`,
     hint: `${people} · ${attendance}`,
   }
 }
