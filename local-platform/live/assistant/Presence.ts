@@ -237,6 +237,7 @@ export class Presence {
     const { room } = this
     const [inside, outside] = [this.stateFor('room'), this.stateFor('audience')]
     if (!inside || !outside) return
+    if (this.#areGuestsApart && !inside.guestsApart) this.guestsBackAt = this.platform.clock.now()
     this.#areGuestsApart = inside.guestsApart
     room.tell('oxa:state', { meetingId: room.key, active: true, ...inside })
     room.audience.tell('oxa:state', { meetingId: room.key, active: true, ...outside })
@@ -244,9 +245,7 @@ export class Presence {
 
   /** While guests sit in breakout rooms she takes no notes, and says so. */
   reviewGuests(): void {
-    if (!this.visit || areGuestsApart(this.room) === this.#areGuestsApart) return
-    if (this.#areGuestsApart) this.guestsBackAt = this.platform.clock.now()
-    this.publishState()
+    if (this.visit && areGuestsApart(this.room) !== this.#areGuestsApart) this.publishState()
   }
 
   #settle(): void {

@@ -211,9 +211,9 @@ function takeSeat(
 /** Each speaker's page opens a connection for whoever is new. */
 const JOIN_COUNTS = 2
 
-/** On all of their clients together: a new one is there at once. */
+/** On all of their clients together: a new one is there at once. Their voices in other languages are ordered by others. */
 function changesTooOften({ changes }: MediaNetwork, { uid, holder }: MediaTokenContent, weight = 1): boolean {
-  const person = 'participantId' in holder ? `${holder.roomId} ${holder.participantId}` : uid
+  const person = 'participantId' in holder ? `${holder.is} ${holder.roomId} ${holder.participantId}` : uid
   if (changes.waitSeconds(person) > 0) return true
   for (let counted = 0; counted < weight; counted += 1) changes.failed(person)
   return false

@@ -41,8 +41,16 @@ it('nobody opens a voice in another language each time that somebody changes the
   await hana.ask('translation:publication', { published: true })
   const listen = (targetLang: string) => gus.ask('translation:set-listener', { targetLang })
   for (let count = 0; count < 40; count += 1) await listen(count % 2 === 0 ? 'es' : 'fr')
-  const orders = (await hana.all('translation:local-voices')).filter((notice) => notice.orders.length > 0)
-  expect(orders.length).toBeLessThan(12)
+  const told = (await hana.all('translation:local-voices')).filter((notice) => notice.orders.length > 0)
+  expect(told.length).toBeLessThan(12)
+  // Nor do the voices that others order cost a speaker their own microphone.
+  const [line, voice] = [new TestLine(test.platform.origin), new TestLine(test.platform.origin)]
+  const [order] = told.at(-1).orders
+  await voice.join({ ...order, mediaChannel: order.channel })
+  for (let count = 0; count < 120; count += 1) await voice.send(SILENT)
+  await line.join((await hana.askDoor()).body)
+  expect(await line.send(LOUD)).toEqual({ ok: true })
+  for (const { socket } of [line, voice]) socket.disconnect()
   await test.moveClock(4_000)
   await expect
     .poll(async () => (await gus.ask('translation:get-state')).tracks, { timeout: 12_000 })

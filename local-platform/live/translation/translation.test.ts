@@ -154,3 +154,31 @@ test("a voice is in the media only while its speaker is in the room, whatever it
   await live.platform.restart()
   expect(await enter()).toBe(false)
 })
+
+test('translated captions, too, say nothing of what hosts began to say while somebody was in a breakout room', async () => {
+  const { hana, gus } = await meet()
+  await choose(hana, 'en')
+  await choose(gus, 'es')
+  await publish(hana)
+  const headers = { 'X-Halvo-Admission': hana.grant ?? '' }
+  await live.platform.call('POST', '/api/agora/stt/ensure-auto', { headers, body: { channelName: 'demo' } })
+  const line = new TestLine(live.platform.origin)
+  await line.join((await gus.askDoor()).body)
+  const says = async (sentence: string, text: string, isFinal = true) => {
+    hana.tell('speech:recognized', { sentence, text, isFinal })
+    await hana.all('')
+  }
+  await says('1', 'See you soon')
+  const participants = [{ odId: String(gus.uid) }]
+  await hana.ask('breakout:add-rooms', { rooms: [{ name: 'Red', participants }] })
+  await hana.ask('breakout:open-rooms')
+  await says('2', 'He can pay', false)
+  await live.moveClock(1_000)
+  await hana.ask('breakout:close-rooms')
+  await says('2', 'He can pay more')
+  await live.moveClock(2_000)
+  await says('3', 'Monday then')
+  const captions = (await gus.all('translation:caption')).map(({ text }) => text)
+  expect(captions).toEqual(['[es] See you soon', '[es] Monday then'])
+  line.socket.disconnect()
+})

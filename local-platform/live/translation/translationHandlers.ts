@@ -8,6 +8,7 @@ import {
 import { SPEECH_LANGUAGES } from '@/realtime/speech/languages/captionLanguages'
 import { translateWords } from '../../services/translation/translateWords'
 import type { Live } from '../live'
+import { mediaNetworkOf } from '../media/mediaNetwork'
 import { Denied } from '../socket/denied'
 import { type Handlers, needManager, type Seat } from '../socket/seat'
 import { type HeardSpeech, speechOf } from '../speech/speech'
@@ -162,9 +163,12 @@ function sendCaptions(
   const { state } = room
   if (!state) return
   const speakerId = speaker.person.participantId
+  const channel = mediaNetworkOf(live.platform).find(room.id, room.key)
   for (const { place, language: targetLang, captions } of listenersOf(room, state, speaker)) {
     const isDue = isNative(live) ? voicesOf(live.platform, room, state).find(speakerId, targetLang) : isFinal
-    if (!captions || !isDue || (place.cameAt ?? 0) > startMs) continue
+    // As plain captions: only for those who have heard the sentence from its beginning.
+    const { hearsSince = Infinity } = channel?.seatOf(place.person.agoraUid) ?? {}
+    if (!captions || !isDue || hearsSince > startMs) continue
     const line = {
       speakerId,
       sequence: sentenceId,
