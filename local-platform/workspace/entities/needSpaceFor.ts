@@ -20,8 +20,11 @@ interface Addition {
 }
 
 const CONTRACT = 'contract'
-/** Where a contract holds its signatures, which no host can delete: twenty a day would soon leave no space for a new one. */
-const SIGNED = ['$.data.signatures[0]', '$.data.signatures[1]']
+/** What signers have drawn, which no host can delete: twenty a day would soon leave no space for a new contract. */
+const DRAWN = new Map([
+  ['element', ['$.data.signatures[0]', '$.data.signatures[1]']],
+  ['contract', ['$.signers[0].signature_data']],
+])
 
 const weights = new WeakMap<Platform['records'], Map<string, number>>()
 
@@ -36,9 +39,12 @@ export function needSpaceFor(
   const isContract = name === 'element' && recordOf(stored ?? body).type === CONTRACT
   const most = rule.isLibrary && !isContract ? MOST_OF_A_LIBRARY : MOST_BYTES
   const weigh = () => {
+    const drawn = DRAWN.get(name)
+    if (name !== 'element') return kind.weigh(ownerId, {}, drawn)
     const contracts = { type: sameText(CONTRACT) }
-    if (isContract) return kind.weigh(ownerId, contracts, SIGNED)
-    return kind.weigh(ownerId) - (name === 'element' ? kind.weigh(ownerId, contracts) : 0)
+    return isContract
+      ? kind.weigh(ownerId, contracts, drawn)
+      : kind.weigh(ownerId) - kind.weigh(ownerId, contracts)
   }
   const known = weights.get(records) ?? new Map<string, number>()
   weights.set(records, known)
