@@ -9,6 +9,7 @@ import {
 } from '@protocol/whiteboard'
 import type { Namespace, Socket } from 'socket.io'
 import { TryLimit } from '../../ground/http/tryLimit'
+import { watchForFlood } from '../../ground/sockets/watchForFlood'
 import type { Live } from '../live'
 import { lastMomentThere } from '../people/stays'
 import { boardRoleOf, type BoardTicket, boardViewOf, isPresent, readTicket, seesPast } from './boardAccess'
@@ -24,6 +25,11 @@ interface Visit {
 
 /** Each is answered with the whole board, which may be large. Pages stay far below. */
 const MOST_JOINS = { allowed: 10, windowMs: 10_000 }
+
+/** Points that one page tells the others of in ten seconds, while it draws them: several times what the fastest pen makes. */
+const MOST_DRAWN = 40_000
+/** Everybody's page draws each piece, however short it is. */
+const PIECE_COUNTS = 5
 
 type BoardSocket = Socket<BoardRequests, BoardNotices, object, Visit>
 
@@ -103,9 +109,10 @@ function answerBoardSocket(live: Live, socket: BoardSocket, joins: TryLimit) {
     if (isForHosts) socket.emit('board:changed', changed.change, socket.id)
   })
 
+  const drawsTooMuch = watchForFlood(MOST_DRAWN)
   socket.on('board:drawing', (sent) => {
     const [ticket, line] = [writersTicket(), readMark(sent)]
-    if (ticket && line && line.kind !== 'text')
+    if (ticket && line && line.kind !== 'text' && !drawsTooMuch(line.points.length + PIECE_COUNTS))
       socket.to(ticket.boardId).emit('board:drawing', line, socket.id)
   })
 

@@ -75,7 +75,11 @@ async function openBoard() {
     })
     onTestFinished(() => void socket.disconnect())
     const { marks } = await socket.emitWithAck('board:join', { uuid, roomToken: await newToken() })
-    return { marks, change: (change: BoardChange) => socket.emitWithAck('board:change', change) }
+    return {
+      marks,
+      change: (change: BoardChange) => socket.emitWithAck('board:change', change),
+      draw: (piece: Line) => socket.emit('board:drawing', piece),
+    }
   }
   const stored = async () => idsOf((await visit()).marks)
   return { hana, uuid, road, refusals, join, visit, stored }
@@ -140,4 +144,19 @@ it('says that a drawing is lost whose session ended meanwhile, and holds the pag
   road.cut(false)
   await vi.waitFor(() => expect(refusals).toEqual(['board_gone']))
   expect([hasUnsentWork(), copyOf(uuid).marks.get()]).toEqual([false, []])
+})
+
+it('follows a line that others draw, and neither one without an end nor a flood of them', async () => {
+  const { join, visit } = await openBoard()
+  const [link, { draw, change }] = [await join(), await visit()]
+  const lengths: number[] = []
+  link.drawings.subscribe(() => {
+    for (const { points } of link.drawings.get().values()) lengths.push(points.length)
+  })
+  const points = Array.from({ length: 200 }, (_, x) => [x, 1] as const)
+  for (let count = 0; count < 400; count += 1) draw({ ...ink('a'), points })
+  await change({ put: ink('a') })
+  await vi.waitFor(() => expect(idsOn(link)).toBe('a'))
+  expect(lengths.slice(0, 4)).toEqual([200, 400, 500, 500])
+  expect(lengths.length).toBeLessThan(250)
 })

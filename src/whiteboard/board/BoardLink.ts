@@ -1,4 +1,5 @@
 import {
+  BOARD_LIMITS,
   type BoardChange,
   type BoardNotices,
   type BoardRequests,
@@ -141,7 +142,9 @@ export class BoardLink {
     const drawings = new Map(this.drawings.get())
     const known = drawings.get(author)
     const before = known && known.id === piece?.id ? known.points : []
-    if (piece) drawings.set(author, { ...piece, points: [...before, ...piece.points] })
+    // Pages begin a new line in time. One without an end would take longer to paint with each piece.
+    const joined = [...before, ...(piece?.points ?? [])].slice(-BOARD_LIMITS.pointsOfLine)
+    if (piece) drawings.set(author, { ...piece, points: joined })
     else drawings.delete(author)
     this.drawings.set(drawings)
   }
