@@ -17,8 +17,7 @@ export function editorialSeatsLabel(
   { seats, seatsLeft }: LandingContent,
   t: Translate,
 ): string {
-  const { is_ended, is_cancelled, state } = eventState
-  if (is_ended || is_cancelled || state === 'registration_closed') return t(eventState.label)
+  if (!eventState.can_join || eventState.state === 'registration_closed') return t(eventState.label)
   if ((seatsLeft !== null && seatsLeft <= 0) || event.no_seat_left)
     return event.waitlist_enabled === false || isListed ? t('All spots are taken') : t('Join the waitlist')
   if (seatsLeft === 1) return t('1 seat left')
