@@ -99,16 +99,22 @@ it('has a signer read a signature that was replaced, and says which one came whi
   expect(screen.getByText('Signed before seeing the signature of Hana')).toBeTruthy()
 })
 
-it('reads a drawing that the list of a library has left out', async () => {
+it('reads a drawing that the list of a library has left out, or says that it could not', async () => {
   const signature = { party: 'host', user_name: 'Hana', signed_at: '2037-01-01T10:00:00.000Z' }
   const data = (signature_data: string) => ({ signatures: [{ ...signature, signature_data }] })
   const drawing = 'data:image/png;base64,AAAA'
   const read = vi.spyOn(apiClient.entities.Element, 'get').mockResolvedValue({ data: data(drawing) })
-  render(
-    <QueryClientProvider client={new QueryClient()}>
-      <ContractStageRenderer contract={{ ...data(''), id: 'nda', name: 'Deal' }} isPreview />
-    </QueryClientProvider>,
-  )
+  const open = () =>
+    render(
+      <QueryClientProvider client={new QueryClient({ defaultOptions: { queries: { retry: false } } })}>
+        <ContractStageRenderer contract={{ ...data(''), id: 'nda', name: 'Deal' }} isPreview />
+      </QueryClientProvider>,
+    )
+  const { unmount } = open()
   expect((await screen.findByRole('img', { name: 'Host signature' })).getAttribute('src')).toBe(drawing)
   expect(read).toHaveBeenCalledWith('nda')
+  unmount()
+  read.mockRejectedValue(new Error('offline'))
+  open()
+  expect((await screen.findByRole('alert')).textContent).toContain('could not be shown')
 })

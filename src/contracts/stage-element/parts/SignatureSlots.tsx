@@ -48,7 +48,8 @@ function ListedSignature({
   signature: ContractSignature
   label: string
 }) {
-  const { data, isPending } = useQuery({
+  const t = useTranslation()
+  const { data, isPending, isError } = useQuery({
     queryKey: ['contractSignature', contractId, party, signed_at],
     queryFn: async () => {
       const stored = await apiClient.entities.Element.get(contractId)
@@ -56,6 +57,12 @@ function ListedSignature({
     },
   })
   if (isPending) return <Skeleton className="h-20 rounded-lg" />
+  if (isError)
+    return (
+      <p role="alert" className="text-xs text-muted-foreground">
+        {t('The signature could not be shown. Open the contract again.')}
+      </p>
+    )
   return data ? <SignatureInk data={data} label={label} /> : null
 }
 
