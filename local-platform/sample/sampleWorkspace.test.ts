@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { readWebinarSetting } from '@/public/model/webinar/settingCopies'
 import { COPIES } from '../contracts/copies/copyRecord'
+import { QUESTIONS } from '../live/questions/questions'
 import { CLIP_VIEWS, CLIPS } from '../workspace/clips/clipRecords'
 import { SAVED_SESSIONS } from '../workspace/history/savedSessions'
 import { RECORDINGS } from '../workspace/recordings/recordingRecords'
@@ -31,6 +32,8 @@ it('holds a past whose figures agree, with nothing that has happened in the futu
     const held = meetings.find(({ eventId }) => eventId === event.id)
     const hosts = 1 + readWebinarSetting(event, 'co_host_emails').length
     if (came > 0) expect(held?.participants).toHaveLength(came + hosts)
+    const askers = registrationsIn(platform).count({ webinarId: event.id, askedQuestion: true })
+    expect(askers, 'one for each question').toBe(records.of(QUESTIONS).count({ folderId: event.id }))
   }
   const came = registrationsIn(platform)
     .list()

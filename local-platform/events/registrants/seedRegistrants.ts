@@ -42,7 +42,7 @@ export function addPastRegistrants(
     const [from, to] = [index % 7, index % 2 ? 60 : 22 + ((index * 5) % 36)]
     const attendance = {
       attendedLive: true,
-      askedQuestion: index % 5 === 0,
+      tookPart: index % 5 === 0,
       firstJoinedAt: at(startMs + from * MINUTE_MS),
       lastLeftAt: at(startMs + to * MINUTE_MS),
       totalDurationSeconds: (to - from) * 60,

@@ -135,7 +135,9 @@ async function holdWebinar(story: Story, folderId: string, past: PastWebinar, in
     messages: came.length * 2 + 5,
   })
   for (const [place, question] of questions.entries()) {
-    const { name: askerName, email: askerEmail } = came.filter((one) => one.askedQuestion)[place] ?? {}
+    const asker = came.filter((one) => one.tookPart)[place]
+    const { name: askerName, email: askerEmail } = asker ?? {}
+    if (asker) registrationsIn(platform).update(asker.id, { askedQuestion: true })
     const answer = place < 2 && { status: 'answered' as const, answerText: 'Yes, June has shown it live.' }
     const asked = { askerName, askerEmail, folderId: event.id, votes: 7 - 2 * place, ...answer }
     addQuestion(platform, held, question, asked)
