@@ -4,6 +4,8 @@ import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import EventCampaignsSection from './EventCampaignsSection'
+import type { Campaign } from './record/campaign'
+import { CampaignCreatedStep } from './wizard/CampaignCreatedStep'
 
 vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => ({ user: { id: 'me' } }) }))
 afterEach(cleanup)
@@ -60,4 +62,14 @@ it('words a state that the editor does not offer, so that it can be translated',
     </QueryClientProvider>,
   )
   expect(await screen.findByText('Published')).not.toBeNull()
+})
+
+it.each([
+  ['', /nobody can register until you link a session/],
+  ['m1', /Share the event landing page link/],
+])('a published page is to be shared once it has a session: "%s"', (linked_meeting_id, words) => {
+  const event = { id: '1', title: 'Launch week', status: 'published', linked_meeting_id } as Campaign
+  const acts = { onClose: vi.fn(), onCreateAnother: vi.fn(), onShare: vi.fn(), onEdit: vi.fn() }
+  render(<CampaignCreatedStep event={event} {...acts} />)
+  expect(screen.getByText(words)).not.toBeNull()
 })

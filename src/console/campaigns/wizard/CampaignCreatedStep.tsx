@@ -17,9 +17,10 @@ interface CampaignCreatedStepProps {
 function describeOutcome(event: Campaign): string {
   if (isDraftEvent(event))
     return text('is saved as a draft. Only you and your team can open its page until you publish it.')
-  return event.status === 'cancelled'
-    ? text('is saved, and its page is closed to visitors.')
-    : text('is published. Share the event landing page link, or keep polishing the page.')
+  if (event.status === 'cancelled') return text('is saved, and its page is closed to visitors.')
+  return event.linked_meeting_id
+    ? text('is published. Share the event landing page link, or keep polishing the page.')
+    : text('is published, but nobody can register until you link a session to it.')
 }
 
 /** What became of a new campaign, and what can be done with it next. */
