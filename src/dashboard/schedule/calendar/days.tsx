@@ -51,6 +51,9 @@ function EntryButton({
   const { icon: Icon, color } = kindOf(entry)
   const [time, title] = [formatTimeInZone(start, getViewerTimeZone()), scheduledSessionTitle(session)]
   const seriesNote = session.recurringEvent ? t('Edit the whole series') : ''
+  const status = wasHeld(entry) ? 'completed' : scheduledSessionStatus(session)
+  // Others see it by the entry's look.
+  const statusNote = status === 'cancelled' ? t('Cancelled') : status === 'draft' ? t('Draft') : ''
   function beginDrag({ dataTransfer }: DragEvent) {
     dataTransfer.effectAllowed = 'move'
     dataTransfer.setData('text/plain', title)
@@ -59,9 +62,9 @@ function EntryButton({
   return (
     <button
       type="button"
-      aria-label={[`${time} ${title}`, seriesNote].filter(Boolean).join(' · ')}
+      aria-label={[`${time} ${title}`, statusNote, seriesNote].filter(Boolean).join(' · ')}
       title={seriesNote || title}
-      data-status={wasHeld(entry) ? 'completed' : scheduledSessionStatus(session)}
+      data-status={status}
       draggable={Boolean(onDrag) && !session.recurringEvent && !session.presenterOnly}
       onDragStart={beginDrag}
       onDragEnd={() => onDrag?.(null)}
