@@ -35,6 +35,11 @@ it.each([
     { slides: [{ url: LINK }] },
   ],
   ['poll', { votes: [{ name: 'Ann' }], options: [{ votes: 3 }] }, { options: [{ votes: 3 }] }],
+  [
+    'poll',
+    { results_settings: { hide_until_closed: true }, total_votes: 3, options: [{ text: 'Yes', votes: 3 }] },
+    { results_settings: { hide_until_closed: true }, options: [{ text: 'Yes' }] },
+  ],
   // Kinds without secrets, and names that every object has.
   ['timer', { notes: 'Go' }, { notes: 'Go' }],
   ['valueOf', { notes: 'Go' }, { notes: 'Go' }],

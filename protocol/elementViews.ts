@@ -74,6 +74,13 @@ function isSilentAuction({ auction_type, auctionType = auction_type, _auctionSes
   return auctionType === 'silent' && !isOver
 }
 
+/** The choices of a poll whose results are for hosts alone: they are counted anew with each vote, and would tell whose it is. */
+const HIDDEN_RESULTS = ['options.votes', 'total_votes']
+
+function hasHiddenResults({ results_settings: settings }: Fields) {
+  return isFields(settings) && !settings.show_immediately && !settings.show_after_voting
+}
+
 function without(value: unknown, hidden: readonly string[]): unknown {
   if (Array.isArray(value)) return value.map((entry: unknown) => without(entry, hidden))
   if (!isFields(value)) return value
@@ -102,6 +109,7 @@ export function publicFields({ type, data }: Pick<StageElement, 'type' | 'data'>
     ...ALWAYS_HIDDEN,
     ...(HIDDEN.get(type.toLowerCase()) ?? []),
     ...(isSilentAuction(data) ? HIDDEN_IN_SILENCE : []),
+    ...(type.toLowerCase() === 'poll' && hasHiddenResults(data) ? HIDDEN_RESULTS : []),
   ])
 }
 

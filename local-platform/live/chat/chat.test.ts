@@ -27,6 +27,25 @@ it('keeps direct messages between two people, on the socket and in the snapshot'
   expect(message).toMatchObject({ userId: gus.participantId, user: 'Gus', isPinned: false })
 })
 
+it('lets nobody but hosts write privately to somebody who watches, or answer a question', async () => {
+  const hana = await test.host().enter()
+  const double = await test.page('Hana').enter()
+  const own = { viewerSessionId: 'secret of Vera', name: 'Vera' }
+  const { body } = await test.platform.call('POST', '/api/webinar-viewer/demo/admit', { body: own })
+  const vera = await test.page('Vera').connect()
+  const seat = { ...own, admissionToken: body.admissionToken }
+  const { participantId: recipientId } = await vera.ask('meeting-state:viewer-join', seat)
+  const answer = { recipientId, qaQuestion: 'How much is it?' }
+  expect(await say(double, 'm1', answer)).toMatchObject({ ok: false, reason: 'not_allowed' })
+  expect(await say(double, 'm2', { qaQuestion: answer.qaQuestion })).toMatchObject({ ok: true })
+  expect(await say(hana, 'm3', answer)).toMatchObject({ ok: true })
+  const told = (await vera.all('meeting-state:chat-message-broadcast')).map(({ message }) => message)
+  expect(told.map(({ id, qaQuestion }) => [id, qaQuestion])).toEqual([
+    ['m2', undefined],
+    ['m3', answer.qaQuestion],
+  ])
+})
+
 it('keeps private words for their person in a new tab, and from the next one at that computer', async () => {
   const hana = await test.host().enter()
   const sitDown = (name: string) =>

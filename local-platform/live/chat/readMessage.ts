@@ -2,9 +2,11 @@ import { numberOrNull, recordOf } from '@protocol/fields'
 import { OXA_PARTICIPANT_ID } from '@protocol/oxa/live'
 import { chatFileTypeOf, isChatImage } from '@protocol/room/chatFiles'
 import type { ChatMessage } from '@protocol/room/records'
+import { isViewerId } from '@protocol/room/viewers'
 import type { LiveRoom } from '../rooms/liveRoom'
+import { runsRoom } from '../rooms/roles'
 import type { KeptMessage } from '../rooms/roomState'
-import { Denied } from '../socket/denied'
+import { Denied, notAllowed } from '../socket/denied'
 import { shortText, type Seat } from '../socket/seat'
 import { mayRead, wasOnAir } from './readableMessages'
 
@@ -59,6 +61,9 @@ export function readMessage(sent: ChatMessage, seat: Seat): KeptMessage {
   const isToAssistant = recipientId === OXA_PARTICIPANT_ID && !!state.assistant
   if (recipientId && !isToAssistant && !Object.hasOwn(state.identities, recipientId))
     throw new Denied('recipient_gone')
+  const isFromHost = runsRoom(state, place)
+  // In the Viewer, private words are a host's answer: their page says so by nothing but that.
+  if (recipientId && isViewerId(recipientId) && !isFromHost) throw notAllowed()
   const last = state.messages.at(-1)?.serverTs ?? 0
   return {
     id: shortText(sent.id, 128),
@@ -74,7 +79,7 @@ export function readMessage(sent: ChatMessage, seat: Seat): KeptMessage {
     mentions: readMentions(sent.mentions),
     ...readAttachment(seat, sent),
     ...readQuote(seat, sent.replyTo, recipientId),
-    qaQuestion: shortText(sent.qaQuestion, 2000) || undefined,
+    qaQuestion: (isFromHost && shortText(sent.qaQuestion, 2000)) || undefined,
     recipientId,
     recipientName: recipientId && (nameIn(room, recipientId) ?? shortText(sent.recipientName, 100)),
     channel: recipientId ? `dm:${recipientId}` : 'Everyone',

@@ -104,6 +104,19 @@ it('tells not even hosts who has voted for what in an anonymous poll, and still 
   expect(JSON.stringify(data)).not.toContain('Gus')
 })
 
+it('tells guests nothing of a poll’s results that are for hosts alone', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  const data = { options: [{ text: 'Yes' }, { text: 'No' }], results_settings: { hide_until_closed: true } }
+  await show(hana, { id: 'e1', type: 'poll', data })
+  await hana.ask('meeting-state:poll-vote', { elementId: 'e1', optionIndices: [1] })
+  const changed = 'meeting-state:element-runtime-changed'
+  expect((await hana.next(changed)).data.options).toMatchObject([{}, { votes: 1 }])
+  expect((await gus.next(changed)).data).toEqual({ options: data.options })
+  expect((await gus.snapshot()).body.snapshot.activeElements[0].data).toMatchObject(data)
+  expect(JSON.stringify([gus.everHeard, (await gus.snapshot()).body])).not.toContain('"votes"')
+})
+
 it('counts a person’s click once, also after an edit, and tells guests nothing of who clicked', async () => {
   const hana = await test.host().enter()
   const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]

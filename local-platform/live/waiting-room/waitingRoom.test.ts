@@ -46,6 +46,20 @@ it('brings a guest from the waiting room into the meeting', async () => {
   expect((await lobby.ask('get-waiting-list', { withRevision: true })).waitingList).toEqual([])
 })
 
+it('announces to those who wait, and no more to whoever was turned away', async () => {
+  const hana = await test.host({ room }).enter()
+  const [gus, mallory] = [test.page('Gus', { room }), test.page('Mallory', { room })]
+  for (const page of [gus, mallory]) {
+    await wait(page, { registrationDevice: page.name })
+    await page.next('waiting-room-join-complete')
+  }
+  const { lobby } = await manage(hana)
+  await lobby.ask('deny-participant', { odId: mallory.participantId })
+  await hana.ask('meeting-state:broadcast-message', { message: 'Five more minutes', target: 'everyone' })
+  expect(await gus.all('meeting-state:broadcast-message')).toHaveLength(1)
+  expect(await mallory.all('meeting-state:broadcast-message')).toEqual([])
+})
+
 it('tells guests of a host whose account was closed that the room is off, unless a colleague can still open it', async () => {
   const { records } = test.platform
   const { ownerId } = roomOf(room)

@@ -12,11 +12,12 @@ export function waitingRoomOf(room: LiveRoom): WaitingRoom {
   return made
 }
 
-/** The people in the lobby hear what the host announces to everybody. */
+/** The people in the lobby hear what the host announces to everybody, and whoever was turned away hears no more. */
 export function tellWaiting<Name extends RoomNoticeName>(
   room: LiveRoom,
   name: Name,
   notice: RoomNotices[Name],
 ) {
-  for (const { socket } of waitingRoomOf(room).entries.values()) socket?.emit(name as string, notice)
+  for (const { socket, decision } of waitingRoomOf(room).entries.values())
+    if (decision?.admitted !== false) socket?.emit(name as string, notice)
 }
