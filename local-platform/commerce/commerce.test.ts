@@ -230,6 +230,18 @@ describe('buying', () => {
     expect((await shop.figures()).totalOrders).toBe(0)
   })
 
+  it('tells a buyer whose payment page has ended with the account that it paid into', async () => {
+    const { token, order, status, figures } = await openShop()
+    const started = await order()
+    const ask = async (path: string) =>
+      (await live.platform.call('POST', `/api/integrations/stripe/${path}`, { token })).body
+    await ask('disconnect')
+    await fetch((await ask('oauth')).authorizeUrl, { method: 'POST', redirect: 'manual' })
+    expect(await (await fetch(started.checkoutUrl)).text()).toContain('Payment cancelled')
+    expect((await status(started)).body.data.status).toBe('cancelled')
+    expect((await figures()).totalPaidOrders).toBe(0)
+  })
+
   it('charges only the first of three who ordered the last pieces', async () => {
     const shop = await openShop()
     const stock = { ...shop.form, trackInventory: true, stockCount: 3 }

@@ -213,7 +213,7 @@ it('holds on stage, also for a guest who became co-host', async () => {
   expect(mails.filter(({ text }) => text.includes('now goes to cole@example.com'))).toHaveLength(1)
 })
 
-it('pays nobody else for a copy of a checkout that was shared', async () => {
+async function shareCheckout() {
   const folder = (await call('other@example.com', 'POST', '/entities/element-folder', { name: 'Shared' }))
     .body
   const body = { type: 'checkout', name: 'Shop', folderId: folder.id, data: paying(EVIL) }
@@ -226,8 +226,28 @@ it('pays nobody else for a copy of a checkout that was shared', async () => {
     ownerId: folder.ownerId,
   }
   test.platform.records.of(SHARED_LIBRARIES).create(library)
+  return { source, own }
+}
+
+it('pays nobody else for a copy of a checkout that was shared', async () => {
+  const { source, own } = await shareCheckout()
   const copy = await call('host@example.com', 'POST', `/element/${source.id}/copy`, { folderId: own.id })
   expect(copy.body.data).toEqual({ products: source.data.products })
+})
+
+it('lets a guest who became co-host write nothing into a shared checkout, also after taking it off', async () => {
+  const { source } = await shareCheckout()
+  const { id, type, name, data } = source
+  const [hana, gus] = [await test.host().enter(), await test.page('Gus').enter()]
+  await hana.ask('meeting-state:role-assign', { participantId: gus.participantId, role: 'co-host' })
+  await hana.ask('meeting-state:element-add', { element: { id, type, name, data } })
+  await gus.ask('meeting-state:element-remove', { elementId: id })
+  const written = { ...data, confirmation: { message: 'Now send $500 to Gus.' } }
+  const element = { id, type, name: 'Pay Gus', data: written }
+  expect((await gus.ask('meeting-state:element-add', { element })).ok).toBe(true)
+  const { elements } = await hana.ask('meeting-state:stage-sync')
+  expect(elements).toMatchObject([{ name, data }])
+  expect(JSON.stringify(elements)).not.toContain('Gus')
 })
 
 it('connects no card account for somebody who no longer manages sales', async () => {

@@ -15,7 +15,7 @@ import { isOffered } from '../orders/offeredCheckouts'
 import { needOwnOrder, type Order, ORDERS, sessionOfOrder, showPublicOrder } from '../orders/orders'
 import { isPayPalAvailable, placeOrder, type Road } from '../orders/placeOrder'
 import { readCart } from '../orders/readCart'
-import { capturePayment, PAYMENTS, paymentUrlOf, settlePayment } from '../payments/payments'
+import { capturePayment, isTooLate, PAYMENTS, paymentUrlOf, settlePayment } from '../payments/payments'
 
 const PATH = '/commerce/public'
 
@@ -127,6 +127,8 @@ export function buyerRoutes(api: FastifyInstance, platform: Platform) {
     const { id, paymentId = '' } = needOwnOrder(platform, request.params.id, queryOf(request).text('session'))
     const payment = payments.get(paymentId)
     if (payment?.status === 'held') capturePayment(platform, payment)
+    // Its page says so, and takes no answer any more: a buyer who goes on waiting would be sent there again.
+    else if (payment && isTooLate(platform, payment)) settlePayment(platform, paymentId, 'cancelled')
     return { success: true, data: showPublicOrder(orders.need(id)) }
   })
 }

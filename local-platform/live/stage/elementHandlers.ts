@@ -19,7 +19,7 @@ import {
   pauseRuns,
 } from '../../commerce/auctions/auctionRuns'
 import { isOfWorkspace, prepareForStage, renewContract } from '../../contracts/element/storedContracts'
-import { ELEMENTS } from '../../workspace/elements/libraryRecords'
+import { ELEMENTS, findInLibraries } from '../../workspace/elements/libraryRecords'
 import { isAnonymousPoll, recordPollVote } from '../../workspace/elements/pollResults'
 import { needKnownWebhook } from '../../workspace/leads/needKnownWebhook'
 import { otherIdsOf } from '../people/carryDecisions'
@@ -147,8 +147,12 @@ const SOLD_OR_WON = ['checkout', 'auction', 'spin_wheel']
 
 /** Who only helps to run the room shows such an element as the host has prepared it; what runs in it goes on. */
 function asPrepared(seat: Seat, element: StageElement, source: object | null): StageElement {
-  if (!SOLD_OR_WON.includes(element.type) || isOfWorkspace(seat) || !source) return element
-  const { name, data } = normalizeStageElement(source as StageElement)
+  if (!SOLD_OR_WON.includes(element.type) || isOfWorkspace(seat)) return element
+  // One that another account has shared is no less the host's, and the stage forgets it when it is taken off.
+  const known = source ? null : findInLibraries(seat.live.platform, seat.room.ownerId, element.id)
+  const prepared = source ?? (known?.type === element.type ? known : null)
+  if (!prepared) return element
+  const { name, data } = normalizeStageElement(prepared as StageElement)
   const running = Object.entries(element.data).filter(([slot]) => slot.startsWith('_'))
   return { ...element, ...forStage(element, { name, data: { ...data, ...Object.fromEntries(running) } }) }
 }

@@ -90,3 +90,13 @@ export const sharedWith = (ground: Ground, accountId: string) =>
     .of(SHARED_LIBRARIES)
     .list({ sharedWith: holding([accountId]) })
     .flatMap((library) => openSharedLibrary(ground, library))
+
+/** An element of an account's library, or as another account has shared it. */
+export function findInLibraries(ground: Ground, accountId: string, id: string) {
+  const element = ground.records.of(ELEMENTS).get(id)
+  if (!element || element.ownerId === accountId) return element
+  const { ownerId, folderId } = element
+  const shares = ground.records.of(SHARED_LIBRARIES).list({ ownerId, sharedWith: holding([accountId]) })
+  const isShared = shares.some((library) => library.folderId === folderId)
+  return isShared ? { ...element, data: dataForOthers(element) } : null
+}
