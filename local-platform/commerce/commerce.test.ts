@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import type { CommerceOrder } from '@/elements/records/selling/commerce'
 import { USERS } from '../accounts/users/users'
+import { watchWrites } from '../hostile/crashBeforeEachWrite'
 import { startLiveTest } from '../live/startLiveTest'
 import { entityKind } from '../workspace/entities/entityRules'
 import { ROOMS } from '../workspace/rooms/roomRecord'
@@ -588,6 +589,11 @@ describe('refunding', () => {
         paymentStatus: 'paid',
       })
     }
+    const makeRoom = watchWrites(() => {
+      throw new Error('database or disk is full')
+    })
+    expect((await shop.asHost('GET', '/orders')).status).toBe(200)
+    makeRoom()
     await live.platform.restart()
     await live.moveClock(HOUR_MS + 1)
     // The buyer hears of it before the host looks.

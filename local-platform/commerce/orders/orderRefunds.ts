@@ -26,6 +26,8 @@ function withRefunds(order: Order, refunds: readonly OrderRefund[]): Partial<Ord
 }
 
 function storeRefunds(platform: Platform, order: StoredOrder, changes: Partial<Order>): StoredOrder {
+  // Whoever only looks at an order stores nothing: that works on a full disk, too.
+  if (JSON.stringify({ ...order, ...changes }) === JSON.stringify(order)) return order
   const stored = platform.records.of(ORDERS).update(order.id, changes)
   const amountMinor = stored.refundedMinor - order.refundedMinor
   if (amountMinor > 0)
