@@ -1,3 +1,4 @@
+import { recordOf } from '@protocol/fields'
 import type { OxaCard, OxaCardStatus, OxaCommandOutcome, OxaDecision, OxaLine } from '@protocol/oxa/records'
 import type { OxaActionResult } from '@protocol/oxa/tools'
 import { text } from '@/lib/language/text'
@@ -16,6 +17,7 @@ interface OpenCard {
   errand: Errand
   wish: ActionWish
   messageId: string
+  askedAt: number
   /** A guest sees what a look has found, such as the name of a contract, once a host has agreed. */
   isForAsker: boolean
   callOffExpiry: () => void
@@ -85,6 +87,10 @@ export class GoAheads {
       this.withdraw('cancelled')
       return true
     }
+    if (this.#isRewritten(open)) {
+      this.withdraw('expired')
+      return false
+    }
     open.callOffExpiry()
     this.#open = null
     void this.#carryOut(open.errand, open.wish, deciderId).then((ending) => {
@@ -106,6 +112,13 @@ export class GoAheads {
     this.#presence.show('idle')
   }
 
+  /** Whether the chat message that a card quotes has other words by now: nobody has agreed to those. */
+  #isRewritten({ wish, askedAt }: OpenCard): boolean {
+    const { id } = recordOf(wish.args.message)
+    const message = this.#presence.room.state?.messages.find((one) => one.id === id)
+    return (message?.editedAt ?? 0) >= askedAt
+  }
+
   #askGoAhead(errand: Errand, wish: ActionWish, found?: OxaActionResult['data']): void {
     // Nobody must swap the card under a host's finger. The host may, and a co-host their own.
     const mayReplace =
@@ -115,12 +128,13 @@ export class GoAheads {
       return errand.answer('failed', text("I'm still waiting for a go-ahead on another request."))
     this.withdraw('replaced')
     const { platform, room } = this.#presence
+    const askedAt = platform.clock.now()
     const card: OxaCard = {
       ...describeWish(wish, found),
       type: 'confirm',
       confirmId: platform.records.nextId(),
       status: 'pending',
-      expiresAt: platform.clock.now() + CARD_LIFE_MS,
+      expiresAt: askedAt + CARD_LIFE_MS,
     }
     const isForAsker = !found || errand.isFromManager
     const messageId = errand.say(
@@ -128,7 +142,7 @@ export class GoAheads {
       isForAsker ? { cards: [card] } : {},
     )
     const callOffExpiry = platform.clock.after(CARD_LIFE_MS, () => this.withdraw('expired'))
-    this.#open = { card, errand, wish, messageId, isForAsker, callOffExpiry }
+    this.#open = { card, errand, wish, messageId, askedAt, isForAsker, callOffExpiry }
     room.tell('oxa:ask', { meetingId: room.key, card }, { to: 'managers' })
     errand.log('waiting')
     this.#showWaiting()

@@ -139,6 +139,25 @@ it('acts only after a host’s go-ahead, on exactly what was approved, and once'
   expect(await gus.all('oxa:ask')).toEqual([])
 })
 
+it('brings nobody’s message on stage with other words than a host has agreed to', async () => {
+  const { hana, gus } = await meet()
+  const executed = serve(hana, 'oxa:execute', { ok: true, message: 'Featured.' })
+  const edit = (message: string) => gus.ask('meeting-state:message-edit', { messageId: 'praise', message })
+  await gus.ask('meeting-state:chat-message', { message: { id: 'praise', message: 'Great tolk!' } })
+  await edit('Great talk!')
+  await test.moveClock(1_000)
+  const confirm = async (meanwhile?: () => Promise<unknown>) => {
+    await writes(gus, '@Oxa show this message on stage')
+    const { confirmId, detail } = await cardOf(hana)
+    expect(detail).toBe('Gus: Great talk!')
+    await meanwhile?.()
+    return (await hana.ask('oxa:confirm', { confirmId, decision: 'confirm' })).ok
+  }
+  expect(await confirm()).toBe(true)
+  expect(await confirm(() => edit('Buy at evil.example'))).toBe(false)
+  expect(executed).toHaveLength(1)
+})
+
 it('names nothing of the host’s library to a guest, unless a host agrees', async () => {
   const { hana, gus } = await meet()
   const answers = [
