@@ -1,16 +1,20 @@
 import { contractPdfFileName } from '@protocol/contracts/contractPdfFileName'
+import { isContractExpired } from '@protocol/contracts/expiry'
 import type { ContractObserver } from '@protocol/contracts/records'
 import { cutText } from '@protocol/fields'
 import { countInvitation } from '../../accounts/invites/mailLimits'
+import type { User } from '../../accounts/users/users'
 import { normalizeEmail } from '../../ground/http/fields'
 import { type Letter, letter } from '../../ground/letters'
 import { cleanPersonName } from '../../ground/personName'
+import { containing } from '../../ground/storage/conditions'
+import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { findColleague, hasLeftSince, senderAddressOf } from '../colleagues'
 import { CONTRACT_FILES } from '../contractFiles'
 import { signerLinkOf } from '../signing/signerLinks'
 import { type CopyEvent, hasSigned, isCompleted, partiesInTurn, whyCannotSign } from './copyLife'
-import type { Copy, Party, StoredCopy } from './copyRecord'
+import { COPIES, type Copy, type Party, type StoredCopy } from './copyRecord'
 
 /** Names may stand in it hundreds of times, and hundreds may get it. */
 const LONGEST_MESSAGE = 10_000
@@ -109,6 +113,38 @@ const tellOfLostSigner = (platform: Platform, copy: Copy, { name, roleName }: Pa
       links: [contractsLink(platform)],
     }),
   )
+
+/** How many contracts a mail names. */
+const MOST_NAMED = 50
+
+/** Somebody leaves the team when it is their turn: nobody else can sign in their place, and a client may have signed already. */
+export function tellOfLeaversTurns(platform: Platform, owner: Stored<User>, leaver: Stored<User>) {
+  const copies = platform.records.of(COPIES).list({
+    ownerId: owner.id,
+    isDeleted: false,
+    artifact: containing('"none"'),
+    parties: containing(`"userId":"${leaver.id}"`),
+  })
+  const titles = new Map<string, string[]>()
+  for (const copy of copies) {
+    const isTheirTurn = partiesInTurn(copy).some(({ userId }) => userId === leaver.id)
+    if (!isTheirTurn || isContractExpired(copy.expiresAt, platform.clock.now())) continue
+    const to = copy.sender.userId === leaver.id ? owner.email : senderAddressOf(platform, copy)
+    titles.set(to, [...(titles.get(to) ?? []), copy.title])
+  }
+  for (const [to, waiting] of titles)
+    platform.outbox.send(
+      letter({
+        to,
+        subject: `${leaver.name} can no longer sign ${waiting.length > 1 ? `${waiting.length} contracts` : waiting[0]}`,
+        lines: [
+          'It is their turn to sign, but they have left your team. Send these contracts again:',
+          ...waiting.slice(0, MOST_NAMED),
+        ],
+        links: [contractsLink(platform)],
+      }),
+    )
+}
 
 /** Observers get the invitation without a link to sign: one mail for the whole send. */
 export function tellObservers(

@@ -460,3 +460,16 @@ it('writes to the workspace’s owner once the sender has left the team', async 
   expect(await newsFor('ada@example.com')).toEqual(new Set())
   members.update(place, { status: 'active' })
 })
+
+it('tells the owner of contracts whose next signer leaves the team', async () => {
+  const ada = await connectTestClients(platform, 'ada@example.com')
+  for (const name of ['Rent', 'Loan']) {
+    const { signers } = await sendTestContract(ada.sender, { name, settings: { sequential: true } })
+    if (name === 'Rent') await signByTestLink(platform.origin, signers[0])
+  }
+  const { id } = platform.records.of(TEAM_MEMBERS).find({ email: 'ada@example.com', status: 'active' })!
+  await platform.call('DELETE', `/api/team/members/${id}`, { token: host.sender.token })
+  const [news] = await readMessages(platform, 'host@example.com')
+  expect(news?.subject).toContain('Ada Admin can no longer sign')
+  expect([news?.text.includes('Rent'), news?.text.includes('Loan')]).toEqual([true, false])
+})

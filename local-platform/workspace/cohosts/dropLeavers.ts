@@ -6,6 +6,7 @@ import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { TEAM_MEMBERS, type User, USERS } from '../../accounts/users/users'
 import { otherPayeesOf } from '../../commerce/account/payees'
 import { findPaymentAccount, managesSelling } from '../../commerce/account/paymentAccount'
+import { tellOfLeaversTurns } from '../../contracts/copies/copyMails'
 import { type EventRecord, sessionsIn } from '../../events/eventRecords'
 import { setRegistrationStatus } from '../../events/registrations/decisions'
 import { statusWithSeat } from '../../events/registrations/register'
@@ -163,6 +164,7 @@ function dropLeaver(platform: Platform, ownerId: string, userId: string) {
     dropFromSession(platform, session, email, owner.email)
   tellOfOutsiders(platform, ownerId, userId)
   tellOfPayees(platform, owner, userId)
+  tellOfLeaversTurns(platform, owner, leaver)
 }
 
 /** Takes from whoever leaves a team also what its rooms and sessions gave them by name. */
