@@ -5,7 +5,8 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { Denied, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, needSize, type Seat } from '../socket/seat'
-import { breakoutOf, pagesOf } from './breakoutPlaces'
+import { rightsOf } from '../rooms/snapshot'
+import { breakoutOf, breakoutsFor, pagesOf, tellOfBreakouts } from './breakoutPlaces'
 import { closeBreakouts, closeStage, runTimers } from './breakoutTimers'
 
 const MOST_ROOMS = 100
@@ -20,9 +21,8 @@ const emptySession = (meetingId: string): BreakoutSession => ({
   rooms: [],
 })
 
-/** Every change sends the whole session: it is small, and pages find their own room in it. */
 function tellBreakouts(room: LiveRoom) {
-  room.tell('breakout:session-updated', room.state?.breakouts ?? emptySession(room.key))
+  tellOfBreakouts(room, room.state?.breakouts ?? emptySession(room.key))
   room.changed()
 }
 
@@ -145,8 +145,10 @@ export const breakoutHandlers: Handlers = {
     tellBreakouts(seat.room)
   },
 
-  'breakout:get-session': (_, { room, place }) =>
-    room.tellOne(place, 'breakout:session-updated', room.state?.breakouts ?? emptySession(room.key)),
+  'breakout:get-session': (_, { room, state, place }) => {
+    const shown = breakoutsFor(room, state.breakouts ?? emptySession(room.key), rightsOf(state, place))
+    room.tellOne(place, 'breakout:session-updated', shown)
+  },
 
   'breakout:update-settings': ({ settings }, seat) => {
     needManager(seat)

@@ -1,7 +1,8 @@
 import type { RoomNoticeName, RoomNotices } from '@protocol/room/events'
-import type { BreakoutRoom } from '@protocol/room/records'
+import type { BreakoutRoom, BreakoutSession } from '@protocol/room/records'
 import { isSamePerson, type PersonKey } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
+import { isOnlyCounted } from '../rooms/personForOthers'
 import type { Place } from '../rooms/place'
 import { runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
@@ -69,10 +70,32 @@ export function tellNeighbours<Name extends RoomNoticeName>(
   }
 }
 
-/** Everybody gets all rooms with their people each time. */
+/** All rooms with their people. Whoever is only counted has a name there for those alone who run the meeting. */
+export function breakoutsFor(
+  { state, uidOwners }: LiveRoom,
+  breakouts: BreakoutSession,
+  reader: { runsRoom: boolean },
+): BreakoutSession {
+  if (reader.runsRoom || !state?.hostControls.peopleListHidden) return breakouts
+  const isNameless = (uid: string) => isOnlyCounted(state, uidOwners.get(uid) ?? '')
+  const rooms = breakouts.rooms.map((one) => ({
+    ...one,
+    participants: one.participants.map((member) =>
+      isNameless(member.odId) ? { ...member, odName: '' } : member,
+    ),
+  }))
+  return { ...breakouts, rooms }
+}
+
+/** Every change sends the whole session: it is small, and pages find their own room in it. */
+export function tellOfBreakouts(room: LiveRoom, breakouts: BreakoutSession) {
+  room.tell('breakout:session-updated', breakouts, { to: 'managers' })
+  room.tell('breakout:session-updated', breakoutsFor(room, breakouts, { runsRoom: false }), { to: 'others' })
+}
+
 const tellOfPlaces = (room: LiveRoom) =>
   room.tellInSteps('breakouts', () => {
-    if (room.state?.breakouts) room.tell('breakout:session-updated', room.state.breakouts)
+    if (room.state?.breakouts) tellOfBreakouts(room, room.state.breakouts)
   })
 
 /**

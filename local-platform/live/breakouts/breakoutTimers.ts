@@ -4,6 +4,7 @@ import { pauseRuns } from '../../commerce/auctions/auctionRuns'
 import type { Live } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Seat } from '../socket/seat'
+import { tellOfBreakouts } from './breakoutPlaces'
 
 type Held = Pick<Seat, 'live' | 'room' | 'state'>
 
@@ -39,7 +40,7 @@ function closeDue(live: Live, room: LiveRoom, { startedAt }: BreakoutSession) {
   for (const one of session.rooms) if (isDue(one)) closeRoom({ live, room, state }, one)
   if (isDue(session) || session.rooms.every(({ isActive }) => !isActive))
     closeBreakouts({ live, room, state })
-  room.tell('breakout:session-updated', state.breakouts ?? session)
+  tellOfBreakouts(room, state.breakouts ?? session)
   room.changed()
 }
 

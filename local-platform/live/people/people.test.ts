@@ -308,6 +308,16 @@ it('gives an audience no names of each other where the host hides the list of pe
   await nia.ask('meeting-state:reaction', { reaction: '🎉' })
   expect(await hana.next('meeting-state:reaction-broadcast')).toMatchObject({ userName: 'Nia B' })
   expect(await gus.next('meeting-state:reaction-broadcast')).toMatchObject({ userName: '' })
+  const participants = [{ odId: String(nia.uid), odName: 'Nia B' }]
+  await hana.ask('breakout:add-rooms', { rooms: [{ name: 'Red', participants }] })
+  const breakoutsFor = async (page: TestPage) => {
+    page.tell('breakout:get-session')
+    const { breakoutSession } = (await page.snapshot()).body.snapshot
+    const told = [breakoutSession, ...(await page.all('breakout:session-updated'))]
+    return told.map(({ rooms }) => rooms[0].participants[0].odName)
+  }
+  expect(await breakoutsFor(hana)).toEqual(Array(3).fill('Nia B'))
+  expect(await breakoutsFor(gus)).toEqual(Array(3).fill(''))
   // On stage everybody sees them.
   await hana.ask('meeting-state:role-assign', { participantId: nia.participantId, role: 'presenter' })
   expect(await gus.next('meeting-state:participant-renamed')).toMatchObject({ name: 'Nia B' })

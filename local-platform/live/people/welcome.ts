@@ -7,7 +7,7 @@ import { areControlsLocked } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
 import { elementsFor, rightsOf, stagesFor } from '../rooms/snapshot'
 import { stageOf } from '../rooms/roomState'
-import { isMainStageOpenTo } from '../breakouts/breakoutPlaces'
+import { breakoutsFor, isMainStageOpenTo } from '../breakouts/breakoutPlaces'
 import { muteReason } from './forceMutes'
 
 interface Arrival {
@@ -35,7 +35,10 @@ export function welcome(live: Live, room: LiveRoom, place: Place, { isMove, isNe
   const messages = readableMessages(room, person.participantId)
   const pinnedMessages = messages.filter(({ isPinned, isDeleted }) => isPinned && !isDeleted)
   room.tellOne(place, 'meeting-state:chat-history-sync', { messages, pinnedMessages })
-  if (state.breakouts) room.tellOne(place, 'breakout:session-updated', state.breakouts)
+  if (state.breakouts) {
+    const breakouts = breakoutsFor(room, state.breakouts, rightsOf(state, place))
+    room.tellOne(place, 'breakout:session-updated', breakouts)
+  }
   if (place.forceMuteVersion !== null) {
     room.tellOne(place, 'meeting-state:force-muted', {
       targetParticipantId: person.participantId,

@@ -7,7 +7,7 @@ import type { RoomState } from './roomState'
  * Where a host hides the list of people, an audience is only counted: whoever can neither be seen nor heard has no name
  * for those who do not run the room.
  */
-const isOnlyCounted = (state: RoomState, participantId: string): boolean =>
+export const isOnlyCounted = (state: RoomState, participantId: string): boolean =>
   state.hostControls.peopleListHidden === true && !maySend(state, participantId)
 
 /** A person as everybody sees them who does not run the room. */

@@ -2,7 +2,7 @@ import type { MeetingSnapshot, StageElement } from '@protocol/room/records'
 import { isForTeam, publicElement } from '@protocol/elementViews'
 import { countWatching } from '../audience/tellWatching'
 import { mayRead, readableMessages, shownOnStage } from '../chat/readableMessages'
-import { isBreakoutOpenTo, isMainStageOpenTo } from '../breakouts/breakoutPlaces'
+import { breakoutsFor, isBreakoutOpenTo, isMainStageOpenTo } from '../breakouts/breakoutPlaces'
 import type { LiveRoom } from './liveRoom'
 import { marksForOthers } from './personForOthers'
 import type { Place } from './place'
@@ -70,7 +70,7 @@ export function snapshotFor(room: LiveRoom, state: RoomState, viewer: Viewer): M
     pinnedMessages: messages.filter(({ isPinned, isDeleted }) => isPinned && !isDeleted),
     featuredComment:
       featured && mayRead(room, featured, viewer.participantId) ? shownOnStage(featured) : null,
-    breakoutSession: state.breakouts,
+    breakoutSession: state.breakouts && breakoutsFor(room, state.breakouts, viewer),
     breakoutAssignments: breakoutAssignments(state),
   }
 }
