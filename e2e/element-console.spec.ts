@@ -25,7 +25,7 @@ test('in the console an element is made, filed, duplicated and moved in bulk', a
   const grip = await hana.button('Drag to reorder folder Weekly show').boundingBox()
   await page.mouse.down()
   await page.mouse.move((grip?.x ?? 0) + 10, (grip?.y ?? 0) + 65, { steps: 20 })
-  await expect(page.getByText(/You have moved the item from position 2\s+to position 3/)).toBeAttached()
+  await expect(page.getByText('Now at place 3.')).toBeAttached()
   await page.mouse.up()
   await expect(page.getByRole('navigation', { name: 'Library' })).toContainText(/Spring launch.*Weekly show/)
 
