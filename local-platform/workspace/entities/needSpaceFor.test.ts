@@ -1,7 +1,13 @@
-import { expect, it, onTestFinished } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { MB } from '../../ground/http/bodyLimits'
 import { startTestPlatform } from '../../startTestPlatform'
 import { entityKind } from './entityRules'
+
+// The rule is the same with small megabytes: 300 real ones keep a busy disk for minutes.
+vi.mock(import('../../ground/http/bodyLimits'), async (load) => {
+  const limits = await load()
+  return { ...limits, MB: 50 * limits.KB }
+})
 
 it('lets a library grow until it could not be searched in a moment, beside all contracts that guests have signed', async () => {
   const platform = await startTestPlatform()
