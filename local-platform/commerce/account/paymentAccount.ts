@@ -1,4 +1,6 @@
+import { deletionOf } from '../../accounts/deletion/deletionRecord'
 import type { Caller } from '../../accounts/users/callers'
+import { USERS } from '../../accounts/users/users'
 import { badRequest, forbidden, Refusal } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
@@ -32,6 +34,12 @@ export function needPaymentAccount(platform: Platform, ownerId: string): string 
   if (account) return account
   const code = 'STRIPE_NOT_CONNECTED'
   throw badRequest('Stripe is not connected. Connect a Stripe account first.', { code })
+}
+
+/** Whether an account still sells. One that is being deleted takes its orders along: nobody would send what was paid for. */
+export function maySell({ records }: Platform, ownerId: string | null): boolean {
+  const seller = records.of(USERS).get(ownerId ?? '')
+  return seller !== null && seller.staffBlock !== 'disabled' && deletionOf({ records }, seller.id) === null
 }
 
 /** Whether somebody manages what the workspace sells: its owner, and admins of all rooms. */

@@ -2,6 +2,7 @@ import { describe, expect, it, vi } from 'vitest'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { startLiveTest } from '../../live/startLiveTest'
 import type { TestPage } from '../../live/TestPage'
+import { PASSWORD } from '../../startTestPlatform'
 import { readMessages } from '../../testMailbox'
 import { PAYMENT_ACCOUNTS } from '../account/paymentAccount'
 import { ORDERS } from '../orders/orders'
@@ -677,16 +678,25 @@ describe('buying and paying', () => {
     await expect.poll(told).toContain('Gus has bought from you and left no email address')
   })
 
-  it('takes no money for a seller whom staff have disabled', async () => {
-    const { gus, request } = await soldToGus()
-    const page = await request()
-    gus.close()
-    const users = live.platform.records.of(USERS)
-    users.update(users.find({ email: 'host@example.com' })!.id, { staffBlock: 'disabled' })
-    await press(page, 'pay')
-    expect(await (await fetch(page)).text()).toContain('The seller cannot take payments at the moment')
-    expect(await readMessages(live.platform, WINNER.email)).toEqual([])
-  })
+  it.each(['whom staff have disabled', 'whose account is being deleted'])(
+    'takes no money for a seller %s',
+    async (which) => {
+      const { gus, request } = await soldToGus()
+      const page = await request()
+      gus.close()
+      const { call, records, signIn } = live.platform
+      const users = records.of(USERS)
+      if (which === 'whom staff have disabled')
+        users.update(users.find({ email: 'host@example.com' })!.id, { staffBlock: 'disabled' })
+      else {
+        const body = { password: PASSWORD, confirmation: 'DELETE' }
+        await call('POST', '/api/auth/delete-account', { token: await signIn(), body })
+      }
+      await press(page, 'pay')
+      expect(await (await fetch(page)).text()).toContain('The seller cannot take payments at the moment')
+      expect(await readMessages(live.platform, WINNER.email)).toEqual([])
+    },
+  )
 
   it('is paid into the account that is connected now, not into one that its host has disconnected', async () => {
     const { request } = await soldToGus()

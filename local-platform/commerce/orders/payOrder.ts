@@ -1,7 +1,7 @@
-import { USERS } from '../../accounts/users/users'
 import { dueKind } from '../../ground/dueWork'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
+import { maySell } from '../account/paymentAccount'
 import { isUpAgain } from '../auctions/auctionRecords'
 import {
   bookPaymentsOf,
@@ -85,8 +85,7 @@ export function followOrderPayments(platform: Platform): void {
     },
     // An open order reserves nothing, or anybody could empty a shop without paying: who pays first gets the last piece.
     objectTo({ subjectId, ownerId }) {
-      if (platform.records.of(USERS).get(ownerId ?? '')?.staffBlock === 'disabled')
-        return 'The seller cannot take payments at the moment'
+      if (!maySell(platform, ownerId)) return 'The seller cannot take payments at the moment'
       if (isUpAgain(platform, subjectId)) return 'This auction was started again in the meantime'
       const { lines } = orders.need(subjectId)
       const products = platform.records.of(PRODUCTS)

@@ -8,10 +8,10 @@ import {
 } from '@/elements/records/selling/checkout'
 import { text } from '@/lib/language/text'
 import { toMinorUnits } from '@/lib/minorUnits'
-import { USERS } from '../../accounts/users/users'
 import { badRequest, naming, notFound } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { entityKind } from '../../workspace/entities/entityRules'
+import { maySell } from '../account/paymentAccount'
 import { findShortage, HIGHEST_PRICE, PRODUCTS } from '../products/products'
 
 /** A buyer's cart with the prices that hold now. */
@@ -52,8 +52,7 @@ function readLines(checkout: CheckoutPayload, items: unknown): CheckoutProduct[]
 /** Prices a checkout request from the stored element and the catalogue. Prices that a page sends count for nothing. */
 export function readCart(platform: Platform, sent: AnyRecord): PricedRequest {
   const element = platform.records.of(entityKind('element')).get(idText(sent.elementId))
-  const seller = platform.records.of(USERS).get(element?.ownerId ?? '')
-  if (!element?.ownerId || element.type !== 'checkout' || seller?.staffBlock === 'disabled')
+  if (!element?.ownerId || element.type !== 'checkout' || !maySell(platform, element.ownerId))
     throw notFound(text('This checkout is no longer available.'))
   const { ownerId } = element
   const checkout = readCheckout({ name: element.name, ...recordOf(element.data) })
