@@ -17,7 +17,8 @@ import { AUDIENCES, type CampaignFields, NEW_CAMPAIGN } from './campaign'
 export interface FollowUpCampaignFormProps {
   /** None for a new one. */
   campaign?: Partial<CampaignFields>
-  onSave: (fields: CampaignFields) => Promise<void>
+  /** Gets all fields of a new one. Of an edited one only what was changed: a colleague may have edited the rest. */
+  onSave: (fields: Partial<CampaignFields>) => Promise<void>
   onCancel: () => void
   /** Tells whether there are changes that closing the form would lose. */
   onDirtyChange?: (isDirty: boolean) => void
@@ -35,6 +36,11 @@ const fieldsOf = (campaign: Partial<CampaignFields> = {}): CampaignFields => ({
   ...Object.fromEntries(Object.entries(campaign).filter(([name]) => name in NEW_CAMPAIGN)),
 })
 
+const changedFields = (values: CampaignFields, saved: CampaignFields): Partial<CampaignFields> =>
+  Object.fromEntries(
+    Object.entries(values).filter(([name, value]) => value !== saved[name as keyof CampaignFields]),
+  )
+
 /** Writes a new follow-up campaign or edits one. */
 export function FollowUpCampaignForm({
   campaign,
@@ -44,7 +50,7 @@ export function FollowUpCampaignForm({
 }: FollowUpCampaignFormProps) {
   const t = useTranslation()
   const form = useForm({ firstFocus: 'name' })
-  const { values, set, isChanged, leave } = useDraft(() => fieldsOf(campaign))
+  const { values, saved, set, isChanged, leave } = useDraft(() => fieldsOf(campaign))
   useEffect(() => {
     onDirtyChange?.(isChanged)
     return () => onDirtyChange?.(false)
@@ -59,7 +65,7 @@ export function FollowUpCampaignForm({
   const submit = () => {
     const fault = REQUIRED.find(({ field }) => !values[field].trim())
     if (fault) form.report(fault)
-    else void form.run(() => onSave(values))
+    else void form.run(() => onSave(campaign ? changedFields(values, saved) : values))
   }
   return (
     <Card className="grid grid-cols-1 gap-5 p-4 sm:p-6">

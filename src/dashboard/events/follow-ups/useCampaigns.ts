@@ -28,7 +28,7 @@ export function useCampaigns(folderId: string) {
     refetchOnMount: 'always',
   })
 
-  async function save(fields: CampaignFields, id?: string) {
+  async function save(fields: Partial<CampaignFields>, id?: string) {
     await (id ? stored.update(id, fields) : stored.create({ ...fields, folder_id: folderId }))
     await refresh('followup-campaigns')
     toast.success(id ? t('Campaign updated') : t('Campaign created'))

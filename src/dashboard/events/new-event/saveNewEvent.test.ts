@@ -76,25 +76,35 @@ it('makes neither a destination nor the event twice when saving is tried again',
   )
 })
 
-it('leaves status and remaining seats of an edited event to the server, and keeps its other settings', async () => {
-  const sent = fakeApi({ '*': () => ({ id: ID }) })
+it("saves only what was edited of an event: what a colleague has changed meanwhile stays, as do the server's own fields", async () => {
   const event = {
     id: ID,
     name: 'Tour',
     date_time_start: '2027-01-05T14:00:00Z',
+    timezone: 'UTC',
     duration_minutes: 45,
     capacity_total: 20,
     settings: { agenda: 1, preferred_layout_type: 'gone' },
   }
+  const newest = { ...event, date_time_start: '2027-01-07T16:00:00Z', settings: { agenda: 2 } }
+  const sent = fakeApi({ '*': () => newest })
   await saveNewEvent(
-    { ...eventToForm(event), is_recurring: true },
+    { ...eventToForm(event), name: 'Grand tour', is_recurring: true },
     { event, created: null, user: null, onCreated: ignore, onDestinations: ignore },
   )
-  expect(sent).toMatchObject([
+  const changes = sent.filter(({ method }) => method !== 'GET')
+  expect(changes).toMatchObject([
     {
       method: 'PUT',
-      body: { duration_minutes: 45, capacity_total: 20, layout_type: 'standard', settings: { agenda: 1 } },
+      body: {
+        name: 'Grand tour',
+        date_time_start: '2027-01-07T16:00:00.000Z',
+        duration_minutes: 45,
+        capacity_total: 20,
+        layout_type: 'standard',
+        settings: { agenda: 2 },
+      },
     },
   ])
-  expect(JSON.stringify(sent[0]?.body)).not.toMatch(/status|remaining/i)
+  expect(JSON.stringify(changes[0]?.body)).not.toMatch(/status|remaining/i)
 })

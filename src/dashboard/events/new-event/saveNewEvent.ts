@@ -1,4 +1,5 @@
 import { type AnyRecord, idText, recordOf, textOf } from '@protocol/fields'
+import { layEditsOver } from '@/components/forms/layEditsOver'
 import type { FormFault } from '@/components/forms/useForm'
 import {
   type SavedDestination,
@@ -12,7 +13,7 @@ import { PRODUCT_NAME } from '@/lib/branding/productBrand'
 import { text } from '@/lib/language/translate'
 import { normalizeZoneName } from '@/lib/time/wallClock'
 import { leadingWholeNumber } from '@/public/model/webinar/settingReaders'
-import { type NewEventFormState, zonedTimeToInstant } from './eventFormState'
+import { eventToForm, type NewEventFormState, zonedTimeToInstant } from './eventFormState'
 
 export interface SaveOptions {
   /** The event that is edited; null for a new one. */
@@ -118,14 +119,27 @@ function mailConfirmation(form: NewEventFormState, { email, full_name }: AnyReco
   })
 }
 
-/** Stores the destinations, the event and, for a new one, its rule; answers the event. */
-export async function saveNewEvent(form: NewEventFormState, options: SaveOptions): Promise<AnyRecord> {
-  const { Event, RecurringEventRule } = apiClient.entities
+async function recordToStore(form: NewEventFormState, options: SaveOptions) {
   const destinations = form.event_type === 'live_stream' ? form.stream_destinations : []
   const saved = await saveStreamDestinations(destinations, options.onDestinations)
-  const record = eventRecordOf(form, saved, options)
-  if (options.event) return Event.update(idText(options.event.id), record)
+  return { saved, record: eventRecordOf(form, saved, options) }
+}
 
+/** Saves what was edited since the event was opened, over whatever a colleague has changed in it meanwhile. */
+async function changeEvent(form: NewEventFormState, opened: AnyRecord, options: SaveOptions) {
+  const { Event } = apiClient.entities
+  const event: AnyRecord = (await Event.get(idText(opened.id))) ?? opened
+  const current = layEditsOver(eventToForm(event), form, eventToForm(opened))
+  const { record } = await recordToStore(current, { ...options, event })
+  return Event.update<AnyRecord>(idText(opened.id), record)
+}
+
+/** Stores the destinations, the event and, for a new one, its rule; answers the event. */
+export async function saveNewEvent(form: NewEventFormState, options: SaveOptions): Promise<AnyRecord> {
+  if (options.event) return changeEvent(form, options.event, options)
+
+  const { Event, RecurringEventRule } = apiClient.entities
+  const { saved, record } = await recordToStore(form, options)
   const created = await (options.created
     ? Event.update(idText(options.created.id), record)
     : Event.create({ ...record, status: 'scheduled' }))
