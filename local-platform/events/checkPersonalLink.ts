@@ -18,12 +18,11 @@ import { openSpeakerLink } from './speakers/speakers'
 
 /** The session that people come to this room for: the one that is held, else the one that their address names. */
 function findEvent(platform: Platform, room: LiveRoom, askedId: string): EventRecord | null {
-  const find = (id: string | null | undefined) => {
-    const session = id ? sessionsIn(platform).get(id) : null
-    return session && isSessionOf(platform, session, room.id) ? session : null
-  }
-  const held = find(room.state?.eventId)
-  const asked = find(askedId)
+  const sessions = sessionsIn(platform)
+  // Wherever it is planned by now: that opens no door to the people who are in it.
+  const held = sessions.get(room.state?.eventId ?? '')
+  const named = sessions.get(askedId)
+  const asked = named && isSessionOf(platform, named, room.id) ? named : null
   if (held && asked && held.id !== asked.id) {
     throw doorRefusal('WEBINAR_OCCURRENCE_ACTIVE', 'Another event is running in this room right now.')
   }

@@ -49,13 +49,17 @@ export const firstText = (record: AnyRecord, ...names: string[]): string =>
 export const isVisit = (platform: Pick<Platform, 'records'>, session: AnyRecord): boolean =>
   findRoomRecord(platform, firstText(session, 'room_id'))?.kind === 'visit'
 
-/** Whether an id or a room's name leads to this session. */
+/**
+ * Whether an id or a room's name leads to this session. One that is moved while a room holds it, such as a series from next
+ * week on, stays there until it ends: its audience watches on.
+ */
 export function isSessionOf(platform: Platform, session: EventRecord, name: string): boolean {
   if (session.id === name) return true
   const room = findRoomRecord(platform, name)
   // A session that names the room of another account is none of that room's.
+  if (!room || room.ownerId !== session.ownerId) return false
   return (
-    room?.ownerId === session.ownerId &&
+    session.heldInRoomId === room.id ||
     room.id === findRoomRecord(platform, firstText(session, 'room_id'))?.id
   )
 }

@@ -4,6 +4,7 @@ import { registrationsIn } from '../events/registrations/registration'
 import { QUESTIONS } from '../live/questions/questions'
 import { startLiveTest } from '../live/startLiveTest'
 import { readMessages } from '../testMailbox'
+import { ROOMS } from '../workspace/rooms/roomRecord'
 
 const test = startLiveTest()
 const room = 'show'
@@ -28,7 +29,7 @@ async function launch() {
     const path = `/api/entities/webinar-registration/${id}`
     return test.platform.call('PUT', path, { token: hana.settings.token, body: { status: 'cancelled' } })
   }
-  return { link: { registrationToken }, control, guest, cancel }
+  return { event, hana, link: { registrationToken }, control, guest, cancel }
 }
 
 it('lets nobody in without a seat because everybody who waited was let in', async () => {
@@ -80,6 +81,26 @@ it('seats one attendee on a link, whoever has closed the page meanwhile', async 
   await post('leave', 'rita', { viewerAdmissionToken: admissionToken })
   expect(await post('admit', 'fred', link)).toMatchObject({ admitted: true })
   expect(await post('admit', 'rita', {})).toMatchObject({ code: 'REGISTRATION_SEAT_IN_USE' })
+})
+
+it('goes on for its own people alone when it is moved to another room while they watch', async () => {
+  const { event, hana, link, guest } = await launch()
+  const watch = async (viewerSessionId: string, more: object) => {
+    const body = { viewerSessionId, registrationDevice: `browser-of-${viewerSessionId}`, ...more }
+    return (await test.platform.call('POST', `/api/webinar-viewer/${room}/admit`, { body })).body
+  }
+  const rita = { ...link, webinarId: event.id }
+  const { admissionToken } = await watch('rita', rita)
+  const elsewhere = test.platform.records.of(ROOMS).find({ roomPermalink: 'customer-academy' })!
+  const path = `/api/entities/scheduled-meeting/${event.id}`
+  const { token } = hana.settings
+  await test.platform.call('PUT', path, { token, body: { roomId: elsewhere.id } })
+  expect(await watch('rita', { ...rita, viewerAdmissionToken: admissionToken })).toMatchObject({
+    admitted: true,
+  })
+  const needsSeat = { code: 'WEBINAR_REGISTRATION_REQUIRED' }
+  expect(await watch('sid', {})).toMatchObject(needsSeat)
+  expect((await guest('Sid').askDoor()).body).toMatchObject(needsSeat)
 })
 
 it('files no question under the address of another registered person', async () => {
