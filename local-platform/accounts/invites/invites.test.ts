@@ -202,7 +202,11 @@ it('invites no whole world for somebody who has only typed an address', async ()
   }
   expect((await plan(0, 200)).calendarDelivery).toBeUndefined()
   await plan(200, 400)
-  expect((await plan(400, 503)).calendarDelivery).toEqual({ state: 'failed', failed: 3 })
+  const { id: callId, calendarDelivery } = await plan(400, 503)
+  expect(calendarDelivery).toEqual({ state: 'failed', failed: 3 })
+  const later = { scheduled_start: '2037-03-02T15:00:00Z' }
+  const moved = await platform.call('PUT', `/api/entities/scheduled-meeting/${callId}`, { token, body: later })
+  expect(moved.body.calendarDelivery, 'news is for those who were invited').toEqual(calendarDelivery)
 
   const webinar = { title: 'Show', session_type: 'webinar', scheduled_start: '2037-03-02T14:00:00Z' }
   const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body: webinar }))
@@ -213,6 +217,16 @@ it('invites no whole world for somebody who has only typed an address', async ()
     return (await platform.call('POST', path, { token, body })).body.summary
   }
   expect(await importNew()).toMatchObject({ registered: 0, rejected: 1 })
+  // Anybody can be registered by a script, and then stands on the list.
+  const to = 'stranger@example.com'
+  const person = { meetingId: id, email: to, firstName: 'Sam', lastName: 'Vega' }
+  expect((await platform.call('POST', '/api/auth/pre-register', { body: person })).status).toBe(200)
+  const write = async (path: string, words: object) =>
+    (await platform.call('POST', `/api${path}`, { token, body: { subject: 'Buy', ...words } })).body
+  const message = { emails: [to], body: 'Cheap lamps' }
+  expect((await write(`/rooms/webinars/${id}/registrants/message`, message)).failed).toEqual([to])
+  expect((await write('/integrations/send-email', { to, text: 'Lamps' })).code).toBe('INVITE_RATE_LIMITED')
+  expect(await readMessages(platform, to)).toEqual([])
   users.update(hostId, { isAddressUnproved: undefined })
   expect(await importNew()).toMatchObject({ registered: 1, rejected: 0 })
 })

@@ -15,6 +15,7 @@ function openLimits({ clock, events }: Platform) {
   const limits = {
     toOneAddress: new TryLimit(clock.now, { allowed: 20, windowMs: HOUR_MS }),
     ofUnproved: new TryLimit(clock.now, { allowed: 500, windowMs: 24 * HOUR_MS }),
+    toPersonOfUnproved: new TryLimit(clock.now, { allowed: 1, windowMs: 24 * HOUR_MS }),
     ofProved: new TryLimit(clock.now, { allowed: 2_000, windowMs: 24 * HOUR_MS }),
     listedOfProved: new TryLimit(clock.now, { allowed: 20_000, windowMs: 24 * HOUR_MS }),
     codesFromPlace: new TryLimit(clock.now, { allowed: 30, windowMs: HOUR_MS }),
@@ -28,7 +29,7 @@ export const isShutOut = ({ records }: Pick<Platform, 'records'>, ownerId: strin
   records.of(USERS).get(ownerId ?? '')?.staffBlock === 'disabled'
 
 interface MailKind {
-  /** False for somebody who was invited before: it counts for the address alone. */
+  /** False for somebody whom the workspace has invited or who has come to it: it counts for the address alone. */
   isNew?: boolean
   /** For somebody on a list of the host's, as an event's registrants or a campaign's team: such lists are long. */
   isListed?: boolean
@@ -47,7 +48,8 @@ function limitsOf(platform: Platform) {
 /**
  * Counts a mail that people of a workspace send to an address of their choice, and answers how many seconds it has to
  * wait; 0 when it may go. Its words are theirs, too, and the sender is the platform: nobody fills a mailbox with them, or
- * invites the whole world.
+ * invites the whole world. Until an account has proved its own address, everybody to whom it writes within a day counts: with
+ * a script, strangers can be made to "come" to it.
  */
 export function delayMail(
   platform: Platform,
@@ -58,12 +60,12 @@ export function delayMail(
   if (isShutOut(platform, ownerId) && !isOwed) return SHUT_SECONDS
   const limits = limitsOf(platform)
   const owner = platform.records.of(USERS).get(ownerId ?? '')
-  const ofProved = isListed ? limits.listedOfProved : limits.ofProved
-  const ofWorkspace = owner && hasProvedAddress(owner) ? ofProved : limits.ofUnproved
-  const counts = [
-    [limits.toOneAddress, `${ownerId} ${email}`],
-    ...(isNew ? [[ofWorkspace, ownerId ?? ''] as const] : []),
-  ] as const
+  const person = `${ownerId} ${email}`
+  const counts: [TryLimit, string][] = [[limits.toOneAddress, person]]
+  if (owner && hasProvedAddress(owner)) {
+    if (isNew) counts.push([isListed ? limits.listedOfProved : limits.ofProved, owner.id])
+  } else if ((isNew || !isOwed) && limits.toPersonOfUnproved.waitSeconds(person) === 0)
+    counts.push([limits.ofUnproved, ownerId ?? ''], [limits.toPersonOfUnproved, person])
   const seconds = Math.max(...counts.map(([limit, key]) => limit.waitSeconds(key)))
   if (seconds === 0) for (const [limit, key] of counts) limit.failed(key)
   return seconds

@@ -58,9 +58,9 @@ function mailInvitation(
   to: string,
   role: Role,
   news: News,
+  isNew: boolean,
 ): Delivery {
-  const kind = { isNew: news === 'invited', isOwed: news === 'cancelled' }
-  if (delayMail(platform, session.ownerId, to, kind) > 0) return 'failed'
+  if (delayMail(platform, session.ownerId, to, { isNew, isOwed: news === 'cancelled' }) > 0) return 'failed'
   const [title, host] = [titleOf(session), firstText(session, 'host_name') || 'The host']
   const link = news === 'cancelled' ? undefined : linkFor(platform, session, to, role)
   const isSeries = readSchedule(session).series.recurringEvent
@@ -144,7 +144,9 @@ export function sendInvitations(
     // Whoever is invited no more reads what they knew: the session may be for somebody else now.
     const { status, updatedAt } = after
     const known = news === 'cancelled' && before ? { ...before, status, updatedAt } : after
-    if (news) deliveries.set(email, mailInvitation(platform, known, email, role, news))
+    // Whom no invitation has reached is a stranger still, whatever they are told next.
+    const isNew = news === 'invited' || missed.includes(email)
+    if (news) deliveries.set(email, mailInvitation(platform, known, email, role, news, isNew))
   }
   if (deliveries.size === 0) return { session: after, inviteEmailResults: { queued: false } }
 

@@ -39,9 +39,8 @@ function knowsAddress(platform: Platform, { accountId: ownerId, user }: Caller, 
  */
 export function openOwnMessages(platform: Platform) {
   const { callers, clock, events, outbox } = platform
-  const sent = new TryLimit(clock.now, { allowed: 5_000, windowMs: HOUR_MS })
   const texted = new TryLimit(clock.now, { allowed: 100, windowMs: HOUR_MS })
-  events.on('platform.reset', () => [sent, texted].forEach((limit) => limit.clear()))
+  events.on('platform.reset', () => texted.clear())
 
   function needSender(request: FastifyRequest): Caller {
     const caller = callers.need(request)
@@ -66,9 +65,6 @@ export function openOwnMessages(platform: Platform) {
         const isKnown = knowsAddress(platform, caller, to)
         if (!isKnown && caller.role === 'cohost')
           throw forbidden('You can only write to people of this workspace, its registrants and its leads.')
-        if (isKnown) countTry(sent, caller.accountId)
-        // Guests of a meeting, to whom a host sends its recap: a team has many of them each day. Hosts put people on their
-        // lists themselves, so a mailbox is no fuller for being known.
         if (to !== email || !hasProvedAddress(caller.user))
           countInvitation(platform, caller.accountId, to, { isNew: !isKnown })
       }
