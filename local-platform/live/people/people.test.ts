@@ -191,7 +191,11 @@ it('has whoever was taken off the team while they were away knock like a guest, 
   const [lobby, show] = [test.host({ room: 'lobby' }), test.host({ room: 'show' })]
   const token = await signIn('ada@example.com')
   const pages = [lobby, show].map(({ room }) => test.page('Ada', { room, token }))
-  for (const page of [lobby, show, ...pages]) await page.enter()
+  const earlier = test.page('Ada', { room: 'lobby', token })
+  await lobby.enter()
+  await earlier.enter()
+  await earlier.closeTab()
+  for (const page of [show, ...pages]) await page.enter()
   for (const page of pages) page.tell('meeting-state:leave')
   for (const page of [lobby, show]) await page.next('meeting-state:participant-left')
   const watching = test.page('Ada', { room: 'lobby', token, door: { role: 'audience' } })
@@ -204,8 +208,9 @@ it('has whoever was taken off the team while they were away knock like a guest, 
   await test.moveClock(100_000)
   const { id } = records.of(TEAM_MEMBERS).find({ email: 'ada@example.com' })!
   await call('DELETE', `/api/team/members/${id}`, { token: lobby.settings.token })
-  const answers = await Promise.all([watching, ...pages].map((page) => page.askDoor()))
+  const answers = await Promise.all([watching, earlier, ...pages].map((page) => page.askDoor()))
   expect(answers.map(({ body }) => body.code)).toEqual([
+    'WAITING_ROOM_REQUIRED',
     'WAITING_ROOM_REQUIRED',
     'WAITING_ROOM_REQUIRED',
     'WEBINAR_BROADCAST_NOT_LIVE',

@@ -43,13 +43,13 @@ function putOut(live: Live, room: LiveRoom, state: RoomState, targetParticipantI
   withdrawUids(room, targetParticipantId)
 }
 
-/** Whoever is away knocks like a guest: no host has ever let them in. */
-function forgetEntryByAccount({ platform }: Live, state: RoomState, participantId: string) {
-  const hasOnlyWatched = isViewerId(participantId)
-  if (!hasOnlyWatched && !state.attendance?.[participantId]?.isHostOf) return
+/** Whoever is away knocks like a guest, also under the id of an earlier page: no host has ever let them in. */
+function forgetEntryByAccount({ platform }: Live, room: LiveRoom, state: RoomState, ids: readonly string[]) {
+  // Whoever only watches is on no list of attendance.
+  const hasRunIt = ids.some((id) => isViewerId(id) || state.attendance?.[id]?.isHostOf)
+  if (!hasRunIt || ids.some((id) => room.placeOfAnybody(id) !== null)) return
   // Whoever watches a meeting is known to its door by another id.
-  const isTheirs = (id: string) =>
-    id === participantId || (hasOnlyWatched && attendeeIdOf(platform, id) === participantId)
+  const isTheirs = (id: string) => ids.includes(id) || ids.includes(attendeeIdOf(platform, id))
   state.admittedIds = state.admittedIds.filter((id) => !isTheirs(id))
 }
 
@@ -79,9 +79,9 @@ export function withdrawLostStanding(live: Live, ownerId: string | null, userId:
       if (state.sessionType === 'meeting' && isDoorShut(state)) putOffViewer(live, room, state, seat)
     }
     // Also what they held on a visit that is over: it would be theirs again when they come back.
-    for (const [participantId, accountId] of Object.entries(state.identities)) {
-      if (accountId !== userId) continue
-      if (!room.placeOfAnybody(participantId)) forgetEntryByAccount(live, state, participantId)
+    const ids = Object.keys(state.identities).filter((id) => state.identities[id] === userId)
+    forgetEntryByAccount(live, room, state, ids)
+    for (const participantId of ids) {
       forgetHost(state, participantId)
       const place = room.placeOf(participantId)
       if (place && !place.standing) continue
