@@ -91,16 +91,22 @@ it('goes on for its own people alone when it is moved to another room while they
   }
   const rita = { ...link, webinarId: event.id }
   const { admissionToken } = await watch('rita', rita)
-  const elsewhere = test.platform.records.of(ROOMS).find({ roomPermalink: 'customer-academy' })!
+  const rooms = test.platform.records.of(ROOMS)
+  const elsewhere = rooms.find({ roomPermalink: 'customer-academy' })!
   const path = `/api/entities/scheduled-meeting/${event.id}`
   const { token } = hana.settings
-  await test.platform.call('PUT', path, { token, body: { roomId: elsewhere.id } })
+  const change = (body: object) => test.platform.call('PUT', path, { token, body })
+  await change({ roomId: elsewhere.id })
   expect(await watch('rita', { ...rita, viewerAdmissionToken: admissionToken })).toMatchObject({
     admitted: true,
   })
   const needsSeat = { code: 'WEBINAR_REGISTRATION_REQUIRED' }
   expect(await watch('sid', {})).toMatchObject(needsSeat)
   expect((await guest('Sid').askDoor()).body).toMatchObject(needsSeat)
+  for (const coHostEmails of [['cole@example.com'], []]) {
+    await change({ coHostEmails })
+    expect(rooms.find({ roomPermalink: room })?.sessionCoHosts).toEqual(coHostEmails)
+  }
 })
 
 it('files no question under the address of another registered person', async () => {

@@ -91,7 +91,7 @@ export function followCoHosts(platform: Platform) {
   events.on(['record.created', 'record.updated'], ({ data }) => {
     const session = data.kind === 'scheduled-meeting' ? sessionsIn(platform).get(textOf(data.id)) : null
     // A session may name its room by its path.
-    const ofSession = [session?.roomId, session?.ownRoomId]
+    const ofSession = [session?.roomId, session?.ownRoomId, session?.heldInRoomId]
     const ids = ofSession.map((name) => findRoomRecord(platform, textOf(name))?.id)
     for (const roomId of new Set(ids)) if (roomId) settleCoHosts(platform, roomId)
   })
