@@ -205,7 +205,10 @@ it('invites no whole world for somebody who has only typed an address', async ()
   const { id: callId, calendarDelivery } = await plan(400, 503)
   expect(calendarDelivery).toEqual({ state: 'failed', failed: 3 })
   const later = { scheduled_start: '2037-03-02T15:00:00Z' }
-  const moved = await platform.call('PUT', `/api/entities/scheduled-meeting/${callId}`, { token, body: later })
+  const moved = await platform.call('PUT', `/api/entities/scheduled-meeting/${callId}`, {
+    token,
+    body: later,
+  })
   expect(moved.body.calendarDelivery, 'news is for those who were invited').toEqual(calendarDelivery)
 
   const webinar = { title: 'Show', session_type: 'webinar', scheduled_start: '2037-03-02T14:00:00Z' }
