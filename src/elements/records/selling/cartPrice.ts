@@ -92,7 +92,11 @@ export const quoteOf = (
 ): CheckoutQuote => ({
   ...priceLinesOf(price),
   currency: price.currency,
-  items: lines.map(({ id, price: each }) => ({ id, price: each })),
+  // As it is charged: a host may have typed 1250.5 yen, and two of them are 2502.
+  items: lines.map(({ id, price: each }) => ({
+    id,
+    price: toMajorUnits(toMinorUnits(each, price.currency), price.currency),
+  })),
   discountCode: discount?.code ?? '',
   discountLabel: discount ? labelOf(discount, price.currency) : '',
 })

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { priceCart } from './cartPrice'
+import { priceCart, quoteOf } from './cartPrice'
 import { readCheckout } from './checkout'
 import { buildHostedCheckoutUrl, checkPaymentMethodReadiness } from './paymentMethods'
 import { resolvePlayableVideo } from './resolvePlayableVideo'
@@ -42,6 +42,14 @@ describe('priceCart', () => {
     [{ discountCode: 'OFF' }, { ok: false, message: 'Invalid discount code' }],
   ])('prices %o', (cart, priced) => {
     expect(priceCart(checkout, { lines: checkout.products, ...cart })).toMatchObject(priced)
+  })
+
+  it('names the price of one piece as it is charged, also where that has no cents', () => {
+    const { products: lines, ...yen } = readCheckout({
+      products: [{ price: 1250.5, quantity: 2, currency: 'JPY' }],
+    })
+    const priced = priceCart(yen, { lines })
+    expect(priced.ok && quoteOf(lines, priced)).toMatchObject({ subtotal: 2502, items: [{ price: 1251 }] })
   })
 })
 
