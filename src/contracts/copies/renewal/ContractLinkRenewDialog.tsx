@@ -59,7 +59,7 @@ interface ContractLinkRenewDialogProps {
 }
 
 function describeRenewal(props: ContractLinkRenewDialogProps, rows: readonly RenewalRow[], t: Translate) {
-  const kept = t('The old link stays closed, and any signatures already added are kept.')
+  const kept = t('The old link no longer works, and any signatures already added are kept.')
   if (rows.length === 0) return `${t('The signing link is renewed with the expiry you choose.')} ${kept}`
   const count = props.copies.length
   const ofGroup =
