@@ -96,7 +96,8 @@ const withAddresses = (copy: Copy, addresses: { roleId: string; email: string }[
 
 function sign(copy: Copy, { signature }: EventOf<'sign'>, now: number): Copy {
   refuseFor(whyCannotSign(copy, signature.roleId, now))
-  const signed = { ...copy, signatures: [...copy.signatures, signature] }
+  const { linkGeneration } = copy
+  const signed = { ...copy, signatures: [...copy.signatures, { ...signature, linkGeneration }] }
   if (isCompleted(signed))
     return { ...signed, proposals: [], linkRequestedAt: null, artifact: { status: 'pending' } }
   // Who signs has stopped asking for changes.

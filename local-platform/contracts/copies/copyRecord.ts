@@ -40,6 +40,8 @@ export interface Signature extends Required<ContractSignatureRecord> {
   accountEmail?: string
   /** The network address that the signature came from. */
   address: string
+  /** Of the links that were good when it was given. */
+  linkGeneration?: number
   /** Whose signatures came only while this one was being given: anybody can write words in place of a name. */
   unseen?: readonly string[]
 }

@@ -44,6 +44,10 @@ export function readSignerLink(platform: Platform, copyId: string, token: string
     const colleague = findColleague(platform, copy.ownerId, party.userId)
     refuseUnless(colleague && !isClosed(colleague), 'invalid_signer_link')
   }
+  const signature = copy.signatures.find(({ roleId }) => roleId === party.roleId)
+  // Whoever has signed gets no newer link, and reads by theirs what became of the contract.
+  if (signature && generation === (signature.linkGeneration ?? copy.linkGeneration))
+    return { copy, party, fault: null }
   if (generation !== copy.linkGeneration) return { copy, party, fault: 'signer_link_changed' }
   return {
     copy,

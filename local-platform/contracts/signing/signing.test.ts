@@ -345,6 +345,37 @@ it('lets the holder of an expired link ask for a new one, which replaces the old
   expect(await recipient.getSignerIntro(copyId, { token })).toMatchObject({ contractName: 'Short offer' })
 })
 
+it('leaves whoever has signed their link when the next signer gets a new one, and when the time is over', async () => {
+  const { recipient, manager, sender } = host
+  const roles = ['Tenant', 'Guarantor'].map((name) => ({ name, kind: 'signer' }) as const)
+  const expiresAt = new Date(Date.now() + 10 * MINUTE_MS).toISOString()
+  const {
+    copyId,
+    signers: [tenant, guarantor],
+  } = await sendTestContract(sender, { roles, send: { expiresAt } })
+  const renew = (tokenGeneration: number, email: string) =>
+    manager.renewCopyLink(
+      copyId,
+      { revision: 1, tokenGeneration, expiresAt, recipients: [{ roleId: 'guarantor', email }] },
+      freshKey(),
+    )
+  await renew(1, 'gil@client.example')
+  await expect(signByTestLink(platform.origin, tenant)).rejects.toThrow('signer_link_changed')
+  const current = await readTestSigner(sender, tenant)
+  await signByTestLink(platform.origin, current)
+  await renew(2, 'gila@client.example')
+  await moveClock(11 * MINUTE_MS)
+  const session = await openTestLink(platform.origin, current)
+  expect(await recipient.getRecipientView(copyId, session)).toMatchObject({
+    status: 'expired',
+    signatures: [{ roleId: 'tenant' }],
+  })
+  for (const closed of [tenant, guarantor!])
+    await expect(recipient.getSignerIntro(copyId, closed)).rejects.toMatchObject({
+      code: 'signer_link_changed',
+    })
+})
+
 it('lets a team member sign their role and nothing more, and another account nothing at all', async () => {
   const users = platform.records.of(USERS)
   const { id: ownerId, passwordHash } = users.find({ email: 'host@example.com' })!
