@@ -41,6 +41,8 @@ function LinkedPage() {
     document.documentElement.lang = locale
     // What shows when a phone pulls the page past its edge.
     document.documentElement.classList.remove('dark')
+    // Pulled down, the page would else be loaded anew, and its link gone.
+    document.documentElement.classList.add('overscroll-none')
   }, [t, locale])
 
   if (setup && setup.copyId === copyId) return <RecipientPage setup={setup} />

@@ -2,6 +2,7 @@
 import { CONTRACT_PROPOSAL_MAX_LENGTH } from '@protocol/contracts/formats'
 import { Download } from 'lucide-react'
 import { useEffect, useRef } from 'react'
+import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'
 import { Textarea } from '@/components/ui/Textarea'
@@ -58,7 +59,10 @@ export function VisitDocument({ visit, copy, ...viewer }: VisitDocumentProps) {
 export function VisitSigningDialog({ visit }: VisitProps) {
   const state = useLive(visit.state)
   const view = copyOf(state)?.view
-  if (!view || !state.dialogKey || !canSignNow(state)) return null
+  const isOpen = state.dialogKey !== null && canSignNow(state)
+  // A reload, or Back on a phone, would take the link along with what was entered.
+  useUnsavedWork(isOpen && visit.link !== undefined)
+  if (!view || !isOpen) return null
   const own = ownRecipientOf(view)
   const remembered = visit.liveSigner?.remembered
   return (

@@ -228,8 +228,9 @@ export class RecipientVisit {
         this.#patch({ notice: { message: text('Your signature was recorded.') } })
     } catch (error) {
       const code = contractErrorCode(error)
-      if (code === 'already_signed' || code === 'copy_locked') await this.load()
       if (code === 'revision_changed') await this.loadChangedCopy()
+      else if (code === 'already_signed' || code === 'copy_locked' || LINK_FAILURE_CODES.has(code))
+        await this.load()
       if (code === 'code_verification_required') this.#enterGate()
       throw error
     } finally {

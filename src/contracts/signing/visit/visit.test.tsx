@@ -75,6 +75,17 @@ describe('by link', () => {
     expect(state().notice?.message).toMatch(/^Your signature was recorded. The latest status/)
   })
 
+  it('says that the link was replaced while somebody signed, instead of asking for other details', async () => {
+    const { setup, api } = fakeSigning()
+    const getLinkRecovery = vi.fn().mockResolvedValue({ canRequest: false, requestedAt: null })
+    const { visit, state } = await open({ ...setup, api: { ...api, getLinkRecovery } })
+    visit.openDialog()
+    const replaced = contractsError('signer_link_changed', 409)
+    for (const request of [api.submitCommand, api.getRecipientView]) request.mockRejectedValue(replaced)
+    await expect(visit.sign(detailsOf(), NO_ABORT)).rejects.toBe(replaced)
+    expect(state()).toMatchObject({ content: { at: 'recovery' }, dialogKey: null })
+  })
+
   it('keeps the key of a proposal until its text changes', async () => {
     const { setup, api } = fakeSigning()
     const { visit } = await open(setup)
