@@ -186,6 +186,15 @@ it('gives the owner the room back once the host whom they chose has left it or t
   await gus.next('meeting-state:cohost-changed', isNia)
 })
 
+async function watch(name: string, { room, token }: { room: string; token: string }) {
+  const page = test.page(name, { room, token, door: { role: 'audience' } })
+  await page.askDoor()
+  await page.connect()
+  const seat = { viewerSessionId: page.participantId, admissionGrant: page.grant, authToken: token }
+  expect(await page.ask('meeting-state:viewer-join', seat)).toMatchObject({ ok: true })
+  return page
+}
+
 it('has whoever was taken off the team while they were away knock like a guest, or wait for the webinar', async () => {
   const { call, records, signIn } = test.platform
   const [lobby, show] = [test.host({ room: 'lobby' }), test.host({ room: 'show' })]
@@ -198,12 +207,7 @@ it('has whoever was taken off the team while they were away knock like a guest, 
   for (const page of [show, ...pages]) await page.enter()
   for (const page of pages) page.tell('meeting-state:leave')
   for (const page of [lobby, show]) await page.next('meeting-state:participant-left')
-  const watching = test.page('Ada', { room: 'lobby', token, door: { role: 'audience' } })
-  await watching.askDoor()
-  await watching.connect()
-  const { participantId: viewerSessionId, grant: admissionGrant } = watching
-  const seat = { viewerSessionId, admissionGrant, authToken: token }
-  expect(await watching.ask('meeting-state:viewer-join', seat)).toMatchObject({ ok: true })
+  const watching = await watch('Ada', { room: 'lobby', token })
   watching.close()
   await test.moveClock(100_000)
   const { id } = records.of(TEAM_MEMBERS).find({ email: 'ada@example.com' })!
@@ -223,9 +227,11 @@ it('sends whoever is taken off the team out of a rehearsal, and lets them stay i
   const hosts = [test.host(), test.host({ room: 'show' })]
   const [meeting, show] = ['demo', 'show'].map((room) => test.page('Ada', { room, token }))
   for (const page of [...hosts, meeting!, show!]) await page.enter()
+  const watching = await watch('Ada', { room: 'show', token })
   const { id } = records.of(TEAM_MEMBERS).find({ email: 'ada@example.com' })!
   await call('DELETE', `/api/team/members/${id}`, { token: hosts[0]!.settings.token })
   await show!.next('meeting-state:force-disconnect')
+  await watching.next('meeting-state:ended')
   expect(
     await meeting!.ask('meeting-state:chat-message', { message: { id: '1', message: 'Bye' } }),
   ).toMatchObject({ ok: true })

@@ -75,8 +75,9 @@ export function withdrawLostStanding(live: Live, ownerId: string | null, userId:
       const { place } = seat
       if (place.person.accountUserId !== userId || !place.standing) continue
       place.standing = null
-      // Nothing else has led them past the waiting room, and hosts may see the next guest by now.
-      if (state.sessionType === 'meeting' && isDoorShut(state)) putOffViewer(live, room, state, seat)
+      // Nothing else has led them past the door, and hosts may rehearse, or see the next guest by now.
+      if (isRehearsal(state) || (state.sessionType === 'meeting' && isDoorShut(state)))
+        putOffViewer(live, room, state, seat)
     }
     // Also what they held on a visit that is over: it would be theirs again when they come back.
     const ids = Object.keys(state.identities).filter((id) => state.identities[id] === userId)
