@@ -75,13 +75,17 @@ const pick = (record: AnyRecord, fields: Readonly<Record<string, readonly string
 export const pickNamed = (record: AnyRecord, names: string): AnyRecord =>
   pick(record, Object.fromEntries(names.split(/\s+/).map((name) => [name, [name]])))
 
-export const isPublished = (page: AnyRecord): boolean => !['', 'draft'].includes(firstText(page, 'status'))
+const isPublished = (page: AnyRecord): boolean => !['', 'draft'].includes(firstText(page, 'status'))
 
 /** Whether strangers find a session, reach it by its link, or learn nothing of it. */
 export type Publicity = 'listed' | 'by link' | 'closed'
 
 /** Staff disable an account that does harm: its events take no more people, and mail nobody. */
 const isOfDisabled = (platform: Platform, { ownerId }: EventRecord): boolean => isShutOut(platform, ownerId)
+
+/** Whether strangers may read a landing page. */
+export const isOpenPage = (platform: Platform, page: EventRecord): boolean =>
+  isPublished(page) && !isOfDisabled(platform, page)
 
 /** How far a session is known outside its workspace: whatever answers strangers asks this first. */
 export function publicityOf(platform: Platform, session: EventRecord): Publicity {
@@ -101,8 +105,8 @@ function hasPublishedPage(platform: Platform, { id, ownerId, ...session }: Event
 function isClosedTo(platform: Platform, caller: Caller | null, id: string): boolean {
   const session = sessionsIn(platform).get(id)
   const page = session ? null : eventPagesIn(platform).get(id)
-  const isOpenPage = !page || (isPublished(page) && !isOfDisabled(platform, page))
-  if (session ? publicityOf(platform, session) !== 'closed' : isOpenPage) return false
+  const isOpen = session ? publicityOf(platform, session) !== 'closed' : !page || isOpenPage(platform, page)
+  if (isOpen) return false
   const room = session && findRoomRecord(platform, firstText(session, 'room_id'))
   return caller?.accountId !== (session ?? page)?.ownerId || (!!room && standingOf(caller, room) === null)
 }

@@ -1,14 +1,13 @@
 import { type AnyRecord, recordOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { isShutOut } from '../../accounts/invites/mailLimits'
 import { tokenOf } from '../../accounts/users/callers'
 import { queryOf } from '../../ground/http/fields'
 import { notFound } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { attributionSettingsOf } from '../campaigns/campaignRecords'
-import { type EventRecord, eventPagesIn, readFirst } from '../eventRecords'
-import { isPublished, pickNamed, showBrandKit } from '../publicEvent'
+import { eventPagesIn, readFirst } from '../eventRecords'
+import { isOpenPage, pickNamed, showBrandKit } from '../publicEvent'
 
 const PAGE_FIELDS = `id status name title description type format layout_type date_time_start date_time_end duration_minutes
   timezone hero_headline hero_subheadline hero_bullets hero_image_url cover_image_url logo_url cta_text form_title host_name host_title
@@ -18,12 +17,9 @@ const PAGE_FIELDS = `id status name title description type format layout_type da
 const SETTINGS_FIELDS =
   'preferred_layout_type brand_primary_color primaryColor brand_accent_color accentColor logo_url timezone'
 
-const isShown = (platform: Platform, page: EventRecord): boolean =>
-  isPublished(page) && !isShutOut(platform, page.ownerId)
-
 function showPage(platform: Platform, id: string): AnyRecord | null {
   const page = eventPagesIn(platform).get(id)
-  if (!page || !isShown(platform, page)) return null
+  if (!page || !isOpenPage(platform, page)) return null
   return {
     ...pickNamed(page, PAGE_FIELDS),
     settings: pickNamed(recordOf(readFirst(page, 'settings')), SETTINGS_FIELDS),
@@ -33,7 +29,7 @@ function showPage(platform: Platform, id: string): AnyRecord | null {
 function showKitOfPage(platform: Platform, id: string): AnyRecord | null {
   const kit = platform.records.of(entityKind('brand-kit')).get(id)
   const pages = kit ? eventPagesIn(platform).list({ ownerId: kit.ownerId, brandKitId: id }) : []
-  return kit && pages.some((page) => isShown(platform, page)) ? showBrandKit(kit) : null
+  return kit && pages.some((page) => isOpenPage(platform, page)) ? showBrandKit(kit) : null
 }
 
 function showAttributionRules(platform: Platform, eventId: string): AnyRecord[] {
