@@ -1,4 +1,4 @@
-import { textOf } from '@protocol/fields'
+import { listOf, textOf } from '@protocol/fields'
 import type { AnnotationStroke } from '@protocol/room/records'
 import { memo, useEffect, useId, useState } from 'react'
 import { STAGE_LEVELS } from '../../chrome'
@@ -7,10 +7,21 @@ import { annotationPath, pointsOf, VANISH, type AnnotationPoint } from './stroke
 import './pointing.css'
 
 type Points = { points: AnnotationPoint[] }
+type Drawn = Pick<AnnotationStroke, 'points'>
+
+/** Browsers paint a long line much more slowly than its pieces, and all of it anew for each further point. */
+const POINTS_OF_PIECE = 500
+/** A full layer is painted once, however long people go on drawing. */
+const POINTS_OF_LAYER = 5_000
+
+/** Points are only ever added to a line. */
+const isSameLine = ({ points: one }: Drawn, { points: other }: Drawn) =>
+  one.length === other.length && one[0] === other[0] && one.at(-1) === other.at(-1)
 
 const percent = (fraction: number) => `${fraction * 100}%`
 
-function Line({ points }: Points) {
+const Line = memo(function Line({ points: sent }: Drawn) {
+  const points = pointsOf({ points: sent })
   // A single point is drawn as a line to itself, which its round ends make a dot.
   const path = annotationPath(points.length === 1 ? [...points, ...points] : points)
   return (
@@ -18,7 +29,7 @@ function Line({ points }: Points) {
       <path d={path} vectorEffect="non-scaling-stroke" />
     </svg>
   )
-}
+}, isSameLine)
 
 function Arrow({ points }: Points) {
   const headId = useId()
@@ -40,9 +51,8 @@ function Arrow({ points }: Points) {
   )
 }
 
-function VanishingLine({ points }: Points) {
+function VanishingLine({ points, length }: Drawn & { length: number }) {
   const [fadedAt, setFadedAt] = useState(0)
-  const { length } = points
   useEffect(() => {
     const timer = setTimeout(() => setFadedAt(length), VANISH.afterMs)
     return () => clearTimeout(timer)
@@ -62,11 +72,45 @@ function VanishingLine({ points }: Points) {
 const inkOf = ({ color }: AnnotationStroke) =>
   ANNOTATION_COLORS.find(({ hex }) => hex === color)?.hex ?? DEFAULT_PEN_COLOR
 
-const Stroke = memo(function Stroke({ stroke }: { stroke: AnnotationStroke }) {
-  const Shape = stroke.tool === 'arrow' ? Arrow : stroke.tool === 'vanishing' ? VanishingLine : Line
+/** A stroke's piece, counted from 0. Each begins where the one before ends. */
+interface Piece {
+  stroke: AnnotationStroke
+  index: number
+}
+
+const countPieces = ({ tool, points }: AnnotationStroke) =>
+  tool === 'arrow' ? 1 : Math.max(1, Math.ceil((listOf(points).length - 1) / POINTS_OF_PIECE))
+
+function layersOf(strokes: readonly AnnotationStroke[]): Piece[][] {
+  const layers: Piece[][] = []
+  let held = POINTS_OF_LAYER
+  for (const stroke of strokes) {
+    if (stroke.tool === 'text') continue
+    for (let index = 0; index < countPieces(stroke); index += 1) {
+      if (held >= POINTS_OF_LAYER) {
+        layers.push([])
+        held = 0
+      }
+      layers.at(-1)?.push({ stroke, index })
+      held += Math.min(POINTS_OF_PIECE, listOf(stroke.points).length)
+    }
+  }
+  return layers
+}
+
+const StrokePiece = memo(function StrokePiece({ stroke, index }: Piece) {
+  const { tool } = stroke
+  const all = listOf(stroke.points)
+  const points = all.slice(index * POINTS_OF_PIECE, (index + 1) * POINTS_OF_PIECE + 1)
   return (
-    <g data-stroke={textOf(stroke.tool)} stroke={inkOf(stroke)}>
-      <Shape points={pointsOf(stroke)} />
+    <g data-stroke={textOf(tool)} stroke={inkOf(stroke)}>
+      {tool === 'arrow' ? (
+        <Arrow points={pointsOf(stroke)} />
+      ) : tool === 'vanishing' ? (
+        <VanishingLine points={points} length={all.length} />
+      ) : (
+        <Line points={points} />
+      )}
     </g>
   )
 })
@@ -92,9 +136,15 @@ export function StrokeLayer({ strokes }: { strokes: readonly AnnotationStroke[] 
   if (strokes.length === 0) return null
   return (
     <div aria-hidden className="hv-drawing" style={{ zIndex: STAGE_LEVELS.drawing }}>
-      <svg>
-        {strokes.map((stroke) => stroke.tool !== 'text' && <Stroke key={stroke.id} stroke={stroke} />)}
-      </svg>
+      {layersOf(strokes).map((pieces, index) => (
+        <div key={index}>
+          <svg>
+            {pieces.map((piece) => (
+              <StrokePiece key={`${piece.stroke.id} ${piece.index}`} {...piece} />
+            ))}
+          </svg>
+        </div>
+      ))}
       {strokes.map((stroke) => stroke.tool === 'text' && <Note key={stroke.id} stroke={stroke} />)}
     </div>
   )

@@ -90,6 +90,26 @@ it('draws in the colours of the pens alone, so that nothing looks like print on 
   expect(inks).toEqual(['#ef4444', ...Array(4).fill('#a855f7')])
 })
 
+it('paints only the end of a long line anew as it grows, so that nobody’s page is kept busy', () => {
+  const spot = (_: unknown, index: number) => ({ x: (index % 100) / 100, y: 0.5 })
+  const points = Array.from({ length: 25_000 }, spot)
+  const shows = (drawn: object[]) => (
+    <AnnotationShareSurface
+      shareId="share"
+      annotationState={{ shareId: 'share', strokes: [{ id: 'long', participantId: 'gus', points: drawn }] }}
+    />
+  )
+  const { rerender, container } = render(shows(points))
+  const pathsOf = () => [...container.querySelectorAll('path')].map((path) => path.getAttribute('d') ?? '')
+  const before = pathsOf()
+  rerender(shows([...points, { x: 1, y: 1 }]))
+  const after = pathsOf()
+  expect(after.filter((path) => !before.includes(path)).join()).toMatch(/^M[^M]{1,6000}L1,1$/)
+  const [first = '', second = ''] = after
+  expect(second.startsWith(`M${first.split('L').at(-1)} L`)).toBe(true)
+  expect(container.querySelectorAll('.hv-drawing > div')).toHaveLength(5)
+})
+
 it('the laser is seeded, reports the first and last of a burst, and hides beside the picture', () => {
   vi.useFakeTimers()
   const reports: LaserReport[] = []
