@@ -15,7 +15,7 @@ export interface QaQuestion {
   asker_email?: string
   anonymous?: boolean
   votes?: number
-  /** Voter ids; an e-mail address stands here as its SHA-256 in hex. */
+  /** The reader's own voter id, once they have voted; an e-mail address stands here as its SHA-256 in hex. */
   upvoted_by?: readonly string[]
   status: QaStatus
   answer_text?: string

@@ -128,14 +128,17 @@ function upvote(live: Live, request: QuestionRequest): QaQuestion {
   const { question, room, personKeys, manages } = needPresent(needQuestion(live, request))
   if (!manages && !isSharedIn(publicationWindowOf(room.state), attendeeView(question))) throw notFound()
   const label = voterLabelOf(cutText(bodyOf(request).needText('voterId', 'The vote names nobody.'), 320))
-  const { id, votes, voters, upvotedBy } = question
+  const { id, votes, voters, upvotedBy, ballots = [] } = question
   if (personKeys.some((key) => voters.includes(key)) || upvotedBy.includes(label))
     throw new Refusal(409, 'You already upvoted this question', { code: 'ALREADY_VOTED' })
-  const changed = live.platform.records
-    .of(QUESTIONS)
-    .update(id, { votes: votes + 1, voters: [...voters, ...personKeys], upvotedBy: [...upvotedBy, label] })
+  const changed = live.platform.records.of(QUESTIONS).update(id, {
+    votes: votes + 1,
+    voters: [...voters, ...personKeys],
+    upvotedBy: [...upvotedBy, label],
+    ballots: [...ballots, { label, keys: personKeys }],
+  })
   announceQuestion(live, room, id, 'updated')
-  return attendeeView(changed)
+  return attendeeView(changed, personKeys)
 }
 
 function update(live: Live, request: QuestionRequest): QaQuestion {
@@ -188,7 +191,7 @@ export function questionRoutes(api: FastifyInstance, live: Live) {
       room.state?.sessionType !== 'meeting' || wasThere(room, visitor.participantId, sharedAt)
     const shared = listFor(visitor)
       .filter(({ publishedAt }) => isForThem(publishedAt ?? 0))
-      .map(attendeeView)
+      .map((question) => attendeeView(question, visitor.personKeys))
       .filter((question) => isSharedIn(window, question))
     return listAnswer(
       room,

@@ -45,16 +45,18 @@ it('shows attendees a question only when a host has, and never who asked anonymo
   expect((await step('publish')).status).toBe(409)
 })
 
-it('counts one vote for each person, whatever voter id they name, and hands out no address', async () => {
-  const { gus, nia, id, step } = await startWithQuestion()
+it('counts one vote for each person, whatever voter id they name, and tells nobody who else has voted', async () => {
+  const { hana, gus, nia, id, step } = await startWithQuestion()
   await step('prepare')
   await step('publish')
   await call(nia, 'POST', `/${id}/upvote`, { voterId: 'test@example.com' })
   await call(gus, 'POST', `/${id}/upvote`, { voterId: 'anon-1' })
   expect((await call(gus, 'POST', `/${id}/upvote`, { voterId: 'anon-2' })).status).toBe(409)
-  expect(await seenBy(gus)).toMatchObject([
-    { votes: 2, upvoted_by: [expect.stringMatching(/^973dfe46[\da-f]{56}$/), 'anon-1'] },
-  ])
+  expect(await seenBy(gus)).toMatchObject([{ votes: 2, upvoted_by: ['anon-1'] }])
+  const digest = expect.stringMatching(/^973dfe46[\da-f]{56}$/)
+  expect(await seenBy(nia)).toMatchObject([{ votes: 2, upvoted_by: [digest] }])
+  const { questions } = (await call(hana, 'GET', '/session?folder_id=demo')).body
+  expect(questions).toMatchObject([{ votes: 2, upvoted_by: [] }])
 })
 
 it('takes questions and votes only from people whom the hosts see', async () => {

@@ -22,10 +22,11 @@ export interface Question {
   anonymous: boolean
   status: QaStatus
   votes: number
-  /** The labels by which pages find their own votes. */
   upvotedBy: string[]
   /** The keys of those who have voted, whatever label they gave. */
   voters: string[]
+  /** The label by which a page finds its own vote, with the keys of its person. Absent in questions of earlier versions. */
+  ballots?: { label: string; keys: readonly string[] }[]
   answerText: string
   answeredAt: string | null
   publishedAt: number | null
@@ -50,12 +51,15 @@ export const untouchedQuestion = () =>
     stagePublicationId: null,
   }) satisfies Partial<Question>
 
-/** Everybody receives the voter ids, so an e-mail address is kept as its digest. */
+/** Pages look for their own vote by the digest of the address that was typed. */
 export const voterLabelOf = (voterId: string) =>
   voterId.includes('@') ? createHash('sha256').update(voterId.toLowerCase()).digest('hex') : voterId
 
-/** The question as attendees and the stage get it. */
-export function attendeeView(stored: Stored<Question>): QaQuestion {
+/**
+ * The question as attendees and the stage get it. Of the votes, each reader gets their own label alone: whoever knows
+ * somebody's address could find its digest among the others.
+ */
+export function attendeeView(stored: Stored<Question>, readerKeys: readonly string[] = []): QaQuestion {
   const { id, question, anonymous, status, votes, publishedAt, sessionStartedAt } = stored
   return {
     id,
@@ -65,7 +69,9 @@ export function attendeeView(stored: Stored<Question>): QaQuestion {
     votes,
     folder_id: stored.folderId,
     asker_name: anonymous ? 'Anonymous' : stored.askerName,
-    upvoted_by: stored.upvotedBy,
+    upvoted_by: (stored.ballots ?? [])
+      .filter(({ keys }) => keys.some((key) => readerKeys.includes(key)))
+      .map(({ label }) => label),
     answer_text: stored.answerText,
     answered_at: stored.answeredAt,
     published_at: publishedAt,
