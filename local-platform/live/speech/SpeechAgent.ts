@@ -12,7 +12,8 @@ const LIVE_FOR_MS = 10_000
 /** This long after a word, pages are asked whether any caption has reached them since. */
 const OBSERVE_AFTER_MS = 10_000
 const ANSWER_WITHIN_MS = 2_000
-const REMEMBERED_SENTENCES = 200
+/** More than a hundred people say in breakout rooms while one of them says a long sentence, or hands it in late. */
+const REMEMBERED_SENTENCES = 2_000
 /** More than anybody can say, also when a page hands in what it could not send for a while. */
 const SENTENCES_PER_HOUR = 2_000
 /** A browser tells what it has understood so far some ten times a second; everybody gets each draft. */

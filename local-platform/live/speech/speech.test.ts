@@ -104,11 +104,16 @@ test('whoever speaks on to others, as when breakout rooms close, tells them noth
   }
   const backstage = (inGreenRoom: boolean) =>
     hana.ask('meeting-state:green-room', { participantId: gus.participantId, inGreenRoom })
-  await hana.ask('breakout:add-rooms', {
-    rooms: [{ name: 'Red', participants: [{ odId: String(gus.uid) }] }],
-  })
+  const crowd = [await live.page('Kim').enter(), await live.page('Lea').enter()]
+  const participants = [gus, ...crowd].map(({ uid }) => ({ odId: String(uid) }))
+  await hana.ask('breakout:add-rooms', { rooms: [{ name: 'Red', participants }] })
   await hana.ask('breakout:open-rooms')
   await says('1', 'Our limit', false)
+  // Meanwhile everybody else there talks, too.
+  for (const page of crowd)
+    for (let count = 0; count < 190; count += 1)
+      page.tell('speech:recognized', { sentence: `${count}`, text: 'So do I', isFinal: false })
+  for (const page of crowd) await page.all('')
   await hana.ask('breakout:close-rooms')
   await says('1', 'Our limit is 200', true)
   await says('2', 'Back again', true)
