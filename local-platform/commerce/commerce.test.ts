@@ -231,6 +231,16 @@ describe('buying', () => {
     expect((await shop.figures()).totalOrders).toBe(0)
   })
 
+  it('sells to a buyer who comes back to the same cart after the payment page has ended', async () => {
+    const { order, press } = await openShop()
+    const buy = async () => (await order(undefined, { requestId: 'same cart' })).checkoutUrl
+    await press(await buy(), 'cancel')
+    const page = await buy()
+    expect(await buy()).toBe(page)
+    expect(await press(page, 'pay')).toBe('/checkout/success')
+    expect(await buy()).toBe(page)
+  })
+
   it('tells a buyer whose payment page has ended with the account that it paid into', async () => {
     const { token, order, status, figures } = await openShop()
     const started = await order()

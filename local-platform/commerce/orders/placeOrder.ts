@@ -30,7 +30,7 @@ import type { Stored } from '../../ground/storage/records'
 import { findRoomRecord } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
 import { needPaymentAccount } from '../account/paymentAccount'
-import { openPayment } from '../payments/payments'
+import { isTooLate, openPayment, PAYMENTS } from '../payments/payments'
 import { isOnStage } from './offeredCheckouts'
 import { billOf, type Order, ORDERS, type Promises } from './orders'
 import { cancelWhenTooLate, markOrderPaid } from './payOrder'
@@ -210,7 +210,16 @@ function storeOrder(
   return openOrderPayment(platform, order, road, payee, platform.clock.now() + PRICE_HOLDS_MS)
 }
 
-/** Makes the order that a buyer asks for, with its payment. A repeated request gets the first one's order. */
+/** Whether an order can no longer be paid. */
+function isOver(platform: Platform, { status, paymentId = '' }: Order): boolean {
+  const payment = platform.records.of(PAYMENTS).get(paymentId)
+  return status === 'cancelled' || status === 'failed' || (payment !== null && isTooLate(platform, payment))
+}
+
+/**
+ * Makes the order that a buyer asks for, with its payment. A repeated request gets the first one's order, as long as that can
+ * be paid: pages ask in the same words for a cart to which a buyer comes back.
+ */
 export function placeOrder(
   platform: Platform,
   road: Road,
@@ -220,8 +229,8 @@ export function placeOrder(
   const { records, events } = platform
   const requestId = idText(sent.requestId)
   const requestDigest = requestId ? digestOf(`${road} ${idText(sent.elementId)} ${requestId}`) : undefined
-  const known = requestDigest && records.of(ORDERS).find({ requestDigest })
-  if (known) return known
+  const known = requestDigest && records.of(ORDERS).find({ requestDigest }, { descending: true })
+  if (known && !isOver(platform, known)) return known
   const order = records.together(() => storeOrder(platform, road, sent, mayGive, requestDigest))
   events.announce('record.created', order.ownerId ?? '', { kind: ORDERS.name, id: order.id })
   if (road === 'direct' && !isOrderPaid(order)) tellOfUnpaidOrder(platform, order)
