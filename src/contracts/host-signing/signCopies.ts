@@ -53,10 +53,11 @@ async function uploadDrawings(
   attempt.uploadRevision = revision
   for (const [sha256, blob] of plan.drawings) {
     if (attempt.uploads.has(sha256)) continue
-    const upload = { requestKey: `sig_${revision}_${sha256}`, blob, signal }
-    const receipt = await retryContractRequest(() => api.uploadHostSignatureImage(copyId, revision, upload), {
-      signal,
-    })
+    const upload = { requestKey: `sig_${revision}_${sha256}`, blob }
+    const receipt = await retryContractRequest(
+      (limited) => api.uploadHostSignatureImage(copyId, revision, { ...upload, signal: limited }),
+      { signal },
+    )
     if (receipt.sha256 !== sha256) throw contractsError('invalid_signature_receipt')
     attempt.uploads.set(sha256, receipt)
   }
@@ -93,13 +94,12 @@ export async function signCopy(
     }
   }
   const { command } = attempt
-  await retryContractRequest(() => api.signHostCopy(copyId, command, { signal }), { signal }).catch(
-    (error) => {
-      // Nothing was signed, and the host has to read the copy again.
-      if (contractErrorCode(error) === 'revision_changed') attempt.command = undefined
-      throw error
-    },
-  )
+  const sign = (limited?: AbortSignal) => api.signHostCopy(copyId, command, { signal: limited })
+  await retryContractRequest(sign, { signal }).catch((error) => {
+    // Nothing was signed, and the host has to read the copy again.
+    if (contractErrorCode(error) === 'revision_changed') attempt.command = undefined
+    throw error
+  })
 }
 
 /** Whether asking again cannot help. */

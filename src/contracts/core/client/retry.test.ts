@@ -20,6 +20,22 @@ it.each([
   expect(operation).toHaveBeenCalledTimes(tries)
 })
 
+it('gives up a try on a line that hangs, and sends the request again', async () => {
+  const limit = new AbortController()
+  vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(limit.signal)
+  const operation = vi.fn(
+    (signal?: AbortSignal) =>
+      new Promise((resolve, reject) => {
+        if (signal?.aborted === false && operation.mock.calls.length > 1) resolve('signed')
+        signal?.addEventListener('abort', () => reject(contractsError('request_aborted', 499)))
+      }),
+  )
+  const asked = retryContractRequest(operation, new AbortController())
+  limit.abort()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(await asked).toBe('signed')
+})
+
 it('ends with the reason of an abort, without waiting out the pause', async () => {
   const controller = new AbortController()
   const asked = retryContractRequest(() => Promise.reject(contractsError('request_unconfirmed')), controller)

@@ -1,11 +1,14 @@
 import type { ContractRecipientView } from '@protocol/contracts/records'
 import { numberOf, recordOf } from '@protocol/fields'
+import { limitSignal } from '@/lib/async/limitSignal'
 import { wait } from '@/lib/async/wait'
 import type { CallOptions } from './contractRequest'
 import { contractErrorCode, contractsError } from './errors'
 
 /** Between the tries. */
 const PAUSES_MS = [800, 2500]
+/** Of each: on a line that hangs, a signer would wait for ever. */
+const TRY_LIMIT_MS = 30_000
 
 const UNCONFIRMED_CODES = [
   'request_unconfirmed',
@@ -24,15 +27,17 @@ export function isRetryableContractError(error: unknown): boolean {
 
 /** Repeats a request while its outcome is unconfirmed. The operation must send the same key each time. */
 export async function retryContractRequest<T>(
-  operation: () => Promise<T>,
+  operation: (signal?: AbortSignal) => Promise<T>,
   { signal }: CallOptions = {},
 ): Promise<T> {
   for (let attempt = 0; ; attempt += 1) {
     signal?.throwIfAborted()
+    const limited = limitSignal(signal, TRY_LIMIT_MS)
     try {
-      return await operation()
-    } catch (error) {
+      return await operation(limited)
+    } catch (thrown) {
       signal?.throwIfAborted()
+      const error = limited?.aborted ? contractsError('request_unconfirmed') : thrown
       const pauseMs = PAUSES_MS[attempt]
       if (pauseMs === undefined || !isRetryableContractError(error)) throw error
       await wait(pauseMs, signal)
@@ -65,7 +70,8 @@ export async function saveRecipientEmailWithRetry(
   { signal }: CallOptions = {},
 ): Promise<{ email: string }> {
   try {
-    const save = () => api.saveRecipientEmail(copyId, revision, email, requestKey, { signal })
+    const save = (limited?: AbortSignal) =>
+      api.saveRecipientEmail(copyId, revision, email, requestKey, { signal: limited })
     return await retryContractRequest(save, { signal })
   } catch (error) {
     const mayBeSaved = ['recipient_email_already_set', 'copy_locked'].includes(contractErrorCode(error))

@@ -332,9 +332,10 @@ export class ContractSigningSession {
   }
 
   async #upload(sha256: string, blob: Blob, uploads: Uploads, run: Run): Promise<void> {
-    const send = () =>
+    const send = (signal = run.signal) =>
       this.#api.uploadSignatureImage(this.#copyId, {
         ...this.#context(run),
+        signal,
         requestKey: `sig_${sha256}`,
         blob,
       })
@@ -342,7 +343,8 @@ export class ContractSigningSession {
   }
 
   async #submit(command: ContractCommand, run: Run): Promise<void> {
-    const send = () => this.#api.submitCommand(this.#copyId, structuredClone(command), this.#context(run))
+    const send = (signal = run.signal) =>
+      this.#api.submitCommand(this.#copyId, structuredClone(command), { ...this.#context(run), signal })
     checkCommandReceipt(await retryContractRequest(send, run), command)
   }
 }
