@@ -82,6 +82,18 @@ it('shuts the door behind a patient who has left, once the doctor sees the next 
   expect((await pia.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
 })
 
+it('keeps a patient in who loads the page anew after somebody has called off their appointment', async () => {
+  const { seePatient } = await openConsultingHours()
+  const { scheduledMeetingId, invite } = await planAppointment('Pia')
+  const pia = await seePatient('Pia', 'browser of Pia', invite)
+  const token = await test.platform.signIn('klara@example.com')
+  const path = `/api/entities/scheduled-meeting/${scheduledMeetingId}`
+  expect((await test.platform.call('PUT', path, { token, body: { status: 'cancelled' } })).status).toBe(200)
+  expect((await pia.askDoor()).status).toBe(200)
+  pia.grant = null
+  expect((await pia.askDoor()).body).toMatchObject({ code: 'visit_ended' })
+})
+
 it('keeps a patient whose link was lost out of the next visit, and their name', async () => {
   const { doctor, admitPatient, seePatient } = await openConsultingHours()
   const pia = await seePatient('Pia')

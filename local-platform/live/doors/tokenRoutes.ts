@@ -123,7 +123,9 @@ function admit(
     invite,
     claim: claimInHeader(claim),
   })
-  if (wall.refusal) throw doorRefusal(wall.refusal.code, wall.refusal.message)
+  // A patient who loads the page anew is still in the visit, though the appointment was called off or moved meanwhile.
+  const isStillIn = held !== null && room.state !== null && isGrantGood(live, room, held, standing)
+  if (wall.refusal && !isStillIn) throw doorRefusal(wall.refusal.code, wall.refusal.message)
   // Whoever was let in to watch holds this identity, too.
   const [owner] = [participantId, attendeeIdOf(platform, participantId)].flatMap((id) => {
     const accountId = room.state?.identities[id]
