@@ -16,18 +16,30 @@ import { openRegistrationLink } from './registrations/personalLinks'
 import { hasSeat } from './registrations/registration'
 import { openSpeakerLink } from './speakers/speakers'
 
-/** The session that people come to this room for: the one that is held, else the one that their address names. */
-function findEvent(platform: Platform, room: LiveRoom, askedId: string): EventRecord | null {
+/**
+ * The session that people come to this room for: the one that is held, else the one that their address names. Null also for
+ * whoever is in already while the next event comes: they go on, by the link of the one before.
+ */
+function findEvent(
+  platform: Platform,
+  room: LiveRoom,
+  askedId: string,
+  wasInside: boolean,
+): EventRecord | null {
   const sessions = sessionsIn(platform)
   // Wherever it is planned by now: that opens no door to the people who are in it.
   const held = sessions.get(room.state?.eventId ?? '')
   const named = sessions.get(askedId)
   const asked = named && isSessionOf(platform, named, room.id) ? named : null
   if (held && asked && held.id !== asked.id) {
+    if (wasInside) return null
     throw doorRefusal('WEBINAR_OCCURRENCE_ACTIVE', 'Another event is running in this room right now.')
   }
   return held ?? asked
 }
+
+const isToBeHeld = (platform: Platform, { id }: EventRecord): boolean =>
+  !['draft', 'cancelled', 'ended'].includes(textOf(findEventState(platform, id)?.status))
 
 /** Without a host's link, people come to a room for a session this long before its start and after its end. */
 const AROUND_MS = 12 * 3_600_000
@@ -43,7 +55,7 @@ export function isOnNow(platform: Platform, { state }: LiveRoom, session: EventR
   const { startMs, durationMs } = readSchedule(session)
   const nextMs = startMs && nextStartOf(session, now)
   const isAround = nextMs !== null && nextMs - AROUND_MS < now && now < nextMs + durationMs + AROUND_MS
-  return startMs === null || (isAround && findEventState(platform, session.id)?.status !== 'ended')
+  return isToBeHeld(platform, session) && (startMs === null || isAround)
 }
 
 /** How early people come, and how late a session begins when the one before it takes longer. */
@@ -58,7 +70,7 @@ export function isSessionAhead(platform: Platform, { id, ownerId, state }: LiveR
       const startMs = nextStartOf(session, now)
       const isDue = startMs !== null && Math.abs(startMs - now) < NEXT_WITHIN_MS
       if (!isDue || session.id === state?.eventId || !isSessionOf(platform, session, id)) return false
-      return !['draft', 'cancelled', 'ended'].includes(textOf(findEventState(platform, session.id)?.status))
+      return isToBeHeld(platform, session)
     })
 }
 
@@ -80,7 +92,8 @@ export function checkPersonalLink(
   if (platform.records.of(ROOMS).get(room.id)?.kind === 'visit') return null
   const link = openRegistrationLink(platform, registrationToken)
   const speaker = openSpeakerLink(platform, registrationToken)?.speaker
-  const event = findEvent(platform, room, speaker?.webinarId ?? link?.session?.id ?? webinarId)
+  const askedId = speaker?.webinarId ?? link?.session?.id ?? webinarId
+  const event = findEvent(platform, room, askedId, wasInside)
   if (speaker && speaker.webinarId === event?.id) return isOnNow(platform, room, event) ? speaker.id : null
   const registration = event && link?.session?.id === event.id ? link.registration : null
   if (registration && hasSeat(registration)) return registration.id

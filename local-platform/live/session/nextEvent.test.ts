@@ -67,17 +67,22 @@ it('takes a colleague who stays into the next event without a break, and nobody 
 
 it('leaves a guest in their call, and those who were put out outside', async () => {
   const { platform, host, page } = test
-  const hana = await host(await plan('Bea')).enter()
-  const [bea, dan] = [await page('Bea').enter(), await page('Dan').enter()]
+  const first = await plan('Bea')
+  const hana = await host(first).enter()
+  const link = { door: { webinarId: first.join.scheduledMeetingId } }
+  const [bea, dan] = [await page('Bea', link).enter(), await page('Dan').enter()]
   await hana.ask('meeting-state:ban', { participantId: dan.participantId })
   const second = await host(await plan('Cem')).enter()
+  // Whose line breaks now comes back by the link of the event before.
+  expect((await bea.askDoor()).status).toBe(200)
+  expect((await page('Late', link).askDoor()).body).toMatchObject({ code: 'WEBINAR_OCCURRENCE_ACTIVE' })
   expect(await say(bea, 'Still here')).toMatchObject({ ok: true })
   expect(await namesIn(second)).toContain('Bea')
   await bea.ask('meeting-state:leave', { leftOnPurpose: true })
   await page('Ada', { token: await platform.signIn('ada@example.com') }).enter()
   await host(await plan('Eve')).enter()
   expect((await dan.askDoor({ freshRoomEntry: true })).status).toBe(403)
-  expect((await bea.askDoor({ freshRoomEntry: true })).status).toBe(200)
+  expect((await bea.askDoor({ freshRoomEntry: true, webinarId: '' })).status).toBe(200)
 })
 
 it('tells a co-host of the next event what is written from then on, though the guests before are still there', async () => {
