@@ -278,7 +278,7 @@ it('lets no co-host ban another one by a page on which that one only watches', a
   expect((await ada.askDoor()).body.code).toBe('PARTICIPANT_BANNED')
 })
 
-it('tells hosts of a report, but not the co-host whom it is about', async () => {
+it('tells hosts of a report, but not the co-host whom it is about, and says when nobody reads it', async () => {
   const hana = await test.host().enter()
   const [gus, cora] = [await test.page('Gus').enter(), await test.page('Cora').enter()]
   const { participantId } = cora
@@ -286,6 +286,11 @@ it('tells hosts of a report, but not the co-host whom it is about', async () => 
   await gus.ask('meeting-state:report', { participantId, reason: 'Insults people' })
   expect(await hana.next('meeting-state:participant-reported')).toMatchObject({ reporterName: 'Gus' })
   expect(await cora.all('meeting-state:participant-reported')).toEqual([])
+  const onHana = { participantId: hana.participantId }
+  expect(await gus.ask('meeting-state:report', onHana)).toMatchObject({ ok: true })
+  expect(await cora.next('meeting-state:participant-reported')).toMatchObject(onHana)
+  await hana.ask('meeting-state:cohost-set', { participantId, isCohost: false })
+  expect(await gus.ask('meeting-state:report', onHana)).toMatchObject({ reason: 'no_host' })
 })
 
 it('gives an audience no names of each other where the host hides the list of people', async () => {

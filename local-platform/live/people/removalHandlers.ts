@@ -5,7 +5,7 @@ import { forgetAbsentGuests } from '../doors/forgetAbsentGuests'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Place } from '../rooms/place'
 import { entersAsCohost } from '../rooms/rights'
-import { roleOf } from '../rooms/roles'
+import { roleOf, runsRoom } from '../rooms/roles'
 import type { Removal } from '../rooms/roomState'
 import { Denied, notThere } from '../socket/denied'
 import { shortText, type Handlers, needHost, needManager, type Seat } from '../socket/seat'
@@ -104,6 +104,9 @@ function putOut(seat: Seat, target: Place, reason: Removal['reason']): string[] 
   return [target, ...others].map(({ person }) => person.participantId)
 }
 
+/** As many chat messages as one report stands for. */
+const REPORT_COUNTS = 10
+
 export const removalHandlers: Handlers = {
   'meeting-state:kick': (person, seat) => {
     putOut(seat, needRemovable(seat, person), 'removed_by_host')
@@ -124,9 +127,17 @@ export const removalHandlers: Handlers = {
     return { ok: true }
   },
 
-  'meeting-state:report': ({ reason, ...person }, { room, place }) => {
+  'meeting-state:report': ({ reason, ...person }, { room, state, place }) => {
     const target = room.find(person)
     if (!target) throw notThere()
+    const isRead = [...room.places.values()].some(
+      (other) => other !== target && other !== place && other.socket && runsRoom(state, other),
+    )
+    if (!isRead) throw new Denied('no_host', text('No other host is here to read your report.'))
+    if (room.chatLimit.waitSeconds(place.personKey) > 0)
+      throw new Denied('throttled', text('You have just reported somebody. Please wait a moment.'))
+    // Each stands on every host's screen for a while.
+    for (let counted = 0; counted < REPORT_COUNTS; counted += 1) room.chatLimit.failed(place.personKey)
     const { participantId, agoraUid } = target.person
     room.tell(
       'meeting-state:participant-reported',

@@ -1,4 +1,5 @@
 import { idText } from '@protocol/fields'
+import { NO_REASON } from '@/audience/people/actions/participantActions'
 import { text, translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { showToast, type ToastHandle } from '@/lib/toasts/toast'
@@ -163,12 +164,34 @@ function cameraHandlers(studio: Studio, signal: AbortSignal): Handlers {
   }
 }
 
-/** Does on this page what hosts do to its microphone and camera, and takes in their announcements. */
+const REPORT_SHOWN_MS = 60_000
+
+/** The room tells those who run it whom somebody has reported. */
+function reportHandlers({ room }: Studio): Handlers {
+  return {
+    onParticipantReported({ participantId, reason, reporterName }) {
+      const people = Object.values(room.get().snapshot?.participants ?? {})
+      const name = people.find((person) => person.participantId === participantId)?.name
+      showToast({
+        title: translate('{reporter} has reported {name}', {
+          reporter: reporterName || translate('Guest'),
+          name: name || translate('Guest'),
+        }),
+        description: reason === NO_REASON ? undefined : reason,
+        variant: 'destructive',
+        duration: REPORT_SHOWN_MS,
+      })
+    },
+  }
+}
+
+/** Does on this page what hosts do to its microphone and camera, and takes in announcements and reports. */
 export function registerStudioRemoteControlHandlers(studio: Studio, signal: AbortSignal): void {
   // Registered before the media join too: a microphone that a host has muted then never goes on the air.
   studio.room.get().registerMuteCallbacks({
     ...microphoneHandlers(studio, signal),
     ...cameraHandlers(studio, signal),
+    ...reportHandlers(studio),
     onBroadcastMessage: announcementsOf(studio).receive,
   })
 }

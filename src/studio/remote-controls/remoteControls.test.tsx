@@ -116,3 +116,12 @@ test('an announcement that is sent again shows once', () => {
   for (const messageId of ['a', 'a', 'b']) host.onBroadcastMessage({ ...notice, messageId })
   expect(announcementsOf(studio).get()).toMatchObject([{ messageId: 'a' }, { messageId: 'b' }])
 })
+
+test('a host reads who has reported whom, and why', () => {
+  const { room, host } = enter('admin')
+  room.patch({ snapshot: { participants: { 7: { participantId: 'eve', name: 'Eve' } } } as never })
+  host.onParticipantReported({ participantId: 'eve', reason: 'Insults people', reporterName: 'Gus' })
+  expect(showToast).toHaveBeenCalledWith(
+    expect.objectContaining({ title: 'Gus has reported Eve', description: 'Insults people' }),
+  )
+})

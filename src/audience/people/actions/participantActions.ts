@@ -115,10 +115,13 @@ export const PARTICIPANT_ACTIONS = {
   }),
 } satisfies Record<string, (row: PeopleListRow) => ParticipantAction>
 
+/** Stands in a report for the reason that nobody has given. */
+export const NO_REASON = 'Reported from participant menu'
+
 /** Tells those who run the room about somebody. */
 export const reportAction = ({ id }: PeopleListRow, reason: string): ParticipantAction => ({
   label: text('Sending report'),
-  sends: [(room) => room.emitReportParticipant(id, reason || 'Reported from participant menu')],
+  sends: [(room) => room.emitReportParticipant(id, reason || NO_REASON)],
   success: text('Report sent'),
 })
 
