@@ -1,6 +1,6 @@
 /** How the assistant finds the thing that somebody named in passing. Pages and platform match alike. */
 
-const LISTED_NAMES = 5
+export const LISTED_NAMES = 5
 const SHORTEST_FRAGMENT = 3
 
 /** A name without accents, case, quotes and a leading "the". */
@@ -20,10 +20,14 @@ export const askWhich = (names: readonly (string | null | undefined)[]): string 
 }
 
 const wordsIn = (name: string) => normalizeSpokenName(name).split(/\s+/)
-const holds = (name: string, other: string) => wordsIn(other).every((word) => wordsIn(name).includes(word))
+
+/** Whether people may call somebody so: "Ann Smith" is also "Ann". */
+export const isAlsoCalled = (name: string, other: string): boolean =>
+  wordsIn(other).every((word) => wordsIn(name).includes(word))
 
 /** "Ann" may be "Ann Smith", but "Ann Smith" is not "Bob Smith". */
-export const mayBeNamesOfOne = (one: string, other: string): boolean => holds(one, other) || holds(other, one)
+export const mayBeNamesOfOne = (one: string, other: string): boolean =>
+  isAlsoCalled(one, other) || isAlsoCalled(other, one)
 
 /** The one item that is meant, or the question to ask back; `error` is null when nothing fits at all. */
 export type NameMatch<Item> = { item: Item; error?: never } | { item?: never; error: string | null }

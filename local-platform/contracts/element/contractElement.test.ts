@@ -233,10 +233,14 @@ it('lets only the chosen guest sign a shared contract, and only the text that is
     await hana.ask('meeting-state:role-assign', { participantId: gus.participantId, role })
     expect((await update(gus, { content: 'Mine' })).ok).toBe(false)
   }
-  expect(await hana.ask('meeting-state:contract-recipients')).toMatchObject([
-    { name: 'Gus' },
-    { name: 'Ida' },
-  ])
+  const recipients = async () =>
+    (await hana.ask('meeting-state:contract-recipients')).map(({ name }: { name: string }) => name)
+  const renameIda = (name: string) =>
+    ida.ask('meeting-state:participant-rename', { participantId: ida.participantId, name })
+  expect(await recipients()).toEqual(['Gus', 'Ida'])
+  await renameIda('gus')
+  expect(await recipients()).toEqual(['Gus (1)', 'gus (2)'])
+  await renameIda('Ida')
   await update(hana, { send: true, recipientParticipantId: gus.participantId })
 
   expect((await sign(ida, typed('participant', 'Ida', read))).reason).toBe('not_allowed')

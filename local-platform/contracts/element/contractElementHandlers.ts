@@ -1,4 +1,5 @@
 import { type AnyRecord, idText } from '@protocol/fields'
+import { normalizeSpokenName } from '@protocol/oxa/spokenNames'
 import {
   type ContractElement,
   contractSignatureList,
@@ -8,7 +9,7 @@ import {
 import { text } from '@/lib/language/text'
 import { breakoutOf } from '../../live/breakouts/breakoutPlaces'
 import type { Place } from '../../live/rooms/place'
-import { runsRoom } from '../../live/rooms/roles'
+import { runsRoom, seesAddresses } from '../../live/rooms/roles'
 import { Denied, notAllowed } from '../../live/socket/denied'
 import { type Handlers, needManager, type Seat } from '../../live/socket/seat'
 import {
@@ -30,7 +31,18 @@ function listRecipients(seat: Seat) {
     (place) => place.socket && !runsRoom(state, place) && scopeOf(seat, place) === scope,
   )
   const attendees = scope ? [] : room.audience.present().map(({ place }) => place)
-  return [...guests, ...attendees].map(({ person }) => person)
+  return [...guests, ...attendees]
+}
+
+/** Guests choose their names: whoever takes another's must not get what that one is to sign. */
+function tellApart(seat: Seat, recipients: readonly Place[]) {
+  const nameOf = ({ person }: Place) => normalizeSpokenName(person.name)
+  return recipients.map((place, index) => {
+    const { participantId, name = '' } = place.person
+    const isShared = recipients.some((other) => other !== place && nameOf(other) === nameOf(place))
+    const email = seesAddresses(seat.state, seat.place) && place.email
+    return { participantId, name: isShared ? `${name} (${email || index + 1})` : name }
+  })
 }
 
 function changeOfTerms(contract: ContractElement, content: unknown): AnyRecord {
@@ -43,7 +55,9 @@ function changeOfTerms(contract: ContractElement, content: unknown): AnyRecord {
 function changeOfSending(seat: Seat, contract: ContractElement, recipientId: unknown): AnyRecord {
   if (signatureOfParty(contract, 'participant'))
     throw contractChanged(text('Somebody else has already signed this contract.'))
-  const recipient = listRecipients(seat).find(({ participantId }) => participantId === idText(recipientId))
+  const recipient = listRecipients(seat).find(
+    ({ person }) => person.participantId === idText(recipientId),
+  )?.person
   if (!recipient)
     throw new Denied(
       'not_found',
@@ -83,6 +97,6 @@ export const contractElementHandlers: Handlers = {
 
   'meeting-state:contract-recipients': (_, seat) => {
     needManager(seat)
-    return listRecipients(seat).map(({ participantId, name }) => ({ participantId, name: name ?? '' }))
+    return tellApart(seat, listRecipients(seat))
   },
 }

@@ -123,6 +123,19 @@ it.each([
   expect(understandAction(request, around)).toEqual(answer)
 })
 
+it('gives nobody the role that is meant for somebody whose name they have taken', () => {
+  const eve = { participantId: 'Eve', name: 'gus' }
+  const understand = (request: string, asker = hana) =>
+    understandAction(request, { ...around, asker, people: [...around.people, eve] } as Surroundings)
+  const problem = {
+    text: expect.stringContaining('More than one person'),
+    vars: { name: 'gus' },
+  }
+  expect(understand('make Gus a co-host')).toEqual({ problem })
+  expect(understand('make me the host', eve)).toEqual({ problem })
+  expect(understand('make Gus Grey a co-host')?.wish).toMatchObject({ args: onGus })
+})
+
 it('names on the card what the page has found, not what was said', () => {
   const wish = understandAction('pause the music', around)?.wish
   expect(wish && describeWish(wish, { pin: { element: 'Teaser' } }).titleVars).toEqual({ element: 'Teaser' })

@@ -1,6 +1,6 @@
 import { type AnyRecord, listOf, recordOf, textOf } from '@protocol/fields'
 import type { OxaCard, OxaLine } from '@protocol/oxa/records'
-import { matchOxaName } from '@protocol/oxa/spokenNames'
+import { isAlsoCalled, matchOxaName } from '@protocol/oxa/spokenNames'
 import type { OxaActionResult, OxaPerson } from '@protocol/oxa/tools'
 import { text } from '@/lib/language/text'
 import { HOST_CONTROL_LABELS } from '@/realtime/room/records/session/hostControlLabels'
@@ -28,6 +28,14 @@ const nobodyCalled = (name: string): OxaLine => ({
   vars: { name },
 })
 
+/** Guests choose their names: whoever takes that of a colleague must not get what a host gives to that one. */
+const GIVING_RIGHTS = ['make_cohost', 'transfer_host', 'set_role', 'bring_on_stage']
+
+const severalCalled = (name: string): OxaLine => ({
+  text: text('More than one person here may be called {name}. Please choose under “Attendees”.'),
+  vars: { name },
+})
+
 function withMessage(
   wish: ActionWish,
   author: string | undefined,
@@ -49,6 +57,10 @@ function resolve(rule: ActionRule, said: Said, around: Surroundings): Understand
   if (who === undefined) return { wish: { rule, args } }
   const isAsker = /^(me|my|myself)$/i.test(who)
   const { item: participant, error } = isAsker ? { item: around.asker } : matchOxaName(around.people, who)
+  const hasNamesake = ({ participantId, name }: OxaPerson) =>
+    around.people.some((one) => one.participantId !== participantId && isAlsoCalled(one.name, name))
+  if (participant && GIVING_RIGHTS.includes(rule.action) && hasNamesake(participant))
+    return { problem: severalCalled(participant.name) }
   if (participant) return { wish: { rule, args: { ...args, participant } } }
   return error ? { problem: error } : null
 }

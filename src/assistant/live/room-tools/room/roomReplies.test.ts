@@ -102,6 +102,7 @@ it.each<ReplyCase>([
   ],
   ['set_session_title', { title: ' Q3 "all hands" ' }, {}, 'Renamed the session "Q3 "all hands"".'],
   ['admit', { person: 'ana' }, waitingFor(participant.name, 'Ben'), 'Let {name} in.'],
+  ['admit', { person: 'ben' }, waitingFor('Ben', 'Ben Ito'), 'Which one: Ben, Ben Ito?'],
   ['deny_entry', { person: 'ben' }, waitingFor(participant.name, 'Ben'), 'Turned Ben away.'],
   [
     'admit',

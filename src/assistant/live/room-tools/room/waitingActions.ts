@@ -1,6 +1,6 @@
 import { textOf } from '@protocol/fields'
 import type { OxaActionResult } from '@protocol/oxa/tools'
-import { matchOxaName } from '@protocol/oxa/spokenNames'
+import { askWhich, isAlsoCalled, LISTED_NAMES, matchOxaName } from '@protocol/oxa/spokenNames'
 import {
   getWaitingEntryId,
   isWaitingGuestPending,
@@ -29,6 +29,9 @@ const withId = (guests: readonly WaitingRoomEntry[], id: string | undefined) =>
   guests.find((guest) => getWaitingEntryId(guest) === id)
 
 function findGuest(pending: readonly WaitingRoomEntry[], spoken: string) {
+  // Guests choose their names: a stranger called "Gus" must not come in for Gus Grey.
+  const namesakes = pending.map(waitingGuestName).filter((name) => isAlsoCalled(name, spoken))
+  if (namesakes.length > 1) return { missing: `Which one: ${askWhich(namesakes.slice(0, LISTED_NAMES))}` }
   const { item, error } = matchOxaName(pending, spoken, waitingGuestName)
   const names = pending.map(waitingGuestName).join(', ')
   return { guest: item, missing: error ?? `Nobody called "${spoken}" is waiting. Waiting: ${names}.` }

@@ -1,11 +1,14 @@
 const PLACEHOLDER_NAME = /^participant\s+\d+$/i
 
+/** Also letters that show nothing: with them somebody has no name, or that of another. */
+const INVISIBLE = /[\p{Cc}\p{Cf}\p{Default_Ignorable_Code_Point}\u2800]/gu
+
 /** A name as it may be shown: one line without invisible characters, cut between characters, never inside one. */
 export function cleanDisplayName(name: unknown, max = 60): string {
   const line = (typeof name === 'string' ? name : '')
     .normalize('NFKC')
     .replaceAll(/\s+/g, ' ')
-    .replaceAll(/[\p{Cc}\p{Cf}]/gu, '')
+    .replaceAll(INVISIBLE, '')
     .replaceAll(/ +/g, ' ')
     .trim()
   return Array.from(line).slice(0, max).join('').trim()

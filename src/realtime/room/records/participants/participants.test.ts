@@ -33,6 +33,7 @@ describe('names', () => {
     ['  Ann \t\n Lee ', 'Ann Lee'],
     ['A\u200Bnn\u0007\u202E', 'Ann'],
     ['Ａｎｎ', 'Ann'],
+    ['An\u115Fn\u3164\u2800', 'Ann'],
     [`${'x'.repeat(59)} yz`, 'x'.repeat(59)],
     ['🦊'.repeat(61), '🦊'.repeat(60)],
     [null, ''],
