@@ -27,7 +27,7 @@ it('keeps direct messages between two people, on the socket and in the snapshot'
   expect(message).toMatchObject({ userId: gus.participantId, user: 'Gus', isPinned: false })
 })
 
-it('lets nobody but hosts write privately to somebody who watches, or answer a question', async () => {
+it('lets nobody but hosts write privately to somebody who watches, answer a question, or pass for a host', async () => {
   const hana = await test.host().enter()
   const double = await test.page('Hana').enter()
   const own = { viewerSessionId: 'secret of Vera', name: 'Vera' }
@@ -37,12 +37,13 @@ it('lets nobody but hosts write privately to somebody who watches, or answer a q
   const { participantId: recipientId } = await vera.ask('meeting-state:viewer-join', seat)
   const answer = { recipientId, qaQuestion: 'How much is it?' }
   expect(await say(double, 'm1', answer)).toMatchObject({ ok: false, reason: 'not_allowed' })
-  expect(await say(double, 'm2', { qaQuestion: answer.qaQuestion })).toMatchObject({ ok: true })
+  const asHost = { qaQuestion: answer.qaQuestion, senderRole: 'owner' }
+  expect(await say(double, 'm2', asHost)).toMatchObject({ ok: true })
   expect(await say(hana, 'm3', answer)).toMatchObject({ ok: true })
   const told = (await vera.all('meeting-state:chat-message-broadcast')).map(({ message }) => message)
-  expect(told.map(({ id, qaQuestion }) => [id, qaQuestion])).toEqual([
-    ['m2', undefined],
-    ['m3', answer.qaQuestion],
+  expect(told.map(({ id, user, qaQuestion, senderRole }) => [id, user, qaQuestion, senderRole])).toEqual([
+    ['m2', 'Hana', undefined, undefined],
+    ['m3', 'Hana', answer.qaQuestion, 'owner'],
   ])
 })
 
@@ -84,7 +85,7 @@ it('shows what a shadow-banned person writes to that person alone', async () => 
   ])
 
   const edit = { messageId: 'm0', message: 'I am still here' }
-  const reaction = { messageId: 'm0', emoji: 'Still here', action: 'add' }
+  const reaction = { messageId: 'm0', emoji: '👻', action: 'add' }
   expect(await gus.ask('meeting-state:message-edit', edit)).toMatchObject({ ok: true, revision: 1 })
   expect(await gus.ask('meeting-state:message-reaction', reaction)).toMatchObject({ ok: true })
   const updatesOf = async (page: TestPage) => (await page.all('meeting-state:message-updated')).length
@@ -231,6 +232,10 @@ it('refuses messages by the host’s controls, and says why', async () => {
   await control({ allowGuestChat: true, chatDisabledForAll: true })
   expect(await say(gus, 'm1')).toMatchObject({ ok: false, reason: 'chat_disabled_for_all' })
   expect(await say(hana, 'm2')).toMatchObject({ ok: true })
+  const react = (emoji: string) =>
+    gus.ask('meeting-state:message-reaction', { messageId: 'm2', emoji, action: 'add' })
+  expect(await react('Buy at x.example')).toMatchObject({ reason: 'invalid' })
+  expect(await react('🎉')).toMatchObject({ ok: true })
 })
 
 it('lets people change their own messages, and hosts clean up', async () => {

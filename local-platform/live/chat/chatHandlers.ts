@@ -213,6 +213,8 @@ export const chatHandlers: Handlers = {
     if (!mayAsGuest(seat.state, seat.id, 'allowGuestReactions')) throw new Denied('disabled_by_host')
     const kept = needMessage(seat, messageId)
     if (kept.isDeleted || !shortText(emoji, 32)) throw notThere()
+    // Whoever may not write here writes no words this way either.
+    if (action !== 'remove' && /\p{L}/u.test(shortText(emoji, 32))) throw new Denied('invalid')
     keepPace(seat, seat.room.reactionLimit, kept.id)
     const { message, changed } = toggleChatReaction(kept, shortText(emoji, 32), seat.id, action)
     if (!changed) return { ok: true, revision: kept.revision, reactionRevision: kept.reactionRevision }

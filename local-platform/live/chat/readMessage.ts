@@ -4,7 +4,7 @@ import { chatFileTypeOf, isChatImage } from '@protocol/room/chatFiles'
 import type { ChatMessage } from '@protocol/room/records'
 import { isViewerId } from '@protocol/room/viewers'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { runsRoom } from '../rooms/roles'
+import { roleOf, runsRoom } from '../rooms/roles'
 import type { KeptMessage } from '../rooms/roomState'
 import { Denied, notAllowed } from '../socket/denied'
 import { shortText, type Seat } from '../socket/seat'
@@ -72,6 +72,7 @@ export function readMessage(sent: ChatMessage, seat: Seat): KeptMessage {
     accountUserId,
     user: name,
     userName: name,
+    senderRole: isFromHost ? roleOf(state, id) : undefined,
     initials: shortText(sent.initials, 8),
     color: shortText(sent.color, 40),
     avatar,

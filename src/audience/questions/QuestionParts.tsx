@@ -74,7 +74,10 @@ export function QuestionFrame({
       <div className="flex items-start gap-3">
         {votes}
         <div className="flex min-w-0 flex-1 flex-col items-start gap-1">
-          <p dir="auto" className="text-sm font-medium whitespace-pre-wrap wrap-anywhere">
+          <p
+            dir="auto"
+            className="max-h-[50vh] max-w-full overflow-y-auto text-sm font-medium whitespace-pre-wrap wrap-anywhere"
+          >
             {question}
           </p>
           {children}

@@ -6,6 +6,7 @@ import { OxaChatMessageBody } from '@/assistant/live/chat/OxaChatMessageBody'
 import { ChatDeliveryStatus } from '@/audience/chat/messages/ChatDeliveryStatus'
 import type { ChatMessage } from '@/audience/chat/messages/chatMessage'
 import { DeleteChatMessageButton } from '@/audience/chat/messages/DeleteChatMessageButton'
+import { HostMark } from '@/audience/chat/messages/HostMark'
 import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
@@ -46,6 +47,7 @@ function Sender({ message, isPrivate }: { message: ChatMessage; isPrivate: boole
     <p className="flex max-w-[85%] items-center gap-1.5 px-1 text-xs font-medium text-muted-foreground">
       {message.isOxa && <OxaAvatar size={20} />}
       {message.isOxa ? <OxaNameTag /> : <span className="truncate">{message.user || t('Viewer')}</span>}
+      <HostMark message={message} />
       {isPrivate && (
         <span className="flex shrink-0 items-center gap-1 text-warning">
           <Lock aria-hidden className="size-3" />
@@ -83,7 +85,10 @@ const MessageRow = memo(function MessageRow({ message, canModerateChat, onRetry,
             <OxaChatMessageBody message={message} />
           ) : (
             message.message && (
-              <p dir="auto" className="min-w-0 grow whitespace-pre-wrap wrap-anywhere">
+              <p
+                dir="auto"
+                className="max-h-[50vh] min-w-0 grow overflow-y-auto whitespace-pre-wrap wrap-anywhere"
+              >
                 {linkifyText(message.message, `simple-${message.id}`)}
               </p>
             )

@@ -60,6 +60,10 @@ export function ComposerBar() {
   const draft = composer.draftOf(channel)
   const name = useLive(chat.conversations, () => labelOf(chat, channel))
   const canAct = useLive(chat.viewer, canActInChat)
+  // Whoever sits in a breakout room would else take the chat for that of their group.
+  const toEveryone = useLive(chat.room, ({ breakoutSession }) => breakoutSession?.status === 'active')
+    ? t('Message everyone, in all rooms')
+    : t('Message everyone')
   const send = () => void composer.sendChatMessage()
   const cancelReply = () => composer.change({ replyingTo: null })
   return (
@@ -82,7 +86,7 @@ export function ComposerBar() {
         <MentionField
           ref={field}
           aria-label={t('Message')}
-          placeholder={channel === EVERYONE ? t('Message everyone') : t('Message {name}', { name })}
+          placeholder={channel === EVERYONE ? toEveryone : t('Message {name}', { name })}
           value={draft.text}
           className="px-1 py-1.5 placeholder:truncate pointer-coarse:py-2.5"
           onChange={(text, picked) =>

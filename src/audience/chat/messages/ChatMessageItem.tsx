@@ -12,6 +12,7 @@ import { ReactionPills } from '../reactions/ReactionPills'
 import { isOwnMessage, mentionsViewer } from '../store/chatPeople'
 import { ChatDeliveryStatus } from './ChatDeliveryStatus'
 import { timeOfMessage, type ChatMessage } from './chatMessage'
+import { HostMark } from './HostMark'
 import { MessageActions } from './MessageActions'
 import { MessageBody, ReplyQuote } from './MessageBody'
 import { MessageEditor } from './MessageEditor'
@@ -31,6 +32,7 @@ function MessageHead({ message }: { message: ChatMessage }) {
       <span className="max-w-[65%] truncate text-sm font-semibold text-foreground">
         {message.isOxa ? <OxaNameTag /> : message.user || t('Participant')}
       </span>
+      <HostMark message={message} />
       <span className="tabular-nums">{timeLabel(timeOfMessage(message))}</span>
       {message.isPinned && (
         <span className="font-medium text-primary">

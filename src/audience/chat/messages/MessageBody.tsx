@@ -19,7 +19,11 @@ function MessageText({ message }: { message: ChatMessage }) {
     })),
   )
   return (
-    <p dir="auto" className="text-sm leading-normal whitespace-pre-wrap wrap-anywhere">
+    // A message of thousands of lines must not bury all others.
+    <p
+      dir="auto"
+      className="max-h-[50vh] overflow-y-auto text-sm leading-normal whitespace-pre-wrap wrap-anywhere"
+    >
       {parts.map(({ type, value, isViewer }, index) =>
         type === 'text' ? (
           <Fragment key={index}>{linkifyText(value, message.id)}</Fragment>

@@ -14,6 +14,8 @@ export interface ChatAttachmentFile {
 /** A message with the fields that the chat shows. */
 export interface ChatMessage extends RoomChatMessage {
   user?: string
+  /** Of those who ran the room when they wrote it. */
+  senderRole?: string
   accountUserId?: string | null
   avatar?: string | null
   timestamp?: number | null

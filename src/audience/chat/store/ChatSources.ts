@@ -27,6 +27,7 @@ export type ChatRoom = Pick<
   MeetingStateValue,
   | 'meetingId'
   | 'snapshot'
+  | 'breakoutSession'
   | 'isSnapshotLoaded'
   | 'chatHistory'
   | 'shadowBannedParticipants'

@@ -1,0 +1,14 @@
+import { text, useTranslation } from '@/lib/language/translate'
+import type { ChatMessage } from './chatMessage'
+
+const LABELS = new Map([
+  ['owner', text('Host')],
+  ['admin', text('Co-host')],
+])
+
+/** Tells what hosts write from the words of a guest who has taken their name. */
+export function HostMark({ message: { senderRole = '' } }: { message: ChatMessage }) {
+  const t = useTranslation()
+  const label = LABELS.get(senderRole)
+  return label && <span className="shrink-0 font-medium text-primary">{t(label)}</span>
+}
