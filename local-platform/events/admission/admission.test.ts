@@ -258,6 +258,8 @@ describe('seats', () => {
     await live.moveClock(11_000)
     await bob!.watch()
     expect(await cem!.ask()).toMatchObject({ admitted: false })
+    const byPlainLink = attendee('Dan')
+    expect(await byPlainLink.ask()).toMatchObject({ admitted: false })
   })
 
   it('are among those that the host of a meeting allows there', async () => {

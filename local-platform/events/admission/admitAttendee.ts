@@ -17,6 +17,7 @@ import { calledId, findAdmission } from '../../live/waiting-room/findAdmission'
 import { proofsIn } from '../../live/waiting-room/guestProofs'
 import { arrived } from '../../live/waiting-room/reviewWaitingRoom'
 import { waitingRoomOf } from '../../live/waiting-room/waitingRoomOf'
+import { sessionsIn } from '../eventRecords'
 import { hasWaitingRoom, readRegistrationSettings } from '../eventSettings'
 import { chooseSource } from './chooseSource'
 import { isPaused, plannedKindOf } from '../../live/session/kinds'
@@ -83,9 +84,11 @@ function needRegistrationSeat(asking: Asking, registrationId: string) {
  * Registrations were counted when they were made; everybody else shares the event's places. Whoever watches a meeting is
  * one of the people that its host allows there.
  */
-function countFreeSeats({ room, event, standing }: Asking, registrationId: string | null): number {
-  const limit = event && !registrationId ? readRegistrationSettings(event).capacity : null
-  const { sessionType, hostControls } = room.state ?? {}
+function countFreeSeats({ live, room, event, standing }: Asking, registrationId: string | null): number {
+  const { eventId, sessionType, hostControls } = room.state ?? {}
+  // The plain link of the room names no event.
+  const shown = event ?? sessionsIn(live.platform).get(eventId ?? '')
+  const limit = shown && !registrationId ? readRegistrationSettings(shown).capacity : null
   const isOfMeeting = !standing && !isWebinarLikeSessionType(sessionType)
   const places = isOfMeeting ? (hostControls?.maxParticipants ?? Infinity) - room.places.size : MOST_SEATS
   return Math.min(limit || MOST_SEATS, places, MOST_SEATS) - room.audience.seats.size
