@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
+import { humAt } from './support/soundProbe'
 import { expect, test } from './support/test'
 
 /** The platform starts a whole browser and loads the Studio in it, which is slow beside other meetings. */
@@ -21,10 +22,19 @@ async function lookInto(bytes: Uint8Array<ArrayBuffer>) {
     return red > blue + 30
   }
   const sound = await new OfflineAudioContext(1, 1, 48_000).decodeAudioData(bytes.buffer)
+  const second = sound.getChannelData(0).subarray(48_000, 96_000)
+  const loudnessOf = (hertz: number) => {
+    const turns = Array.from(second, (_, index) => (2 * Math.PI * hertz * index) / 48_000)
+    const sumOf = (wave: (turn: number) => number) =>
+      second.reduce((sum, sample, index) => sum + sample * wave(turns[index] ?? 0), 0)
+    return Math.hypot(sumOf(Math.cos), sumOf(Math.sin))
+  }
+  const pitches = Array.from({ length: 21 }, (_, index) => 400 + 10 * index)
   return {
     seconds: video.duration,
     size: [video.videoWidth, video.videoHeight],
     faces: [hasFaceAt(16), hasFaceAt(48)],
+    pitch: pitches.toSorted((one, other) => loudnessOf(other) - loudnessOf(one))[0],
     loudest: sound.getChannelData(0).reduce((most, sample) => Math.max(most, sample), 0),
   }
 }
@@ -42,6 +52,7 @@ test('a meeting of two is recorded around a pause, and a stop whose answer is lo
   test.setTimeout(180_000)
   const hana = await person('Hana', { signedIn: true })
   const gus = await person('Gus')
+  await humAt(hana.page, 500)
   await hana.enters()
   await gus.enters()
   await hana.sees('Gus')
@@ -83,6 +94,7 @@ test('a meeting of two is recorded around a pause, and a stop whose answer is lo
   expect(Math.abs(file.seconds - seconds), 'the pause is left out').toBeLessThan(4)
   expect(file.faces, 'the two stand side by side, and nobody else').toEqual([true, true])
   expect(file.loudest).toBeGreaterThan(0.01)
+  expect(file.pitch, "Hana's voice is as high as it was").toBe(500)
 
   // What the capturing browser wrote can be cut between its key frames.
   const clips = <Answer>(method: string, body?: object) =>

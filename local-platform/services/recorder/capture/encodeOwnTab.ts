@@ -25,20 +25,24 @@ export async function encodeOwnTab(picture: typeof PICTURE): Promise<void> {
   /** A still tab sends no frames. */
   const REPEAT_FRAME_AFTER_MS = 200
   const LONGEST_SOUND_GAP_MS = 60
-  const sound = { sampleRate: 48_000, numberOfChannels: 2, bitrate: 128_000 }
+  const USUAL_SAMPLE_RATE = 48_000
 
   const bridge = globalThis as unknown as CaptureBridge
   const error = (failure: unknown) => void bridge.halvoCaptureFailed(String(failure))
   const unprocessed = { echoCancellation: false, noiseSuppression: false, autoGainControl: false }
   const tab = await navigator.mediaDevices.getDisplayMedia({
     video: { width: picture.width, height: picture.height, frameRate: picture.framerate },
-    audio: { ...unprocessed, sampleRate: sound.sampleRate, channelCount: sound.numberOfChannels },
+    audio: { ...unprocessed, channelCount: 2 },
     preferCurrentTab: true,
   } as DisplayMediaStreamOptions)
+  // The machine chooses the rate, whatever is asked for. Under another one, voices are too high or too low.
+  const { sampleRate = USUAL_SAMPLE_RATE } = tab.getAudioTracks()[0]?.getSettings() ?? {}
+  const sound = { sampleRate, numberOfChannels: 2, bitrate: 128_000 }
   const startedAt = performance.now()
   const elapsedMs = () => performance.now() - startedAt
   const format: Partial<CaptureFormat> = {}
   const packets: CapturedPacket[] = []
+  let keyAtMs = -Infinity
 
   function keep(track: CapturedPacket['track'], chunk: EncodedVideoChunk | EncodedAudioChunk) {
     const data = new Uint8Array(chunk.byteLength)
@@ -76,7 +80,6 @@ export async function encodeOwnTab(picture: typeof PICTURE): Promise<void> {
     encoder.configure(codec === 'avc' ? avc : { ...avc, codec: 'vp09.00.31.08' })
     let latest: VideoFrame | undefined
     let frameAtMs = -Infinity
-    let keyAtMs = -Infinity
     const isKeyDue = () => elapsedMs() - keyAtMs >= KEY_FRAME_EVERY_MS
     const encodeLatest = () => {
       // A busy machine loses frames instead of falling behind.
@@ -136,7 +139,13 @@ export async function encodeOwnTab(picture: typeof PICTURE): Promise<void> {
   await Promise.all([encodePicture(), encodeSound()])
   setInterval(() => {
     const { video, audio } = format
-    if (!video || !audio || packets.length === 0) return
+    if (!video || !audio) {
+      // The room is told that it is recorded with the first delivery: nothing from before belongs in it.
+      packets.length = 0
+      keyAtMs = -Infinity
+      return
+    }
+    if (packets.length === 0) return
     const inOrder = packets.splice(0).sort((one, other) => one.atMs - other.atMs)
     void bridge.halvoDeliver(inOrder, { video, audio })
   }, 200)
