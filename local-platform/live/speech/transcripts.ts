@@ -68,7 +68,7 @@ function isOnRecord(
 function lineInVideo({ startedAt, pauses = [] }: Capture, segment: SpokenSegment): SpokenLine {
   const pausedMs = pauses
     .filter(({ from }) => from <= segment.startMs)
-    .reduce((sum, { from, to = from }) => sum + to - from, 0)
+    .reduce((sum, { from, to = from, videoFrom = to }) => sum + videoFrom - from, 0)
   return lineOf(segment, Date.parse(startedAt) + pausedMs)
 }
 

@@ -9,7 +9,7 @@ import type { Platform } from '../../platform'
 import { hasHadGuest, openRecording, stopRecording } from '../../workspace/recordings/capture/recordingLife'
 import { changeRecording } from '../../workspace/recordings/changeRecording'
 import type { Pause } from '../../workspace/recordings/recordingRecords'
-import type { Capture } from './capture/Capture'
+import type { Capture, CaptureListener } from './capture/Capture'
 import type { CapturedPacket, CaptureFormat } from './capture/packets'
 import { RecordingFile } from './RecordingFile'
 import { saveTake, takePath } from './takes'
@@ -66,6 +66,10 @@ export class RoomRecording {
   readonly #capture: Capture
   readonly #facts: TakeFacts
   readonly #onSaved: () => void
+  readonly #listener: CaptureListener = {
+    onPacket: (packet, format) => this.#take(packet, format),
+    onLost: () => this.#fail(),
+  }
   readonly #stopListening: () => void
   #phase: Phase = { at: 'starting' }
   #pauses: readonly Pause[] = []
@@ -84,10 +88,7 @@ export class RoomRecording {
     this.#capture = capture
     this.#facts = facts
     this.#onSaved = onSaved
-    this.#stopListening = capture.listen({
-      onPacket: (packet, format) => this.#take(packet, format),
-      onLost: () => this.#fail(),
-    })
+    this.#stopListening = capture.listen(this.#listener)
     this.#show()
     // Nobody waits with their first words until the browser is up.
     speechOf(platform).startAgent(this.room)
@@ -120,7 +121,7 @@ export class RoomRecording {
     else {
       if (!phase.take) this.#expectTake()
       phase.take?.file.resume()
-      this.#capture.askForKeyFrame()
+      this.#capture.skipToNow(this.#listener)
     }
     this.#show()
   }
@@ -184,7 +185,7 @@ export class RoomRecording {
     }
     this.#expectTake()
     if (isPaused) this.#pauses = [{ from: this.startedAt }]
-    this.#capture.askForKeyFrame()
+    this.#capture.skipToNow(this.#listener)
     this.#show()
   }
 
@@ -239,6 +240,7 @@ export class RoomRecording {
       if (isAwaited && packet.track === 'video' && packet.isKey && this.#pausedAt === null)
         this.#begin(format)
       if (this.#phase.at !== 'recording' || !this.#phase.take) return
+      this.#noteVideoAfterPause(this.#phase.take)
       this.#phase.take.file.add(packet)
       if (packet.isKey && packet.track === 'video' && !this.#platform.files.hasSpaceToRecord())
         void this.stop(FULL_MESSAGE)
@@ -246,6 +248,13 @@ export class RoomRecording {
       console.error('A recording could not begin:', error)
       this.#fail()
     }
+  }
+
+  #noteVideoAfterPause({ id }: Take) {
+    const last = this.#pauses.at(-1)
+    if (last?.to === undefined || last.videoFrom !== undefined) return
+    this.#pauses = this.#pauses.with(-1, { ...last, videoFrom: this.#platform.clock.now() })
+    changeRecording(this.#platform, id, { pauses: this.#pauses })
   }
 
   #begin(format: CaptureFormat) {

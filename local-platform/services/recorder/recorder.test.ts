@@ -56,7 +56,13 @@ it('records everything but the pauses, and tells the room', async () => {
   await ask('pause')
   await gus.next('meeting-state:recording-changed', ({ recordingStatus }) => recordingStatus === 'paused')
   browser.captures(10.5)
+  let catchUp = () => {}
+  browser.caughtUp = new Promise((resolve) => (catchUp = resolve))
   await ask('resume')
+  // Its page still plays the last words of the pause.
+  browser.captures(2)
+  catchUp()
+  await gus.all('meeting-state:recording-changed')
   browser.captures(2.5)
   const ida = await test.page('Ida').enter()
   await ida.ask('meeting-state:leave')
@@ -227,7 +233,7 @@ it('does not call a recording started that was stopped while its browser came up
   await ask('force-stop')
   vi.mocked(openCapturingBrowser).mockImplementationOnce(async () => {
     await ask('force-stop')
-    return { startCapturing: async () => {}, askForKeyFrame() {}, close: async () => {} }
+    return { startCapturing: async () => {}, catchUp: async () => {}, close: async () => {} }
   })
   expect((await ask('start')).body).toMatchObject({ code: 'recording_stopped' })
 })

@@ -24,6 +24,8 @@ export interface ShareSettings {
 export interface Pause {
   from: number
   to?: number
+  /** The video goes on a moment later than the words. */
+  videoFrom?: number
 }
 
 /** One capture of a session, from a start to a stop. The captures of one session are the parts of a group. */

@@ -20,6 +20,8 @@ export class Capture {
   readonly opened: Promise<boolean>
   readonly #browser: Promise<CapturingBrowser | null>
   readonly #listeners = new Set<CaptureListener>()
+  /** Those who get nothing yet, each with its latest wish. */
+  readonly #skipping = new Map<CaptureListener, symbol>()
   readonly #onEnd: (closed: Promise<void>) => void
   #at: 'waiting' | 'capturing' | 'ended' = 'waiting'
   #deadline = setTimeout(() => this.begin(), READY_FALLBACK_MS)
@@ -40,9 +42,10 @@ export class Capture {
   /** The answer ends the listening. */
   listen(listener: CaptureListener): () => void {
     this.#listeners.add(listener)
-    this.askForKeyFrame()
+    this.skipToNow(listener)
     return () => {
       this.#listeners.delete(listener)
+      this.#skipping.delete(listener)
       if (this.#listeners.size === 0) this.end()
     }
   }
@@ -56,8 +59,18 @@ export class Capture {
     this.#browser.then((browser) => browser?.startCapturing()).catch(this.#lose)
   }
 
-  askForKeyFrame(): void {
-    if (this.#at === 'capturing') void this.#browser.then((browser) => browser?.askForKeyFrame())
+  /**
+   * What a listener gets next shows the room as it is now. Pictures and sound that are still on their way may be of somebody
+   * who has just gone, or of what was said in a pause.
+   */
+  skipToNow(listener: CaptureListener): void {
+    if (this.#at !== 'capturing') return
+    const wish = Symbol('wish')
+    const goOn = () => {
+      if (this.#skipping.get(listener) === wish) this.#skipping.delete(listener)
+    }
+    this.#skipping.set(listener, wish)
+    void this.#browser.then((browser) => browser?.catchUp()).then(goOn, goOn)
   }
 
   end(): void {
@@ -71,7 +84,9 @@ export class Capture {
   #deliver(packets: CapturedPacket[], format: CaptureFormat) {
     if (this.#at !== 'capturing') return
     this.#deadline.refresh()
-    for (const packet of packets) for (const listener of this.#listeners) listener.onPacket(packet, format)
+    for (const packet of packets)
+      for (const listener of this.#listeners)
+        if (!this.#skipping.has(listener)) listener.onPacket(packet, format)
   }
 
   readonly #lose = (reason: unknown) => {

@@ -1,7 +1,7 @@
 /** The program of the process that `openCapturingBrowser` starts: it drives one browser, and ends with it. */
 import type { Browser, Page } from 'playwright-core'
 import { type CaptureBridge, encodeOwnTab, PICTURE } from './encodeOwnTab'
-import type { BrowserNews, BrowserOrder, BrowserWish, CapturingBrowser } from './openCapturingBrowser'
+import type { BrowserNews, BrowserOrder, BrowserWish } from './openCapturingBrowser'
 import { openPublicTunnel } from './publicTunnel'
 
 const SWITCHES = [
@@ -63,7 +63,7 @@ async function connectBridge(page: Page, { onPackets, onLost }: BrowserWish) {
 }
 
 /** Opens an address in a browser of its own. */
-async function open(wish: BrowserWish): Promise<CapturingBrowser> {
+async function open(wish: BrowserWish) {
   const browser = await launch(wish)
   try {
     const page = await browser.newPage({ viewport: { width: PICTURE.width, height: PICTURE.height } })

@@ -1,11 +1,14 @@
 import { fork } from 'node:child_process'
 import { createRequire } from 'node:module'
 import { fileURLToPath, pathToFileURL } from 'node:url'
+import { wait } from '@/lib/async/wait'
 import type { CapturedPacket, CaptureFormat } from './packets'
 
 /** What its program needs for a picture and its sound is far less. */
 const MEMORY_LIMIT_MB = 512
 const CLOSING_LIMIT_MS = 10_000
+/** On a busy machine, a voice takes half a second through the page and its encoder. */
+const BEHIND_MS = 1_000
 
 export interface BrowserWish {
   program: string
@@ -18,7 +21,8 @@ export interface BrowserWish {
 /** A browser without a window that shows one page. */
 export interface CapturingBrowser {
   startCapturing: () => Promise<void>
-  askForKeyFrame: () => void
+  /** Settles once its pictures show the room as it was at the call. A whole picture follows at once. */
+  catchUp: () => Promise<void>
   close: () => Promise<void>
 }
 
@@ -89,7 +93,10 @@ export async function openCapturingBrowser({
       order({ do: 'capture' })
       return until('capturing')
     },
-    askForKeyFrame: () => order({ do: 'send a key frame' }),
+    async catchUp() {
+      await wait(BEHIND_MS)
+      order({ do: 'send a key frame' })
+    },
     close,
   }
 }

@@ -31,6 +31,8 @@ function fakeBrowser({ address, onPackets, onLost }: browsers.BrowserWish) {
   return {
     readyToken: new URL(address).searchParams.get('recorderReady') ?? '',
     isClosed: false,
+    /** A test lets it show the room late. */
+    caughtUp: Promise.resolve(),
     crash: () => onLost('It has crashed.'),
     /** Delivers that much of a capture at once, with a key frame at every full second. */
     captures(seconds: number) {
@@ -49,7 +51,7 @@ export function fakeBrowsers(): ReturnType<typeof fakeBrowser>[] {
     opened.push(browser)
     return {
       startCapturing: async () => {},
-      askForKeyFrame() {},
+      catchUp: () => browser.caughtUp,
       close: async () => void (browser.isClosed = true),
     }
   })
