@@ -121,7 +121,7 @@ export interface WaitingRoomNotices {
   'waiting-room-chat-from-participant': WaitingRoomMessage & { senderId: string }
   'waiting-room-chat-from-host': WaitingRoomMessage & { targetOdId: string }
   'waiting-room-update': WaitingList & {
-    type: 'initial-list' | 'joined' | 'left' | 'changed'
+    type: 'initial-list' | 'changed'
     chatsByParticipant?: Record<string, WaitingRoomMessage[]>
   }
   'waiting-room-access-denied': { retryable: boolean; reason?: string }

@@ -159,7 +159,7 @@ function letPatientBackIn(live: Live, room: LiveRoom) {
     const personKeys = personKeysOf(personOfGuest(live.platform, guest.odId, proofs))
     if (decision || !mayComeBack(room, personKeys, guest.odName)) continue
     admitGuest(live, room, entry)
-    waitingRoomOf(room).changed('changed')
+    waitingRoomOf(room).changed()
   }
 }
 
@@ -191,7 +191,7 @@ function review(live: Live, room: LiveRoom) {
   const entry = listWaitingSpecialists(room).at(-1)
   if (entry && facts.specialist === 'lobby' && !facts.isDoctorPresent) {
     admitGuest(live, room, entry)
-    waitingRoomOf(room).changed('changed')
+    waitingRoomOf(room).changed()
   }
   if (!facts.isDoctorPresent) letPatientBackIn(live, room)
   if (claim && !claim.isAdmitted && ['admitted', 'inside'].includes(facts.specialist)) {

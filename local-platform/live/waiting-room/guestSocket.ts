@@ -257,5 +257,5 @@ function attend(socket: Socket, { room, waiting, payload, mustWait }: Asking, en
   entry.socket = socket
   guests.set(socket, { room, entry })
   waiting.entries.set(odId, entry)
-  if (isNew || isChanged) waiting.changed(isNew ? 'joined' : 'changed')
+  if (isNew || isChanged) waiting.changed()
 }

@@ -14,7 +14,7 @@ export function forgetGuest(room: LiveRoom, entry: WaitingEntry) {
   const waiting = waitingRoomOf(room)
   if (waiting.entries.get(entry.guest.odId) !== entry) return
   waiting.entries.delete(entry.guest.odId)
-  waiting.changed('left')
+  waiting.changed()
 }
 
 export function keepGuestForAWhile(live: Live, room: LiveRoom, entry: WaitingEntry) {

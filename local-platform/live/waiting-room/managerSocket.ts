@@ -10,7 +10,7 @@ import { callerOfToken } from '../rooms/roomRecords'
 import { isEventOver } from '../session/isEventOver'
 import { Denied } from '../socket/denied'
 import { shortText } from '../socket/seat'
-import { admitGuest } from './reviewWaitingRoom'
+import { admitGuest, isOfEvent } from './reviewWaitingRoom'
 import { addToTalk, type WaitingEntry, type WaitingManager, type WaitingRoom } from './waitingRoom'
 import { waitingRoomOf } from './waitingRoomOf'
 
@@ -120,7 +120,7 @@ function admitThose(
 ) {
   const admitted = [...waiting.entries.values()].filter((entry) => !entry.decision && isMeant(entry))
   for (const entry of admitted) admitGuest(live, room, entry, how)
-  if (admitted.length > 0) waiting.changed('changed')
+  if (admitted.length > 0) waiting.changed()
   return { ok: true, count: admitted.length }
 }
 
@@ -136,8 +136,10 @@ const COMMANDS: Record<string, (command: Command) => object> = {
   },
 
   'auto-admit-registered': (command) => {
-    const isOver = isEventOver(command.live.platform, command.room)
-    const isMeant = ({ guest }: WaitingEntry) => guest.isRegistered && !guest.requiresHostDecision && !isOver
+    const { live, room } = command
+    const isOver = isEventOver(live.platform, room)
+    const isMeant = (entry: WaitingEntry) =>
+      isOfEvent(live, room, entry) && !entry.guest.requiresHostDecision && !isOver
     return admitThose(command, isMeant, { isByRule: true })
   },
 
@@ -152,7 +154,7 @@ const COMMANDS: Record<string, (command: Command) => object> = {
       entry.decision = { admitted: false, eventId: live.platform.records.nextId(), reason }
       entry.socket?.emit('admission-response', entry.decision)
     }
-    waiting.changed('left')
+    waiting.changed()
     live.peopleChanged.emit(room)
     return { ok: true }
   },

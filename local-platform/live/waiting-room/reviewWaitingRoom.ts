@@ -33,6 +33,10 @@ export function admitGuest(live: Live, room: LiveRoom, entry: WaitingEntry, { is
   live.peopleChanged.emit(room)
 }
 
+/** Whether somebody is registered for what the room holds now: they may have waited since the event before. */
+export const isOfEvent = (live: Live, room: LiveRoom, { proofs }: WaitingEntry): boolean =>
+  live.isRegistered(room, proofs.registrationToken)
+
 /** After a change at the door: whoever need not wait any more comes in, and whom only an open door let in comes in time. */
 export function reviewWaitingRoom(live: Live, room: LiveRoom) {
   const waiting = waitingRoomOf(room)
@@ -51,14 +55,15 @@ export function reviewWaitingRoom(live: Live, room: LiveRoom) {
     const ofNobodyInside = { isManager: false, isAdmitted: false, isBackLate: false, isIdentityInUse: false }
     const facts = { ...describeEntrant(live, room, person), ...ofNobodyInside, knowsPassword: true }
     const refusal = entryRefusal(facts, door)
-    const isRegistered = refusal === 'WAITING_ROOM_REQUIRED' && autoAdmitRegistered && guest.isRegistered
+    const isRegistered =
+      refusal === 'WAITING_ROOM_REQUIRED' && autoAdmitRegistered && isOfEvent(live, room, entry)
     const isAdmitted = !refusal || isRegistered
     if (isAdmitted === isOnTheWay) continue
     if (isAdmitted) admitGuest(live, room, entry, { isByRule: true })
     else waiting.entries.delete(odId)
     hasChanged = true
   }
-  if (hasChanged) waiting.changed('changed')
+  if (hasChanged) waiting.changed()
 }
 
 /**
@@ -67,16 +72,16 @@ export function reviewWaitingRoom(live: Live, room: LiveRoom) {
  */
 export function askAgainForNext(live: Live, room: LiveRoom) {
   const waiting = waitingRoomOf(room)
+  for (const entry of waiting.entries.values()) entry.guest.isRegistered = isOfEvent(live, room, entry)
   if (describeDoor(live, room).hasWaitingRoom) return
   const theirs = [...waiting.entries].filter(
-    ([, { decision, guest, proofs }]) =>
-      !decision && !guest.requiresHostDecision && live.isRegistered(room, proofs.registrationToken),
+    ([, { decision, guest }]) => !decision && !guest.requiresHostDecision && guest.isRegistered,
   )
   for (const [odId, { socket }] of theirs) {
     socket?.emit('waiting-room-session-pending', { meetingId: room.key })
     waiting.entries.delete(odId)
   }
-  if (theirs.length > 0) waiting.changed('changed')
+  if (theirs.length > 0) waiting.changed()
 }
 
 /** The guest is in the room now: the list is done with them. */
@@ -89,7 +94,7 @@ export function arrived({ platform }: Live, room: LiveRoom, participantId: strin
       isSamePerson(keys, personKeysOf(personOfGuest(platform, participantId, entry.proofs)))
     if (entry.enteredAs !== participantId && !(isNamesake && isThem())) continue
     waiting.entries.delete(odId)
-    waiting.changed('left')
+    waiting.changed()
   }
 }
 
@@ -112,5 +117,5 @@ export function closeWaitingRoom(
   }
   waiting.entries.clear()
   waiting.asleep.clear()
-  waiting.changed('changed')
+  waiting.changed()
 }

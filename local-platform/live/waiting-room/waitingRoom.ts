@@ -61,10 +61,9 @@ export class WaitingRoom {
   /** Numbers the lists that hosts get. */
   revision = 0
   readonly #keep: () => void
-  #latest: 'joined' | 'left' | 'changed' = 'changed'
   /** Tells hosts the list. They see their own decisions at once. */
   readonly news = new Steps(
-    () => this.tellManagers('waiting-room-update', { type: this.#latest, ...this.list() }),
+    () => this.tellManagers('waiting-room-update', { type: 'changed', ...this.list() }),
     TOLD_EVERY_MS,
   )
 
@@ -89,10 +88,9 @@ export class WaitingRoom {
   chats = () => Object.fromEntries(this.#listed().map(([odId, { messages }]) => [odId, messages]))
 
   /** Tells all hosts the new list, at once or soon, and numbers it. */
-  changed(type: 'joined' | 'left' | 'changed') {
+  changed() {
     this.revision += 1
     this.#keep()
-    this.#latest = type
     this.news.ask()
   }
 
