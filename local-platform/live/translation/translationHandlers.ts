@@ -1,4 +1,5 @@
 import { listOf, textOf } from '@protocol/fields'
+import { toUidKey } from '@protocol/mediaUids'
 import {
   allowsTarget,
   type TranslationListening,
@@ -163,12 +164,13 @@ function sendCaptions(
   const { state } = room
   if (!state) return
   const speakerId = speaker.person.participantId
-  const channel = mediaNetworkOf(live.platform).find(room.id, room.key)
+  // As plain captions: only for those who have heard the sentence from its beginning.
+  const seats = mediaNetworkOf(live.platform).find(room.id, room.key)?.seats.values() ?? []
+  const listeningSince = new Map(Array.from(seats, ({ uid, hearsSince }) => [toUidKey(uid), hearsSince]))
   for (const { place, language: targetLang, captions } of listenersOf(room, state, speaker)) {
     const isDue = isNative(live) ? voicesOf(live.platform, room, state).find(speakerId, targetLang) : isFinal
-    // As plain captions: only for those who have heard the sentence from its beginning.
-    const { hearsSince = Infinity } = channel?.seatOf(place.person.agoraUid) ?? {}
-    if (!captions || !isDue || hearsSince > startMs) continue
+    const hasHeardAll = (listeningSince.get(place.person.agoraUid) ?? Infinity) <= startMs
+    if (!captions || !isDue || !hasHeardAll) continue
     const line = {
       speakerId,
       sequence: sentenceId,
