@@ -227,7 +227,10 @@ it('invites no whole world for somebody who has only typed an address', async ()
   const write = async (path: string, words: object) =>
     (await platform.call('POST', `/api${path}`, { token, body: { subject: 'Buy', ...words } })).body
   const message = { emails: [to], body: 'Cheap lamps' }
-  expect((await write(`/rooms/webinars/${id}/registrants/message`, message)).failed).toEqual([to])
+  expect(await write(`/rooms/webinars/${id}/registrants/message`, message)).toMatchObject({
+    failed: [to],
+    reason: expect.stringContaining('confirm your email address'),
+  })
   expect((await write('/integrations/send-email', { to, text: 'Lamps' })).code).toBe('INVITE_RATE_LIMITED')
   expect(await readMessages(platform, to)).toEqual([])
   users.update(hostId, { isAddressUnproved: undefined })

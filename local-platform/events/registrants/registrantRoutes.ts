@@ -3,7 +3,7 @@ import { REGISTRANT_ACTIONS, type RegistrantAction } from '@protocol/registrants
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { text } from '@/lib/language/text'
 import { readQuestions } from '@/public/model/page/registrationQuestions'
-import { countInvitation } from '../../accounts/invites/mailLimits'
+import { countInvitation, whyNoMail } from '../../accounts/invites/mailLimits'
 import { MB, upTo } from '../../ground/http/bodyLimits'
 import { bodyOf, normalizeEmail } from '../../ground/http/fields'
 import { inPieces, showInPieces } from '../../ground/inPieces'
@@ -184,7 +184,7 @@ export function registrantListRoutes(api: FastifyInstance, platform: Platform) {
   })
 
   api.post(`${LIST}/message`, upTo(MB), async (request: ListRequest) => {
-    sessionOf(request)
+    const { ownerId } = sessionOf(request)
     const body = bodyOf(request)
     const emails = needEmails(request)
     const subject = cutText(body.needText('subject', 'The message has no subject.'), 200)
@@ -193,7 +193,8 @@ export function registrantListRoutes(api: FastifyInstance, platform: Platform) {
       messageRegistrant(platform, session, { to, subject, body: words }),
     )
     const failed = emails.filter((_, at) => !sent[at])
-    return { success: true, sent: emails.length - failed.length, total: emails.length, failed }
+    const reason = failed.length > 0 ? whyNoMail(platform, ownerId) : null
+    return { success: true, sent: emails.length - failed.length, total: emails.length, failed, reason }
   })
 }
 

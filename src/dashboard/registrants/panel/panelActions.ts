@@ -41,6 +41,8 @@ interface MessageAnswer extends RegistrantActionResult {
   sent: number
   total: number
   failed?: readonly string[]
+  /** Why, where that is known. */
+  reason?: string | null
 }
 
 /** How the two actions that ask first show their effect at once. */
@@ -146,14 +148,15 @@ export function createPanelActions(client: QueryClient, webinarId: string) {
     const request = () => webinarsApi.messageRegistrants<MessageAnswer>(webinarId, { emails, ...words })
     const answer = await run(request, { defaultText: translate('Message sent') })
     if (!answer) return
-    const { sent, total, failed = [] } = answer
+    const { sent, total, failed = [], reason } = answer
     if (failed.length > 0) {
       const text = translate('Sent to {sent}/{total}; {failed} failed.', {
         sent,
         total,
         failed: failed.length,
       })
-      report({ type: 'error', text, details: failed.map((email) => ({ text: email })) })
+      const details = [...(reason ? [translate(reason)] : []), ...failed].map((line) => ({ text: line }))
+      report({ type: 'error', text, details })
     }
     view.patch({ dialog: null, selection: new Set() })
   }
