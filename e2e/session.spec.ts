@@ -1,3 +1,4 @@
+import { HOST } from './support/platform'
 import { expect, test } from './support/test'
 
 test('a page for members leads to the sign-in, and remembers where somebody wanted to go', async ({
@@ -29,12 +30,38 @@ test('a session outlives a reload, and a second tab follows a sign-out', async (
   }
 })
 
+test('whoever is writing when their session runs out signs in beside the page, and saves what they wrote', async ({
+  person,
+  platform,
+}) => {
+  const { page } = await person('Hana', { signedIn: true })
+  await page.goto('/NewEvent')
+  await page.getByLabel('Title').fill('Kiln evening')
+  await platform.call('POST', '/local/clock', { aheadMs: 70 * 86_400_000 })
+  const save = page.getByRole('button', { name: 'Schedule event' })
+  await save.click()
+
+  const opening = page.context().waitForEvent('page')
+  await page.getByRole('link', { name: 'Sign in' }).click()
+  const beside = await opening
+  await beside.getByLabel('Email').fill(HOST.email)
+  await beside.getByLabel('Password', { exact: true }).fill(HOST.password)
+  await beside.getByRole('button', { name: 'Sign In' }).click()
+  await expect(beside).toHaveURL(/\/Dashboard/)
+  await beside.close()
+
+  await page.bringToFront()
+  await save.click()
+  await expect(page).toHaveURL(/\/UserEvents/)
+  await expect(page.getByText('Kiln evening').first()).toBeVisible()
+})
+
 test('a token that was revoked ends the session once', async ({ person, platform }) => {
   const { page, token } = await person('Hana', { signedIn: true })
   await page.goto('/Dashboard')
   await expect(page).toHaveURL(/\/Dashboard$/)
-  // A request that is still on its way would hear of it before the reload does.
-  await page.waitForLoadState('networkidle')
+  // An open page would hear of it at once.
+  await page.goto('about:blank')
   await platform.call('POST', '/api/auth/clear-token?reason=signed-out', {}, token)
 
   let endings = 0
@@ -42,7 +69,7 @@ test('a token that was revoked ends the session once', async ({ person, platform
     'request',
     (request) => (endings += request.url().includes('/auth/account-deletion-status') ? 1 : 0),
   )
-  await page.reload()
+  await page.goto('/Dashboard')
   await expect(page.getByRole('heading', { name: "You're signed out" })).toBeVisible()
   await page.waitForLoadState('networkidle')
   expect(endings).toBe(1)

@@ -19,6 +19,7 @@ import {
   AccountChangedScreen,
   SessionEndedScreen,
   SessionVerifyFailedScreen,
+  SignInAgainCover,
   SignedOutScreen,
 } from './SessionScreens'
 
@@ -107,6 +108,7 @@ export function RouteGate() {
     case 'page':
       return (
         <>
+          {authError?.type === 'sign_in_again' && <SignInAgainCover />}
           {hasBanners && (
             <Suspense>
               <PageBanners pathname={pathname} route={route} />

@@ -1,3 +1,5 @@
+import { useEffect, useRef } from 'react'
+import { createPortal } from 'react-dom'
 import { useLocation } from 'react-router'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
@@ -33,6 +35,47 @@ export function SessionEndedScreen({ onSignIn }: { onSignIn: () => void }) {
         </Button>
       </NoticeScreen>
     </div>
+  )
+}
+
+/** Would close or focus an editor's dialog that lies under the cover. */
+const HEARD_BY_DIALOGS = ['keydown', 'pointerdown', 'focusin'] as const
+
+/** Over a page on which somebody was writing when their session ended. It goes once they have signed in again. */
+export function SignInAgainCover() {
+  const t = useTranslation()
+  const cover = useRef<HTMLDialogElement>(null)
+  useEffect(() => {
+    const life = new AbortController()
+    const keep = (event: Event) => event.stopImmediatePropagation()
+    for (const name of HEARD_BY_DIALOGS)
+      window.addEventListener(name, keep, { capture: true, signal: life.signal })
+    cover.current?.showModal()
+    return () => life.abort()
+  }, [])
+  return createPortal(
+    <dialog
+      ref={cover}
+      aria-label={t('Your session has ended')}
+      className="pointer-events-auto fixed inset-0 size-full max-h-none max-w-none bg-background text-foreground"
+      onCancel={(event) => event.preventDefault()}
+      onClose={() => cover.current?.showModal()}
+    >
+      <NoticeScreen
+        role="alert"
+        title={t('Your session has ended')}
+        message={t(
+          'What you were writing is still here. Sign in again in a new tab, then come back to this one.',
+        )}
+      >
+        <Button asChild size="lg">
+          <a href={SIGN_IN_PAGE} target="_blank" rel="noopener">
+            {t('Sign in')}
+          </a>
+        </Button>
+      </NoticeScreen>
+    </dialog>,
+    document.body,
   )
 }
 

@@ -36,9 +36,9 @@ async function endDeadSession(userId: string): Promise<void> {
   const staysHere = canStaySignedOut()
   const isEnded = await endLocalSession(staysHere ? {} : { sessionRejected: true })
   broadcastAuthNotice({ reason: SESSION_REJECTED_NOTICE, userId })
-  if (staysHere) return
+  if (staysHere || !isEnded) return
   noteSessionRejectedForSignIn()
-  if (isEnded) leaveForSignIn()
+  leaveForSignIn()
 }
 
 async function endRejectedSession(token: string): Promise<void> {

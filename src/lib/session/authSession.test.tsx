@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { unsavedWork } from '@/lib/guards/unsavedWork'
 import { markLiveSession } from '@/lib/live/liveSession'
 import { fakeApi, refusal, tokenOf } from '@/lib/testing/fakeApi'
 import { markAccountDeleted } from './accountDeletion'
@@ -249,6 +250,48 @@ describe('word from another tab', () => {
     window.dispatchEvent(new Event('focus'))
     await vi.waitFor(() => expect(leaveForSignIn).toHaveBeenCalledOnce())
     expect(session.get().authError).toEqual({ type: 'account_deletion', status: { completed: true } })
+  })
+})
+
+describe('a session that ends while somebody is writing', () => {
+  const REFUSED = { ...quietRoutes, [PROFILE]: () => refusal(401) }
+  const writing = async () => {
+    await openSignedIn()
+    unsavedWork.set('editor', () => Promise.resolve(false))
+    fakeApi(REFUSED)
+  }
+  afterEach(() => unsavedWork.clear())
+
+  test.each<[string, () => void]>([
+    ['as it is refused', () => void session.reloadUser()],
+    [
+      'as another tab tells',
+      () => {
+        clearAuthStore()
+        hearFromOtherTab({ reason: 'session-rejected', userId: 'ada' })
+      },
+    ],
+  ])('%s, leaves them their page until they have signed in again', async (_case, end) => {
+    await writing()
+    end()
+    await vi.waitFor(() => expect(session.get().authError).toEqual({ type: 'sign_in_again' }))
+    // A socket that is refused, too, asks for another check.
+    await session.checkAppState()
+    expect(session.get()).toMatchObject({ user: { id: 'ada' }, isLoadingAuth: false })
+    expect([getAuthToken(), vi.mocked(leaveForSignIn).mock.calls]).toEqual(['', []])
+
+    fakeApi({ ...quietRoutes, [PROFILE]: profileOf })
+    setAuthToken(ADA)
+    window.dispatchEvent(new Event('focus'))
+    await vi.waitFor(() => expect(session.get()).toMatchObject({ isAuthenticated: true, authError: null }))
+  })
+
+  test('shows nothing of theirs to whoever signs in instead', async () => {
+    await writing()
+    await session.reloadUser()
+    setAuthToken(tokenOf('bob'))
+    window.dispatchEvent(new Event('focus'))
+    await vi.waitFor(() => expect(session.get().authError).toEqual({ type: 'account_changed' }))
   })
 })
 

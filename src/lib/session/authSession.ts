@@ -10,6 +10,7 @@ import { restoreTokenFromCookie } from './authSessionRequests'
 import {
   canStaySignedOut,
   endLocalSession,
+  keepsUnsavedWork,
   SESSION_ENDED_EVENT,
   SIGNED_OUT_EVENT,
   signOutCurrentUser,
@@ -37,6 +38,8 @@ import { getUserId, type User } from './user'
 
 export type AuthError =
   | { readonly type: 'signed_out' | 'session_ended' | 'account_changed' }
+  /** The session has ended while somebody was writing: their page waits, covered, until they have signed in again. */
+  | { readonly type: 'sign_in_again' }
   | { readonly type: 'account_deletion'; readonly status: AccountDeletionStatus }
   | {
       readonly type: 'auth_required' | 'mfa_required' | 'profile_unavailable' | 'unknown'
@@ -120,6 +123,7 @@ export class AuthSession {
 
   /** Restores the session from store, cookie or another tab, and checks it. */
   readonly checkAppState = async (): Promise<void> => {
+    if (this.#snapshot.authError?.type === 'sign_in_again') return this.#goOn()
     const signal = this.#beginCheck()
     if (isSignedOutHere()) {
       this.#set({ ...SIGNED_OUT, authError: { type: 'signed_out' } })
@@ -230,9 +234,19 @@ export class AuthSession {
 
   readonly #coverForOthers = (): void => {
     const { isLoadingAuth, authError } = this.#snapshot
+    if (authError?.type === 'sign_in_again') void this.#goOn()
     const isCovered = authError?.type === 'account_changed'
     // A check that is under way sees the other token by itself.
     if (!isLoadingAuth && !isCovered && !isLiveSessionPage() && isAuthSessionBlocked()) this.#cover()
+  }
+
+  /** Takes up the session of a new sign-in in another tab, if it is the same person's. */
+  async #goOn(): Promise<void> {
+    const signal = this.#beginCheck()
+    const token = getAuthToken() || (await this.#restoreToken(signal))
+    if (signal.aborted || !token) return
+    if (isAuthSessionBlocked()) this.#cover()
+    else await this.#checkProfile(token, signal, true)
   }
 
   async #onProfileRejected(token: string, signal: AbortSignal): Promise<void> {
@@ -281,6 +295,10 @@ export class AuthSession {
   readonly #onSessionEnded = (event: Event): void => {
     const { deletionStatus, sessionRejected } = (event as CustomEvent<SessionEnd>).detail
     this.#dropPendingWork()
+    if (this.#snapshot.user && keepsUnsavedWork({ sessionRejected })) {
+      this.#set({ ...this.#snapshot, isLoadingAuth: false, authError: { type: 'sign_in_again' } })
+      return
+    }
     // Told once: the next return to this page finds nobody to tell.
     if (deletionStatus?.completed) this.#userId = ''
     let authError: AuthError | null = null

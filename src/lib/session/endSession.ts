@@ -1,7 +1,9 @@
 import { isPublicPath } from '@protocol/addressBook'
+import { unsavedWork } from '@/lib/guards/unsavedWork'
 import { isCustomDomainHost } from '@/lib/links/isCustomDomainHost'
 import { isLiveSessionPage } from '@/lib/live/liveSession'
 import { isRecorderMode } from '@/lib/live/recorderMode'
+import { isNativeShellHost } from '@/lib/platform/hostKind'
 import { markAccountDeleted, type AccountDeletionStatus } from './accountDeletion'
 import { broadcastAuthNotice, SIGNED_OUT_NOTICE } from './tabs/authNotices'
 import { clearTokenCookie } from './authSessionRequests'
@@ -42,6 +44,13 @@ export function mayRedirectAfterSessionEnd(): boolean {
   return !isLiveSessionPage() && !canStaySignedOut()
 }
 
+/**
+ * Whether the page keeps what somebody is writing until they have signed in again: a session may run out overnight. They
+ * do it in a tab beside this one, which an application's only window lacks.
+ */
+export const keepsUnsavedWork = ({ sessionRejected }: SessionEnd): boolean =>
+  sessionRejected === true && unsavedWork.size > 0 && !isNativeShellHost()
+
 /** Nobody signed in again while the old session was being ended. */
 const isStillSignedOut = (): boolean => getAuthToken() === ''
 
@@ -56,7 +65,7 @@ export async function endLocalSession(end: SessionEnd = {}, signOut = false): Pr
   // Without a token another tab ended the session and clears the cookie. Not awaited: the request outlives the page.
   if (token) void clearTokenCookie({ authToken: token, signOut })
   window.dispatchEvent(new CustomEvent<SessionEnd>(SESSION_ENDED_EVENT, { detail: end }))
-  return isStillSignedOut()
+  return isStillSignedOut() && !keepsUnsavedWork(end)
 }
 
 function showSignedOut(): void {

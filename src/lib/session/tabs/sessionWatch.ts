@@ -17,6 +17,7 @@ import {
   canStaySignedOut,
   endLocalSession,
   followSignOut,
+  keepsUnsavedWork,
   mayRedirectAfterSessionEnd,
   shouldIgnoreSessionRejection,
 } from '../endSession'
@@ -86,7 +87,7 @@ export class SessionWatch {
     const ended = isRejected
       ? endLocalSession({ sessionRejected: true })
       : followSignOut(this.#session.getCheckedToken())
-    this.#session.onSignedOutElsewhere()
+    if (!keepsUnsavedWork({ sessionRejected: isRejected })) this.#session.onSignedOutElsewhere()
     if (!(await ended)) return
     if (isRejected) noteSessionRejectedForSignIn()
     leaveForSignIn()
