@@ -54,7 +54,7 @@ function needAddress(sent: unknown): AuctionShippingAddress {
 }
 
 /** The address as the seller reads it on the order, long after the room has closed. */
-function answersWith(address: AuctionShippingAddress | null): Order['answers'] {
+export function answersWith(address: AuctionShippingAddress | null): Order['answers'] {
   if (!address) return []
   const { name, line1, line2, city, state, postal_code } = address
   const lines = [name, line1, line2, [city, state, postal_code].filter(Boolean).join(' ')]
@@ -105,7 +105,7 @@ function payPageOf(platform: Platform, { terms, ownerId }: Stored<Run>, order: S
 
 type Buyer = Pick<Order, 'customerName' | 'customerEmail' | 'registrationId'>
 
-function openSale(platform: Platform, run: Stored<Run>, buyer: Buyer) {
+export function openSale(platform: Platform, run: Stored<Run>, buyer: Buyer) {
   const { item } = run.terms
   const { highestMinor: priceMinor } = run
   const ownerId = run.ownerId ?? ''

@@ -7,7 +7,7 @@ import { readMessages } from '../../testMailbox'
 import { PAYMENT_ACCOUNTS } from '../account/paymentAccount'
 import { ORDERS } from '../orders/orders'
 import { PAYMENTS } from '../payments/payments'
-import { BIDDERS, BIDS, RUNS } from './auctionRecords'
+import { BIDDERS, BIDS, BILLS, RUNS } from './auctionRecords'
 
 const live = startLiveTest()
 const MINUTE_MS = 60_000
@@ -711,6 +711,31 @@ describe('buying and paying', () => {
     await press(page, 'pay')
     const order = live.platform.records.of(ORDERS).find({}, { descending: true })
     expect(order).toMatchObject({ status: 'paid', stripeAccountId: `acct_${now}` })
+  })
+
+  it('becomes an order, too, where an earlier version has stored a payment without one', async () => {
+    const { request } = await soldToGus()
+    await press(await request(), 'pay')
+    const { records } = live.platform
+    const { id, orderId } = records.of(BILLS).find({}, { descending: true })!
+    const { paymentId = '', paidAt } = records.of(ORDERS).need(orderId)
+    records.of(ORDERS).remove(orderId)
+    records.of(PAYMENTS).update(paymentId, { purpose: 'auction', subjectId: id })
+    const earlier = { winnerName: WINNER.name, winnerEmail: WINNER.email, paymentId, paidAt }
+    records.of(BILLS).update(id, { ...earlier, orderId: undefined })
+    const mails = (await readMessages(live.platform, WINNER.email)).length
+
+    await live.platform.restart()
+    const token = await live.platform.signIn()
+    const path = '/api/commerce/orders'
+    const [order] = (await live.platform.call('GET', path, { token })).body.data
+    expect(order).toMatchObject({ status: 'paid', total: 118.5, customerEmail: WINNER.email })
+    expect(await readMessages(live.platform, WINNER.email)).toHaveLength(mails)
+    const body = { amountMinor: 11_850, seenRefundedMinor: 0 }
+    await live.platform.call('POST', `${path}/${order._id}/refunds`, { token, body })
+    expect(live.platform.records.of(PAYMENTS).need(paymentId).refunds).toMatchObject([
+      { status: 'succeeded' },
+    ])
   })
 
   it('can be marked as paid where the host takes no cards', async () => {

@@ -13,6 +13,7 @@ import { BIDDERS, BILLS, dollarsOf, isUpAgain, RUNS } from './auctionRecords'
 import { closeRun } from './auctionRuns'
 import { bidderIdIn, goOnAfterRestart, isBidder, publishRun, tellOfStanding } from './auctionsInRooms'
 import { withdrawBlockedLead } from './decideBid'
+import { takeOverEarlierBills } from './earlierBills'
 
 /** Tells the winner and the room's hosts what has become of an order, if it is over an auction's item. */
 function tellOfSale(platform: Platform, orderId: string, isNewlyPaid: boolean) {
@@ -121,6 +122,7 @@ export const auctionsFamily: Family = {
       for (const run of records.of(RUNS).list({ ...session, status: 'ended' }))
         billAfterSession(platform, run)
     })
+    takeOverEarlierBills(platform)
     for (const run of records.of(RUNS).list({ status: 'active' })) goOnAfterRestart(platform, run)
   },
   seed: seedAuctions,

@@ -17,7 +17,7 @@ const refuse = (platform: Platform, order: StoredOrder, status: number, code: st
   new Refusal(status, message, { code, data: showOrder(platform, order) })
 
 /** What an order's refunds make of its sums and states. */
-function withRefunds(order: Order, refunds: readonly OrderRefund[]): Partial<Order> {
+export function withRefunds(order: Order, refunds: readonly OrderRefund[]): Partial<Order> {
   const refundedMinor = refundedMinorOf(refunds)
   if (refundedMinor === 0) return { refunds }
   return refundedMinor >= order.totalMinor
