@@ -48,18 +48,23 @@ const AROUND_MS = 12 * 3_600_000
  * Whether a session is what the room is open for now. Who spoke there last month, or had registered, is a guest of today's
  * meeting like any other.
  */
-export function isOnNow(platform: Platform, { state }: LiveRoom, session: EventRecord): boolean {
+export function isOnNow(
+  platform: Platform,
+  { state }: LiveRoom,
+  session: EventRecord,
+  aroundMs = AROUND_MS,
+): boolean {
   if (!state) return true
   if (state.eventId) return state.eventId === session.id
   const now = platform.clock.now()
   const { startMs, durationMs } = readSchedule(session)
   const nextMs = startMs && nextStartOf(session, now)
-  const isAround = nextMs !== null && nextMs - AROUND_MS < now && now < nextMs + durationMs + AROUND_MS
+  const isAround = nextMs !== null && nextMs - aroundMs < now && now < nextMs + durationMs + aroundMs
   return isToBeHeld(platform, session) && (startMs === null || isAround)
 }
 
 /** How early people come, and how late a session begins when the one before it takes longer. */
-const NEXT_WITHIN_MS = 3_600_000
+export const NEXT_WITHIN_MS = 3_600_000
 
 /** Whether the room is to hold another session about now: the link of an ordinary meeting does not say which one it means. */
 export function isSessionAhead(platform: Platform, { id, ownerId, state }: LiveRoom): boolean {

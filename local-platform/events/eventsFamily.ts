@@ -4,7 +4,7 @@ import { queryOf } from '../ground/http/fields'
 import { liveOf } from '../live/live'
 import type { Family, Platform } from '../platform'
 import { isSessionOf, firstText, sessionsIn } from './eventRecords'
-import { checkPersonalLink, isOnNow, isSessionAhead } from './checkPersonalLink'
+import { checkPersonalLink, isOnNow, isSessionAhead, NEXT_WITHIN_MS } from './checkPersonalLink'
 import { followRooms } from './followRooms'
 import { sendTimedMails } from './mails/timedMails'
 import { findEventState, findPublicEvent, findPublicState, listUpcomingWebinars } from './publicEvent'
@@ -61,8 +61,11 @@ export const eventsFamily: Family = {
 
     liveOf(platform).isRegistered = (room, token) => {
       const { registration, session } = openRegistrationLink(platform, token) ?? {}
+      // It lets people in unseen: not into a call that the host has in the room some hours before.
       const isOfRoom =
-        !!session && isSessionOf(platform, session, room.id) && isOnNow(platform, room, session)
+        !!session &&
+        isSessionOf(platform, session, room.id) &&
+        isOnNow(platform, room, session, NEXT_WITHIN_MS)
       return isOfRoom && !!registration && hasSeat(registration)
     }
     liveOf(platform).addressOf = (id) =>

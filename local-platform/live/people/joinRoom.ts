@@ -102,7 +102,7 @@ export function joinRoom(live: Live, socket: Socket, payload: JoinPayload): { ro
   if (isHostNow(room, state, place) || state.hostId !== hostBefore) changeHost(room, place)
 
   arrived(live, room, participantId)
-  if (isNewSession) askAgainForNext(live, room)
+  if (isNewSession || state.eventId !== eventBefore) askAgainForNext(live, room)
   tellHostPresence(room)
   welcome(live, room, place, { isMove, isNew: before === null, isNewSession })
   room.changed()

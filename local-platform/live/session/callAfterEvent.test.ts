@@ -266,3 +266,31 @@ it('lets nobody wait on who is registered for the next event, which has no waiti
   await wanda.next('waiting-room-join-complete')
   expect(await wanda.all('admission-response')).toEqual([])
 })
+
+it('lets in by themselves only those who are registered for the event that is held now', async () => {
+  const waitingRoom = { room_id: 'demo', waitingRoomEnabled: true }
+  const former = await plan('meeting', { ...waitingRoom, requireRegistration: true })
+  const next = await plan('meeting', waitingRoom)
+  const registrationToken = await register(former.id, 'Cem')
+  const cem = await knock(await test.host(former.settings).enter(), 'Cem', { registrationToken })
+  const hana = await test.host(next.settings).enter()
+  hana.tell('host-join', { hostId: hana.participantId, authToken: hana.settings.token })
+  expect((await hana.next('waiting-room-update')).waitingList).toMatchObject([{ isRegistered: false }])
+  await hana.ask('meeting-state:host-controls-update', { controls: { autoAdmitRegistered: true } })
+  expect(await hana.ask('auto-admit-registered')).toMatchObject({ count: 0 })
+  expect(await cem.all('admission-response')).toEqual([])
+})
+
+it.each([
+  ['was called off', { status: 'cancelled' }],
+  ['begins some hours later', { scheduled_start: new Date(Date.now() + 300 * MINUTE) }],
+])('takes nobody for registered whose event %s', async (_, change) => {
+  const event = await plan('meeting', { room_id: 'demo', requireRegistration: true })
+  const registrationToken = await register(event.id, 'Cem')
+  await call('PUT', `/entities/scheduled-meeting/${event.id}`, change)
+  const hana = await test.host().enter()
+  await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
+  await knock(hana, 'Cem', { registrationToken })
+  hana.tell('host-join', { hostId: hana.participantId, authToken: hana.settings.token })
+  expect((await hana.next('waiting-room-update')).waitingList).toMatchObject([{ isRegistered: false }])
+})
