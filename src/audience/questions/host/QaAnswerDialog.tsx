@@ -6,6 +6,7 @@ import {
   type PublicationWindow,
   type QaQuestion,
 } from '@protocol/room/questions'
+import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Button } from '@/components/ui/Button'
 import { Checkbox } from '@/components/ui/Checkbox'
 import { DialogFooter } from '@/components/ui/Dialog'
@@ -27,6 +28,8 @@ interface QaAnswerDialogProps {
 export function QaAnswerDialog({ question, publication, changes, onAnswered, onClose }: QaAnswerDialogProps) {
   const t = useTranslation()
   const [text, setText] = useState('')
+  const leave = useUnsavedWork(text.trim() !== '')
+  const cancel = () => void leave(onClose)
   // Consent holds for the audience that it was given for: a new launch clears the box.
   const [tickedAt, setTickedAt] = useState<number | null>(null)
   const isShared = isSharedIn(publication, question)
@@ -45,7 +48,7 @@ export function QaAnswerDialog({ question, publication, changes, onAnswered, onC
     onClose()
   }
   return (
-    <QuestionDialogFrame title={t('Mark as Answered')} question={question} onClose={onClose}>
+    <QuestionDialogFrame title={t('Mark as Answered')} question={question} onClose={cancel}>
       <Field label={t('Answer (optional)')} help={note}>
         {(field) => (
           <Textarea
@@ -69,7 +72,7 @@ export function QaAnswerDialog({ question, publication, changes, onAnswered, onC
         </label>
       )}
       <DialogFooter>
-        <Button variant="outline" onClick={onClose}>
+        <Button variant="outline" onClick={cancel}>
           {t('Cancel')}
         </Button>
         <Button disabled={changes.isUpdating} onClick={() => void save()}>

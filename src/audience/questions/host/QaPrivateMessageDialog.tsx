@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 import type { QaQuestion } from '@protocol/room/questions'
 import { useAction } from '@/components/actions/useAction'
+import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Button } from '@/components/ui/Button'
 import { DialogFooter } from '@/components/ui/Dialog'
 import { Field } from '@/components/ui/Field'
@@ -67,12 +68,14 @@ function useSendQaPrivateMessage({ id, asker_name }: QaQuestion, onSent: () => v
 export function QaPrivateMessageDialog({ question, onClose }: { question: QaQuestion; onClose: () => void }) {
   const t = useTranslation()
   const [typed, setTyped] = useState('')
+  const leave = useUnsavedWork(typed.trim() !== '')
+  const cancel = () => void leave(onClose)
   const { run, isBusy } = useSendQaPrivateMessage(question, onClose)
   return (
     <QuestionDialogFrame
       title={t('Private Message')}
       question={question}
-      onClose={isBusy ? undefined : onClose}
+      onClose={isBusy ? undefined : cancel}
     >
       <Field
         label={t('Your Message')}
@@ -92,7 +95,7 @@ export function QaPrivateMessageDialog({ question, onClose }: { question: QaQues
         )}
       </Field>
       <DialogFooter>
-        <Button variant="outline" disabled={isBusy} onClick={onClose}>
+        <Button variant="outline" disabled={isBusy} onClick={cancel}>
           {t('Cancel')}
         </Button>
         <Button disabled={isBusy || !typed.trim()} onClick={() => void run(typed.trim())}>

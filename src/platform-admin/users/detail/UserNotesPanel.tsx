@@ -1,6 +1,7 @@
 import { LONGEST_STAFF_NOTE, type StaffNote } from '@protocol/staff'
 import { Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
+import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { TableRowAction } from '@/components/tables/TableRowAction'
 import { Textarea } from '@/components/ui/Textarea'
 import { useTranslation } from '@/lib/language/translate'
@@ -21,6 +22,7 @@ interface UserNotesPanelProps {
 export function UserNotesPanel({ userId, notes, canWrite }: UserNotesPanelProps) {
   const t = useTranslation()
   const [typed, setTyped] = useState('')
+  useUnsavedWork(typed.trim() !== '')
   const add = useUserChange(userId, () => platformAdminApi.addNote(userId, { note: typed }), t('Note added'))
   const remove = useUserChange(
     userId,
