@@ -50,10 +50,10 @@ const HIDDEN = new Map<string, readonly string[]>([
 ])
 
 /**
- * Types that hide addresses, prizes, prices, and where answers go. A guest whom the host has made co-host takes part in these
- * like all others.
+ * Types that hide addresses, prizes, prices, where answers go, and what presenters have noted for themselves. A guest whom
+ * the host has made co-host takes part in these like all others.
  */
-const FOR_TEAM = ['contract', 'spin_wheel', 'auction', 'lead_capture']
+const FOR_TEAM = ['contract', 'spin_wheel', 'auction', 'lead_capture', 'presentation']
 
 /** Whether not even everybody who runs the room reads what is hidden of an element, but only the host's team. */
 export const isForTeam = ({ type }: Pick<StageElement, 'type'>) => FOR_TEAM.includes(type.toLowerCase())

@@ -1,4 +1,5 @@
-import { recordOf } from '@protocol/fields'
+import { contractMarksIdOf } from '@protocol/contracts/live'
+import { recordOf, textOf } from '@protocol/fields'
 import type { RoomNoticeName } from '@protocol/room/events'
 import type { ViewerState } from '@protocol/room/viewers'
 import type { Server as SocketServer, Socket } from 'socket.io'
@@ -52,6 +53,10 @@ const PASSED_ON = new Set<RoomNoticeName>([
 const PUSH_DELAY_MS = 150
 /** More than anybody can tell apart on a stage. */
 const REACTIONS_PER_SECOND = 20
+
+/** A shared contract is for the people in the room, and so is what they write on it. */
+export const isOnContract = ({ shareId }: { shareId?: unknown }): boolean =>
+  textOf(shareId).startsWith(contractMarksIdOf(''))
 
 /** Those who watch a room from the Viewer, and what they are told. */
 export class Audience {
@@ -125,6 +130,7 @@ export class Audience {
   /** Follows what the room tells its people. */
   hear(name: RoomNoticeName, notice: unknown, except?: Place) {
     if (this.seats.size === 0 || recordOf(notice)._stageScope) return
+    if (isOnContract(recordOf(notice))) return
     if (!PASSED_ON.has(name)) {
       this.#push ??= setTimeout(() => this.#pushChanges(), PUSH_DELAY_MS).unref()
       return

@@ -11,11 +11,11 @@ import type { Live } from '../live'
 import { personKeysOf } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { callerOfToken, type Standing } from '../rooms/roomRecords'
-import { type RoomState, stageOf } from '../rooms/roomState'
+import { emptySurface, type RoomState, stageOf } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
 import { type Seat, shortText } from '../socket/seat'
 import { readAdmissionToken, viewerIdOf } from './admissionTokens'
-import type { ViewerSeat } from './Audience'
+import { isOnContract, type ViewerSeat } from './Audience'
 import { asSeat, comeBack, goAway, MOST_SEATS, releaseSeat, seatAttendee } from './seats'
 import { viewerStateOf } from './viewerState'
 
@@ -95,7 +95,11 @@ function describeRoom({ room, state, standing }: Joining, seat: ViewerSeat): Vie
     featuredCommentUpdatedAt: state.featuredCommentUpdatedAt,
     viewerState: viewerStateOf(room, state),
     scene: { activeSceneId, activeLayout, activeSceneCanvasItems, activeSceneBackgroundUrl },
-    surface: { ...surface, contractShare: null },
+    surface: {
+      ...surface,
+      contractShare: null,
+      annotation: isOnContract(surface.annotation) ? emptySurface().annotation : surface.annotation,
+    },
   }
 }
 

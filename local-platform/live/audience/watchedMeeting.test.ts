@@ -71,3 +71,21 @@ it('shows nothing of the main room to whoever sits in a breakout room, until the
   await hana.ask('breakout:close-rooms')
   expect((await openViewer()).seat).toMatchObject({ ok: true, viewerState: { polls: [{ id: 'meanwhile' }] } })
 })
+
+it('shows those who watch what is drawn on a shared screen, and nothing that is written on a contract', async () => {
+  const hana = await test.host().enter()
+  const ada = await test.page('Ada').enter()
+  const own = { viewerSessionId: ada.participantId, name: 'Ada', admissionGrant: ada.grant }
+  const watch = async () => {
+    const page = await test.page('Ada').connect()
+    return { page, seat: await page.ask('meeting-state:viewer-join', own) }
+  }
+  const write = (id: string, shareId: string) =>
+    hana.ask('meeting-state:annotation-start', { stroke: { id, tool: 'text', text: id }, shareId })
+  const { page } = await watch()
+  await write('Look here', 'screen')
+  await write('5,000 at most', 'contract:g1')
+  const heard = (await page.all('meeting-state:annotation-start')).map(({ stroke }) => stroke.text)
+  expect(heard).toEqual(['Look here'])
+  expect((await watch()).seat.surface.annotation).toEqual({ shareId: null, strokes: [] })
+})

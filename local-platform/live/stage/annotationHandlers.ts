@@ -45,13 +45,15 @@ const mayClear = ({ id, state, place }: Seat, stage: Stage) =>
 
 /** The strokes that a new one joins. Naming another share starts empty, so it takes the right to erase what is there. */
 function strokesUnder(seat: Seat, stage: Stage, shareId: string | null): AnnotationStroke[] {
-  const { strokes } = stage.annotation
-  if (stage.annotation.shareId === shareId) return strokes
-  if (mayClear(seat, stage)) return []
-  // A stroke under a made-up name would keep everybody else off the picture that is really shared.
+  const { strokes, shareId: drawnOn } = stage.annotation
   const contractId = stage.contractShare && contractMarksIdOf(textOf(stage.contractShare.groupId))
-  const isMadeUp = shareId !== (contractId ?? shareIdOf(stage.screenShare) ?? shareId)
-  if (!isMadeUp && strokes.every(({ participantId }) => participantId === seat.id)) return []
+  const shown = [contractId, shareIdOf(stage.screenShare)].filter((id) => id !== null)
+  const isShown = (id: string | null) => shown.length === 0 || shown.includes(id ?? '')
+  // A stroke under a made-up name would keep everybody else off the picture that is really shared.
+  if (!isShown(shareId) && !mayClear(seat, stage)) throw notAllowed()
+  if (drawnOn === shareId) return strokes
+  const isOwn = strokes.every(({ participantId }) => participantId === seat.id)
+  if (isOwn || !isShown(drawnOn) || mayClear(seat, stage)) return []
   throw notAllowed()
 }
 

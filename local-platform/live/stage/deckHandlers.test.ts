@@ -44,6 +44,7 @@ it('lets a new co-host turn pages only after taking over, and keeps the notes th
   await hana.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost: true })
   turnTo(gus, 5)
   expect(await askNotes(gus)).toMatchObject({ ok: false })
+  expect(JSON.stringify(gus.everHeard)).not.toContain('Smile')
 
   await gus.ask('meeting-state:element-add', { element: guestCopy, takeOver: true })
   expect(await askNotes(gus)).toMatchObject({ notes: ['Smile'], notesOpen: false })

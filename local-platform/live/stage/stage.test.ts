@@ -1,4 +1,5 @@
 import { screenShareUidFor } from '@protocol/mediaUids'
+import { shareIdOf } from '@/realtime/room/records/stage/screenShare'
 import { expect, it } from 'vitest'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
@@ -260,6 +261,20 @@ it.each([
 ])('counts a vote for %s as it should', (_, data, chosen, votes) => {
   const counted = countVote({ id: 'p', type: 'poll', data }, chosen)
   expect(counted?.map((option) => (option as { votes?: number }).votes) ?? null).toEqual(votes)
+})
+
+it('lets nobody keep others off the shared picture by drawing on one that is not there', async () => {
+  await test.host().enter()
+  const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]
+  const draw = async (page: TestPage, id: string, shareId: string | null) =>
+    (await page.ask('meeting-state:annotation-start', { stroke: { id }, shareId })).allowed
+  const { reservationId } = await gus.ask('meeting-state:screen-share-start')
+  const screenShareAgoraUid = String(screenShareUidFor(gus.uid))
+  await gus.ask('meeting-state:screen-share-start', { reservationId, screenShareAgoraUid })
+  const shareId = shareIdOf((await nia.snapshot()).body.snapshot.screenShare)
+  const eve = await test.page('Eve').enter()
+  expect([await draw(eve, 'e1', null), await draw(eve, 'e2', 'nothing')]).toEqual([false, false])
+  expect([await draw(nia, 'n1', shareId), await draw(eve, 'e3', shareId)]).toEqual([true, true])
 })
 
 it('passes on strokes no faster than anybody draws them', async () => {
