@@ -13,9 +13,11 @@ export class Steps {
     this.#mostAtOnce = mostAtOnce
   }
 
-  ask() {
+  /** Answers whether it has told at once. */
+  ask(): boolean {
     this.#isDue = true
     if (this.#told < this.#mostAtOnce) this.tellNow()
+    return !this.#isDue
   }
 
   /** Tells what is due, if anything. */

@@ -1,4 +1,5 @@
 import { canPresentRole } from '@protocol/roles'
+import type { RoomNoticeName, RoomNotices } from '@protocol/room/events'
 import { marksForOthers } from '../rooms/personForOthers'
 import { roleOf, runsRoom } from '../rooms/roles'
 import { Denied, notAllowed, notThere } from '../socket/denied'
@@ -24,14 +25,23 @@ function setListed(seat: Seat, list: PeopleList, person: unknown, isListed: bool
   return { ok: true }
 }
 
-function tellHands({ state, room }: Seat) {
+/** Everybody gets the whole list each time, and few notice when a crowd's comes in steps. */
+function tellMarks<Name extends RoomNoticeName>(
+  { state, room, place }: Seat,
+  name: Name,
+  noticeOf: (marks: ReturnType<typeof marksForOthers>) => RoomNotices[Name],
+) {
   room.changed()
-  room.tellInSteps('hands', () => {
-    const { raisedHands } = marksForOthers(state)
-    room.tell('meeting-state:raised-hands-changed', { raisedHands: state.raisedHands }, { to: 'managers' })
-    room.tell('meeting-state:raised-hands-changed', { raisedHands }, { to: 'others' })
+  const isTold = room.tellInSteps(name, () => {
+    room.tell(name, noticeOf(state), { to: 'managers' })
+    room.tell(name, noticeOf(marksForOthers(state)), { to: 'others' })
   })
+  // Whoever has changed it would see their press undone until the next step.
+  if (!isTold) room.tellOne(place, name, noticeOf(runsRoom(state, place) ? state : marksForOthers(state)))
 }
+
+const tellHands = (seat: Seat) =>
+  tellMarks(seat, 'meeting-state:raised-hands-changed', ({ raisedHands }) => ({ raisedHands }))
 
 /** Raised hands, and everything that is said of single people: away, spotlight, green room, locks, categories. */
 export const listHandlers: Handlers = {
@@ -78,16 +88,7 @@ export const listHandlers: Handlers = {
     const others = state.brbParticipants.filter((entry) => entry.participantId !== awayId)
     const entry = { participantId: awayId, agoraUid, name, since: live.platform.clock.now() }
     state.brbParticipants = isAway ? [...others, entry] : others
-    room.changed()
-    room.tellInSteps('away', () => {
-      const { brbParticipants } = marksForOthers(state)
-      room.tell(
-        'meeting-state:people-changed',
-        { brbParticipants: state.brbParticipants },
-        { to: 'managers' },
-      )
-      room.tell('meeting-state:people-changed', { brbParticipants }, { to: 'others' })
-    })
+    tellMarks(seat, 'meeting-state:people-changed', ({ brbParticipants }) => ({ brbParticipants }))
     return { ok: true }
   },
 

@@ -807,7 +807,14 @@ it('tells of a crowd that takes a break in steps: everybody gets the whole list 
   const hana = await test.host().enter()
   const guests = []
   for (let count = 0; count < 40; count += 1) guests.push(await test.page(`Guest ${count}`).enter())
-  await Promise.all(guests.map((guest) => guest.ask('meeting-state:brb', { isAway: true })))
+  const knowsAtOnce = async (guest: TestPage) => {
+    await guest.ask('meeting-state:brb', { isAway: true })
+    const last = guest.everHeard.findLast(({ notice }) => notice?.brbParticipants)
+    return JSON.stringify(last).includes(guest.participantId)
+  }
+  expect(await Promise.all(guests.map(knowsAtOnce)), 'nobody sees their own press undone').not.toContain(
+    false,
+  )
   await hana.next(
     'meeting-state:people-changed',
     (notice) => notice.brbParticipants?.length === guests.length,

@@ -168,9 +168,9 @@ export class LiveRoom {
 
   /**
    * Tells of a change to what is sent whole each time, such as a list or the votes of a poll: when hundreds change it at once,
-   * one by one would be more than many a line can carry. `tell` says how it stands then.
+   * one by one would be more than many a line can carry. `tell` says how it stands then. Answers whether it was told at once.
    */
-  tellInSteps(name: string, tell: () => void) {
+  tellInSteps(name: string, tell: () => void): boolean {
     const known = this.#lists.get(name)
     if (known) known.tell = tell
     const list = known ?? {
@@ -178,7 +178,7 @@ export class LiveRoom {
       steps: new Steps(() => this.#lists.get(name) === list && list.tell(), STEP_MS, TOLD_AT_ONCE),
     }
     this.#lists.set(name, list)
-    list.steps.ask()
+    return list.steps.ask()
   }
 
   tellOne<Name extends RoomNoticeName>(place: Place, name: Name, notice: RoomNotices[Name]) {
