@@ -161,10 +161,12 @@ it('tells of a refused save once, and hands it on as told', async () => {
   )
 })
 
-it('says in the platform’s words why somebody may not change a price', async () => {
+it.each([
+  ['Only those who manage sales can change prices and discounts.', { status: 403, code: 'FOR_SELLERS' }],
+  ['There is no space for more of these. Delete some that you no longer need.', { status: 413 }],
+])('says in the platform’s words what another try would not change: %s', async (message, refusal) => {
   const { elements, refused } = await open([inFolder('a', 0)])
-  const message = 'Only those who manage sales can change prices and discounts.'
-  refused.set('a', { message, status: 403, code: 'FOR_SELLERS' })
+  refused.set('a', { message, ...refusal })
   await expect(elements.save(inFolder('a', 0), {})).rejects.toMatchObject({ reportedToUser: true })
   expect(showToast).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ description: message }))
 })
