@@ -38,7 +38,7 @@ function listRecipients(seat: Seat) {
 function tellApart(seat: Seat, recipients: readonly Place[]) {
   const nameOf = ({ person }: Place) => normalizeSpokenName(person.name)
   return recipients.map((place, index) => {
-    const { participantId, name = '' } = place.person
+    const { participantId, name } = place.person
     const isShared = recipients.some((other) => other !== place && nameOf(other) === nameOf(place))
     const email = seesAddresses(seat.state, seat.place) && place.email
     return { participantId, name: isShared ? `${name} (${email || index + 1})` : name }
