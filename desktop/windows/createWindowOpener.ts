@@ -18,6 +18,9 @@ import { getInitialWindowBounds } from './getInitialWindowBounds'
 import { DEFAULT_TINT, type StudioWindow } from './StudioWindow'
 
 const REVEAL_AFTER_MS = 8_000
+/** More than anybody presses. The runtime blocks no popups: a site that is shown in a meeting could open them without end. */
+const MOST_POPUPS = 10
+const POPUPS_WITHIN_MS = 10_000
 /** A newer navigation took over, or the person chose to stay: no failure. */
 const ABORTED = -3
 
@@ -116,8 +119,18 @@ export function createWindowOpener(services: WindowServices): CreateWindow {
     win.on('closed', endPick)
   }
 
+  let popups: readonly number[] = []
+  function opensTooMuch(): boolean {
+    const now = runtime.clock.now()
+    popups = popups.filter((openedAt) => now - openedAt < POPUPS_WITHIN_MS)
+    if (popups.length >= MOST_POPUPS) return true
+    popups = [...popups, now]
+    return false
+  }
+
   function guardNavigation({ win, contents }: StudioWindow): void {
     contents.setWindowOpenHandler(({ url }) => {
+      if (opensTooMuch()) return { action: 'deny' }
       if (!addresses.isAllowedInternalUrl(url)) {
         services.openExternalUrl(url)
         return { action: 'deny' }

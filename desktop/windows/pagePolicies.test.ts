@@ -32,6 +32,16 @@ test('no server sends the app to another site; embedded pages go where they like
   expect(shell.opened).toEqual(['https://example.com/'])
 })
 
+test('no site that is shown in a meeting opens windows without end', async () => {
+  const shell = await startTestShell()
+  const open = () => shell.openFrom(shell.page(), 'https://example.com/')
+  for (let count = 0; count < 50; count += 1) open()
+  expect(shell.opened).toHaveLength(10)
+  await shell.clock.pass(10_000)
+  open()
+  expect(shell.opened).toHaveLength(11)
+})
+
 test('an app page opens in a window of its own, which outlives its opener', async () => {
   const shell = await startTestShell()
   shell.page().hasUnsavedWork = false
