@@ -4,6 +4,7 @@ import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { readCheckout } from '../../records/selling/checkout'
 import { shownRun } from './after-purchase/shownRun'
 import { Checkout } from './Checkout'
+import { openOrderMemory } from './orderMemory'
 
 const PUBLIC = '/commerce/public'
 const STARTED = {
@@ -23,6 +24,7 @@ const tab = {
 beforeEach(() => {
   vi.useFakeTimers()
   vi.clearAllMocks()
+  sessionStorage.clear()
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   vi.stubGlobal('open', () => tab)
   tab.closed = false
@@ -42,7 +44,8 @@ async function atPayButton(method: object, routes: Parameters<typeof fakeApi>[0]
     checkout: readCheckout({ paymentMethods: [{ ...method, enabled: true }], ...more }),
     sale: { elementId: 'e1', eventId: 'r1' },
   }
-  const checkout = new Checkout(offer, { name: 'Gus', email: 'gus@example.com' })
+  const open = () => new Checkout(offer, { name: 'Gus', email: 'gus@example.com' }, openOrderMemory('Gus'))
+  const checkout = open()
   const room = { participantId: 'p1', bindOrder: vi.fn(), notifyHost: vi.fn() }
   const close = checkout.open(room)
   await checkout.cart.askForQuote()
@@ -51,6 +54,12 @@ async function atPayButton(method: object, routes: Parameters<typeof fakeApi>[0]
     checkout,
     room,
     close,
+    /** As the page has it that is loaded anew. */
+    openAnew() {
+      const anew = open()
+      anew.open(room)
+      return anew
+    },
     asked: (name: string) => sent.filter(({ path }) => path.includes(name)).map(({ body }) => recordOf(body)),
     progress: () => checkout.state.get().order?.state.get().progress.at,
   }
@@ -180,4 +189,35 @@ it('runs the actions once, after the payment, also when panel and tab have close
     ['o1', { type: 'purchase', product: 'Guide' }],
     ['o1', { type: 'automation_unavailable', failures: [{ type: 'crm_tag' }] }],
   ])
+})
+
+it('asks nobody to pay again whose phone has dropped the page meanwhile, and runs the actions once', async () => {
+  let paymentStatus = 'pending'
+  const { checkout, room, openAnew } = await atPayButton(
+    { type: 'stripe' },
+    {
+      [`POST ${PUBLIC}/create-checkout-session`]: () => ({ data: STARTED }),
+      [`GET ${PUBLIC}/orders/o1/payment-status`]: () => ({
+        data: { orderId: 'o1', paymentStatus, items: [] },
+      }),
+    },
+  )
+  await checkout.submitCheckoutPayment()
+  checkout.state.get().order?.stopFollowing()
+  const atOf = ({ state }: Checkout) => state.get().order?.state.get().progress.at
+
+  const second = openAnew()
+  await vi.advanceTimersByTimeAsync(0)
+  expect([second.state.get().step, atOf(second)]).toEqual(['confirmation', 'pending'])
+  paymentStatus = 'paid'
+  await vi.advanceTimersByTimeAsync(4_000)
+  expect(atOf(second)).toBe('paid')
+  const third = openAnew()
+  expect(atOf(third)).toBe('paid')
+  const openNextPage = vi.fn()
+  third.state.get().order?.leadOn(openNextPage)
+  await vi.advanceTimersByTimeAsync(4_000)
+  expect([room.notifyHost, openNextPage].map(({ mock }) => mock.calls.length)).toEqual([1, 0])
+  third.goTo('cart')
+  expect(openAnew().state.get()).toMatchObject({ step: 'cart', order: null })
 })

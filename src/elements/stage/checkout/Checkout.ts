@@ -23,6 +23,7 @@ import { commerceApi, CommerceError } from '../../selling/commerceApi'
 import { startPostPurchase } from './after-purchase/PostPurchaseRun'
 import { Cart, type CheckoutOffer, wordsOfFailure } from './Cart'
 import { toastHandOff, toastPaidOrder } from './checkoutToasts'
+import type { KeptOrder, OrderMemory } from './orderMemory'
 import { type HandOff, handOffTo, PlacedOrder } from './PlacedOrder'
 
 /** What the page around a checkout does for it. */
@@ -83,10 +84,17 @@ export class Checkout {
   #room: CheckoutRoom = {}
   #isOpen = false
   #sideOrder: { requestId?: string; recorded: Promise<unknown> } | null = null
+  readonly #memory: OrderMemory | undefined
 
-  constructor(offer: CheckoutOffer, answers: BuyerAnswers = {}) {
+  constructor(offer: CheckoutOffer, answers: BuyerAnswers = {}, memory?: OrderMemory) {
     this.cart = new Cart(offer)
     this.state.patch({ answers })
+    this.#memory = memory
+    const kept = memory?.recall()
+    if (!kept) return
+    // Nobody knows whether the payment page is still open.
+    const handOff = { url: kept.started.checkoutUrl ?? '', opened: true, tab: null }
+    this.state.patch({ step: 'confirmation', handOff, order: this.#place(kept) })
   }
 
   /** The panel is shown, until the answer is called. */
@@ -110,6 +118,7 @@ export class Checkout {
 
   goTo(step: 'cart' | 'details'): void {
     this.state.get().order?.stopFollowing()
+    this.#memory?.forget()
     this.state.patch({ step, error: null, order: null, handOff: null })
   }
 
@@ -230,17 +239,27 @@ export class Checkout {
 
   #confirm(started: StartedOrder, forgetKey: () => void): void {
     this.#room.bindOrder?.(started.orderId)
-    const order = new PlacedOrder(started, {
-      bill: { lines: this.cart.lines, quote: this.cart.state.get().quote },
-      isWatched: () => this.#isOpen,
-      handOff: () => this.state.get().handOff,
-      onEnd: (paid) => {
-        forgetKey()
-        if (paid) this.#afterPayment(paid, order.sessionId)
-      },
-    })
+    const placed = { started, bill: { lines: this.cart.lines, quote: this.cart.state.get().quote } }
+    if (started.checkoutUrl) this.#memory?.keep(placed)
+    const order = this.#place(placed, forgetKey)
     this.state.patch({ step: 'confirmation', order })
     order.follow()
+  }
+
+  #place({ started, bill, paid: known }: KeptOrder, forgetKey = () => {}): PlacedOrder {
+    const watcher = {
+      bill,
+      isWatched: () => this.#isOpen,
+      handOff: () => this.state.get().handOff,
+      onEnd: (paid: PublicOrder | null) => {
+        forgetKey()
+        if (!paid) return this.#memory?.forget()
+        if (started.checkoutUrl) this.#memory?.keep({ started, bill, paid })
+        this.#afterPayment(paid, order.sessionId)
+      },
+    }
+    const order = new PlacedOrder(started, watcher, known)
+    return order
   }
 
   #afterPayment(paid: PublicOrder, sessionId: string): void {

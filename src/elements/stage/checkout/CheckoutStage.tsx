@@ -7,6 +7,7 @@ import { StageInsets } from '../../layer/StageInsets'
 import { readCheckout } from '../../records/selling/checkout'
 import type { CheckoutOffer } from './Cart'
 import { Checkout } from './Checkout'
+import { openOrderMemory } from './orderMemory'
 import { CheckoutPanel } from './panel/CheckoutPanel'
 
 /** By buyer and element. A checkout that closes and comes back still knows what was typed, ordered and paid. */
@@ -15,7 +16,10 @@ const checkouts = new Map<string, Checkout>()
 function checkoutFor(offer: CheckoutOffer, { person }: ElementStage): Checkout {
   if (!offer.sale || !person) return new Checkout(offer)
   const key = `${person.participantId} ${offer.sale.eventId} ${offer.sale.elementId}`
-  const checkout = checkouts.get(key) ?? new Checkout(offer, { name: person.name, email: person.email })
+  const { name, email } = person
+  // At a shared computer, the next person finds nobody else's order.
+  const open = () => new Checkout(offer, { name, email }, openOrderMemory(`${key} ${name}`))
+  const checkout = checkouts.get(key) ?? open()
   checkouts.set(key, checkout)
   return checkout
 }

@@ -74,17 +74,22 @@ export class PlacedOrder {
   readonly id: string
   readonly number: string
   readonly sessionId: string
+  #hasLedOn: boolean
   readonly #watcher: Watcher | undefined
   readonly #following = createStillWanted()
 
   constructor(
     { orderId, orderNumber, sessionId, paypalOrderId }: Omit<StartedOrder, 'total'>,
     watcher?: Watcher,
+    /** Set where it was paid before this page was loaded. */
+    paid?: PublicOrder,
   ) {
     this.id = orderId
     this.number = orderNumber || orderId
     this.sessionId = paypalOrderId ?? sessionId ?? ''
     this.#watcher = watcher
+    this.#hasLedOn = paid !== undefined
+    if (paid) this.state.patch({ progress: { at: 'paid', order: paid } })
   }
 
   /** Stands for an order that is not known to have reached the server. */
@@ -99,6 +104,12 @@ export class PlacedOrder {
 
   get bill(): Bill | undefined {
     return this.#watcher?.bill
+  }
+
+  /** Opens the host's next page, which nobody is sent to twice: neither by a panel that comes back nor after a reload. */
+  leadOn(open: () => void): void {
+    if (!this.#hasLedOn) open()
+    this.#hasLedOn = true
   }
 
   get isRecorded(): boolean {

@@ -72,9 +72,6 @@ function lookOf({ at }: OrderProgress, isDirect: boolean, { heading, message }: 
   return UNPAID[at === 'pending' && isDirect ? 'direct' : at]
 }
 
-/** Orders whose buyer has been sent on: a panel that comes back does not do it again. */
-const redirected = new WeakSet<PlacedOrder>()
-
 /** The host's next page opens beside the event, never in its place. Browsers may block that, so it is a link too. */
 function Redirect({
   order,
@@ -87,16 +84,13 @@ function Redirect({
 }) {
   const t = useTranslation()
   useEffect(() => {
-    if (redirected.has(order)) return undefined
-    const timer = setTimeout(() => {
-      redirected.add(order)
-      openLinkInNewWindow(new URL(address, window.location.href).href)
-    }, delaySeconds * 1000)
+    const open = () => openLinkInNewWindow(new URL(address, window.location.href).href)
+    const timer = setTimeout(() => order.leadOn(open), delaySeconds * 1000)
     return () => clearTimeout(timer)
   }, [order, address, delaySeconds])
   return (
     <Button asChild variant="outline">
-      <a href={address} target="_blank" rel="noopener noreferrer" onClick={() => redirected.add(order)}>
+      <a href={address} target="_blank" rel="noopener noreferrer" onClick={() => order.leadOn(() => {})}>
         {t('Continue to the next step')}
         <ExternalLink aria-hidden />
       </a>
@@ -128,8 +122,9 @@ function WaysOn({ checkout, order, onClose }: ConfirmationStepProps) {
     )
   }
   if (progress.at === 'pending' || progress.at === 'held') {
-    // Whoever has paid must not be led to pay again.
-    const hasNotPaid = progress.at === 'pending' && (isAbandoned || handOff?.opened === false)
+    // Whoever has paid must not be led to pay again. Where the payment page may be closed, only the buyer knows.
+    const isPageGone = isAbandoned || (handOff && (!handOff.opened || !handOff.tab))
+    const hasNotPaid = progress.at === 'pending' && isPageGone
     return (
       <>
         {!isFollowed && (
