@@ -6,6 +6,8 @@ import type { Caller } from '../../accounts/users/callers'
 import { MB, upTo } from '../../ground/http/bodyLimits'
 import { sendList } from '../../ground/http/sendList'
 import { badRequest, forbidden, Refusal } from '../../ground/refusal'
+import { liveOf } from '../../live/live'
+import { shutDoor } from '../../live/people/controlHandlers'
 import type { Platform } from '../../platform'
 import {
   contentOf,
@@ -22,7 +24,7 @@ import { mayGiveRecordings } from '../../workspace/rooms/pastMeetings'
 import { removeRoom } from '../../workspace/rooms/roomAccess'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
-import { readSchedule, titleOf } from '../eventSettings'
+import { hasWaitingRoom, readSchedule, titleOf } from '../eventSettings'
 import { mailAllRegistrants } from '../mails/registrantMails'
 import { findEventState, findPublicState } from '../publicEvent'
 import { replayViewersOf } from '../replays/replayAccess'
@@ -132,6 +134,8 @@ export function announceSession(
   saved: EventRecord,
   retries = false,
 ) {
+  if (before && hasWaitingRoom(saved) && !hasWaitingRoom(before))
+    shutDoor(liveOf(platform), ({ state }) => state?.eventId === saved.id)
   const { session, inviteEmailResults } = sendInvitations(platform, before, saved, { retries })
   const [ownerId, status, statusBefore] = [session.ownerId ?? '', session.status, before?.status ?? 'draft']
   if (status === 'cancelled' && statusBefore !== 'cancelled')

@@ -421,3 +421,25 @@ it.each([
     ok: true,
   })
 })
+
+it('has newcomers wait as soon as the waiting room is switched on in the settings of the room or its event', async () => {
+  const { platform, host, page } = test
+  const hana = await host().enter()
+  const { token } = hana.settings
+  const change = async (path: string, body: object) =>
+    (await platform.call('POST', `/api${path}`, { token, body })).body
+  const gus = await page('Gus').enter()
+  await change(`/rooms/${platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!.id}`, {
+    waitingRoomEnabled: true,
+  })
+  expect((await page('Sid').askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
+  expect((await gus.askDoor()).status).toBe(200)
+
+  const room = 'team-standup'
+  const plan = { title: 'Talk', room_id: room, scheduled_start: new Date() }
+  const event = await change('/entities/scheduled-meeting', plan)
+  await host({ room, join: { scheduledMeetingId: event.id } }).enter()
+  const path = `/api/entities/scheduled-meeting/${event.id}`
+  await platform.call('PUT', path, { token, body: { waitingRoomEnabled: true } })
+  expect((await page('Sid', { room }).askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
+})

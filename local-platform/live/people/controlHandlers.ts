@@ -4,6 +4,8 @@ import { canPresentRole } from '@protocol/roles'
 import { assistantOf } from '../assistant/RoomAssistant'
 import { managesDoor } from '../clinic/visitDoor'
 import { forgetAbsentGuests } from '../doors/forgetAbsentGuests'
+import type { Live } from '../live'
+import type { LiveRoom } from '../rooms/liveRoom'
 import { areControlsLocked, maySend } from '../rooms/rights'
 import { roleOf } from '../rooms/roles'
 import { Denied, notAllowed, notThere } from '../socket/denied'
@@ -45,13 +47,10 @@ function changesIn({ state }: Seat, controls: unknown): HostControlChanges {
 }
 
 /** Applies controls, marks the new copy as the newest, and tells everybody. */
-export function changeControls(seat: Seat, changes: HostControlChanges, { presentersToo = false } = {}) {
-  const { state, room, live, place } = seat
-  if (changes.muteAll) {
-    state.mutedAllBy = seat.id
-    muteUntilLifted(state, othersIn(seat))
-  }
-  if (changes.camerasOff) for (const other of room.places.values()) other.mayShowCamera = false
+function applyControls(
+  { live, room, state }: Pick<Seat, 'live' | 'room' | 'state'>,
+  changes: HostControlChanges,
+) {
   const { hostControls: before } = state
   const isAboutWaiting = Object.keys(changes).some((name) => OF_WAITING_ROOM.includes(name))
   state.hostControls = {
@@ -63,12 +62,6 @@ export function changeControls(seat: Seat, changes: HostControlChanges, { presen
     __waitingRoomPolicyRevision: count(before.__waitingRoomPolicyRevision, isAboutWaiting),
   }
   room.tell('meeting-state:host-controls-changed', { hostControls: state.hostControls })
-  if (changes.muteAll) {
-    const { muteAllVersion = 0 } = state.hostControls
-    const notice = { muteAllVersion, senderName: place.person.name }
-    room.tell('meeting-state:force-mute-all', notice, { except: place })
-  }
-  if (changes.muteAttendees) muteAttendees(seat, presentersToo)
   if (changes.allowGuestScreenShare === false) endForbiddenShares(room)
   if (changes.transcriptionOff) {
     speechOf(live.platform).agentOf(room, state).stop()
@@ -79,6 +72,35 @@ export function changeControls(seat: Seat, changes: HostControlChanges, { presen
     reviewWaitingRoom(live, room)
   }
   room.changed()
+}
+
+/** What a host changes from within the room. */
+export function changeControls(seat: Seat, changes: HostControlChanges, { presentersToo = false } = {}) {
+  const { state, room, place } = seat
+  if (changes.muteAll) {
+    state.mutedAllBy = seat.id
+    muteUntilLifted(state, othersIn(seat))
+  }
+  if (changes.camerasOff) for (const other of room.places.values()) other.mayShowCamera = false
+  applyControls(seat, changes)
+  if (changes.muteAll) {
+    const { muteAllVersion = 0 } = state.hostControls
+    const notice = { muteAllVersion, senderName: place.person.name }
+    room.tell('meeting-state:force-mute-all', notice, { except: place })
+  }
+  if (changes.muteAttendees) muteAttendees(seat, presentersToo)
+}
+
+/**
+ * The waiting room was switched on in the settings of the room or its event, perhaps because strangers have come: it holds
+ * for the running session, too. Switched off, it stays as the hosts there have it.
+ */
+export function shutDoor(live: Live, isMeant: (room: LiveRoom) => boolean) {
+  for (const room of live.rooms.all().filter(isMeant)) {
+    const { state } = room
+    if (state && !state.hostControls.waitingRoomEnabled)
+      applyControls({ live, room, state }, { waitingRoomEnabled: true })
+  }
 }
 
 const count = (version: number | undefined, hasChanged: boolean | undefined) =>

@@ -5,6 +5,8 @@ import { bodyOf, type Fields, queryOf } from '../../ground/http/fields'
 import { needUnbooked } from '../../events/schedule/plannedInRoom'
 import { listInPieces } from '../../ground/inPieces'
 import { badRequest, forbidden } from '../../ground/refusal'
+import { liveOf } from '../../live/live'
+import { shutDoor } from '../../live/people/controlHandlers'
 import type { Platform } from '../../platform'
 import { entityKind } from '../entities/entityRules'
 import { listPresets } from '../presets/presetsFamily'
@@ -105,6 +107,8 @@ async function updateRoom(platform: Platform, request: RoomRequest) {
     giveUpAddress(platform, room)
   }
   const changed = platform.records.of(ROOMS).update(id, { ...changes, editedAt: platform.clock.isoNow() })
+  if (changed.waitingRoomEnabled && !room.waitingRoomEnabled)
+    shutDoor(liveOf(platform), (open) => open.id === id)
   platform.events.announce('record.updated', caller.accountId, { kind: 'room', id })
   return { success: true, data: roomViewFor(platform, caller)(changed) }
 }
