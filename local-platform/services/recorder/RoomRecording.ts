@@ -31,6 +31,8 @@ type Phase =
   | { at: 'recording'; take: Take | null }
   | { at: 'saving'; saved: Promise<void> }
 
+/** Whoever comes is seen and heard only seconds later, and a busy machine may show the guest before until then. */
+const NEXT_GUEST_AFTER_MS = 3_000
 const LOST_MESSAGE = 'The recording stopped by itself. Start it again to record what follows.'
 const NEVER_BEGUN_MESSAGE = text(
   'The recording could not start, and nothing was recorded. Please start it again.',
@@ -128,14 +130,14 @@ export class RoomRecording {
 
   /** A clinic's next patient has come in. What was recorded until then is none of theirs, nor is theirs the others'. */
   beginNextVisit(patient: Place): void {
-    this.#beginNextTake(patient)
+    this.#beginNextTake({ nextPatient: patient, behindMs: NEXT_GUEST_AFTER_MS })
   }
 
   /** The next guest of a host who stays comes in. What was recorded while the host waited for them goes on. */
   beginNextTalk(): void {
     const phase = this.#phase
     if (phase.at === 'recording' && phase.take && hasHadGuest(this.#platform, phase.take.id, this.room))
-      this.#beginNextTake()
+      this.#beginNextTake({ behindMs: NEXT_GUEST_AFTER_MS })
   }
 
   /** What people say before the launch, or while a live stream is off air, is no part of the replay for registrants. */
@@ -175,7 +177,7 @@ export class RoomRecording {
     this.#show()
   }
 
-  #beginNextTake(nextPatient?: Place) {
+  #beginNextTake({ nextPatient, behindMs }: { nextPatient?: Place; behindMs?: number } = {}) {
     const phase = this.#phase
     if (phase.at === 'saving') return
     const isPaused = this.#pausedAt !== null
@@ -185,7 +187,7 @@ export class RoomRecording {
     }
     this.#expectTake()
     if (isPaused) this.#pauses = [{ from: this.startedAt }]
-    this.#capture.skipToNow(this.#listener)
+    this.#capture.skipToNow(this.#listener, behindMs)
     this.#show()
   }
 

@@ -4,6 +4,8 @@ import type { CapturedPacket, CaptureFormat } from './packets'
 
 /** A page that never says that it is ready is captured as it is. */
 const READY_FALLBACK_MS = 30_000
+/** On a busy machine, a voice takes half a second through the page and its encoder. */
+const BEHIND_MS = 1_000
 /** Even a still and silent room gives packets several times a second. */
 const LOST_AFTER_SILENCE_MS = 20_000
 
@@ -63,14 +65,14 @@ export class Capture {
    * What a listener gets next shows the room as it is now. Pictures and sound that are still on their way may be of somebody
    * who has just gone, or of what was said in a pause.
    */
-  skipToNow(listener: CaptureListener): void {
+  skipToNow(listener: CaptureListener, behindMs = BEHIND_MS): void {
     if (this.#at !== 'capturing') return
     const wish = Symbol('wish')
     const goOn = () => {
       if (this.#skipping.get(listener) === wish) this.#skipping.delete(listener)
     }
     this.#skipping.set(listener, wish)
-    void this.#browser.then((browser) => browser?.catchUp()).then(goOn, goOn)
+    void this.#browser.then((browser) => browser?.catchUp(behindMs)).then(goOn, goOn)
   }
 
   end(): void {

@@ -7,8 +7,6 @@ import type { CapturedPacket, CaptureFormat } from './packets'
 /** What its program needs for a picture and its sound is far less. */
 const MEMORY_LIMIT_MB = 512
 const CLOSING_LIMIT_MS = 10_000
-/** On a busy machine, a voice takes half a second through the page and its encoder. */
-const BEHIND_MS = 1_000
 
 export interface BrowserWish {
   program: string
@@ -21,8 +19,8 @@ export interface BrowserWish {
 /** A browser without a window that shows one page. */
 export interface CapturingBrowser {
   startCapturing: () => Promise<void>
-  /** Settles once its pictures show the room as it was at the call. A whole picture follows at once. */
-  catchUp: () => Promise<void>
+  /** Waits until its pictures show the room as it was at the call. A whole picture follows at once. */
+  catchUp: (behindMs: number) => Promise<void>
   close: () => Promise<void>
 }
 
@@ -93,8 +91,8 @@ export async function openCapturingBrowser({
       order({ do: 'capture' })
       return until('capturing')
     },
-    async catchUp() {
-      await wait(BEHIND_MS)
+    async catchUp(behindMs) {
+      await wait(behindMs)
       order({ do: 'send a key frame' })
     },
     close,
