@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 
 import { apiClient } from '@/lib/api/apiClient'
-import { fakeApiAnswer, refusal } from '@/lib/testing/fakeApi'
+import { fakeApi, fakeApiAnswer, refusal } from '@/lib/testing/fakeApi'
 import { logger } from '@/lib/logging/logger'
 
 const ID = '65f0c1d2e3a4b5c6d7e8f901'
@@ -39,11 +39,20 @@ describe('entity clients', () => {
     expect(sent.map(({ method, path }) => `${method} ${path}`)).toEqual([expected])
   })
 
-  it('gives each new record a key, or a browser that repeats its request would store it twice', async () => {
-    const sent = fakeApiAnswer({ id: ID })
-    for (const title of ['x', 'x']) await entities.Event.create({ title })
-    const keys = sent.map(({ headers }) => headers.get('Idempotency-Key'))
-    expect(new Set(keys.filter(Boolean)).size).toBe(2)
+  it('gives each new record a key of its own, and a request that had no answer the same one again', async () => {
+    const lost = vi.fn().mockResolvedValue({ id: ID }).mockRejectedValueOnce(new TypeError('Failed to fetch'))
+    const sent = fakeApi({ 'POST /entities/event': lost, '*': () => ({}) })
+    const create = () => entities.Event.create({ title: 'x' })
+    await expect(create()).rejects.toThrow()
+    await create()
+    await Promise.all([create(), create()])
+    lost.mockRejectedValueOnce(new TypeError('Failed to fetch'))
+    await expect(create()).rejects.toThrow()
+    await entities.Event.delete(ID)
+    await create()
+    const posted = sent.filter(({ method }) => method === 'POST')
+    const keys = posted.map(({ headers }) => headers.get('Idempotency-Key'))
+    expect(keys.map((key) => keys.indexOf(key))).toEqual([0, 0, 2, 3, 4, 5])
   })
 
   it('filters by every field given, in both spellings', async () => {

@@ -1,6 +1,7 @@
 import { isRecord } from '@protocol/fields'
 import { findList, queryOf } from '@/lib/api/answers'
 import { apiRequest, sanitizeRequestBody, type RequestOptions } from '@/lib/api/apiRequest'
+import { fingerprintOf } from '@/lib/api/requestKeys'
 import { logger } from '@/lib/logging/logger'
 
 /** A stored record as far as every entity has it in common. */
@@ -61,6 +62,8 @@ function describeShape(answer: unknown): string {
 export class EntityClient implements EntityOperations {
   readonly entityName: string
   readonly #path: string
+  /** The keys of failed creations, by what was to be created. */
+  readonly #unanswered = new Map<string, string>()
 
   constructor(entityName: string) {
     this.entityName = entityName
@@ -89,10 +92,22 @@ export class EntityClient implements EntityOperations {
     return apiRequest<T>('GET', `${this.#path}/${id}`, null, options)
   }
 
-  /** By its key the server knows a request that the browser itself repeats after a broken connection. */
-  create<T = EntityRecord>(data: object, options?: RequestOptions): Promise<T> {
-    const headers = { 'Idempotency-Key': crypto.randomUUID(), ...options?.headers }
-    return apiRequest<T>('POST', this.#path, data, { ...options, headers })
+  /**
+   * By its key the server knows a request that is repeated: by the browser after a broken connection, or by somebody who got
+   * no answer and presses again.
+   */
+  async create<T = EntityRecord>(data: object, options?: RequestOptions): Promise<T> {
+    const fingerprint = fingerprintOf(data)
+    const key = this.#unanswered.get(fingerprint) ?? crypto.randomUUID()
+    // The same data means another record while this request runs, and after its answer.
+    this.#unanswered.delete(fingerprint)
+    const headers = { 'Idempotency-Key': key, ...options?.headers }
+    try {
+      return await apiRequest<T>('POST', this.#path, data, { ...options, headers })
+    } catch (failure) {
+      this.#unanswered.set(fingerprint, key)
+      throw failure
+    }
   }
 
   async update<T = EntityRecord>(id: string, data: object, options?: RequestOptions): Promise<T & Skippable> {
@@ -102,6 +117,8 @@ export class EntityClient implements EntityOperations {
 
   async delete(id: string, options?: RequestOptions): Promise<DeleteAnswer> {
     if (!this.#isUsable('delete', id)) return { success: true, skipped: true }
+    // It may be one whose creation had no answer, and is created anew.
+    this.#unanswered.clear()
     return apiRequest<DeleteAnswer>('DELETE', `${this.#path}/${id}`, null, options)
   }
 

@@ -8,7 +8,6 @@ import {
 } from '@/dashboard/sessions/sessionRecord'
 import { SCHEDULED_SESSIONS_QUERY_KEY } from '@/dashboard/sessions/useHostScheduledSessions'
 import { apiClient } from '@/lib/api/apiClient'
-import { createRequestKeys } from '@/lib/api/requestKeys'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, translate } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
@@ -40,13 +39,9 @@ export async function reloadSession(session: SessionRecord): Promise<SessionReco
   return answer && { ...session, ...recordIn(answer) }
 }
 
-const creations = createRequestKeys('session')
-
-/** Stores a new session, says how it went, and answers its id. A retry after a lost answer invites nobody twice. */
+/** Stores a new session, says how it went, and answers its id. */
 export async function createSession(cache: QueryClient, payload: AnyRecord): Promise<string> {
-  const headers = { 'Idempotency-Key': creations.keyFor(payload) }
-  const answer = await sessions().create(payload, { headers })
-  creations.forget(payload)
+  const answer = await sessions().create(payload)
   const id = getScheduledSessionId(recordIn(answer))
   toast.success(translate(describeSave('created', payload, answer)))
   await refreshSession(cache, id)
