@@ -4,6 +4,7 @@ import { isEmailAddress } from '@protocol/emailAddress'
 import { type AnyRecord, cutText, listOf, recordOf, textOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { text } from '@/lib/language/text'
+import { isShutOut } from '../../accounts/invites/mailLimits'
 import { USERS } from '../../accounts/users/users'
 import { KB } from '../../ground/http/bodyLimits'
 import { bodyOf, normalizeEmail } from '../../ground/http/fields'
@@ -99,7 +100,8 @@ async function sendSignerLink(platform: Platform, request: EntityRequest) {
 }
 
 /** A link ends when its time is up, when the contract goes back to a draft, and when it gets another signer. */
-function openLink({ records, clock }: Platform, request: LinkRequest) {
+function openLink(platform: Platform, request: LinkRequest) {
+  const { records, clock } = platform
   const link = records.of(SIGNER_LINKS).find({ tokenDigest: digestOf(request.params.token) })
   const contract = link && records.of(UPLOADED_CONTRACTS).get(link.contractId)
   const invalid = notFound('This signing link is no longer valid.')
@@ -108,7 +110,8 @@ function openLink({ records, clock }: Platform, request: LinkRequest) {
   if (contract.status === 'signed') return { link, contract, isSigned: true }
   if (contract.status === 'expired' || link.expiresAt <= clock.now())
     throw new Refusal(410, 'This signing link has expired.')
-  if (contract.status !== 'sent') throw invalid
+  // Staff disable an account that does harm: nobody signs anything more with it.
+  if (contract.status !== 'sent' || isShutOut(platform, contract.ownerId)) throw invalid
   return { link, contract, isSigned: false }
 }
 

@@ -1,5 +1,6 @@
 import { PNG } from 'pngjs'
 import { expect, it } from 'vitest'
+import { USERS } from '../../accounts/users/users'
 import { startLiveTest } from '../../live/startLiveTest'
 import type { Any } from '../../live/TestPage'
 import { FILES } from '../../services/files/fileStore'
@@ -148,13 +149,18 @@ it('shows a picture on white paper, without a profile of colours: other words co
   expect(await sign()).toBe(200)
 })
 
-it('ends a link with the next one, with another signer, and with time', async () => {
+it('ends a link with the next one, with another signer, with its account, and with time', async () => {
   const { path, link, sendLink } = await sendContract()
   const next = await sendLink()
   expect((await submit(link)).status).toBe(404)
   await asHost('PUT', path, { signers: [{ email: 'other@example.com' }] })
   expect((await submit(next)).status).toBe(404)
   await asHost('PUT', path, { signers: [SIGNER] })
+  const users = test.platform.records.of(USERS)
+  const { id } = users.find({ email: 'host@example.com' })!
+  users.update(id, { staffBlock: 'disabled' })
+  expect((await submit(next)).status).toBe(404)
+  users.update(id, { staffBlock: undefined })
   await test.moveClock(15 * 24 * 60 * 60 * 1000)
   expect((await submit(next)).status).toBe(410)
 })

@@ -1,6 +1,7 @@
 import { timingSafeEqual } from 'node:crypto'
 import { isContractExpired } from '@protocol/contracts/expiry'
 import { isSignerToken } from '@protocol/contracts/formats'
+import { isShutOut } from '../../accounts/invites/mailLimits'
 import { isClosed } from '../../accounts/users/closedAccounts'
 import { digestOf } from '../../ground/oneTimeSecrets'
 import type { Platform } from '../../platform'
@@ -48,6 +49,8 @@ export function readSignerLink(platform: Platform, copyId: string, token: string
   // Whoever has signed gets no newer link, and reads by theirs what became of the contract.
   if (signature && generation === (signature.linkGeneration ?? copy.linkGeneration))
     return { copy, party, fault: null }
+  // Staff disable an account that does harm: nobody signs anything more with it.
+  refuseUnless(!isShutOut(platform, copy.ownerId), 'invalid_signer_link')
   if (generation !== copy.linkGeneration) return { copy, party, fault: 'signer_link_changed' }
   return {
     copy,

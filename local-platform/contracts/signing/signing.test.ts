@@ -451,6 +451,20 @@ it('takes no signature of the host’s side from somebody who has left the team,
   await signByTestLink(platform.origin, link)
 })
 
+it('has nobody sign with an account that staff have disabled, and leaves whoever has signed their copy', async () => {
+  const other = await connectTestClients(platform, 'other@example.com')
+  const roles = ['Buyer', 'Guarantor'].map((name) => ({ name, kind: 'signer' }) as const)
+  const { copyId, signers } = await sendTestContract(other.sender, { roles })
+  await signByTestLink(platform.origin, signers[0])
+  const users = platform.records.of(USERS)
+  const { id } = users.find({ email: 'other@example.com' })!
+  users.update(id, { staffBlock: 'disabled' })
+  expect(await host.recipient.getSignerIntro(copyId, signers[0])).toMatchObject({ senderName: 'Other Owner' })
+  await expect(signByTestLink(platform.origin, signers[1]!)).rejects.toThrow('invalid_signer_link')
+  users.update(id, { staffBlock: undefined })
+  await signByTestLink(platform.origin, signers[1]!)
+})
+
 it('writes the final PDF although the platform has crashed after the last signature, and nobody asks for it', async () => {
   const {
     copyId,
