@@ -87,6 +87,7 @@ export function ProposalForm({ visit, onCancel }: VisitProps & { onCancel?: () =
   const t = useTranslation()
   const { proposal, isBusy } = useLive(visit.state)
   const isLocked = isBusy || proposal.isRecorded
+  useUnsavedWork(visit.link !== undefined && !proposal.isRecorded && proposal.text.trim() !== '')
   const input = useRef<HTMLTextAreaElement>(null)
   useEffect(() => {
     if (!input.current?.value) input.current?.focus()
