@@ -1,7 +1,8 @@
+import { CONTRACT_PDF_MAX_BYTES } from '@protocol/contracts/formats'
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { expect, it, onTestFinished } from 'vitest'
 import { countChanges, drawPages } from '../testing/drawPages'
-import { drawPage } from './page/drawPage'
+import { drawPage, drawSmallPage } from './page/drawPage'
 import { openAsSigners } from './page/openAsSigners'
 import {
   AnnotationFlags,
@@ -143,6 +144,21 @@ it('draws a page as finely as there is room for it', async () => {
   const [fine, coarse] = [await drawPage(shown, page, Infinity), await drawPage(shown, page, 1000)]
   expect([fine.width, coarse.width]).toEqual([688, 304])
   expect(coarse.data.length).toBeLessThan(fine.data.length)
+})
+
+it('draws small print in so little room that a hundred pages of it can be signed', async () => {
+  const document = await PDFDocument.create()
+  const sheet = document.addPage([612, 792])
+  const font = await document.embedFont(StandardFonts.TimesRoman)
+  for (let line = 1; line < 68; line++) {
+    const words = Array.from({ length: 30 }, (_, word) => ((word + 7) * line * 7919).toString(36)).join(' ')
+    sheet.drawText(words.slice(0, 120), { x: 72, y: 72 + line * 9.6, size: 8, font })
+  }
+  const shown = await openAsSigners(await document.save())
+  onTestFinished(() => shown.destroy())
+  const { data, dots } = await drawSmallPage(shown, await shown.getPage(1))
+  expect(data.length).toBeLessThan((0.95 * CONTRACT_PDF_MAX_BYTES) / 100)
+  expect(dots.filter((dot) => (dot & 255) < 128).length / dots.length).toBeGreaterThan(0.05)
 })
 
 it('has all words of a page as it is seen, also of forms and notes', async () => {

@@ -3,7 +3,7 @@ import { CONTRACT_PDF_MAX_BYTES } from '@protocol/contracts/formats'
 import type { PDFDocumentProxy } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { readingFile } from '../../ground/apart/BadFile'
 import { type MeasuredPage, measurePdf } from './measurePdf'
-import { drawPage } from './page/drawPage'
+import { drawPage, drawSmallPage } from './page/drawPage'
 import { needWholePage } from './page/needWholePage'
 import { openAsSigners } from './page/openAsSigners'
 import { readyUpload } from './page/readyUpload'
@@ -13,14 +13,16 @@ import { PDFDocument, PDFName } from './pdfLib'
 /** Of all pictures together. The rest is for the words, and for pages that are added for signatures. */
 const MOST_BYTES = 0.85 * CONTRACT_PDF_MAX_BYTES
 
-async function writePictures(shown: PDFDocumentProxy): Promise<Uint8Array> {
+async function writePictures(shown: PDFDocumentProxy, areSmall = false): Promise<Uint8Array> {
   const document = await PDFDocument.create({ updateMetadata: false })
   const { context } = document
   const words = new WordWriter(context)
   let room = MOST_BYTES
   for (let number = 1; number <= shown.numPages; number++) {
     const page = await shown.getPage(number)
-    const drawn = await drawPage(shown, page, room / (shown.numPages - number + 1))
+    const drawn = areSmall
+      ? await drawSmallPage(shown, page)
+      : await drawPage(shown, page, room / (shown.numPages - number + 1))
     await needWholePage(page)
     room -= drawn.data.length
     const { width, height } = page.getViewport({ scale: 1 })
@@ -46,7 +48,9 @@ export const rewritePdf = (upload: Uint8Array): Promise<Uint8Array> =>
   readingFile(async () => {
     const shown = await openAsSigners(await readyUpload(upload))
     try {
-      return await writePictures(shown)
+      const written = await writePictures(shown)
+      // As with a hundred pages of small print.
+      return written.length > CONTRACT_PDF_MAX_BYTES ? await writePictures(shown, true) : written
     } finally {
       await shown.destroy()
     }

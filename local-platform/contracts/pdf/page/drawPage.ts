@@ -18,6 +18,10 @@ const EVEN = 16
 /** Of bytes for each dot: what takes more may be a photo. */
 const PLAIN = 0.1
 
+/** Four shades of each colour keep small print legible, and take half the room of all others. */
+const roundShade = (part: number) => (part < 36 ? 0 : part < 128 ? 73 : part < 219 ? 182 : 255)
+const FEW_SHADES = Uint8Array.from({ length: 256 }, (_, part) => roundShade(part))
+
 /** A page as a picture. */
 export interface DrawnPage {
   dots: Int32Array
@@ -33,6 +37,7 @@ async function draw(
   shown: PDFDocumentProxy,
   page: PDFPageProxy,
   { dotsPerInch, jpegQuality }: (typeof WAYS)[number],
+  hasFewShades = false,
 ): Promise<DrawnPage> {
   const viewport = page.getViewport({ scale: 1 })
   const finest = Math.sqrt(MOST_DOTS / viewport.width / viewport.height)
@@ -44,6 +49,7 @@ async function draw(
   const transform = [scales[0], 0, 0, scales[1], 0, 0]
   await page.render({ canvas: null, canvasContext: context, viewport, transform }).promise
   const sheet = context.getImageData(0, 0, width, height)
+  if (hasFewShades) sheet.data.forEach((part, at) => (sheet.data[at] = FEW_SHADES[part]!))
   const dots = new Int32Array(sheet.data.buffer, sheet.data.byteOffset, width * height)
   evenOut(dots, width)
   context.putImageData(sheet, 0, 0)
@@ -68,4 +74,11 @@ export async function drawPage(
     drawn = await draw(shown, page, way)
   }
   return drawn
+}
+
+/** The same in as little room as leaves it legible; a photo keeps its shades. */
+export async function drawSmallPage(shown: PDFDocumentProxy, page: PDFPageProxy): Promise<DrawnPage> {
+  const way = WAYS.at(-1)!
+  const drawn = await draw(shown, page, way)
+  return 'Filter' in drawn.look && drawn.look.Filter === 'DCTDecode' ? drawn : draw(shown, page, way, true)
 }
