@@ -1,6 +1,6 @@
 /** How the assistant finds the thing that somebody named in passing. Pages and platform match alike. */
 
-export const LISTED_NAMES = 5
+const LISTED_NAMES = 5
 const SHORTEST_FRAGMENT = 3
 
 /** A name without accents, case, quotes and a leading "the". */
@@ -20,14 +20,22 @@ export const askWhich = (names: readonly (string | null | undefined)[]): string 
 }
 
 const wordsIn = (name: string) => normalizeSpokenName(name).split(/\s+/)
-
-/** Whether people may call somebody so: "Ann Smith" is also "Ann". */
-export const isAlsoCalled = (name: string, other: string): boolean =>
-  wordsIn(other).every((word) => wordsIn(name).includes(word))
+const holds = (name: string, other: string) => wordsIn(other).every((word) => wordsIn(name).includes(word))
 
 /** "Ann" may be "Ann Smith", but "Ann Smith" is not "Bob Smith". */
-export const mayBeNamesOfOne = (one: string, other: string): boolean =>
-  isAlsoCalled(one, other) || isAlsoCalled(other, one)
+export const mayBeNamesOfOne = (one: string, other: string): boolean => holds(one, other) || holds(other, one)
+
+/** Of a name in these scripts, people also say a part, and no space parts it from the rest. */
+const WITHOUT_SPACES = /^[\p{sc=Han}\p{sc=Hangul}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}]/u
+
+/** Whether people may call somebody so: "Ann-Marie Smith, Acme" is also "Ann", and "王伟明" is also "伟明". */
+export function isAlsoCalled(name: string, spoken: string): boolean {
+  const partsOf = (text: string) => normalizeSpokenName(text).match(/[\p{L}\p{M}\p{N}]+/gu) ?? [text]
+  const parts = partsOf(name)
+  const isPart = (word: string) =>
+    WITHOUT_SPACES.test(word) ? parts.some((part) => part.includes(word)) : parts.includes(word)
+  return partsOf(spoken).every(isPart)
+}
 
 /** The one item that is meant, or the question to ask back; `error` is null when nothing fits at all. */
 export type NameMatch<Item> = { item: Item; error?: never } | { item?: never; error: string | null }

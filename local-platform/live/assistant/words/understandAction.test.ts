@@ -136,6 +136,20 @@ it('gives nobody the role that is meant for somebody whose name they have taken'
   expect(understand('make Gus Grey a co-host')?.wish).toMatchObject({ args: onGus })
 })
 
+it.each([
+  ['Ann-Marie Lee, Acme', 'Ann'],
+  ['Ann🎸', 'Ann'],
+  ['王伟明', '伟明'],
+  ['김민수', '민수'],
+])('knows that people may also call %s %s, and nobody else', (name, spoken) => {
+  const understand = (...names: string[]) => {
+    const people = names.map((one) => ({ participantId: one, name: one }))
+    return understandAction(`make ${spoken} a co-host`, { ...around, people } as Surroundings)
+  }
+  expect(understand(name, spoken)).toMatchObject({ problem: { vars: { name: spoken } } })
+  expect(understand('Joanna', spoken)?.wish).toMatchObject({ args: { participant: { name: spoken } } })
+})
+
 it('names on the card what the page has found, not what was said', () => {
   const wish = understandAction('pause the music', around)?.wish
   expect(wish && describeWish(wish, { pin: { element: 'Teaser' } }).titleVars).toEqual({ element: 'Teaser' })

@@ -33,6 +33,7 @@ const waitingFor = (...names: string[]) => ({
     admitAll: agrees,
   },
 })
+const SEVERAL_CALLED = 'More than one person here may be called ben. Please choose under “Attendees”.'
 const refusesAll = async () => ({ ok: false, reason: 'not_allowed' })
 const breakoutSession = {
   status: 'active',
@@ -102,7 +103,7 @@ it.each<ReplyCase>([
   ],
   ['set_session_title', { title: ' Q3 "all hands" ' }, {}, 'Renamed the session "Q3 "all hands"".'],
   ['admit', { person: 'ana' }, waitingFor(participant.name, 'Ben'), 'Let {name} in.'],
-  ['admit', { person: 'ben' }, waitingFor('Ben', 'Ben Ito'), 'Which one: Ben, Ben Ito?'],
+  ['admit', { person: 'ben' }, waitingFor('Ben', 'Ben, Acme'), SEVERAL_CALLED],
   ['deny_entry', { person: 'ben' }, waitingFor(participant.name, 'Ben'), 'Turned Ben away.'],
   [
     'admit',

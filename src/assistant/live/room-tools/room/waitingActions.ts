@@ -1,6 +1,6 @@
 import { textOf } from '@protocol/fields'
 import type { OxaActionResult } from '@protocol/oxa/tools'
-import { askWhich, isAlsoCalled, LISTED_NAMES, matchOxaName } from '@protocol/oxa/spokenNames'
+import { isAlsoCalled, matchOxaName } from '@protocol/oxa/spokenNames'
 import {
   getWaitingEntryId,
   isWaitingGuestPending,
@@ -10,6 +10,7 @@ import { text } from '@/lib/language/text'
 import {
   approvedTargets,
   oxaActionFailed as failed,
+  oxaActionFailedLine as failedLine,
   oxaActionOk as ok,
   oxaActionOkLine as okLine,
   type OxaHandler,
@@ -20,6 +21,10 @@ import {
 import type { StudioCapabilities } from '../StudioCapabilities'
 
 const NOBODY_WAITS = text('Nobody is in the waiting room.')
+const NOT_WAITING = text("They aren't waiting anymore, so I left it.")
+const SEVERAL_CALLED = text(
+  'More than one person here may be called {name}. Please choose under “Attendees”.',
+)
 const LET_IN = text('Let {name} in.')
 const LET_THE_ONE_IN = text('Let the one waiting guest in.')
 
@@ -30,11 +35,11 @@ const withId = (guests: readonly WaitingRoomEntry[], id: string | undefined) =>
 
 function findGuest(pending: readonly WaitingRoomEntry[], spoken: string) {
   // Guests choose their names: a stranger called "Gus" must not come in for Gus Grey.
-  const namesakes = pending.map(waitingGuestName).filter((name) => isAlsoCalled(name, spoken))
-  if (namesakes.length > 1) return { missing: `Which one: ${askWhich(namesakes.slice(0, LISTED_NAMES))}` }
+  const namesakes = pending.filter((guest) => isAlsoCalled(waitingGuestName(guest), spoken))
+  if (namesakes.length > 1) return { failure: failedLine(SEVERAL_CALLED, { name: spoken }) }
   const { item, error } = matchOxaName(pending, spoken, waitingGuestName)
   const names = pending.map(waitingGuestName).join(', ')
-  return { guest: item, missing: error ?? `Nobody called "${spoken}" is waiting. Waiting: ${names}.` }
+  return { guest: item, failure: failed(error ?? `Nobody called "${spoken}" is waiting. Waiting: ${names}.`) }
 }
 
 const decideOnGuest =
@@ -43,10 +48,10 @@ const decideOnGuest =
     const pending = pendingOf(studio)
     const targets = approvedTargets(args)
     if (!targets && pending.length === 0) return ok(NOBODY_WAITS)
-    const { guest, missing } = targets
-      ? { guest: withId(pending, targets[0]), missing: text("They aren't waiting anymore, so I left it.") }
+    const { guest, failure } = targets
+      ? { guest: withId(pending, targets[0]), failure: failed(NOT_WAITING) }
       : findGuest(pending, textOf(args.person))
-    if (!guest) return failed(missing)
+    if (!guest) return failure
     const vars = { name: waitingGuestName(guest) }
     return settle(studio[decision](getWaitingEntryId(guest)), { text: line, vars })
   }
@@ -98,8 +103,8 @@ export const WAITING_ACTIONS: OxaHandlers = {
 const lookForGuest: OxaHandler = ({ studio }, { person }) => {
   const pending = pendingOf(studio)
   if (pending.length === 0) return failed(NOBODY_WAITS)
-  const { guest, missing } = findGuest(pending, textOf(person))
-  return guest ? pinOxaTarget({ person: waitingGuestName(guest) }, getWaitingEntryId(guest)) : failed(missing)
+  const { guest, failure } = findGuest(pending, textOf(person))
+  return guest ? pinOxaTarget({ person: waitingGuestName(guest) }, getWaitingEntryId(guest)) : failure
 }
 
 export const WAITING_LOOKS: OxaHandlers = {
