@@ -337,6 +337,8 @@ export interface SignerIntro {
   senderCompany: string
   brandColor: string
   maskedEmail: string
+  /** Of the code that is in the signer's mail, for as long as it works. */
+  sentCode?: { expiresInSeconds: number; resendAfterSeconds: number }
 }
 
 /** What an expired or replaced link still tells. */

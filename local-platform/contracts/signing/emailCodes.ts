@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto'
+import type { SignerIntro } from '@protocol/contracts/records'
 import { normalizeEmail } from '../../ground/http/fields'
 import { digestOf, newSixDigits } from '../../ground/oneTimeSecrets'
 import { within } from '../../ground/storage/conditions'
@@ -86,6 +87,17 @@ export function sendCode(platform: Platform, link: SignerLink) {
   })
   const to = maskAddress(party.email)
   return { sent: true, to, expiresInSeconds: CODE_LIFE_SECONDS, resendAfterSeconds: RESEND_AFTER_SECONDS }
+}
+
+/** The code that is in the signer's mail. Many a phone closes the page while they read it there, and opens the link anew. */
+export function sentCodeOf(platform: Platform, link: SignerLink): SignerIntro['sentCode'] {
+  const guard = platform.records.of(GUARDS).find({ link: nameOf(link) })
+  const sentAgo = Math.floor((platform.clock.now() - (guard?.codeSentAt ?? 0)) / 1000)
+  if (!guard?.code || sentAgo >= CODE_LIFE_SECONDS || isLocked(platform, link)) return undefined
+  return {
+    expiresInSeconds: CODE_LIFE_SECONDS - sentAgo,
+    resendAfterSeconds: Math.max(0, RESEND_AFTER_SECONDS - sentAgo),
+  }
 }
 
 /** Exchanges the code for a session. The code stays good for its time, so that a lost answer can be asked for again. */

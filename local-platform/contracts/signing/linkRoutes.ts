@@ -8,7 +8,7 @@ import { hasSigned } from '../copies/copyLife'
 import type { Copy } from '../copies/copyRecord'
 import { refusal, refuseUnless } from '../refusals'
 import { headerOf, paramOf } from '../requests'
-import { hasSession, maskAddress, sendCode, verifyCode } from './emailCodes'
+import { hasSession, maskAddress, sendCode, sentCodeOf, verifyCode } from './emailCodes'
 import { readSignerLink, type SignerLink } from './signerLinks'
 import { recipientRoutes } from './signingRoutes'
 
@@ -44,8 +44,9 @@ export function linkRoutes(api: FastifyInstance, platform: Platform) {
   })
 
   api.get(`${PATH}/intro`, (request): SignerIntro => {
-    const { copy, party } = needCurrentLink(request)
-    return { ...showSender(copy), maskedEmail: maskAddress(party.email) }
+    const link = needCurrentLink(request)
+    const maskedEmail = maskAddress(link.party.email)
+    return { ...showSender(link.copy), maskedEmail, sentCode: sentCodeOf(platform, link) }
   })
 
   api.post(`${PATH}/code`, (request) => sendCode(platform, needCurrentLink(request)))

@@ -182,7 +182,9 @@ it('opens the document only for the link’s own code, and locks out who guesses
       ({ code }) => code,
     )
 
+  const readSentCode = async () => (await recipient.getSignerIntro(copyId, link)).sentCode
   expect(await recipient.getSignerIntro(copyId, link)).toMatchObject({ maskedEmail: 'c•••@client.example' })
+  expect(await readSentCode()).toBeUndefined()
   expect(await codeOf(recipient.getSignerIntro(copyId, foreign))).toBe('invalid_signer_link')
   expect(await codeOf(recipient.getRecipientView(copyId, { ...link, session: foreign.session }))).toBe(
     'code_verification_required',
@@ -190,12 +192,14 @@ it('opens the document only for the link’s own code, and locks out who guesses
 
   await recipient.requestCode(copyId, link)
   expect(await codeOf(recipient.requestCode(copyId, link))).toBe('code_rate_limited')
+  expect((await readSentCode())?.expiresInSeconds).toBeGreaterThan(500)
   const code = await readSixDigits(platform, signer.email)
   const wrong = code === '000000' ? '000001' : '000000'
   const answers = []
   for (const guess of [wrong, wrong, wrong, wrong, wrong, code])
     answers.push(await codeOf(recipient.verifyCode(copyId, guess, link)))
   expect(answers).toEqual([...Array(4).fill('code_invalid'), 'code_locked', 'code_locked'])
+  expect(await readSentCode()).toBeUndefined()
 
   await moveClock(16 * MINUTE_MS)
   expect(await codeOf(recipient.verifyCode(copyId, code, link))).toBe('code_expired')

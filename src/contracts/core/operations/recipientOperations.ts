@@ -158,6 +158,9 @@ const INTRO: read.Reader<SignerIntro> = read.shape({
   senderCompany: read.anyText(120),
   brandColor,
   maskedEmail: read.anyText(320),
+  sentCode: read.optional(
+    read.shape({ expiresInSeconds: read.finiteNumber, resendAfterSeconds: read.finiteNumber }),
+  ),
 })
 
 const RECOVERY: read.Reader<LinkRecovery> = read.shape({

@@ -1,3 +1,4 @@
+import type { SignerIntro } from '@protocol/contracts/records'
 import { text } from '@/lib/language/text'
 import { createLive, type Live } from '@/lib/live/Live'
 import { contractErrorCode } from '../../core/client/errors'
@@ -61,6 +62,19 @@ export class EmailCodeGate {
     const stored = codeStateStore.get(this.#key) ?? NO_CODE
     this.#store(hasExpired(stored) ? { ...NO_CODE, resendAt: stored.resendAt } : stored)
     return isRejected(this.#state.get()) ? alertFor('code_invalid') : null
+  }
+
+  /** A code that was sent before this page was loaded can still be entered: another one would end it. */
+  goOn({ maskedEmail, sentCode }: SignerIntro): void {
+    if (!sentCode || this.#state.get().codeSentTo) return
+    const inMs = (seconds: number) => Date.now() + seconds * 1000
+    const { expiresInSeconds, resendAfterSeconds } = sentCode
+    this.#store({
+      ...NO_CODE,
+      codeSentTo: maskedEmail,
+      resendAt: inMs(resendAfterSeconds),
+      expiresAt: inMs(expiresInSeconds),
+    })
   }
 
   forget(): void {

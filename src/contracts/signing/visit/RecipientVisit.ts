@@ -79,7 +79,10 @@ export class RecipientVisit {
       return this.#patch({ content: { at: 'failed' }, notice: { message: text('Signing is unavailable.') } })
     void this.load()
     session.intro({ signal: this.#life.signal }).then(
-      (intro) => this.#patch({ intro }),
+      (intro) => {
+        if (intro && !this.#life.signal.aborted) this.gate?.goOn(intro)
+        this.#patch({ intro })
+      },
       () => undefined,
     )
     return this.#watch.start(session, this.#life.signal)

@@ -164,6 +164,26 @@ describe('the e-mail code', () => {
     expect(state().content.at).toBe('loaded')
   })
 
+  it('can still be entered on a phone that has closed the page while its signer read it', async () => {
+    const { api, setup } = fakeSigning()
+    api.getRecipientView.mockRejectedValueOnce(contractsError('code_verification_required', 401))
+    const getSignerIntro = async () => ({
+      contractName: 'Lease',
+      senderName: 'Hana',
+      senderCompany: '',
+      brandColor: '#112233',
+      maskedEmail: 'a•••@example.com',
+      sentCode: { expiresInSeconds: 570, resendAfterSeconds: 30 },
+    })
+    const { visit, state } = await open({ ...setup, api: { ...api, getSignerIntro } })
+    await visit.gate?.requestCode()
+    expect(visit.gate?.state.get().codeSentTo).toBe('a•••@example.com')
+    visit.gate?.type('123456')
+    await visit.gate?.verify()
+    await pass()
+    expect([state().content.at, api.requestCode.mock.calls]).toEqual(['loaded', []])
+  })
+
   it('is refused without a request after its time', async () => {
     const { gate, api, state } = await atSecondStep()
     await pass(600_000)
